@@ -1,0 +1,61 @@
+# layer(FOLDER USES ...) makes one static library of a folder's sources.
+#
+# Includes are written from the top of the tree ("engine/cos/object.h"). The top itself is on no include path: each
+# library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
+# library that owns it is linked, and not otherwise.
+
+set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion)
+if(WARNINGS_AS_ERRORS)
+  list(APPEND OWN_WARNINGS -Werror)
+endif()
+
+function(target_of FOLDER OUT)
+  string(REPLACE "/" "_" name "${FOLDER}")
+  set(${OUT} ${name} PARENT_SCOPE)
+endfunction()
+
+function(targets_of OUT)
+  set(result)
+  foreach(item IN LISTS ARGN)
+    if(IS_DIRECTORY "${PROJECT_SOURCE_DIR}/${item}")
+      target_of(${item} item)
+    endif()
+    list(APPEND result ${item})
+  endforeach()
+  set(${OUT} ${result} PARENT_SCOPE)
+endfunction()
+
+function(layer FOLDER)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
+  target_of(${FOLDER} name)
+  targets_of(uses ${arg_USES})
+  file(GLOB sources CONFIGURE_DEPENDS "${PROJECT_SOURCE_DIR}/${FOLDER}/*.cpp" "${PROJECT_SOURCE_DIR}/${FOLDER}/*.h")
+  set(view "${PROJECT_BINARY_DIR}/include/${name}")
+  get_filename_component(parent "${view}/${FOLDER}" DIRECTORY)
+  file(MAKE_DIRECTORY "${parent}")
+  file(CREATE_LINK "${PROJECT_SOURCE_DIR}/${FOLDER}" "${view}/${FOLDER}" SYMBOLIC)
+  if(sources MATCHES "\\.cpp(;|$)")
+    add_library(${name} STATIC ${sources})
+    target_compile_options(${name} PRIVATE ${OWN_WARNINGS})
+    target_include_directories(${name} PUBLIC "${view}")
+    target_link_libraries(${name} PUBLIC ${uses})
+  else()
+    add_library(${name} INTERFACE)
+    target_include_directories(${name} INTERFACE "${view}")
+    target_link_libraries(${name} INTERFACE ${uses})
+  endif()
+  if(EXISTS "${PROJECT_SOURCE_DIR}/${FOLDER}/layer.cmake")
+    include("${PROJECT_SOURCE_DIR}/${FOLDER}/layer.cmake")
+  endif()
+endfunction()
+
+# A library that passes on code but no headers other than the flat API's.
+function(engine_library NAME)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
+  targets_of(uses ${arg_USES})
+  add_library(${NAME} INTERFACE)
+  target_link_libraries(${NAME} INTERFACE engine_api)
+  foreach(item IN LISTS uses)
+    target_link_libraries(${NAME} INTERFACE $<LINK_ONLY:${item}>)
+  endforeach()
+endfunction()

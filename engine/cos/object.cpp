@@ -1,0 +1,230 @@
+#include "engine/cos/object.h"
+
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include "engine/cos/serialize.h"
+#include "engine/cos/stream.h"
+
+namespace tavro {
+namespace {
+
+// A single value: one type code, one getter.
+template <int32_t kType, class Interface, class Value>
+class ValueImpl : public IPdfObj, public Interface {
+  public:
+    explicit ValueImpl(Value value) : value_(std::move(value)) {}
+    int32_t Type() const final { return kType; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+    Value Get() const final { return value_; }
+
+  private:
+    const Value value_;
+};
+
+class PdfNullImpl final : public IPdfObj {
+  public:
+    int32_t Type() const override { return kPdfNull; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+};
+
+using PdfBoolImpl = ValueImpl<kPdfBool, IPdfBoolVal, bool>;
+using PdfRealImpl = ValueImpl<kPdfReal, IPdfRealVal, double>;
+using PdfLitStrImpl = ValueImpl<kPdfString, IPdfStrVal, std::string>;
+using PdfNameImpl = ValueImpl<kPdfName, IPdfNameVal, std::string>;
+
+class PdfHexStrImpl final : public PdfLitStrImpl {
+  public:
+    using PdfLitStrImpl::PdfLitStrImpl;
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeHexString(Get(), out); }
+};
+
+// Two getters of one name need two classes between them and the object.
+class IntGetter : public IPdfIntVal {
+  public:
+    explicit IntGetter(int64_t value) : value_(value) {}
+    int64_t Get() const final { return value_; }
+
+  private:
+    const int64_t value_;
+};
+
+class RealGetter : public IPdfRealVal {
+  public:
+    explicit RealGetter(double value) : value_(value) {}
+    double Get() const final { return value_; }
+
+  private:
+    const double value_;
+};
+
+class PdfIntImpl final : public IPdfObj, public IntGetter, public RealGetter {
+  public:
+    explicit PdfIntImpl(int64_t value) : IntGetter(value), RealGetter(static_cast<double>(value)) {}
+    int32_t Type() const override { return kPdfInt; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+};
+
+class PdfRefImpl final : public IPdfObj, public IPdfRefNums {
+  public:
+    PdfRefImpl(int32_t objNum, uint16_t generation) : objNum_(objNum), generation_(generation) {}
+    int32_t Type() const override { return kPdfRef; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+    int32_t ObjNum() const override { return objNum_; }
+    uint16_t Gen() const override { return generation_; }
+
+  private:
+    const int32_t objNum_;
+    const uint16_t generation_;
+};
+
+class PdfArrayImpl final : public IPdfArray {
+  public:
+    int32_t Type() const override { return kPdfArray; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+    void Append(const IPtr<IPdfObj>& value) override { elements_.push_back(value ? value : NewPdfNull()); }
+    uint64_t Size() const override { return elements_.size(); }
+    IPtr<IPdfObj> Get(uint32_t index) const override {
+        return index < elements_.size() ? elements_[index] : IPtr<IPdfObj>();
+    }
+
+  private:
+    std::vector<IPtr<IPdfObj>> elements_;
+};
+
+struct PdfDictEntry {
+    std::string key;
+    IPtr<IPdfObj> value;
+};
+
+class PdfDictImpl : public virtual IPdfDict {
+  public:
+    int32_t Type() const override { return kPdfDict; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+
+    void Set(const std::string& key, const IPtr<IPdfObj>& value) override {
+        const IPtr<IPdfObj> stored = value ? value : NewPdfNull();
+        if (PdfDictEntry* entry = Find(key)) {
+            entry->value = stored;
+        } else {
+            entries_.push_back({key, stored});
+        }
+    }
+    IPtr<IPdfObj> Get(const std::string& key) const override {
+        const PdfDictEntry* entry = Find(key);
+        return entry ? entry->value : IPtr<IPdfObj>();
+    }
+    bool Has(const std::string& key) const override { return Find(key) != nullptr; }
+    uint64_t Count() const override { return entries_.size(); }
+    std::string KeyAt(uint32_t index) const override {
+        return index < entries_.size() ? entries_[index].key : std::string();
+    }
+    IPtr<IPdfObj> ValueAt(uint32_t index) const override {
+        return index < entries_.size() ? entries_[index].value : IPtr<IPdfObj>();
+    }
+    void Remove(const std::string& key) override {
+        if (const PdfDictEntry* entry = Find(key)) entries_.erase(entries_.begin() + (entry - entries_.data()));
+    }
+
+  private:
+    PdfDictEntry* Find(const std::string& key) const {
+        for (const PdfDictEntry& entry : entries_) {
+            if (entry.key == key) return const_cast<PdfDictEntry*>(&entry);
+        }
+        return nullptr;
+    }
+
+    std::vector<PdfDictEntry> entries_;
+};
+
+class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj {
+  public:
+    int32_t Type() const override { return kPdfStream; }
+    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
+
+    void SetDataFromStream(const IPtr<IPdfStream>& stream) override {
+        const int64_t start = stream->Tell();
+        const int64_t end = stream->Seek(0, 2);
+        stream->Seek(start, 0);
+        const uint64_t wanted = end > start ? static_cast<uint64_t>(end - start) : 0;
+        std::unique_ptr<uint8_t[]> bytes(wanted ? new uint8_t[wanted] : nullptr);
+        Take(std::move(bytes), wanted ? stream->Read(bytes.get(), wanted) : 0);
+    }
+    void SetData(const void* data, uint64_t size) override {
+        if (!data) size = 0;
+        std::unique_ptr<uint8_t[]> bytes(size ? new uint8_t[size] : nullptr);
+        if (size) std::memcpy(bytes.get(), data, size);
+        Take(std::move(bytes), size);
+    }
+    uint64_t DataSize() const override { return size_; }
+    const uint8_t* Data() const override { return data_.get(); }
+
+  private:
+    void Take(std::unique_ptr<uint8_t[]> bytes, uint64_t size) {
+        data_ = std::move(bytes);
+        size_ = size;
+        Set("Length", NewPdfInt(static_cast<int64_t>(size)));
+    }
+
+    std::unique_ptr<uint8_t[]> data_;
+    uint64_t size_ = 0;
+};
+
+}  // namespace
+
+IPtr<IPdfObj> NewPdfNull() { return IPtr<IPdfObj>(new PdfNullImpl); }
+IPtr<IPdfObj> NewPdfBool(bool value) { return IPtr<IPdfObj>(new PdfBoolImpl(value)); }
+IPtr<IPdfObj> NewPdfInt(int64_t value) { return IPtr<IPdfObj>(new PdfIntImpl(value)); }
+IPtr<IPdfObj> NewPdfReal(double value) { return IPtr<IPdfObj>(new PdfRealImpl(value)); }
+IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfLitStrImpl(bytes)); }
+IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfHexStrImpl(bytes)); }
+IPtr<IPdfObj> NewPdfName(const std::string& text) { return IPtr<IPdfObj>(new PdfNameImpl(text)); }
+IPtr<IPdfObj> NewPdfRef(int32_t objNum, uint16_t generation) {
+    return IPtr<IPdfObj>(new PdfRefImpl(objNum, generation));
+}
+IPtr<IPdfArray> NewPdfArray() { return IPtr<IPdfArray>(new PdfArrayImpl); }
+IPtr<IPdfDict> NewPdfDict() { return IPtr<IPdfDict>(new PdfDictImpl); }
+IPtr<IPdfStreamObj> NewPdfStreamObj() { return IPtr<IPdfStreamObj>(new PdfStreamObjImpl); }
+
+bool GetBoolOr(const IPtr<IPdfObj>& object, bool fallback) {
+    const auto* value = dynamic_cast<const IPdfBoolVal*>(object.get());
+    return value ? value->Get() : fallback;
+}
+
+int64_t GetIntOr(const IPtr<IPdfObj>& object, int64_t fallback) {
+    const auto* value = dynamic_cast<const IPdfIntVal*>(object.get());
+    return value ? value->Get() : fallback;
+}
+
+double GetRealOr(const IPtr<IPdfObj>& object, double fallback) {
+    const auto* value = dynamic_cast<const IPdfRealVal*>(object.get());
+    return value ? value->Get() : fallback;
+}
+
+std::string GetNameStr(const IPtr<IPdfObj>& object) {
+    const auto* value = dynamic_cast<const IPdfNameVal*>(object.get());
+    return value ? value->Get() : std::string();
+}
+
+std::string GetStringBytes(const IPtr<IPdfObj>& object) {
+    const auto* value = dynamic_cast<const IPdfStrVal*>(object.get());
+    return value ? value->Get() : std::string();
+}
+
+IPtr<IPdfArray> AsArray(const IPtr<IPdfObj>& object) {
+    return IPtr<IPdfArray>(dynamic_cast<IPdfArray*>(object.get()));
+}
+
+IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object) { return IPtr<IPdfDict>(dynamic_cast<IPdfDict*>(object.get())); }
+
+IPtr<IPdfStreamObj> AsStream(const IPtr<IPdfObj>& object) {
+    return IPtr<IPdfStreamObj>(dynamic_cast<IPdfStreamObj*>(object.get()));
+}
+
+int32_t RefObjNum(const IPtr<IPdfObj>& object) {
+    const auto* value = dynamic_cast<const IPdfRefNums*>(object.get());
+    return value ? value->ObjNum() : 0;
+}
+
+}  // namespace tavro

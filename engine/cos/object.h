@@ -1,0 +1,182 @@
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <type_traits>
+#include <utility>
+
+namespace tavro {
+
+class IPdfStream;
+
+// Root of everything that is shared by counting references. The count starts at 0; the factory that hands an object
+// out takes the first reference.
+class RefCounted {
+  public:
+    virtual ~RefCounted() = default;
+    void AddRef() const noexcept { count_.fetch_add(1, std::memory_order_relaxed); }
+    void Release() const noexcept {
+        if (count_.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
+    }
+
+  protected:
+    RefCounted() = default;
+    RefCounted(const RefCounted&) = delete;
+    RefCounted& operator=(const RefCounted&) = delete;
+
+  private:
+    mutable std::atomic<int32_t> count_{0};
+};
+
+// Owns one reference. Empty means "there is no object", which is not the PDF null object.
+template <class T>
+class IPtr {
+  public:
+    IPtr() noexcept = default;
+    IPtr(std::nullptr_t) noexcept {}
+    explicit IPtr(T* object) noexcept : object_(object) { AddRef(); }
+    IPtr(const IPtr& other) noexcept : object_(other.object_) { AddRef(); }
+    IPtr(IPtr&& other) noexcept : object_(std::exchange(other.object_, nullptr)) {}
+    template <class U, class = std::enable_if_t<std::is_convertible_v<U*, T*>>>
+    IPtr(const IPtr<U>& other) noexcept : object_(other.get()) {
+        AddRef();
+    }
+    ~IPtr() { ReleaseObject(); }
+
+    IPtr& operator=(const IPtr& other) noexcept {
+        IPtr(other).swap(*this);
+        return *this;
+    }
+    IPtr& operator=(IPtr&& other) noexcept {
+        if (this != &other) IPtr(std::move(other)).swap(*this);
+        return *this;
+    }
+
+    void swap(IPtr& other) noexcept { std::swap(object_, other.object_); }
+    T* get() const noexcept { return object_; }
+    T* operator->() const noexcept { return object_; }
+    T& operator*() const noexcept { return *object_; }
+    explicit operator bool() const noexcept { return object_ != nullptr; }
+    friend bool operator==(const IPtr& a, const IPtr& b) noexcept { return a.object_ == b.object_; }
+    friend bool operator==(const IPtr& a, std::nullptr_t) noexcept { return a.object_ == nullptr; }
+
+  private:
+    void AddRef() const noexcept {
+        if (object_) object_->AddRef();
+    }
+    void ReleaseObject() noexcept {
+        if (object_) object_->Release();
+    }
+    T* object_ = nullptr;
+};
+
+enum PdfObjType : int32_t {
+    kPdfNull = 0,
+    kPdfBool = 1,
+    kPdfInt = 2,
+    kPdfReal = 3,
+    kPdfString = 4,
+    kPdfName = 5,
+    kPdfArray = 6,
+    kPdfDict = 7,
+    kPdfStream = 8,  // also answers every dictionary operation
+    kPdfRef = 9
+};
+
+class IPdfObj : public RefCounted {
+  public:
+    virtual int32_t Type() const = 0;
+    // Writes the object's PDF text.
+    virtual void Serialize(const IPtr<IPdfStream>& out) const = 0;
+};
+
+class IPdfArray : public IPdfObj {
+  public:
+    virtual void Append(const IPtr<IPdfObj>& value) = 0;
+    virtual uint64_t Size() const = 0;
+    virtual IPtr<IPdfObj> Get(uint32_t index) const = 0;  // empty past the end
+};
+
+// Entries keep the order in which their keys were first set.
+class IPdfDict : public IPdfObj {
+  public:
+    virtual void Set(const std::string& key, const IPtr<IPdfObj>& value) = 0;
+    virtual IPtr<IPdfObj> Get(const std::string& key) const = 0;
+    virtual bool Has(const std::string& key) const = 0;
+    virtual uint64_t Count() const = 0;
+    virtual std::string KeyAt(uint32_t index) const = 0;
+    virtual IPtr<IPdfObj> ValueAt(uint32_t index) const = 0;
+    virtual void Remove(const std::string& key) = 0;
+};
+
+// A stream's data is held as it stands in the file, filters not undone. Both setters keep /Length in step.
+class IPdfStreamObj : public virtual IPdfDict {
+  public:
+    virtual void SetDataFromStream(const IPtr<IPdfStream>& stream) = 0;  // from its position to its end
+    virtual void SetData(const void* data, uint64_t size) = 0;
+    virtual uint64_t DataSize() const = 0;
+    virtual const uint8_t* Data() const = 0;
+};
+
+// What the single values answer; reached by a dynamic cast. Integers answer IPdfRealVal too.
+class IPdfBoolVal {
+  public:
+    virtual ~IPdfBoolVal() = default;
+    virtual bool Get() const = 0;
+};
+class IPdfIntVal {
+  public:
+    virtual ~IPdfIntVal() = default;
+    virtual int64_t Get() const = 0;
+};
+class IPdfRealVal {
+  public:
+    virtual ~IPdfRealVal() = default;
+    virtual double Get() const = 0;
+};
+class IPdfStrVal {
+  public:
+    virtual ~IPdfStrVal() = default;
+    virtual std::string Get() const = 0;
+};
+class IPdfNameVal {
+  public:
+    virtual ~IPdfNameVal() = default;
+    virtual std::string Get() const = 0;
+};
+class IPdfRefNums {
+  public:
+    virtual ~IPdfRefNums() = default;
+    virtual int32_t ObjNum() const = 0;
+    virtual uint16_t Gen() const = 0;
+};
+
+IPtr<IPdfObj> NewPdfNull();
+IPtr<IPdfObj> NewPdfBool(bool value);
+IPtr<IPdfObj> NewPdfInt(int64_t value);
+IPtr<IPdfObj> NewPdfReal(double value);
+IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes);
+IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes);
+IPtr<IPdfObj> NewPdfName(const std::string& text);
+IPtr<IPdfObj> NewPdfRef(int32_t objNum, uint16_t generation);
+IPtr<IPdfArray> NewPdfArray();
+IPtr<IPdfDict> NewPdfDict();
+IPtr<IPdfStreamObj> NewPdfStreamObj();
+
+// Typed getters: an empty pointer or a value of another kind gives the default. References are not followed.
+bool GetBoolOr(const IPtr<IPdfObj>& object, bool fallback);
+int64_t GetIntOr(const IPtr<IPdfObj>& object, int64_t fallback);  // integers only
+double GetRealOr(const IPtr<IPdfObj>& object, double fallback);   // integers too
+std::string GetNameStr(const IPtr<IPdfObj>& object);
+std::string GetStringBytes(const IPtr<IPdfObj>& object);
+
+// The object seen as a container; empty when it is none. A stream counts as a dictionary.
+IPtr<IPdfArray> AsArray(const IPtr<IPdfObj>& object);
+IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object);
+IPtr<IPdfStreamObj> AsStream(const IPtr<IPdfObj>& object);
+// The number of an indirect reference; 0 for anything else.
+int32_t RefObjNum(const IPtr<IPdfObj>& object);
+
+}  // namespace tavro

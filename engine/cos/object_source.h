@@ -1,0 +1,98 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/cos/filters.h"
+#include "engine/cos/object.h"
+#include "engine/cos/parser_context.h"
+
+namespace tavro {
+
+// The objects of a document that has no file of its own: object N is the N-th entry. Any thread may read while one
+// appends.
+class ObjectTable {
+  public:
+    ObjectTable();
+    ~ObjectTable();
+    uint32_t Append(const IPtr<IPdfObj>& object);  // its number, 1 or more
+    void Store(uint32_t objNum, const IPtr<IPdfObj>& object);
+    IPtr<IPdfObj> Get(uint32_t objNum) const;
+    uint32_t Count() const;
+    void Clear();
+
+  private:
+    struct State;
+    State* state_;
+};
+
+// Reads objects the same way whether they stand in an opened file or in a document's object table. Cheap to copy.
+class ObjectSource {
+  public:
+    ObjectSource() = default;
+    explicit ObjectSource(PdfParserContext* file) : file_(file) {}
+    explicit ObjectSource(const ObjectTable* table) : table_(table) {}
+
+    IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object) const;
+    IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object) const;
+    IPtr<IPdfDict> ResolveDict(const IPtr<IPdfObj>& object) const;
+    IPtr<IPdfObj> ResolveKey(const IPtr<IPdfDict>& dict, const char* key) const;
+    IPtr<IPdfDict> ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key) const;
+    IPtr<IPdfArray> ResolveKeyArray(const IPtr<IPdfDict>& dict, const char* key) const;
+    IPtr<IPdfObj> GetObject(uint32_t objNum) const;
+    std::string GetDecodedStream(const IPtr<IPdfObj>& stream) const;
+    std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
+
+    // Numbers as most callers need them: resolved, integers and reals alike.
+    double RealKey(const IPtr<IPdfDict>& dict, const char* key, double fallback) const;
+    int64_t IntKey(const IPtr<IPdfDict>& dict, const char* key, int64_t fallback) const;
+    std::string NameKey(const IPtr<IPdfDict>& dict, const char* key) const;
+    std::vector<double> Numbers(const IPtr<IPdfObj>& array) const;
+
+    PdfParserContext* File() const { return file_; }
+    bool IsDocumentTable() const { return !file_; }
+    friend bool operator==(const ObjectSource&, const ObjectSource&) = default;
+
+  private:
+    PdfParserContext* file_ = nullptr;
+    const ObjectTable* table_ = nullptr;
+};
+
+// How a DocImporter writes into the document that it copies to.
+class IPdfImportSink {
+  public:
+    virtual ~IPdfImportSink() = default;
+    virtual uint32_t AllocateObjectNumber() = 0;
+    virtual void StoreObject(uint32_t objNum, const IPtr<IPdfObj>& object) = 0;
+};
+
+// Copies object graphs out of one source, each object once. References to pages of the source become placeholders that
+// the writer fills, so that a copied value never drags the page tree along.
+class DocImporter {
+  public:
+    DocImporter(PdfParserContext& source, IPdfImportSink& sink);
+
+    IPtr<IPdfObj> DeepCopyObject(const IPtr<IPdfObj>& object);
+    uint32_t MapObjectNumber(uint32_t sourceObjNum);  // copies on first use
+    uint32_t MappedObjectNumber(uint32_t sourceObjNum) const;  // 0 when it has not been copied
+
+    std::string DecodeStreamData(const IPtr<IPdfObj>& stream);
+    std::string PageContentText(const IPtr<IPdfDict>& page);
+    // A page as a Form XObject in the target; 0 when there is no such page.
+    uint32_t PageToFormXObject(int32_t pageIndex, std::vector<double>& box);
+    bool LoadPageContent(int32_t pageIndex, uint32_t& resourcesObjNum, std::string& content, std::vector<double>& box);
+
+    // Placeholder object number to source page index.
+    const std::unordered_map<uint32_t, int32_t>& PagePlaceholders() const { return pagePlaceholders_; }
+
+  private:
+    PdfParserContext& source_;
+    IPdfImportSink& sink_;
+    std::unordered_map<uint32_t, uint32_t> numbers_;
+    std::unordered_map<uint32_t, int32_t> pagePlaceholders_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/cos/filters.h"
+#include "engine/cos/object.h"
+#include "engine/cos/stream.h"
+
+namespace tavro {
+
+class XrefTable;
+struct SecurityHandlerState;
+
+// The reader of one opened PDF source. Loads objects on demand, decrypts and keeps them, and knows the page tree. Any
+// number of threads may ask at once; what it returns is shared and must not be changed.
+class PdfParserContext {
+  public:
+    // A damaged file or a wrong password does not throw: it gives a context without `hasTrailer`.
+    PdfParserContext(const IPtr<IPdfStream>& source, const std::string& password, int securityFlag);
+    ~PdfParserContext();
+    PdfParserContext(const PdfParserContext&) = delete;
+    PdfParserContext& operator=(const PdfParserContext&) = delete;
+
+    bool hasTrailer = false;
+    bool isEncrypted = false;
+
+    IPtr<IPdfObj> GetObject(int32_t objNum);
+    // Follows one reference; anything else comes back as it is.
+    IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object);
+    IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object);
+    IPtr<IPdfDict> ResolveDict(const IPtr<IPdfObj>& object);
+    IPtr<IPdfObj> ResolveKey(const IPtr<IPdfDict>& dict, const char* key);
+    IPtr<IPdfDict> ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key);
+
+    IPtr<IPdfDict> GetTrailer() const;
+    IPtr<IPdfDict> GetCatalog();
+    // One past the highest object number that the file has.
+    int32_t ObjectNumberLimit() const;
+
+    // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
+    std::string GetDecodedStream(const IPtr<IPdfObj>& stream);
+    std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec);
+
+    int32_t GetPageCount();
+    // The page with the attributes that it inherits; null past the end. Pages count from 0.
+    IPtr<IPdfDict> GetPageDict(int32_t index);
+    std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids
+    bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
+    bool GetPageContents(int32_t index, std::string& out);
+
+    bool RepairMode() const;
+    int32_t HeaderVersion() const;  // 17 for 1.7
+    const SecurityHandlerState* Security() const;
+    // Makes the context independent of its file; false when it is larger than the limit.
+    bool ReadAllIntoMemory(int64_t limit);
+
+  private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+// "%PDF-1.7" gives 17; 0 without a header in the first kilobyte.
+int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream);
+
+}  // namespace tavro

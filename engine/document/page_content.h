@@ -1,0 +1,25 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/api/geometry.h"
+#include "engine/cos/object_source.h"
+
+namespace tavro {
+
+// All that drawing or reading a page needs, wherever its objects live: an opened file (nothing is copied for looking at a
+// page) or the document's own table.
+struct PageContent {
+    ObjectSource source;
+    std::shared_ptr<const void> owner;  // keeps the source alive
+    IPtr<IPdfDict> page;                // the page dictionary, where there is one
+    IPtr<IPdfDict> resources;
+    std::string content;  // filters undone, streams joined by a line feed
+    PageGeometry geometry;
+};
+
+// A page of an opened file, straight from its reader.
+bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& result);
+
+}  // namespace tavro

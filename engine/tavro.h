@@ -1,0 +1,6 @@
+#pragma once
+
+// The flat API of the engine: plain functions over opaque handles. This is all that the application sees. Every
+// function checks its handle, catches every exception and answers with a plain result.
+
+#include "engine/api/handles.h"

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// Paths are native, UTF-8, with "/". What cuts a path accepts "\" too.
+std::string FileName(std::string_view path);
+std::string Directory(std::string_view path);  // without the last separator; "." when there is none
+std::string Extension(std::string_view path);  // lower case with its dot, or empty
+std::string JoinPath(std::string_view directory, std::string_view name);
+
+bool FileExists(const std::string& path);
+// Whether both name one file on disk, however they are written.
+bool SamePath(const std::string& a, const std::string& b);
+std::optional<std::string> ReadWholeFile(const std::string& path);
+
+// Writes a file so that the old one stays until the new one is complete on disk: a temporary file beside the target,
+// every write checked, flushed, renamed over it. Symbolic links are followed; mode and owner are kept.
+class SafeFileWriter {
+  public:
+    explicit SafeFileWriter(const std::string& target);
+    ~SafeFileWriter();  // removes what was not committed
+    SafeFileWriter(const SafeFileWriter&) = delete;
+    SafeFileWriter& operator=(const SafeFileWriter&) = delete;
+
+    bool Write(const void* data, uint64_t size);
+    bool Commit();
+    const std::string& TemporaryPath() const { return temporary_; }
+    const std::string& Error() const { return error_; }  // in plain words, after a failure
+
+  private:
+    std::string target_, temporary_, error_;
+    int file_ = -1;
+    bool failed_ = false;
+};
+
+bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);
+
+// A folder of the user's own (mode 0700) that goes with the object. Files in it are created exclusively.
+class TemporaryFolder {
+  public:
+    TemporaryFolder();
+    ~TemporaryFolder();
+    TemporaryFolder(const TemporaryFolder&) = delete;
+    TemporaryFolder& operator=(const TemporaryFolder&) = delete;
+    const std::string& Path() const { return path_; }  // empty when none could be made
+
+  private:
+    std::string path_;
+};
+
+// The user's folders, made when missing.
+std::string ConfigFolder();
+std::string CacheFolder();
+
+}  // namespace base

@@ -1,0 +1,78 @@
+#include "platform/base/text.h"
+
+#include <cstdint>
+
+namespace base {
+
+char32_t NextCodePoint(std::u16string_view text, size_t& position) {
+    const char32_t unit = text[position++];
+    if (unit < 0xD800 || unit > 0xDBFF || position >= text.size()) return unit;
+    const char32_t low = text[position];
+    if (low < 0xDC00 || low > 0xDFFF) return unit;
+    ++position;
+    return 0x10000 + ((unit - 0xD800) << 10) + (low - 0xDC00);
+}
+
+void AppendCodePoint(std::u16string& text, char32_t codePoint) {
+    if (codePoint < 0x10000) {
+        text.push_back(static_cast<char16_t>(codePoint));
+    } else {
+        text.push_back(static_cast<char16_t>((codePoint >> 10) + 0xD7C0));
+        text.push_back(static_cast<char16_t>(0xDC00 | (codePoint & 0x3FF)));
+    }
+}
+
+std::string EncodeUtf8(std::u16string_view text) {
+    std::string result;
+    result.reserve(text.size());
+    auto continuation = [&](char32_t bits) { result.push_back(static_cast<char>(0x80 | (bits & 0x3F))); };
+    for (size_t i = 0; i < text.size();) {
+        const char32_t c = NextCodePoint(text, i);
+        if (c < 0x80) {
+            result.push_back(static_cast<char>(c));
+        } else if (c < 0x800) {
+            result.push_back(static_cast<char>(0xC0 | c >> 6));
+            continuation(c);
+        } else if (c < 0x10000) {
+            result.push_back(static_cast<char>(0xE0 | c >> 12));
+            continuation(c >> 6);
+            continuation(c);
+        } else {
+            result.push_back(static_cast<char>(0xF0 | c >> 18));
+            continuation(c >> 12);
+            continuation(c >> 6);
+            continuation(c);
+        }
+    }
+    return result;
+}
+
+std::u16string DecodeUtf8(std::string_view bytes) {
+    std::u16string result;
+    result.reserve(bytes.size());
+    for (size_t i = 0; i < bytes.size();) {
+        const auto lead = static_cast<uint8_t>(bytes[i]);
+        const size_t left = bytes.size() - i;
+        auto more = [&](size_t k) { return static_cast<char32_t>(bytes[i + k]) & 0x3F; };
+        if (lead < 0x80) {
+            result.push_back(lead);
+            i += 1;
+        } else if ((lead & 0xE0) == 0xC0 && left >= 2) {
+            result.push_back(static_cast<char16_t>((lead & 0x1F) << 6 | more(1)));
+            i += 2;
+        } else if ((lead & 0xF0) == 0xE0 && left >= 3) {
+            result.push_back(static_cast<char16_t>((lead & 0x0F) << 12 | more(1) << 6 | more(2)));
+            i += 3;
+        } else if ((lead & 0xF8) == 0xF0 && left >= 4) {
+            const char32_t c = static_cast<char32_t>(lead & 0x07) << 18 | more(1) << 12 | more(2) << 6 | more(3);
+            AppendCodePoint(result, c);
+            i += 4;
+        } else {
+            result.push_back(0xFFFD);
+            i += 1;
+        }
+    }
+    return result;
+}
+
+}  // namespace base

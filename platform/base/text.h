@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace base {
+
+// UTF-16 to UTF-8. A surrogate without its partner is encoded by itself, so that no text is lost.
+std::string EncodeUtf8(std::u16string_view text);
+// UTF-8 to UTF-16. A byte that begins no sequence, or one cut short, becomes U+FFFD and decoding goes on behind it.
+std::u16string DecodeUtf8(std::string_view bytes);
+
+// The first code point at `position` (a lone surrogate stands for itself); moves the position behind it.
+char32_t NextCodePoint(std::u16string_view text, size_t& position);
+void AppendCodePoint(std::u16string& text, char32_t codePoint);
+
+}  // namespace base
