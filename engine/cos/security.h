@@ -64,7 +64,12 @@ IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfOb
 
 // The serialiser's encryption callback (StringEncryptFn); `state` is a SecurityHandlerState. Throws StreamError when
 // the system has no random bytes.
-std::string EncryptObjectData(void* state, const std::string& plain, uint32_t objNum, uint16_t generation);
+std::string EncryptObjectData(void* state, std::string_view plain, uint32_t objNum, uint16_t generation);
+
+// Data that stays as it is in an encrypted file: the /Contents of a signature, and streams that name the "Identity"
+// crypt filter.
+bool IsSignatureDictionary(const IPdfDict& dict);
+bool HasIdentityCryptFilter(const IPdfDict& stream);
 
 // The /P value for a set of denied rights: 4 print, 8 modify, 0x10 copy, 0x20 annotate, 0x100 fill forms, 0x200 extract
 // for accessibility, 0x400 assemble, 0x800 print in high quality.
