@@ -127,6 +127,19 @@ TEST(ParserContext, ObjectsThatNeedThemselvesEnd) {
     EXPECT_EQ(opened.GetObject(8)->Type(), kPdfRef);
 }
 
+TEST(ParserContext, ARepairLeavesTheObjectsOfAttachmentsOut) {
+    const std::string inner = PdfFile(OnePage()).Object(5, "66").Stream(7, "/Length 1", "x").Table().bytes;
+    for (const std::string& length : {std::to_string(inner.size()), std::string("9 0 R")}) {
+        PdfFile file = OnePage().Object(5, "50");
+        file.Stream(8, "/Type/EmbeddedFile/Length " + length, inner).Object(9, std::to_string(inner.size()));
+        file.Raw("trailer<</Root 1 0 R>>");
+        OpenedFile opened(file);
+        EXPECT_EQ(opened.Int(5), 50);
+        EXPECT_FALSE(opened.HasObject(7));
+        EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(8, 0)), inner);
+    }
+}
+
 // A protected file whose end is lost keeps its protection in an older trailer.
 TEST(ParserContext, RepairsEncryptedFiles) {
     SecurityHandlerState state;
@@ -188,6 +201,27 @@ TEST(PageTree, CountsThePagesThatAreThere) {
         for (int i = 0; i < test.pages; ++i) EXPECT_TRUE(opened.GetPageDict(i)) << test.what;
         EXPECT_FALSE(opened.GetPageDict(test.pages) || opened.GetPageDict(-1)) << test.what;
     }
+}
+
+// Each of these would take hours if every step were taken.
+TEST(ParserContext, HostileFilesDoNotHang) {
+    const auto repeated = [](int times, const auto& text) {
+        std::string result;
+        for (int i = 0; i < times; ++i) result += text(i);
+        return result;
+    };
+    const std::string start = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj ";
+    const std::string kids = repeated(100'000, [](int i) { return std::to_string(i + 10) + " 0 R "; });
+    const auto objects = [&](const std::string& body) {
+        return repeated(100'000, [&](int i) { return std::to_string(i + 10) + " 0 obj" + body; });
+    };
+    const std::string cases[] = {
+        start + "2 0 obj<</Kids 3 0 R>>endobj 3 0 obj[" + kids + "]endobj " + objects("<</Kids 3 0 R/Count 100000>>endobj "),
+        start + "2 0 obj<</Kids[" + kids + "]>>endobj " + objects("("),
+        start + "2 0 obj<</Kids[" + kids + "]>>endobj " + objects("<<>>stream "),
+        start + "2 0 obj<</Kids[" + kids + "]>>endobj " + repeated(100'000, [](int) { return "trailer%"; }),
+    };
+    for (const std::string& bytes : cases) EXPECT_LE(OpenedFile(bytes).GetPageCount(), 0);
 }
 
 // Between two pages stands a node, which their count does not give away.
