@@ -91,7 +91,8 @@ Table DecodeTable(const std::vector<double>& decode, size_t component, int bits,
 // Turns rows of samples into grey or RGB.
 class RowConverter {
   public:
-    RowConverter(const ColorSpace& space, const std::vector<double>& decode, int bits) : space_(space) {
+    RowConverter(const ColorSpace& space, const std::vector<double>& decode, int bits, uint64_t pixels)
+        : space_(space), isSmall_(pixels <= kFewPixels) {
         const size_t components = static_cast<size_t>(space.Components());
         for (size_t i = 0; i < components; ++i) tables_.push_back(DecodeTable(decode, i, bits, space));
         isPlain_ = std::ranges::all_of(tables_, [](const Table& table) {
@@ -112,11 +113,13 @@ class RowConverter {
             for (size_t i = 0; i < count; ++i) std::memcpy(out + 3 * i, &colors_[3 * size_t{samples[i]}], 3);
         } else {
             if (!isPlain_) Decode(samples, count);
-            space_.RowToRgb(samples, count, out);
+            isSmall_ ? space_.FewToRgb(samples, count, out) : space_.RowToRgb(samples, count, out);
         }
     }
 
   private:
+    static constexpr uint64_t kFewPixels = 1 << 16;
+
     // With one component there are at most 256 colours.
     void PrepareColors() {
         colors_.resize(3 * 256);
@@ -138,6 +141,7 @@ class RowConverter {
     const ColorSpace& space_;
     std::vector<Table> tables_;
     std::vector<uint8_t> colors_;  // of each sample value, for a single component
+    const bool isSmall_;
     bool isPlain_ = false;
     bool isGrey_ = false;
 };
@@ -230,7 +234,7 @@ class PictureDecoder {
         const uint64_t rowBytes = samples.RowBytes();
         if (data.size() < rowBytes / 2 || data.empty()) return false;
 
-        const RowConverter converter(*space_, decode, samples.bits);
+        const RowConverter converter(*space_, decode, samples.bits, uint64_t{samples.width} * samples.height);
         const ColorKey key(keyRanges, samples.components, samples.bits);
         const Size size = ReducedSize({samples.width, samples.height}, reduction);
         RasterReducer color(samples.width, samples.height, converter.Channels(), size.width, size.height);
