@@ -9,6 +9,7 @@
 #include "engine/image/color_space.h"
 #include "engine/image/image_samples.h"
 #include "engine/image/raster_reducer.h"
+#include "engine/image/unpack_samples.h"
 #include "platform/base/jpeg.h"
 
 namespace tavro {
@@ -37,34 +38,6 @@ Size ReducedSize(Size picture, uint32_t reduction) {
         ++reduction;
     } while (uint64_t{size.width} * size.height > base::kMaxPicturePixels);
     return size;
-}
-
-constexpr auto kBitsOfByte = [] {
-    std::array<std::array<uint8_t, 8>, 256> bits{};
-    for (size_t i = 0; i < 256; ++i) {
-        for (size_t j = 0; j < 8; ++j) bits[i][j] = i >> (7 - j) & 1;
-    }
-    return bits;
-}();
-constexpr size_t kUnpackSlack = 8;  // bytes behind a row that unpacking may overwrite
-
-// One byte a sample, its value as it stands; 16-bit samples lose their low byte.
-void UnpackRow(const uint8_t* packed, int bits, size_t count, uint8_t* samples) {
-    if (bits == 1) {
-        for (size_t i = 0; i < count; i += 8) std::memcpy(samples + i, kBitsOfByte[*packed++].data(), 8);
-    } else if (bits == 8) {
-        std::memcpy(samples, packed, count);
-    } else if (bits == 16) {
-        for (size_t i = 0; i < count; ++i) samples[i] = packed[2 * i];
-    } else {
-        const size_t perByte = static_cast<size_t>(8 / bits);
-        const int mask = (1 << bits) - 1;
-        for (size_t i = 0; i < count; i += perByte, ++packed) {
-            for (size_t j = 0; j < perByte; ++j) {
-                samples[i + j] = static_cast<uint8_t>(*packed >> (8 - bits * static_cast<int>(j + 1)) & mask);
-            }
-        }
-    }
 }
 
 // What /Decode makes of the values of one component, spread over 0 to 255 as colour spaces take them.
@@ -263,7 +236,7 @@ class PictureDecoder {
                 cutRow.resize(rowBytes);
                 packed = cutRow;
             }
-            UnpackRow(reinterpret_cast<const uint8_t*>(packed.data()), samples.bits, rowSamples, row.data());
+            UnpackSamples(reinterpret_cast<const uint8_t*>(packed.data()), samples.bits, rowSamples, row.data());
             if (alpha) {
                 key.Apply(row.data(), samples.width, alpha->NextRow());
                 alpha->AddRow();
