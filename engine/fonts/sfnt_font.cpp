@@ -44,12 +44,15 @@ SfntTables::SfntTables(std::string_view data, uint32_t collectionIndex) : data_(
     }
 }
 
-std::string_view SfntTables::Table(std::string_view tag) const {
+const SfntTables::Record* SfntTables::Find(std::string_view tag) const {
     const uint32_t value = TagValue(tag);
-    for (const Record& record : records_) {
-        if (record.tag == value) return data_.substr(record.offset, record.length);
-    }
-    return {};
+    const auto found = std::find_if(records_.begin(), records_.end(), [&](const Record& r) { return r.tag == value; });
+    return found == records_.end() ? nullptr : &*found;
+}
+
+std::string_view SfntTables::Table(std::string_view tag) const {
+    const Record* record = Find(tag);
+    return record ? data_.substr(record->offset, record->length) : std::string_view();
 }
 
 SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
@@ -65,7 +68,8 @@ SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(da
         std::min<uint32_t>(tables_.Reader("hhea", 34).U16(), static_cast<uint32_t>(glyf_.hmtx.size() / 4));
     glyf_.glyphCount = tables_.Reader("maxp", 4).U16();
     if (glyf_.glyphCount == 0 && HasGlyf()) {
-        glyf_.glyphCount = static_cast<uint32_t>(std::min<size_t>(glyf_.loca.size() / (glyf_.longLoca ? 4 : 2), 65536)) - 1;
+        const size_t places = glyf_.loca.size() / (glyf_.longLoca ? 4 : 2);
+        glyf_.glyphCount = static_cast<uint32_t>(std::clamp<size_t>(places, 1, 65536)) - 1;
     }
 
     if (const std::string_view cff = tables_.Table("CFF "); !cff.empty()) {
