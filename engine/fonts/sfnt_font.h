@@ -68,6 +68,7 @@ class SfntFont final : public FontProgram {
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override { return AdvanceWidth(glyph) / static_cast<double>(unitsPerEm_); }
     int32_t GlyphByName(std::string_view name) const override;
+    std::string_view GlyphName(uint32_t glyph) const override;
     int32_t GlyphByCode(uint8_t code) const override;
     std::string_view NameOfCode(uint8_t) const override { return {}; }
     const SfntFont* AsSfnt() const override { return this; }
@@ -82,8 +83,14 @@ class SfntFont final : public FontProgram {
     const CmapSubtable* bestCmap_ = nullptr;
     std::unique_ptr<CffFont> cff_;
 
+    // Of the post table, made on first use.
+    struct PostNames {
+        std::vector<std::string_view> names;
+        std::unordered_map<std::string_view, uint32_t> glyphs;
+    };
+    const PostNames& LoadedNames() const;
     mutable std::once_flag namesOnce_;
-    mutable std::unordered_map<std::string_view, uint32_t> glyphsByName_;  // of the post table
+    mutable PostNames names_;
 };
 
 }  // namespace tavro
