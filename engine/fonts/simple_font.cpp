@@ -112,7 +112,7 @@ struct SimpleFont::Encoding {
         } else if (description.substituteFamily == "ZapfDingbats") {
             Use(NamedEncoding::ZapfDingbats);
         } else {
-            Use(subtype == "TrueType" ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
+            Use(subtype == "TrueType" && description.symbolic ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
         }
     }
 };
@@ -141,6 +141,10 @@ void SimpleFont::ReadTexts(const Encoding& encoding) {
         entry.text = toUnicode_.Text(code);
         if (entry.text.empty()) {
             nameTexts_[code] = GlyphNameToText(encoding.names[code]);
+            // Glyphs without a telling name mostly stand at the code of their character.
+            if (nameTexts_[code].empty() && !encoding.names[code].empty()) {
+                nameTexts_[code] = GlyphNameToText(NamesOfEncoding(NamedEncoding::WinAnsi)[code]);
+            }
             entry.text = nameTexts_[code];
         }
     }
