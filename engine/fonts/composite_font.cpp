@@ -131,8 +131,7 @@ uint32_t CompositeFont::GlyphOfCid(uint32_t cid, std::u16string_view text) const
     if (hasGlyphMap_) return base::BigEndianReader(glyphMap_, uint64_t{cid} * 2).U16();
     const CffFont* cff = description_.program->AsCff();
     if (!cff || !cff->IsCidKeyed()) return cid;
-    const int32_t glyph = cff->CidToGlyph(cid);
-    return glyph < 0 ? kNoGlyph : static_cast<uint32_t>(glyph);
+    return static_cast<uint32_t>(std::max(cff->CidToGlyph(cid), 0));
 }
 
 TextCode CompositeFont::CodeOf(uint32_t value, int byteCount) const {

@@ -210,6 +210,7 @@ void SimpleFont::ReadGlyphs(const Encoding& encoding) {
             if (!name.empty()) glyph = program->GlyphByName(name);
             if (glyph < 0 && !name.empty()) glyph = byCharacter.Find(GlyphNameToUnicode(name));
             if (glyph < 0 && !encoding.isGiven) glyph = program->GlyphByCode(byte);
+            if (glyph < 0 && codes_[code].text != u" ") glyph = program->GlyphByName(".notdef");
         }
         codes_[code].glyph = glyph < 0 ? kNoGlyph : static_cast<uint32_t>(glyph);
     }
