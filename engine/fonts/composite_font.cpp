@@ -192,7 +192,8 @@ bool CompositeFont::AppendCodeFor(std::u16string_view character, std::string& by
     std::vector<TextCode> codes;
     Decode(code, codes);
     base::GlyphOutline outline;
-    if (codes.size() != 1 || codes[0].text != character) return false;
+    const bool missing = description_.program && codes.size() == 1 && codes[0].glyph == 0;
+    if (codes.size() != 1 || codes[0].text != character || missing) return false;
     if (character != u" " && !(Outline(codes[0], outline) && !outline.verbs.empty())) return false;
     bytes += code;
     return true;
