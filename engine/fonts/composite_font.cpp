@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/fonts/cff_font.h"
+#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
 #include "platform/base/text.h"
@@ -47,6 +48,20 @@ void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, siz
         for (double cid = std::max(first, 0.0); cid <= last; ++cid) store(static_cast<uint32_t>(cid), values.data());
         i += 2 + static_cast<uint32_t>(count);
     }
+}
+
+// Fonts of Windows have their first glyphs in the order of the post table's names, but for two that they lack. It is all
+// that is known of a font that a file names glyphs of without bringing it along.
+std::u16string_view TextOfUsualGlyph(uint32_t glyph) {
+    constexpr uint32_t kFirstLacking = 226, kLacking = 2;
+    static const std::vector<std::u16string> texts = [] {
+        std::vector<std::u16string> made;
+        for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) {
+            if (i < kFirstLacking || i >= kFirstLacking + kLacking) made.push_back(GlyphNameToText(MacGlyphName(i)));
+        }
+        return made;
+    }();
+    return glyph < texts.size() ? std::u16string_view(texts[glyph]) : std::u16string_view();
 }
 
 }  // namespace
@@ -99,12 +114,13 @@ void CompositeFont::ReadVerticalMetrics(const ObjectSource& source, const IPtr<I
 std::u16string_view CompositeFont::TextOf(uint32_t code, uint32_t cid) const {
     std::u16string_view text = toUnicode_.Text(code);
     if (text.empty() && collection_) text = collection_->Text(cid);
-    if (text.empty() && toUnicode_.Empty() && !collection_) text = TextOfGlyph(cid);
+    if (text.empty() && toUnicode_.Empty() && !collection_) {
+        text = description_.program ? TextOfGlyph(cid) : TextOfUsualGlyph(cid);
+    }
     return text;
 }
 
 std::u16string_view CompositeFont::TextOfGlyph(uint32_t cid) const {
-    if (!description_.program) return {};
     std::call_once(glyphTextsOnce_, [this] {
         const auto add = [this](uint32_t glyph, char32_t character) {
             std::u16string text;

@@ -145,9 +145,9 @@ struct SimpleFont::Encoding {
             for (size_t code = 0; code < 256; ++code) {
                 names[code] = description.program->NameOfCode(static_cast<uint8_t>(code));
             }
-        } else if (description.substituteFamily == "Symbol") {
+        } else if (description.substituteStyle.family == "Symbol") {
             Use(NamedEncoding::Symbol);
-        } else if (description.substituteFamily == "ZapfDingbats") {
+        } else if (description.substituteStyle.family == "ZapfDingbats") {
             Use(NamedEncoding::ZapfDingbats);
         } else {
             Use(subtype == "TrueType" && description.symbolic ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
