@@ -50,15 +50,19 @@ void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, siz
     }
 }
 
-// Fonts of Windows have their first glyphs in the order of the post table's names, but for two that they lack. It is all
-// that is known of a font that a file names glyphs of without bringing it along.
+// The usual fonts of Windows number their glyphs alike: first the post table's names but for two, then the letters of
+// other languages. It is all that is known of a font that a file names glyphs of without bringing it along.
 std::u16string_view TextOfUsualGlyph(uint32_t glyph) {
-    constexpr uint32_t kFirstLacking = 226, kLacking = 2;
+    constexpr uint32_t kFirstLacking = 226, kLacking = 2, kCentralEuropean = 258, kCyrillic = 570;
     static const std::vector<std::u16string> texts = [] {
         std::vector<std::u16string> made;
         for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) {
             if (i < kFirstLacking || i >= kFirstLacking + kLacking) made.push_back(GlyphNameToText(MacGlyphName(i)));
         }
+        made.resize(kCentralEuropean);
+        for (char16_t letter : std::u16string_view(u"ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż")) made.emplace_back(1, letter);
+        made.resize(kCyrillic);
+        for (char16_t letter = u'А'; letter <= u'я'; ++letter) made.emplace_back(1, letter);
         return made;
     }();
     return glyph < texts.size() ? std::u16string_view(texts[glyph]) : std::u16string_view();

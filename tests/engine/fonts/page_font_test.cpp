@@ -106,6 +106,10 @@ TEST(PageFont, CompositeFonts) {
     const auto japanese = Load("<</Subtype/Type0/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Ryumin"
                                "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>");
     EXPECT_EQ(TextOf(*japanese, "A\x82\xA0"), "A\u3042");
+
+    // Glyph numbers of a font that is not there.
+    const auto named = Load("<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/ArialMT>>]>>");
+    EXPECT_EQ(TextOf(*named, "\0\x24\0\xE3\1\x24\2\x5A"s), "A\u0161\u016F\u0430");
 }
 
 // Codes of an embedded TrueType program go through its own encodings, in an order that depends on the font's flags.
