@@ -69,6 +69,7 @@ class ColorSpace {
 
   protected:
     ColorSpace(Kind kind, int components) : kind_(kind), components_(components) {}
+    double ClippedComponent(std::span<const double> components, int index) const;
 
   private:
     const Kind kind_;
