@@ -133,7 +133,9 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     return content;
 }
 
-SafeFileWriter::SafeFileWriter(const std::string& target) : target_(target) { Open(); }
+SafeFileWriter::SafeFileWriter(const std::string& target) : target_(target) {
+    Open();
+}
 
 void SafeFileWriter::Open() {
     struct stat status;
@@ -218,7 +220,11 @@ TemporaryFolder::~TemporaryFolder() {
     if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
 }
 
-std::string ConfigFolder() { return UserFolder("XDG_CONFIG_HOME", ".config"); }
-std::string CacheFolder() { return UserFolder("XDG_CACHE_HOME", ".cache"); }
+std::string ConfigFolder() {
+    return UserFolder("XDG_CONFIG_HOME", ".config");
+}
+std::string CacheFolder() {
+    return UserFolder("XDG_CACHE_HOME", ".cache");
+}
 
 }  // namespace base

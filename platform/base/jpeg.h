@@ -22,8 +22,8 @@ struct JpegPicture {
     std::vector<uint8_t> samples;
 };
 
-// What becomes of the colours. `Native`: the components that the picture holds, 1 grey, 3 RGB or 4 CMYK; CMYK samples as
-// they are stored, since a PDF says by /Decode when they are inverted. `Rgb`: always three, for a picture by itself:
+// What becomes of the colours. `Native`: the components that the picture holds, 1 grey, 3 RGB or 4 CMYK; CMYK samples
+// as they are stored, since a PDF says by /Decode when they are inverted. `Rgb`: always three, for a picture by itself:
 // there the Adobe marker says that CMYK samples are inverted.
 enum class JpegColours { Native, Rgb };
 

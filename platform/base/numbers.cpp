@@ -40,7 +40,9 @@ std::optional<int64_t> ParseInteger(std::string_view text) {
     return value;
 }
 
-std::string FormatInteger(int64_t value) { return std::to_string(value); }
+std::string FormatInteger(int64_t value) {
+    return std::to_string(value);
+}
 
 std::string FormatFixed(double value, int decimals) {
     if (!std::isfinite(value)) value = 0;
@@ -57,7 +59,9 @@ std::string FormatShortest(double value) {
     return WithoutNegativeZero(buffer, result.ptr);
 }
 
-char ToLowerAscii(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
+char ToLowerAscii(char c) {
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+}
 
 std::string ToLowerAscii(std::string_view text) {
     std::string result(text);

@@ -34,7 +34,9 @@ LocalTime LocalTimeOf(int64_t secondsSince1970) {
             .offsetMinutes = static_cast<int>(parts.tm_gmtoff / 60)};
 }
 
-LocalTime LocalTimeNow() { return LocalTimeOf(time(nullptr)); }
+LocalTime LocalTimeNow() {
+    return LocalTimeOf(time(nullptr));
+}
 
 uint64_t MonotonicMilliseconds() {
     using namespace std::chrono;
@@ -59,12 +61,26 @@ SharedLock::SharedLock() {
     Check(error);
 }
 
-SharedLock::~SharedLock() { pthread_rwlock_destroy(&lock_); }
-void SharedLock::lock() { Check(pthread_rwlock_wrlock(&lock_)); }
-bool SharedLock::try_lock() { return pthread_rwlock_trywrlock(&lock_) == 0; }
-void SharedLock::unlock() { pthread_rwlock_unlock(&lock_); }
-void SharedLock::lock_shared() { Check(pthread_rwlock_rdlock(&lock_)); }
-bool SharedLock::try_lock_shared() { return pthread_rwlock_tryrdlock(&lock_) == 0; }
-void SharedLock::unlock_shared() { pthread_rwlock_unlock(&lock_); }
+SharedLock::~SharedLock() {
+    pthread_rwlock_destroy(&lock_);
+}
+void SharedLock::lock() {
+    Check(pthread_rwlock_wrlock(&lock_));
+}
+bool SharedLock::try_lock() {
+    return pthread_rwlock_trywrlock(&lock_) == 0;
+}
+void SharedLock::unlock() {
+    pthread_rwlock_unlock(&lock_);
+}
+void SharedLock::lock_shared() {
+    Check(pthread_rwlock_rdlock(&lock_));
+}
+bool SharedLock::try_lock_shared() {
+    return pthread_rwlock_tryrdlock(&lock_) == 0;
+}
+void SharedLock::unlock_shared() {
+    pthread_rwlock_unlock(&lock_);
+}
 
 }  // namespace base
