@@ -37,7 +37,7 @@ using PdfNameImpl = ValueImpl<kPdfName, IPdfNameVal, std::string>;
 class PdfHexStrImpl final : public PdfLitStrImpl {
   public:
     using PdfLitStrImpl::PdfLitStrImpl;
-    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeHexString(Get(), out); }
+    bool IsHex() const override { return true; }
 };
 
 // Two getters of one name need two classes between them and the object.

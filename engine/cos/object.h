@@ -140,6 +140,7 @@ class IPdfStrVal {
   public:
     virtual ~IPdfStrVal() = default;
     virtual std::string Get() const = 0;
+    virtual bool IsHex() const { return false; }  // how it is written, nothing else
 };
 class IPdfNameVal {
   public:
