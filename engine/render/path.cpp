@@ -7,7 +7,7 @@ namespace tavro {
 namespace {
 
 // How far a curve may leave its lines, in pixels.
-constexpr double kTolerance = 0.1;
+constexpr double kTolerance = 0.05;
 constexpr int kMaxPieces = 500;
 
 int PieceCount(Point a, Point b, Point c, Point d) {

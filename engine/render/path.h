@@ -61,7 +61,7 @@ struct Polygons {
     Rect Bounds() const;
 };
 
-// Curves become lines that stay within a tenth of a pixel. `m` leads to pixels.
+// Curves become lines that stay within a twentieth of a pixel. `m` leads to pixels.
 void Flatten(const Path& path, const Matrix& m, Polygons& result, bool forStroke = false);
 
 // Fills shapes band by band; sink as in Rasterizer::Finish.

@@ -31,7 +31,7 @@ double Length(Point a) {
 struct Vertex {
     Point at;
     bool smooth = false;
-    Point normal;       // of the edge that leaves here, half a line width long
+    Point normal{};       // of the edge that leaves here, half a line width long
     double length = 0;  // of that edge
 };
 
@@ -41,9 +41,9 @@ class OutlineWriter {
     OutlineWriter(const StrokeStyle& style, double halfWidth, double pixelsPerUnit, const Matrix& toPixels,
                   Polygons& result)
         : style_(style), half_(halfWidth), toPixels_(toPixels), result_(result) {
-        // The longest arc whose chord stays within a tenth of a pixel.
+        // The longest arc whose chord stays within a thirtieth of a pixel.
         const double radius = std::max(halfWidth * pixelsPerUnit, 0.1);
-        arcStep_ = std::clamp(2 * std::acos(1 - std::min(0.1 / radius, 1.0)), 0.05, kPi / 2);
+        arcStep_ = std::clamp(2 * std::acos(1 - std::min(0.03 / radius, 1.0)), 0.05, kPi / 2);
     }
 
     void Write(std::vector<Vertex>& line, bool closed) {

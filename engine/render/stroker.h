@@ -14,7 +14,7 @@ struct StrokeStyle {
     LineCap cap = LineCap::Butt;
     LineJoin join = LineJoin::Miter;
     double miterLimit = 10;
-    std::vector<double> dashes;  // empty: a solid line
+    std::vector<double> dashes{};  // empty: a solid line
     double dashPhase = 0;
 };
 
