@@ -162,6 +162,7 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
         size_ = size;
         Set("Length", NewPdfInt(static_cast<int64_t>(size)));
     }
+    std::shared_ptr<const uint8_t[]> SharedData() const override { return data_; }
     uint64_t DataSize() const override { return size_; }
     const uint8_t* Data() const override { return data_.get(); }
 

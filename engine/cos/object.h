@@ -119,6 +119,7 @@ class IPdfStreamObj : public virtual IPdfDict {
     virtual void SetData(const void* data, uint64_t size) = 0;
     // Without a copy: for bytes that nobody changes any more, such as those of an opened file.
     virtual void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) = 0;
+    virtual std::shared_ptr<const uint8_t[]> SharedData() const = 0;
     virtual uint64_t DataSize() const = 0;
     virtual const uint8_t* Data() const = 0;
 };
