@@ -41,15 +41,8 @@ Vec3 LabToRelativeXyz(double l, double a, double b) {
 }
 
 double EncodeSrgb(double linear) {
-    if (!(linear > 0)) return 0;
-    if (linear >= 1) return 1;
+    if (linear < 0) return -EncodeSrgb(-linear);
     return linear <= 0.0031308 ? 12.92 * linear : 1.055 * std::pow(linear, 1 / 2.4) - 0.055;
-}
-
-double DecodeSrgb(double encoded) {
-    if (!(encoded > 0)) return 0;
-    if (encoded >= 1) return 1;
-    return encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
 }
 
 Vec3 EncodeSrgb(const Vec3& linear) {

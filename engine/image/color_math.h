@@ -24,9 +24,9 @@ Matrix3 XyzToLinearSrgb(const Vec3& white);
 // CIE L*a*b* to XYZ relative to a white of (1, 1, 1).
 Vec3 LabToRelativeXyz(double l, double a, double b);
 
-// The sRGB transfer curve and its inverse; values outside 0 to 1 are clipped.
+// The sRGB transfer curve. Colours that sRGB does not have lie outside 0 to 1; clipping them comes
+// last, so that one can interpolate across the edge.
 double EncodeSrgb(double linear);
-double DecodeSrgb(double encoded);
 Vec3 EncodeSrgb(const Vec3& linear);
 
 }  // namespace tavro

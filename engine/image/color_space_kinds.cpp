@@ -7,7 +7,7 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "engine/image/color_grid.h"
+#include "engine/image/color_rows.h"
 #include "engine/image/icc_profile.h"
 
 namespace tavro {
@@ -77,8 +77,8 @@ class DeviceCmykSpace final : public ColorSpace {
     }
 };
 
-// Spaces whose conversion costs too much to run for each pixel: rows go through a table, made when the first one comes.
-// Between the two steps of a conversion colours change evenly along each axis, 0 to 1, which keeps the table small.
+// Spaces whose conversion costs too much to run for each pixel: it is prepared for rows when the first one comes. It
+// has two steps, and each component takes the first one alone.
 class TabledSpace : public ColorSpace {
   public:
     Rgb ToRgb(std::span<const double> components) const final {
@@ -87,9 +87,9 @@ class TabledSpace : public ColorSpace {
         return ToRgb8(FromAxes(places));
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
-        if (Components() > ColorGrid::kMaxInputs) return RowWithoutTable(samples, count, rgb);
+        if (Components() > ColorRows::kMaxInputs) return RowWithoutTable(samples, count, rgb);
         std::call_once(prepared_, [this] { Prepare(); });
-        grid_->Row(samples, count, rgb);
+        rows_->Convert(samples, count, rgb);
     }
 
   protected:
@@ -99,6 +99,8 @@ class TabledSpace : public ColorSpace {
         return limits.high > limits.low ? (component - limits.low) / (limits.high - limits.low) : 0;
     }
     virtual Vec3 FromAxes(const double* places) const = 0;
+    // Set when the second step is a matrix from linear light to linear sRGB.
+    virtual const Matrix3* AsMatrix() const { return nullptr; }
     virtual int OwnGridPoints() const { return 0; }
     double FromByte(int index, uint8_t sample) const {
         const Limits limits = ComponentLimits(index);
@@ -107,15 +109,18 @@ class TabledSpace : public ColorSpace {
 
   private:
     void Prepare() const {
-        std::vector<ColorGrid::Axis> axes(static_cast<size_t>(Components()));
+        std::vector<ColorAxis> axes(static_cast<size_t>(Components()));
         for (size_t i = 0; i < axes.size(); ++i) {
             for (size_t value = 0; value < 256; ++value) {
                 const int index = static_cast<int>(i);
                 axes[i][value] = ToAxis(index, FromByte(index, static_cast<uint8_t>(value)));
             }
         }
-        grid_ = std::make_unique<ColorGrid>(axes, OwnGridPoints(),
-                                            [this](const double* places) { return FromAxes(places); });
+        if (const Matrix3* matrix = AsMatrix()) {
+            rows_ = NewMatrixRows(axes, *matrix);
+        } else {
+            rows_ = NewGridRows(axes, OwnGridPoints(), [this](const double* places) { return FromAxes(places); });
+        }
     }
 
     void RowWithoutTable(const uint8_t* samples, size_t count, uint8_t* rgb) const {
@@ -132,7 +137,7 @@ class TabledSpace : public ColorSpace {
     }
 
     mutable std::once_flag prepared_;
-    mutable std::unique_ptr<const ColorGrid> grid_;
+    mutable std::unique_ptr<const ColorRows> rows_;
 };
 
 class CalibratedSpace final : public TabledSpace {
@@ -144,12 +149,13 @@ class CalibratedSpace final : public TabledSpace {
 
   protected:
     double ToAxis(int index, double component) const override {
-        return EncodeSrgb(std::pow(component, gamma_[static_cast<size_t>(index)]));
+        return std::pow(component, gamma_[static_cast<size_t>(index)]);
     }
     Vec3 FromAxes(const double* places) const override {
-        if (Components() == 1) return {places[0], places[0], places[0]};
-        return EncodeSrgb(toLinearSrgb_ * Vec3{DecodeSrgb(places[0]), DecodeSrgb(places[1]), DecodeSrgb(places[2])});
+        if (Components() == 1) return EncodeSrgb({places[0], places[0], places[0]});
+        return EncodeSrgb(toLinearSrgb_ * Vec3{places[0], places[1], places[2]});
     }
+    const Matrix3* AsMatrix() const override { return Components() == 3 ? &toLinearSrgb_ : nullptr; }
 
   private:
     const std::vector<double> gamma_;
@@ -207,6 +213,7 @@ class IccSpace final : public TabledSpace {
     Vec3 FromAxes(const double* places) const override {
         return isSrgb_ ? Vec3{places[0], places[1], places[2]} : transform_->FromAxes(places);
     }
+    const Matrix3* AsMatrix() const override { return transform_->AsMatrix(); }
     int OwnGridPoints() const override { return transform_->GridPoints(); }
 
   private:

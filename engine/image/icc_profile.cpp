@@ -272,20 +272,15 @@ Vec3 IccProfileTransform::ToRgb(const double* components) const {
     return FromAxes(places);
 }
 
-// Without tables the sRGB curve follows on the matrix, so its axes run along that curve too.
 double IccProfileTransform::ToAxis(int component, double value) const {
-    const double place = inputCurves_[static_cast<size_t>(component)](value);
-    return hasTables_ ? place : EncodeSrgb(place);
+    return inputCurves_[static_cast<size_t>(component)](value);
 }
 
 Vec3 IccProfileTransform::FromAxes(const double* places) const {
     if (!hasTables_) {
-        const double first = DecodeSrgb(places[0]);
-        if (ComponentCount() == 1) {
-            const double grey = EncodeSrgb(isLab_ ? LabToRelativeXyz(100 * first, 0, 0)[1] : first);
-            return {grey, grey, grey};
-        }
-        return EncodeSrgb(toLinearSrgb_ * Vec3{first, DecodeSrgb(places[1]), DecodeSrgb(places[2])});
+        if (ComponentCount() == 3) return EncodeSrgb(toLinearSrgb_ * Vec3{places[0], places[1], places[2]});
+        const double grey = EncodeSrgb(isLab_ ? LabToRelativeXyz(100 * places[0], 0, 0)[1] : places[0]);
+        return {grey, grey, grey};
     }
     Vec3 value = grid_.empty() ? Vec3{places[0], places[1], places[2]} : InterpolateTable(places);
     for (size_t i = 0; i < middleCurves_.size(); ++i) value[i] = middleCurves_[i](value[i]);

@@ -30,9 +30,11 @@ class IccProfileTransform {
     // Components from 0 to 1 into sRGB from 0 to 1.
     Vec3 ToRgb(const double* components) const;
 
-    // The same in two steps, for tables: between them colours change evenly along each axis.
+    // The same in two steps, the first for each component alone.
     double ToAxis(int component, double value) const;
     Vec3 FromAxes(const double* places) const;
+    // Set when the second step is a matrix from linear light to linear sRGB.
+    const Matrix3* AsMatrix() const { return hasTables_ || ComponentCount() != 3 ? nullptr : &toLinearSrgb_; }
     // Samples along each axis of the profile's own table; 0 without one.
     int GridPoints() const { return grid_.empty() ? 0 : grid_[0]; }
 
