@@ -29,12 +29,12 @@ class CffFont final : public FontProgram {
     bool IsValid() const { return charStrings_.Size() > 0; }
     bool IsCidKeyed() const { return isCidKeyed_; }
     int32_t CidToGlyph(uint32_t cid) const;  // -1 for a name-keyed font too
-    std::string_view GlyphName(uint32_t glyph) const;
 
     uint32_t GlyphCount() const override { return charStrings_.Size(); }
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
     int32_t GlyphByName(std::string_view name) const override;
+    std::string_view GlyphName(uint32_t glyph) const override;
     int32_t GlyphByCode(uint8_t code) const override;
     std::string_view NameOfCode(uint8_t code) const override;
     const CffFont* AsCff() const override { return this; }

@@ -20,6 +20,8 @@ class FontProgram {
     // The format is told by the first bytes, since what a file says about its programs is often wrong. Null when no
     // glyph can be read.
     static std::shared_ptr<const FontProgram> Open(std::string data);
+    // Without a copy: the data must stay for the life of the process.
+    static std::shared_ptr<const FontProgram> OpenInPlace(std::string_view data);
 
     virtual ~FontProgram() = default;
 
@@ -30,6 +32,7 @@ class FontProgram {
     virtual double Advance(uint32_t glyph) const = 0;  // parts of the em
 
     virtual int32_t GlyphByName(std::string_view name) const = 0;
+    virtual std::string_view GlyphName(uint32_t glyph) const = 0;  // empty when it has none
     // By the encoding that the program itself carries.
     virtual int32_t GlyphByCode(uint8_t code) const = 0;
     // The name that the program's own encoding has for a code; empty when it has none.

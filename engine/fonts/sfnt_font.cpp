@@ -44,12 +44,15 @@ SfntTables::SfntTables(std::string_view data, uint32_t collectionIndex) : data_(
     }
 }
 
-std::string_view SfntTables::Table(std::string_view tag) const {
+const SfntTables::Record* SfntTables::Find(std::string_view tag) const {
     const uint32_t value = TagValue(tag);
-    for (const Record& record : records_) {
-        if (record.tag == value) return data_.substr(record.offset, record.length);
-    }
-    return {};
+    const auto found = std::find_if(records_.begin(), records_.end(), [&](const Record& r) { return r.tag == value; });
+    return found == records_.end() ? nullptr : &*found;
+}
+
+std::string_view SfntTables::Table(std::string_view tag) const {
+    const Record* record = Find(tag);
+    return record ? data_.substr(record->offset, record->length) : std::string_view();
 }
 
 SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
@@ -65,7 +68,8 @@ SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(da
         std::min<uint32_t>(tables_.Reader("hhea", 34).U16(), static_cast<uint32_t>(glyf_.hmtx.size() / 4));
     glyf_.glyphCount = tables_.Reader("maxp", 4).U16();
     if (glyf_.glyphCount == 0 && HasGlyf()) {
-        glyf_.glyphCount = static_cast<uint32_t>(std::min<size_t>(glyf_.loca.size() / (glyf_.longLoca ? 4 : 2), 65536)) - 1;
+        const size_t places = glyf_.loca.size() / (glyf_.longLoca ? 4 : 2);
+        glyf_.glyphCount = static_cast<uint32_t>(std::clamp<size_t>(places, 1, 65536)) - 1;
     }
 
     if (const std::string_view cff = tables_.Table("CFF "); !cff.empty()) {
@@ -103,28 +107,40 @@ bool SfntFont::Outline(uint32_t glyph, base::GlyphOutline& outline) const {
     return HasGlyf() && ReadGlyfOutline(glyf_, glyph, 1.0 / unitsPerEm_, outline);
 }
 
-int32_t SfntFont::GlyphByName(std::string_view name) const {
-    if (cff_) return cff_->GlyphByName(name);
+const SfntFont::PostNames& SfntFont::LoadedNames() const {
     std::call_once(namesOnce_, [this] {
         base::BigEndianReader post = tables_.Reader("post");
         const uint32_t version = post.U32();
         if (version == 0x00010000) {
-            for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) glyphsByName_.emplace(MacGlyphName(i), i);
+            for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) names_.names.push_back(MacGlyphName(i));
+        } else if (version == 0x00020000) {
+            post.Seek(32);
+            std::vector<uint16_t> indices(post.U16());
+            for (uint16_t& index : indices) index = post.U16();
+            std::vector<std::string_view> own;
+            while (!post.AtEnd()) own.push_back(post.Bytes(post.U8()));
+            for (uint16_t index : indices) {
+                const size_t ownIndex = index - size_t{258};
+                names_.names.push_back(index >= 258 && ownIndex < own.size() ? own[ownIndex] : MacGlyphName(index));
+            }
         }
-        if (version != 0x00020000) return;
-        post.Seek(32);
-        std::vector<uint16_t> indices(post.U16());
-        for (uint16_t& index : indices) index = post.U16();
-        std::vector<std::string_view> names;
-        while (!post.AtEnd()) names.push_back(post.Bytes(post.U8()));
-        for (uint32_t glyph = 0; glyph < indices.size(); ++glyph) {
-            std::string_view glyphName = MacGlyphName(indices[glyph]);
-            if (indices[glyph] >= 258 && indices[glyph] - 258u < names.size()) glyphName = names[indices[glyph] - 258u];
-            if (!glyphName.empty()) glyphsByName_.emplace(glyphName, glyph);
+        for (uint32_t glyph = 0; glyph < names_.names.size(); ++glyph) {
+            if (!names_.names[glyph].empty()) names_.glyphs.emplace(names_.names[glyph], glyph);
         }
     });
-    const auto found = glyphsByName_.find(name);
-    return found == glyphsByName_.end() ? -1 : static_cast<int32_t>(found->second);
+    return names_;
+}
+
+int32_t SfntFont::GlyphByName(std::string_view name) const {
+    if (cff_) return cff_->GlyphByName(name);
+    const auto& glyphs = LoadedNames().glyphs;
+    const auto found = glyphs.find(name);
+    return found == glyphs.end() ? -1 : static_cast<int32_t>(found->second);
+}
+
+std::string_view SfntFont::GlyphName(uint32_t glyph) const {
+    if (cff_) return cff_->GlyphName(glyph);
+    return glyph < LoadedNames().names.size() ? names_.names[glyph] : std::string_view();
 }
 
 int32_t SfntFont::GlyphByCode(uint8_t code) const {

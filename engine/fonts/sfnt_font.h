@@ -25,6 +25,7 @@ class SfntTables {
     uint32_t Version() const { return version_; }
     // Empty when there is no such table. One that runs past the end of the file is cut there.
     std::string_view Table(std::string_view tag) const;
+    bool Has(std::string_view tag) const { return Find(tag) != nullptr; }
     base::BigEndianReader Reader(std::string_view tag, uint64_t position = 0) const {
         return base::BigEndianReader(Table(tag), position);
     }
@@ -35,6 +36,8 @@ class SfntTables {
     const std::vector<Record>& Records() const { return records_; }
 
   private:
+    const Record* Find(std::string_view tag) const;
+
     std::string_view data_;
     uint32_t version_ = 0;
     std::vector<Record> records_;
@@ -48,7 +51,8 @@ class SfntFont final : public FontProgram {
     ~SfntFont() override;
 
     bool HasGlyphs() const { return HasGlyf() || cff_; }
-    bool HasGlyf() const { return !glyf_.glyf.empty() && !glyf_.loca.empty(); }
+    // Also when every glyph is blank, as in the fonts of invisible text.
+    bool HasGlyf() const { return tables_.Has("glyf") && !glyf_.loca.empty(); }
     const SfntTables& Tables() const { return tables_; }
     uint32_t UnitsPerEm() const { return unitsPerEm_; }
     uint32_t AdvanceWidth(uint32_t glyph) const { return glyf_.AdvanceWidth(glyph); }  // font units
@@ -64,6 +68,7 @@ class SfntFont final : public FontProgram {
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override { return AdvanceWidth(glyph) / static_cast<double>(unitsPerEm_); }
     int32_t GlyphByName(std::string_view name) const override;
+    std::string_view GlyphName(uint32_t glyph) const override;
     int32_t GlyphByCode(uint8_t code) const override;
     std::string_view NameOfCode(uint8_t) const override { return {}; }
     const SfntFont* AsSfnt() const override { return this; }
@@ -78,8 +83,14 @@ class SfntFont final : public FontProgram {
     const CmapSubtable* bestCmap_ = nullptr;
     std::unique_ptr<CffFont> cff_;
 
+    // Of the post table, made on first use.
+    struct PostNames {
+        std::vector<std::string_view> names;
+        std::unordered_map<std::string_view, uint32_t> glyphs;
+    };
+    const PostNames& LoadedNames() const;
     mutable std::once_flag namesOnce_;
-    mutable std::unordered_map<std::string_view, uint32_t> glyphsByName_;  // of the post table
+    mutable PostNames names_;
 };
 
 }  // namespace tavro

@@ -34,12 +34,12 @@ class Type1Font final : public FontProgram {
 
     bool IsValid() const { return !glyphs_.empty(); }
     const std::string& FontName() const { return fontName_; }
-    std::string_view GlyphName(uint32_t glyph) const { return glyph < glyphs_.size() ? glyphs_[glyph].name : ""; }
 
     uint32_t GlyphCount() const override { return static_cast<uint32_t>(glyphs_.size()); }
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
     int32_t GlyphByName(std::string_view name) const override;
+    std::string_view GlyphName(uint32_t glyph) const override { return glyph < glyphs_.size() ? glyphs_[glyph].name : ""; }
     int32_t GlyphByCode(uint8_t code) const override { return GlyphByName(encoding_[code]); }
     std::string_view NameOfCode(uint8_t code) const override { return encoding_[code]; }
 
