@@ -22,7 +22,7 @@ struct RenderSession {
 
     // A form may be shown a million times by forms that show each other; the page has to end all the same.
     int64_t operationsLeft = 50'000'000;
-    std::vector<const void*> activeStreams;  // none draws itself
+    std::vector<const void*> activeStreams{};  // none draws itself
 
     bool IsStopped() const { return operationsLeft <= 0 || (cancel && cancel->load(std::memory_order_relaxed)); }
 };
