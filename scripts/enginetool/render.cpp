@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <string>
 
-#include "engine/render/page_renderer.h"
+#include "engine/render/annotation_appearances.h"
 #include "platform/base/numbers.h"
 #include "verbs.h"
 
@@ -40,6 +40,7 @@ void Render(Arguments arguments) {
     const tavro::OptionalContent layers(source, source.ResolveKeyDict(file.GetCatalog(), "OCProperties"));
     tavro::RenderOptions options = tavro::OptionsForDpi(content.geometry, *dpi);
     options.layers = &layers;
+    options.above = tavro::PageAnnotationForms(content, &layers);
     tavro::RenderCache cache;
     tavro::Bitmap bitmap;
     tavro::RenderPageContent(content, options, cache, bitmap);
