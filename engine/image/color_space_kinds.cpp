@@ -87,9 +87,21 @@ class TabledSpace : public ColorSpace {
         return ToRgb8(FromAxes(places));
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
-        if (Components() > ColorRows::kMaxInputs) return RowWithoutTable(samples, count, rgb);
+        if (Components() > ColorRows::kMaxInputs) return FewToRgb(samples, count, rgb);
         std::call_once(prepared_, [this] { Prepare(); });
         rows_->Convert(samples, count, rgb);
+    }
+    void FewToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const final {
+        const size_t size = static_cast<size_t>(Components());
+        double components[kMaxComponents];
+        for (size_t i = 0; i < count; ++i, samples += size, rgb += 3) {
+            if (i > 0 && std::memcmp(samples, samples - size, size) == 0) {
+                std::memcpy(rgb, rgb - 3, 3);
+                continue;
+            }
+            for (size_t j = 0; j < size; ++j) components[j] = FromByte(static_cast<int>(j), samples[j]);
+            Store(ToRgb({components, size}), rgb);
+        }
     }
 
   protected:
@@ -120,19 +132,6 @@ class TabledSpace : public ColorSpace {
             rows_ = NewMatrixRows(axes, *matrix);
         } else {
             rows_ = NewGridRows(axes, OwnGridPoints(), [this](const double* places) { return FromAxes(places); });
-        }
-    }
-
-    void RowWithoutTable(const uint8_t* samples, size_t count, uint8_t* rgb) const {
-        const size_t size = static_cast<size_t>(Components());
-        double components[kMaxComponents];
-        for (size_t i = 0; i < count; ++i, samples += size, rgb += 3) {
-            if (i > 0 && std::memcmp(samples, samples - size, size) == 0) {
-                std::memcpy(rgb, rgb - 3, 3);
-                continue;
-            }
-            for (size_t j = 0; j < size; ++j) components[j] = FromByte(static_cast<int>(j), samples[j]);
-            Store(ToRgb({components, size}), rgb);
         }
     }
 
