@@ -18,7 +18,7 @@ endfunction()
 function(targets_of OUT)
   set(result)
   foreach(item IN LISTS ARGN)
-    if(item MATCHES "^(engine|platform)/")  # a folder, with or without sources yet
+    if(item MATCHES "^(engine|platform|app)/")  # a folder, with or without sources yet
       target_of(${item} item)
     endif()
     list(APPEND result ${item})

@@ -1,6 +1,7 @@
 #include "engine/fonts/simple_font.h"
 
 #include <algorithm>
+#include <charconv>
 #include <unordered_map>
 
 #include "engine/fonts/cff_font.h"
@@ -45,6 +46,31 @@ class GlyphsByCharacter {
     const FontProgram* program_;
     bool made_ = false;
     std::unordered_map<uint32_t, uint32_t> glyphs_;
+};
+
+// Some writers name glyphs after their codes in Windows fonts: "G41" or "C65" is "A". Whether the numbers are hexadecimal
+// shows only in the whole set.
+class NumberedNames {
+  public:
+    explicit NumberedNames(const std::array<std::string, 256>& names) {
+        hex_ = std::any_of(names.begin(), names.end(), [](const std::string& name) {
+            const std::string_view number = std::string_view(name).substr(std::min<size_t>(name.size(), 1));
+            return number.size() == 2 && Value(number, 16) >= 0 && Value(number, 10) < 0 && GlyphNameToUnicode(name) == 0;
+        });
+    }
+    int Code(std::string_view name) const {
+        if (hex_) return name.size() == 3 ? Value(name.substr(1), 16) : -1;
+        const size_t digits = name.find_first_of("0123456789");
+        return digits == 1 || digits == 2 ? Value(name.substr(digits), 10) : -1;
+    }
+
+  private:
+    static int Value(std::string_view text, int base) {
+        int value = -1;
+        const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, base);
+        return error == std::errc() && end == text.data() + text.size() ? value : -1;
+    }
+    bool hex_ = false;
 };
 
 int32_t SfntGlyphByName(const SfntFont& font, std::string_view name) {
@@ -112,7 +138,7 @@ struct SimpleFont::Encoding {
         } else if (description.substituteFamily == "ZapfDingbats") {
             Use(NamedEncoding::ZapfDingbats);
         } else {
-            Use(subtype == "TrueType" ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
+            Use(subtype == "TrueType" && description.symbolic ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
         }
     }
 };
@@ -134,15 +160,22 @@ SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
 }
 
 void SimpleFont::ReadTexts(const Encoding& encoding) {
+    const NumberedNames numbered(encoding.names);
     for (uint32_t code = 0; code < 256; ++code) {
         TextCode& entry = codes_[code];
         entry.code = entry.cid = code;
         entry.isSpace = code == 32;
         entry.text = toUnicode_.Text(code);
-        if (entry.text.empty()) {
-            nameTexts_[code] = GlyphNameToText(encoding.names[code]);
-            entry.text = nameTexts_[code];
+        const std::string& name = encoding.names[code];
+        if (!entry.text.empty() || name == ".notdef") continue;
+        nameTexts_[code] = GlyphNameToText(name);
+        if (nameTexts_[code].empty()) {
+            // Glyphs without a telling name mostly stand at the code of their character.
+            const int number = numbered.Code(name);
+            const size_t character = number >= 32 && number < 256 ? static_cast<size_t>(number) : code;
+            nameTexts_[code] = GlyphNameToText(NamesOfEncoding(NamedEncoding::WinAnsi)[character]);
         }
+        entry.text = nameTexts_[code];
     }
 }
 
