@@ -1,6 +1,8 @@
 #include "engine/render/page_renderer.h"
 
 #include "engine/render/content_renderer.h"
+#include "engine/render/pixel_ops.h"
+#include "engine/render/stream_guard.h"
 
 namespace tavro {
 
@@ -37,7 +39,10 @@ class ScratchLoan {
 bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
     Surface surface;
-    surface.bitmap = Bitmap(options.area.IsEmpty() ? IntRect() : options.area, options.background);
+    // A page that is a transparency group blends within itself and comes onto the paper as a whole.
+    const bool isGroup = page.page && page.source.ResolveKeyDict(page.page, "Group") &&
+                         !HasPlainStates(cache, page.source, page.page, page.resources);
+    surface.bitmap = Bitmap(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
     const Matrix userToPixels = page.geometry.UserToShown() * options.shownToPixels;
 
     GraphicsState state;
@@ -52,6 +57,9 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
     if (!state.clip.box.IsEmpty()) {
         const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
         ContentRenderer(session, surface, scope, state).Run(*ParsedPage(page, cache));
+        if (isGroup) {
+            for (Pixel& pixel : surface.bitmap.pixels) pixel = Over(pixel, options.background);
+        }
         for (const ExtraForm& extra : options.above) {
             const auto formScope = std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
             GraphicsState formState = state;

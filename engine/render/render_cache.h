@@ -18,7 +18,7 @@ class RenderScratch;
 // of threads use it at once; what has not been used for longest goes when the budget is spent.
 class RenderCache {
   public:
-    enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, PlainForm };
+    enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, PlainStates };
 
     explicit RenderCache(size_t budget = size_t{64} << 20);
     ~RenderCache();

@@ -29,4 +29,9 @@ class StreamGuard {
 std::shared_ptr<const PsrContent> StreamContent(RenderSession& session, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream);
 
+// Whether a group comes out the same without a surface of its own: then nothing in it may blend or let shine through.
+// Only the resources are read; a state that is never used costs a little time.
+bool HasPlainStates(RenderCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& owner,
+                    const IPtr<IPdfDict>& resources);
+
 }  // namespace tavro

@@ -35,8 +35,6 @@ class GroupSource : public PaintSource {
     const Surface& group_;
 };
 
-// Whether a group comes out the same without a surface of its own: then nothing in it may blend or let shine through.
-// Reading the resources is enough; a state that is never used costs only time.
 bool HasPlainStates(const ObjectSource& source, const IPtr<IPdfDict>& resources, int depth) {
     constexpr int kMaxDepth = 6;
     if (depth > kMaxDepth) return false;
@@ -59,6 +57,14 @@ bool HasPlainStates(const ObjectSource& source, const IPtr<IPdfDict>& resources,
 }
 
 }  // namespace
+
+bool HasPlainStates(RenderCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& owner,
+                    const IPtr<IPdfDict>& resources) {
+    return *cache.Get<bool>(
+        RenderCache::Kind::PlainStates, owner, 0,
+        [&] { return std::make_shared<const bool>(HasPlainStates(source, resources, 0)); },
+        [](bool) { return size_t{0}; });
+}
 
 std::shared_ptr<const PsrContent> StreamContent(RenderSession& session, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream) {
@@ -121,16 +127,9 @@ void ContentRenderer::DrawGroup(const IPtr<IPdfStreamObj>& form, const IPtr<IPdf
     const bool isKnockout = GetBoolOr(source.ResolveKey(group, "K"), false);
     const bool isPlainObject =
         state_.fill.alpha == 255 && state_.blendMode == BlendMode::Normal && !state_.softMask && !surface_.isKnockout;
-    if (isPlainObject) {
-        const auto isPlain = session_.cache.Get<bool>(
-            RenderCache::Kind::PlainForm, form, 0,
-            [&] {
-                const bool plain = (!isIsolated && !isKnockout) ||
-                                   HasPlainStates(source, source.ResolveKeyDict(form, "Resources"), 0);
-                return std::make_shared<const bool>(plain);
-            },
-            [](bool) { return size_t{0}; });
-        if (*isPlain) return DrawContent(form, surface_, inside);
+    if (isPlainObject && ((!isIsolated && !isKnockout) ||
+                          HasPlainStates(session_.cache, source, form, source.ResolveKeyDict(form, "Resources")))) {
+        return DrawContent(form, surface_, inside);
     }
 
     Surface surface;
