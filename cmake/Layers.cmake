@@ -17,7 +17,7 @@ endfunction()
 function(targets_of OUT)
   set(result)
   foreach(item IN LISTS ARGN)
-    if(IS_DIRECTORY "${PROJECT_SOURCE_DIR}/${item}")
+    if(item MATCHES "^(engine|platform)/")  # a folder, with or without sources yet
       target_of(${item} item)
     endif()
     list(APPEND result ${item})

@@ -22,4 +22,7 @@ struct PageContent {
 // A page of an opened file, straight from its reader.
 bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& result);
 
+// How the page is shown, from its dictionary with what it inherits.
+PageGeometry ReadPageGeometry(const ObjectSource& source, const IPtr<IPdfDict>& page);
+
 }  // namespace tavro
