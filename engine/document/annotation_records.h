@@ -93,9 +93,7 @@ struct AnnotRecord {
     int32_t destFit = kFitPage;
     double destValues[4] = {0, 0, 0, 0};
     std::string destName, uri, fileName;
-    bool hasPendingDest = false;  // an imported link to a page of its file
-    SourcePage pendingDestPage;
-    std::vector<IPtr<IPdfObj>> pendingDestRest;  // what follows the page in the destination
+    SourcePage importedDestPage;  // where an imported link leads; its dictionary says the same by a page placeholder
 
     // Replies and pop-ups, by handle
     bool hasInReplyTo = false;

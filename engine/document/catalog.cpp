@@ -96,6 +96,15 @@ const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t numbe
     return &files[number - 1];
 }
 
+std::string EmbeddedFileData(const TTavroPdfDoc& doc, const EmbeddedFileRecord& file) {
+    if (!file.importedSpec) return file.data;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> files =
+        table.ResolveKeyDict(AsDict(table.GetObject(static_cast<uint32_t>(file.importedSpec))), "EF");
+    const IPtr<IPdfObj> stream = table.ResolveKey(files, "F");
+    return table.GetDecodedStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
+}
+
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {
     if (layout >= 0 && layout <= 6) doc.catalog.pageLayout = layout;
 }

@@ -26,6 +26,7 @@ std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key);
 
 // Embedded files count from 1.
 const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number);  // null when there is none
+std::string EmbeddedFileData(const TTavroPdfDoc& doc, const EmbeddedFileRecord& file);
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout);
 void SetPageMode(TTavroPdfDoc& doc, int32_t mode);

@@ -63,7 +63,9 @@ struct ArticleThread {
 };
 
 struct EmbeddedFileRecord {
-    std::string name, description, data;
+    std::string name, description;
+    std::string data;          // of a file that was added; EmbeddedFileData answers for all
+    int32_t importedSpec = 0;  // a copied file specification in the object table, with the file and all about it
     std::string relationship;
     int32_t streamObjectNumber = 0, filespecObjectNumber = 0;  // given by the writer
 };

@@ -56,6 +56,12 @@ struct DrawingState {
     std::vector<TTavroPdfPage*> openTemplates;
 };
 
+// Texts and data that the flat API handed out: each holds until the same function is called again.
+struct HandedOut {
+    std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
+    std::u16string fileNameWide, importInfo, bookmarkTitle;
+};
+
 // A document: an opened file is never edited but copied into one of these, most of it when it is first needed. The
 // class keeps the pages, the lock and the lifetimes right; everything else is a record by subject, and what can be done
 // with those stands as functions beside them.
@@ -65,7 +71,7 @@ class TTavroPdfDoc : public LObject {
     ~TTavroPdfDoc() override;
 
     mutable DocumentLock lock;
-    MessageLog messages;
+    mutable MessageLog messages;
 
     // Pages count from 0 here. Whatever else in the document names a page follows when pages come, go or move.
     int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
@@ -99,6 +105,7 @@ class TTavroPdfDoc : public LObject {
     OutputRecords output;
     ConformanceRecords conformance;
     SigningRecords signing;
+    mutable HandedOut handedOut;  // by the one thread that asks
 
     // The handle for a (kind, index) pair: the same one each time.
     FieldDescriptor& Descriptor(int32_t kind, int32_t index);

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/cos/object_source.h"
-#include "engine/cos/stream.h"
 #include "engine/document/source_page.h"
 
 namespace tavro {
@@ -21,12 +20,13 @@ class ImportSource {
     virtual ~ImportSource() = default;
     // Brings the annotations and form fields of a source page into the document, onto the page at `pageIndex`.
     virtual void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
+    // Called when the last of the waiting pages has its annotations.
+    virtual void FinishAnnotations(TTavroPdfDoc& doc) = 0;
     // Copies what no record of the document holds: the rest of the catalogue, of the form and of the layer settings.
     virtual void ImportOtherEntries(TTavroPdfDoc& doc) = 0;
 
     const uint32_t id;  // never used twice in a process
     std::string path;   // empty when it came from memory
-    IPtr<IPdfStream> stream;
     std::unique_ptr<PdfParserContext> parser;
     std::unique_ptr<IPdfImportSink> sink;
     std::unique_ptr<DocImporter> importer;
@@ -50,7 +50,7 @@ struct ImportRecords {
     std::vector<int32_t> pendingPages;  // page indices whose annotations are still to come
     size_t pendingCursor = 0;
     bool processingPending = false;
-    std::vector<std::shared_ptr<ImportSource>> sources;  // those from which something came
+    std::vector<std::shared_ptr<ImportSource>> sources;  // the current one and those that something depends on
     std::vector<PagePlaceholder> closedPlaceholders;     // of sources that are gone
 };
 

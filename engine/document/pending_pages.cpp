@@ -32,6 +32,7 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
     if (import.pendingCursor == import.pendingPages.size()) {
         import.pendingPages.clear();
         import.pendingCursor = 0;
+        for (const std::shared_ptr<ImportSource>& source : import.sources) source->FinishAnnotations(doc);
     }
     return doc.pendingPageCount;
 }
