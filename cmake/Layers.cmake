@@ -4,7 +4,8 @@
 # library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
 # library that owns it is linked, and not otherwise.
 
-set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion)
+# g++ 12 sees overlapping copies in every "text" + string.
+set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
 if(WARNINGS_AS_ERRORS)
   list(APPEND OWN_WARNINGS -Werror)
 endif()
@@ -17,7 +18,7 @@ endfunction()
 function(targets_of OUT)
   set(result)
   foreach(item IN LISTS ARGN)
-    if(item MATCHES "^(engine|platform)/")  # a folder, with or without sources yet
+    if(item MATCHES "^(engine|platform|app)/")  # a folder, with or without sources yet
       target_of(${item} item)
     endif()
     list(APPEND result ${item})

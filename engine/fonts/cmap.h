@@ -36,23 +36,26 @@ class CMap {
 
     std::string registry, ordering;
     int32_t supplement = 0, wMode = 0;
-    float cmapVersion = 1;
 
   private:
-    friend class CMapReader;
+    friend std::shared_ptr<const CMap> ParseCMap(std::string_view, std::shared_ptr<const CMap>);
     struct CidRange {
         uint32_t low, high, firstCid;
     };
+    static const CidRange* Find(const std::vector<CidRange>& ranges, uint32_t code);
+    void ReadHeader(std::string_view text);
+    void ReadEntries(std::string_view text);
     int LengthOfCode(std::string_view rest) const;
+    void PrepareLengths();
 
-    std::vector<CodespaceRange> codespaceRanges_;  // with those of the parent
-    std::vector<CidRange> singles_, ranges_;       // by code
+    std::vector<CodespaceRange> codespaceRanges_;  // those of the parent first
+    std::vector<CidRange> singles_, ranges_;       // by code; a single one goes before a range
     std::shared_ptr<const CMap> parent_;           // for the codes that have no entry here
     uint8_t lengthByFirstByte_[256] = {};          // 0: the other bytes decide too
 };
 
-// A predefined CMap, read once and shared. Null for any other name, "Identity-H" and "Identity-V" among them: their CIDs
-// are the two-byte codes themselves.
+// A predefined CMap, read once and shared. Null for any other name, "Identity-H" and "Identity-V" among them: their
+// CIDs are the two-byte codes themselves.
 std::shared_ptr<const CMap> LoadCMap(std::string_view name);
 
 // A CMap that a document carries as a stream. `parent` is what its /UseCMap stream came to; a CMap that it uses by name

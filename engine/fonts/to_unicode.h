@@ -21,10 +21,15 @@ class CodeTextMap {
     bool Empty() const { return entries_.empty(); }
 
   private:
-    friend class ToUnicodeReader;
+    friend CodeTextMap ParseToUnicodeText(std::string_view);
+    friend std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view);
     struct Entry {
         uint32_t code, start, length;
     };
+    void Add(uint32_t code, std::u16string_view text);
+    void AddRange(uint32_t low, uint32_t high, std::u16string text);
+    void Sort();
+    void DropVariationSelectors();
     std::u16string_view TextOf(const Entry& entry) const {
         return std::u16string_view(texts_).substr(entry.start, entry.length);
     }
