@@ -4,7 +4,8 @@
 # library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
 # library that owns it is linked, and not otherwise.
 
-set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion)
+# g++ 12 sees overlapping copies in every "text" + string.
+set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
 if(WARNINGS_AS_ERRORS)
   list(APPEND OWN_WARNINGS -Werror)
 endif()

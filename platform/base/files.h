@@ -19,7 +19,8 @@ bool SamePath(const std::string& a, const std::string& b);
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
 // Writes a file so that the old one stays until the new one is complete on disk: a temporary file beside the target,
-// every write checked, flushed, renamed over it. Symbolic links are followed; mode and owner are kept.
+// every write checked, flushed, renamed over it. Symbolic links are followed; mode and owner are kept. A device or a
+// pipe is written straight away. After the first failure nothing more is written.
 class SafeFileWriter {
   public:
     explicit SafeFileWriter(const std::string& target);
@@ -33,9 +34,11 @@ class SafeFileWriter {
     const std::string& Error() const { return error_; }  // in plain words, after a failure
 
   private:
+    void Open();
+    void Fail(int error);
+
     std::string target_, temporary_, error_;
     int file_ = -1;
-    bool failed_ = false;
 };
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);

@@ -13,14 +13,18 @@ struct JpegInfo {
     int adobeTransform = -1;  // -1 without the marker
 };
 
+// No picture of any format is decoded beyond this size: a few bytes can claim gigabytes.
+constexpr uint64_t kMaxPicturePixels = 67'108'864;
+
 struct JpegPicture {
     uint32_t width = 0, height = 0;
     int components = 0;  // 1 grey, 3 RGB, 4 CMYK
     std::vector<uint8_t> samples;
 };
 
-// What becomes of the colours: `Native` gives 1 grey, 3 RGB or 4 CMYK components as the picture holds them (CMYK with 255
-// for full ink); `Rgb` always three.
+// What becomes of the colours. `Native`: the components that the picture holds, 1 grey, 3 RGB or 4 CMYK; CMYK samples
+// as they are stored, since a PDF says by /Decode when they are inverted. `Rgb`: always three, for a picture by itself:
+// there the Adobe marker says that CMYK samples are inverted.
 enum class JpegColours { Native, Rgb };
 
 bool ReadJpegInfo(std::string_view data, JpegInfo& info);

@@ -75,4 +75,26 @@ std::u16string DecodeUtf8(std::string_view bytes) {
     return result;
 }
 
+std::string Utf16ToUtf8(const char16_t* units, size_t count) {
+    return units ? EncodeUtf8({units, count}) : "";
+}
+
+std::u16string Utf8CStringToWide(const char* text) {
+    return text ? DecodeUtf8(text) : u"";
+}
+
+std::u16string DecodePdfTextBytes(std::string_view bytes) {
+    const bool isWide = bytes.starts_with("\xFE\xFF");
+    const size_t unitSize = isWide ? 2 : 1;
+    if (isWide) bytes.remove_prefix(2);
+    std::u16string result;
+    for (size_t i = 0; i + unitSize <= bytes.size(); i += unitSize) {
+        int unit = static_cast<uint8_t>(bytes[i]);
+        if (isWide) unit = unit << 8 | static_cast<uint8_t>(bytes[i + 1]);
+        if (unit == 0) break;
+        result.push_back(static_cast<char16_t>(unit));
+    }
+    return result;
+}
+
 }  // namespace base

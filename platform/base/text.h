@@ -10,6 +10,14 @@ std::string EncodeUtf8(std::u16string_view text);
 // UTF-8 to UTF-16. A byte that begins no sequence, or one cut short, becomes U+FFFD and decoding goes on behind it.
 std::u16string DecodeUtf8(std::string_view bytes);
 
+// For callers that have a pointer; null is empty text.
+std::string Utf16ToUtf8(const char16_t* units, size_t count);
+std::u16string Utf8CStringToWide(const char* text);
+
+// A PDF text string as the annotation clipboard holds it: UTF-16 behind its mark, otherwise a character for each byte.
+// The text ends at its first zero.
+std::u16string DecodePdfTextBytes(std::string_view bytes);
+
 // The first code point at `position` (a lone surrogate stands for itself); moves the position behind it.
 char32_t NextCodePoint(std::u16string_view text, size_t& position);
 void AppendCodePoint(std::u16string& text, char32_t codePoint);

@@ -1,0 +1,61 @@
+// pack_data MANIFEST OUT: packs the files that the manifest names (a name, a tab and a path on each line) into one.
+//
+// The result begins with the number of files. For each follow the length of its name (one byte), the name, the size of
+// its content, the size of its packed content and that content, a zlib stream by itself. Numbers have four bytes, the
+// highest first.
+
+#include <zlib.h>
+
+#include <cstdint>
+#include <fstream>
+#include <iostream>
+#include <iterator>
+#include <string>
+
+namespace {
+
+std::string Number(size_t value) {
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(static_cast<char>(value >> shift));
+    return bytes;
+}
+
+std::string Pack(const std::string& content) {
+    std::string packed(compressBound(content.size()), '\0');
+    uLongf size = packed.size();
+    if (compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(content.data()),
+                  content.size(), Z_BEST_COMPRESSION) != Z_OK) {
+        return {};
+    }
+    packed.resize(size);
+    return packed;
+}
+
+int Fail(const std::string& what) {
+    std::cerr << "pack_data: " << what << "\n";
+    return 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count != 3) return Fail("usage: pack_data MANIFEST OUT");
+    std::ifstream manifest(arguments[1]);
+    std::string packedFiles, line;
+    size_t files = 0;
+    while (std::getline(manifest, line)) {
+        const size_t tab = line.find('\t');
+        if (tab == std::string::npos || tab > 255) return Fail("no name in: " + line);
+        std::ifstream file(line.substr(tab + 1), std::ios::binary);
+        const std::string content{std::istreambuf_iterator<char>(file), {}};
+        const std::string packed = Pack(content);
+        if (!file || content.empty() || packed.empty()) return Fail("cannot pack " + line.substr(tab + 1));
+        packedFiles += static_cast<char>(tab) + line.substr(0, tab);
+        packedFiles += Number(content.size()) + Number(packed.size()) + packed;
+        ++files;
+    }
+    std::ofstream out(arguments[2], std::ios::binary);
+    out << Number(files) << packedFiles;
+    out.close();
+    return out && files > 0 ? 0 : Fail(std::string("cannot write ") + arguments[2]);
+}

@@ -1,0 +1,104 @@
+#include "engine/fonts/to_unicode.h"
+
+#include <algorithm>
+
+#include "engine/data/predefined_cmaps.h"
+#include "engine/fonts/cmap_text.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// A font has at most 65,536 codes, and a range may be written again and again.
+constexpr size_t kMaxEntries = 1 << 20;
+
+}  // namespace
+
+void CodeTextMap::Add(uint32_t code, std::u16string_view text) {
+    if (entries_.size() >= kMaxEntries) return;
+    entries_.push_back({code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())});
+    texts_ += text;
+}
+
+void CodeTextMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {
+    if (high < low || high - low >= 0x10000 || text.empty()) return;
+    for (uint32_t step = 0; step <= high - low && entries_.size() < kMaxEntries; ++step, ++text.back()) {
+        Add(low + step, text);
+    }
+}
+
+// Of several entries for one code the last one counts.
+void CodeTextMap::Sort() {
+    std::stable_sort(entries_.begin(), entries_.end(), [](auto& a, auto& b) { return a.code < b.code; });
+    const auto kept =
+        std::unique(entries_.rbegin(), entries_.rend(), [](auto& a, auto& b) { return a.code == b.code; });
+    entries_.erase(entries_.begin(), kept.base());
+    entries_.shrink_to_fit();
+}
+
+// Collections tell shapes of one character apart by a variation selector. In text it would only hide the character from
+// a search.
+void CodeTextMap::DropVariationSelectors() {
+    for (Entry& entry : entries_) {
+        const std::u16string_view text = TextOf(entry);
+        const bool isShort = text.size() > 1 && text.back() >= 0xFE00 && text.back() <= 0xFE0F;
+        const bool isLong = text.size() > 2 && text[text.size() - 2] == 0xDB40 && text.back() >= 0xDD00;
+        entry.length -= isLong ? 2 : isShort ? 1 : 0;
+    }
+}
+
+std::u16string_view CodeTextMap::Text(uint32_t code) const {
+    const auto found = std::lower_bound(entries_.begin(), entries_.end(), code,
+                                        [](const Entry& entry, uint32_t value) { return entry.code < value; });
+    return found != entries_.end() && found->code == code ? TextOf(*found) : std::u16string_view();
+}
+
+int32_t CodeTextMap::Lookup(uint32_t code) const {
+    const std::u16string_view text = Text(code);
+    size_t position = 0;
+    return text.empty() ? -1 : static_cast<int32_t>(base::NextCodePoint(text, position));
+}
+
+std::optional<uint32_t> CodeTextMap::CodeOf(std::u16string_view text) const {
+    for (const Entry& entry : entries_) {
+        if (TextOf(entry) == text) return entry.code;
+    }
+    return std::nullopt;
+}
+
+CodeTextMap ParseToUnicodeText(std::string_view text) {
+    CodeTextMap map;
+    uint32_t low = 0, high = 0;
+    int ignored = 0;
+    std::u16string target;
+    ForEachCMapSection(text, "bfchar", [&](CMapSection& section) {
+        while (section.TakeHex(low, ignored) && section.TakeText(target)) map.Add(low, target);
+    });
+    ForEachCMapSection(text, "bfrange", [&](CMapSection& section) {
+        while (section.TakeHex(low, ignored) && section.TakeHex(high, ignored)) {
+            if (section.Take('[')) {
+                for (uint32_t code = low; section.TakeText(target); ++code) map.Add(code, target);
+                section.Take(']');
+            } else if (section.TakeText(target)) {
+                map.AddRange(low, high, target);
+            } else {
+                break;
+            }
+        }
+    });
+    map.Sort();
+    return map;
+}
+
+std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view ordering) {
+    static SharedByName<CodeTextMap> loaded;
+    return loaded.Get(ordering, [&]() -> std::shared_ptr<const CodeTextMap> {
+        const std::string_view text = LoadPredefinedCMapText("Adobe-" + std::string(ordering) + "-UCS2");
+        if (text.empty()) return nullptr;
+        auto map = std::make_shared<CodeTextMap>(ParseToUnicodeText(text));
+        map->DropVariationSelectors();
+        return map;
+    });
+}
+
+}  // namespace tavro

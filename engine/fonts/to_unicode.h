@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tavro {
+
+// The text behind codes or CIDs. Immutable once read; any number of threads.
+class CodeTextMap {
+  public:
+    // Empty when the code is unknown; lives as long as the map.
+    std::u16string_view Text(uint32_t code) const;
+    // The first character of that text, or -1.
+    int32_t Lookup(uint32_t code) const;
+    // The lowest code with exactly this text. Looks through the whole map.
+    std::optional<uint32_t> CodeOf(std::u16string_view text) const;
+    bool Empty() const { return entries_.empty(); }
+
+  private:
+    friend CodeTextMap ParseToUnicodeText(std::string_view);
+    friend std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view);
+    struct Entry {
+        uint32_t code, start, length;
+    };
+    void Add(uint32_t code, std::u16string_view text);
+    void AddRange(uint32_t low, uint32_t high, std::u16string text);
+    void Sort();
+    void DropVariationSelectors();
+    std::u16string_view TextOf(const Entry& entry) const {
+        return std::u16string_view(texts_).substr(entry.start, entry.length);
+    }
+
+    std::vector<Entry> entries_;  // by code
+    std::u16string texts_;
+};
+
+// Reads the text of a /ToUnicode stream, however broken: what makes no sense is passed over.
+CodeTextMap ParseToUnicodeText(std::string_view text);
+
+// From the CIDs of a character collection, named by its ordering ("GB1", "CNS1", "Japan1", "Korea1"); read once and
+// shared. Null for any other.
+std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view ordering);
+
+}  // namespace tavro

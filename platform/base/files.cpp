@@ -1,0 +1,230 @@
+#include "platform/base/files.h"
+
+#include <fcntl.h>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <utility>
+
+#include "platform/base/numbers.h"
+#include "platform/base/system.h"
+
+namespace base {
+namespace {
+
+constexpr std::string_view kSeparators = "/\\";
+
+std::string ErrorText(int error) {
+    const char* text = strerrordesc_np(error);
+    return text ? text : "Unknown error";
+}
+
+// Where a symbolic link leads, also when nothing is there yet.
+std::string FollowLinks(std::string path) {
+    constexpr int kMostLinks = 40;
+    for (int i = 0; i < kMostLinks; ++i) {
+        char link[PATH_MAX];
+        const ssize_t length = readlink(path.c_str(), link, sizeof link);
+        if (length <= 0) break;
+        const std::string next(link, static_cast<size_t>(length));
+        const size_t slash = path.rfind('/');
+        path = next.starts_with('/') || slash == std::string::npos ? next : path.substr(0, slash + 1) + next;
+    }
+    return path;
+}
+
+// A hidden name beside the target that nobody can guess. The target's own name is left out: it may be as long as a
+// name can be.
+std::string NameBeside(const std::string& target) {
+    uint64_t number = 0;
+    if (!RandomBytes(&number, sizeof number)) return {};
+    return target.substr(0, target.rfind('/') + 1) + ".~" + FormatInteger(static_cast<int64_t>(number >> 1)) + ".tmp";
+}
+
+void FlushFolderOf(const std::string& path) {
+    const size_t slash = path.rfind('/');
+    const std::string folder = slash == std::string::npos ? "." : path.substr(0, slash + 1);
+    const int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (handle < 0) return;
+    fsync(handle);  // some file systems have no such thing for folders
+    close(handle);
+}
+
+std::string HomeFolder() {
+    if (const char* home = getenv("HOME"); home && *home) return home;
+    const passwd* user = getpwuid(getuid());
+    return user ? user->pw_dir : "/tmp";
+}
+
+std::string UserFolder(const char* variable, const char* usual) {
+    const char* value = getenv(variable);
+    const std::string parent = value && *value == '/' ? std::string(value) : JoinPath(HomeFolder(), usual);
+    std::string folder = JoinPath(parent, "RirerIredor");
+    std::error_code ignored;
+    std::filesystem::create_directories(parent, ignored);
+    mkdir(folder.c_str(), 0700);
+    return folder;
+}
+
+}  // namespace
+
+std::string FileName(std::string_view path) {
+    return std::string(path.substr(path.find_last_of(kSeparators) + 1));
+}
+
+std::string Directory(std::string_view path) {
+    const size_t separator = path.find_last_of(kSeparators);
+    if (separator == std::string_view::npos) return ".";
+    return std::string(path.substr(0, std::max<size_t>(separator, 1)));
+}
+
+std::string Extension(std::string_view path) {
+    const std::string name = FileName(path);
+    const size_t dot = name.rfind('.');
+    if (dot == std::string::npos || dot == 0 || dot + 1 == name.size()) return {};
+    return ToLowerAscii(std::string_view(name).substr(dot));
+}
+
+std::string JoinPath(std::string_view directory, std::string_view name) {
+    std::string result(directory);
+    if (!result.empty() && kSeparators.find(result.back()) == std::string_view::npos) result += '/';
+    return result.append(name);
+}
+
+bool FileExists(const std::string& path) {
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && !S_ISDIR(status.st_mode);
+}
+
+bool SamePath(const std::string& a, const std::string& b) {
+    struct stat first, second;
+    if (stat(a.c_str(), &first) != 0 || stat(b.c_str(), &second) != 0) return a == b;
+    return first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+}
+
+std::optional<std::string> ReadWholeFile(const std::string& path) {
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0) return std::nullopt;
+    struct stat status;
+    const size_t expected = fstat(file, &status) == 0 && status.st_size > 0 ? static_cast<size_t>(status.st_size) : 0;
+    std::string content;
+    size_t filled = 0;
+    for (;;) {
+        // One byte more than expected tells the end of the file without growing.
+        if (filled == content.size()) content.resize(std::max(expected + 1, filled * 2 + 4096));
+        const ssize_t count = read(file, content.data() + filled, content.size() - filled);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) {
+            close(file);
+            return std::nullopt;
+        }
+        if (count == 0) break;
+        filled += static_cast<size_t>(count);
+    }
+    close(file);
+    content.resize(filled);
+    return content;
+}
+
+SafeFileWriter::SafeFileWriter(const std::string& target) : target_(target) {
+    Open();
+}
+
+void SafeFileWriter::Open() {
+    struct stat status;
+    const bool exists = stat(target_.c_str(), &status) == 0;
+    if (exists && S_ISDIR(status.st_mode)) return Fail(EISDIR);
+    // Renaming would replace even a file that may not be written.
+    if (exists && access(target_.c_str(), W_OK) != 0) return Fail(errno);
+    if (exists && !S_ISREG(status.st_mode)) {
+        temporary_ = target_;
+        file_ = open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+        return file_ < 0 ? Fail(errno) : void();
+    }
+    target_ = FollowLinks(target_);
+    temporary_ = NameBeside(target_);
+    if (temporary_.empty()) return Fail(EAGAIN);
+    file_ = open(temporary_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
+    if (file_ < 0) return Fail(errno);
+    if (!exists) return;
+    // Only root can give a file away. Without that right it becomes the writer's own and loses what ran as its owner.
+    mode_t mode = status.st_mode & 07777;
+    if (fchown(file_, status.st_uid, status.st_gid) != 0) mode &= 0777;
+    if (fchmod(file_, mode) != 0) Fail(errno);
+}
+
+SafeFileWriter::~SafeFileWriter() {
+    if (file_ < 0) return;
+    close(file_);
+    if (temporary_ != target_) unlink(temporary_.c_str());
+}
+
+void SafeFileWriter::Fail(int error) {
+    if (error_.empty()) error_ = "Cannot write " + target_ + ": " + ErrorText(error);
+}
+
+bool SafeFileWriter::Write(const void* data, uint64_t size) {
+    const auto* next = static_cast<const char*>(data);
+    while (size > 0 && error_.empty()) {
+        const ssize_t count = write(file_, next, static_cast<size_t>(std::min<uint64_t>(size, 1 << 30)));
+        if (count < 0 && errno == EINTR) continue;
+        if (count <= 0) {
+            Fail(count == 0 ? ENOSPC : errno);
+            break;
+        }
+        next += count;
+        size -= static_cast<uint64_t>(count);
+    }
+    return error_.empty();
+}
+
+bool SafeFileWriter::Commit() {
+    if (!error_.empty() || file_ < 0) return false;
+    if (temporary_ == target_) {
+        if (close(std::exchange(file_, -1)) != 0) Fail(errno);
+        return error_.empty();
+    }
+    if (fsync(file_) != 0) Fail(errno);
+    if (close(std::exchange(file_, -1)) != 0) Fail(errno);
+    if (error_.empty() && rename(temporary_.c_str(), target_.c_str()) != 0) Fail(errno);
+    if (!error_.empty()) {
+        unlink(temporary_.c_str());
+        return false;
+    }
+    FlushFolderOf(target_);
+    return true;
+}
+
+bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error) {
+    SafeFileWriter writer(path);
+    const bool done = writer.Write(data.data(), data.size()) && writer.Commit();
+    if (error) *error = writer.Error();
+    return done;
+}
+
+TemporaryFolder::TemporaryFolder() {
+    const char* parent = getenv("TMPDIR");
+    std::string pattern = JoinPath(parent && *parent == '/' ? parent : "/tmp", "RirerIredor-XXXXXX");
+    if (mkdtemp(pattern.data())) path_ = pattern;
+}
+
+TemporaryFolder::~TemporaryFolder() {
+    std::error_code ignored;
+    if (!path_.empty()) std::filesystem::remove_all(path_, ignored);
+}
+
+std::string ConfigFolder() {
+    return UserFolder("XDG_CONFIG_HOME", ".config");
+}
+std::string CacheFolder() {
+    return UserFolder("XDG_CACHE_HOME", ".cache");
+}
+
+}  // namespace base

@@ -1,0 +1,191 @@
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_ADVANCES_H
+#include FT_OUTLINE_H
+#include FT_TRUETYPE_TABLES_H
+
+#include <mutex>
+#include <utility>
+
+#include "platform/base/system_fonts.h"
+
+namespace base {
+namespace {
+
+// FreeType lets threads use different faces of one library, but only one at a time may open or close them.
+std::mutex libraryLock;
+
+FT_Library Library() {
+    static const FT_Library library = [] {
+        FT_Library made = nullptr;
+        return FT_Init_FreeType(&made) == 0 ? made : nullptr;
+    }();
+    return library;
+}
+
+constexpr FT_Int32 kUnscaled = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
+
+GlyphOutline& Target(void* user) {
+    return *static_cast<GlyphOutline*>(user);
+}
+
+template <class... Points>
+int Add(void* user, OutlineVerb verb, Points... points) {
+    Target(user).verbs.push_back(verb);
+    for (const FT_Vector* point : {points...}) {
+        Target(user).points.push_back(static_cast<double>(point->x));
+        Target(user).points.push_back(static_cast<double>(point->y));
+    }
+    return 0;
+}
+
+const FT_Outline_Funcs kOutlineSteps = {
+    .move_to = [](const FT_Vector* to, void* user) { return Add(user, OutlineVerb::Move, to); },
+    .line_to = [](const FT_Vector* to, void* user) { return Add(user, OutlineVerb::Line, to); },
+    .conic_to = [](const FT_Vector* control, const FT_Vector* to,
+                   void* user) { return Add(user, OutlineVerb::Quad, control, to); },
+    .cubic_to = [](const FT_Vector* first, const FT_Vector* second, const FT_Vector* to,
+                   void* user) { return Add(user, OutlineVerb::Cubic, first, second, to); },
+    .shift = 0,
+    .delta = 0,
+};
+
+double AverageWidthOf(FT_Face face) {
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    if (os2 && os2->xAvgCharWidth > 0) return os2->xAvgCharWidth;
+    double sum = 0;
+    int count = 0;
+    for (FT_ULong letter = 'a'; letter <= 'z'; ++letter) {
+        FT_Fixed advance = 0;
+        const FT_UInt glyph = FT_Get_Char_Index(face, letter);
+        if (glyph == 0 || FT_Get_Advance(face, glyph, kUnscaled, &advance) != 0) continue;
+        sum += static_cast<double>(advance);
+        ++count;
+    }
+    return count > 0 ? sum / count : face->max_advance_width;
+}
+
+}  // namespace
+
+// A FreeType face serves one thread at a time. Each call borrows one that is idle, and opens another on the same data
+// only when all are busy, so that threads never wait while a glyph is loaded.
+struct FontFace::State {
+    std::string path, data;  // one of them
+    int faceIndex = 0;
+    double unitsPerEm = 0, ascent = 0, descent = 0, averageWidth = 0;
+    std::mutex lock;
+    std::vector<FT_Face> idle;
+
+    ~State() {
+        std::lock_guard guard(libraryLock);
+        for (FT_Face face : idle) FT_Done_Face(face);
+    }
+
+    FT_Face OpenFace() {
+        std::lock_guard guard(libraryLock);
+        FT_Face face = nullptr;
+        if (!Library()) return nullptr;
+        const FT_Error error = path.empty()
+                                   ? FT_New_Memory_Face(Library(), reinterpret_cast<const FT_Byte*>(data.data()),
+                                                        static_cast<FT_Long>(data.size()), faceIndex, &face)
+                                   : FT_New_Face(Library(), path.c_str(), faceIndex, &face);
+        if (error != 0) return nullptr;
+        // Without a Unicode table FreeType selects none.
+        if (!face->charmap && face->num_charmaps > 0) FT_Set_Charmap(face, face->charmaps[0]);
+        return face;
+    }
+
+    FT_Face Take() {
+        {
+            std::lock_guard guard(lock);
+            if (!idle.empty()) {
+                FT_Face face = idle.back();
+                idle.pop_back();
+                return face;
+            }
+        }
+        return OpenFace();
+    }
+
+    void Return(FT_Face face) {
+        std::lock_guard guard(lock);
+        idle.push_back(face);
+    }
+
+    template <class Result, class Use>
+    Result With(Result otherwise, Use&& use) {
+        FT_Face face = Take();
+        if (!face) return otherwise;
+        Result result = use(face);
+        Return(face);
+        return result;
+    }
+
+    bool ReadMetrics() {
+        return With(false, [&](FT_Face face) {
+            if (!FT_IS_SCALABLE(face) || face->units_per_EM == 0) return false;
+            unitsPerEm = face->units_per_EM;
+            ascent = face->ascender;
+            descent = face->descender;
+            averageWidth = AverageWidthOf(face);
+            return true;
+        });
+    }
+};
+
+FontFace::FontFace() : state_(std::make_unique<State>()) {}
+FontFace::~FontFace() = default;
+
+std::shared_ptr<FontFace> FontFace::Open(const FontFile& file) {
+    std::shared_ptr<FontFace> result(new FontFace);
+    result->state_->path = file.path;
+    result->state_->faceIndex = file.faceIndex;
+    return !file.path.empty() && result->state_->ReadMetrics() ? result : nullptr;
+}
+
+std::shared_ptr<FontFace> FontFace::FromMemory(std::string data, int faceIndex) {
+    std::shared_ptr<FontFace> result(new FontFace);
+    result->state_->data = std::move(data);
+    result->state_->faceIndex = faceIndex;
+    return result->state_->ReadMetrics() ? result : nullptr;
+}
+
+uint32_t FontFace::GlyphForCharacter(char32_t character) const {
+    return state_->With(uint32_t{0}, [&](FT_Face face) {
+        uint32_t glyph = FT_Get_Char_Index(face, character);
+        const bool isSymbol = face->charmap && face->charmap->encoding == FT_ENCODING_MS_SYMBOL;
+        if (glyph == 0 && isSymbol && character < 0x100) glyph = FT_Get_Char_Index(face, 0xF000 + character);
+        return glyph;
+    });
+}
+
+double FontFace::Advance(uint32_t glyph) const {
+    return state_->With(0.0, [&](FT_Face face) {
+        FT_Fixed advance = 0;
+        return FT_Get_Advance(face, glyph, kUnscaled, &advance) == 0 ? static_cast<double>(advance) : 0.0;
+    });
+}
+
+bool FontFace::Outline(uint32_t glyph, GlyphOutline& outline) const {
+    outline.verbs.clear();
+    outline.points.clear();
+    return state_->With(false, [&](FT_Face face) {
+        if (FT_Load_Glyph(face, glyph, kUnscaled) != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return false;
+        return FT_Outline_Decompose(&face->glyph->outline, &kOutlineSteps, &outline) == 0;
+    });
+}
+
+double FontFace::UnitsPerEm() const {
+    return state_->unitsPerEm;
+}
+double FontFace::Ascent() const {
+    return state_->ascent;
+}
+double FontFace::Descent() const {
+    return state_->descent;
+}
+double FontFace::AverageWidth() const {
+    return state_->averageWidth;
+}
+
+}  // namespace base

@@ -1,0 +1,116 @@
+#include "platform/base/system_fonts.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include "platform/base/numbers.h"
+
+namespace base {
+namespace {
+
+struct PatternDeleter {
+    void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
+};
+using Pattern = std::unique_ptr<FcPattern, PatternDeleter>;
+
+// Read once for the life of the program: it takes some milliseconds, and fontconfig may be asked from any thread.
+FcConfig* Configuration() {
+    static FcConfig* const configuration = FcInitLoadConfigAndFonts();
+    return configuration;
+}
+
+const FcChar8* Bytes(const char* text) {
+    return reinterpret_cast<const FcChar8*>(text);
+}
+
+Pattern NewPattern(std::string_view family, bool bold, bool italic) {
+    Pattern pattern(FcPatternCreate());
+    if (!family.empty()) FcPatternAddString(pattern.get(), FC_FAMILY, Bytes(std::string(family).c_str()));
+    FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    // Fonts of pictures have no outlines.
+    FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
+    FcPatternAddBool(pattern.get(), FC_COLOR, FcFalse);
+    return pattern;
+}
+
+Pattern Match(FcPattern* wanted) {
+    if (!Configuration()) return nullptr;
+    FcConfigSubstitute(Configuration(), wanted, FcMatchPattern);
+    FcDefaultSubstitute(wanted);
+    FcResult result;
+    return Pattern(FcFontMatch(Configuration(), wanted, &result));
+}
+
+// A font has its family's name in several languages; the English one comes first.
+std::string FamilyName(FcPattern* font) {
+    FcChar8 *name = nullptr, *language = nullptr;
+    for (int i = 0; FcPatternGetString(font, FC_FAMILYLANG, i, &language) == FcResultMatch; ++i) {
+        const bool isEnglish = std::string_view(reinterpret_cast<char*>(language)) == "en";
+        if (isEnglish && FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch) {
+            return reinterpret_cast<char*>(name);
+        }
+    }
+    return FcPatternGetString(font, FC_FAMILY, 0, &name) == FcResultMatch ? reinterpret_cast<char*>(name) : "";
+}
+
+bool HasFamily(FcPattern* font, std::string_view family) {
+    FcChar8* name = nullptr;
+    for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
+        if (EqualsIgnoreCase(reinterpret_cast<char*>(name), family)) return true;
+    }
+    return false;
+}
+
+std::optional<FontFile> Describe(FcPattern* font) {
+    FcChar8* path = nullptr;
+    if (!font || FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return std::nullopt;
+    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
+    FontFile file;
+    file.path = reinterpret_cast<char*>(path);
+    file.family = FamilyName(font);
+    FcPatternGetInteger(font, FC_INDEX, 0, &file.faceIndex);
+    FcPatternGetInteger(font, FC_WEIGHT, 0, &weight);
+    FcPatternGetInteger(font, FC_SLANT, 0, &slant);
+    file.bold = weight >= FC_WEIGHT_DEMIBOLD;
+    file.italic = slant >= FC_SLANT_ITALIC;
+    return file;
+}
+
+}  // namespace
+
+std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact) {
+    const Pattern found = Match(NewPattern(family, bold, italic).get());
+    if (!found || (exact && !HasFamily(found.get(), family))) return std::nullopt;
+    return Describe(found.get());
+}
+
+std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic) {
+    const Pattern wanted = NewPattern(family, bold, italic);
+    FcCharSet* characters = FcCharSetCreate();
+    FcCharSetAddChar(characters, character);
+    FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);  // weighs more than the family
+    FcCharSetDestroy(characters);
+    const Pattern found = Match(wanted.get());
+    FcCharSet* covered = nullptr;
+    const bool has = found && FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &covered) == FcResultMatch &&
+                     FcCharSetHasChar(covered, character);
+    return has ? Describe(found.get()) : std::nullopt;
+}
+
+std::vector<FontFile> ListSystemFonts() {
+    std::vector<FontFile> result;
+    if (!Configuration()) return result;
+    const Pattern wanted(FcPatternCreate());
+    FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
+    FcObjectSet* properties =
+        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_FAMILYLANG, FC_WEIGHT, FC_SLANT, nullptr);
+    FcFontSet* fonts = FcFontList(Configuration(), wanted.get(), properties);
+    FcObjectSetDestroy(properties);
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        if (auto file = Describe(fonts->fonts[i])) result.push_back(std::move(*file));
+    }
+    if (fonts) FcFontSetDestroy(fonts);
+    return result;
+}
+
+}  // namespace base
