@@ -155,6 +155,7 @@ constexpr UINT LVM_SETBKCOLOR = 0x1001, LVM_GETITEMCOUNT = 0x1004, LVM_DELETEITE
                LVM_SETITEMTEXTW = 0x1074;
 constexpr LPARAM LVNI_SELECTED = 0x0002;
 constexpr UINT LVN_ITEMCHANGED = UINT32_MAX - 100, LVN_ITEMACTIVATE = UINT32_MAX - 113;
+// A double click is NM_DBLCLK, Enter on an item LVN_ITEMACTIVATE: whoever handles both acts once.
 struct NMLISTVIEW {  // of LVN_ITEMCHANGED, NM_CLICK, NM_DBLCLK and NM_RCLICK; iItem is -1 beside the items
     NMHDR hdr;
     int iItem, iSubItem;

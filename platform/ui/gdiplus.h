@@ -1,7 +1,8 @@
 #pragma once
 
 // Antialiased shapes, the flat calls. A graphics object draws through a device context with that context's clipping and
-// origin and must be deleted before it. Colours are 0xAARRGGBB, angles degrees clockwise.
+// origin and must be deleted before it. Fills reach from edge to edge of pixels, lines run through their middles: a
+// filled rectangle of 10 x 10 has its outline at 9 x 9. Colours are 0xAARRGGBB, angles degrees clockwise.
 
 #include "platform/ui/types.h"
 
