@@ -173,39 +173,19 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
 
 }  // namespace
 
-IPtr<IPdfObj> NewPdfNull() {
-    return IPtr<IPdfObj>(new PdfNullImpl);
-}
-IPtr<IPdfObj> NewPdfBool(bool value) {
-    return IPtr<IPdfObj>(new PdfBoolImpl(value));
-}
-IPtr<IPdfObj> NewPdfInt(int64_t value) {
-    return IPtr<IPdfObj>(new PdfIntImpl(value));
-}
-IPtr<IPdfObj> NewPdfReal(double value) {
-    return IPtr<IPdfObj>(new PdfRealImpl(value));
-}
-IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes) {
-    return IPtr<IPdfObj>(new PdfLitStrImpl(bytes));
-}
-IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes) {
-    return IPtr<IPdfObj>(new PdfHexStrImpl(bytes));
-}
-IPtr<IPdfObj> NewPdfName(const std::string& text) {
-    return IPtr<IPdfObj>(new PdfNameImpl(text));
-}
+IPtr<IPdfObj> NewPdfNull() { return IPtr<IPdfObj>(new PdfNullImpl); }
+IPtr<IPdfObj> NewPdfBool(bool value) { return IPtr<IPdfObj>(new PdfBoolImpl(value)); }
+IPtr<IPdfObj> NewPdfInt(int64_t value) { return IPtr<IPdfObj>(new PdfIntImpl(value)); }
+IPtr<IPdfObj> NewPdfReal(double value) { return IPtr<IPdfObj>(new PdfRealImpl(value)); }
+IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfLitStrImpl(bytes)); }
+IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfHexStrImpl(bytes)); }
+IPtr<IPdfObj> NewPdfName(const std::string& text) { return IPtr<IPdfObj>(new PdfNameImpl(text)); }
 IPtr<IPdfObj> NewPdfRef(int32_t objNum, uint16_t generation) {
     return IPtr<IPdfObj>(new PdfRefImpl(objNum, generation));
 }
-IPtr<IPdfArray> NewPdfArray() {
-    return IPtr<IPdfArray>(new PdfArrayImpl);
-}
-IPtr<IPdfDict> NewPdfDict() {
-    return IPtr<IPdfDict>(new PdfDictImpl);
-}
-IPtr<IPdfStreamObj> NewPdfStreamObj() {
-    return IPtr<IPdfStreamObj>(new PdfStreamObjImpl);
-}
+IPtr<IPdfArray> NewPdfArray() { return IPtr<IPdfArray>(new PdfArrayImpl); }
+IPtr<IPdfDict> NewPdfDict() { return IPtr<IPdfDict>(new PdfDictImpl); }
+IPtr<IPdfStreamObj> NewPdfStreamObj() { return IPtr<IPdfStreamObj>(new PdfStreamObjImpl); }
 
 bool GetBoolOr(const IPtr<IPdfObj>& object, bool fallback) {
     const auto* value = dynamic_cast<const IPdfBoolVal*>(object.get());
@@ -236,9 +216,7 @@ IPtr<IPdfArray> AsArray(const IPtr<IPdfObj>& object) {
     return IPtr<IPdfArray>(dynamic_cast<IPdfArray*>(object.get()));
 }
 
-IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object) {
-    return IPtr<IPdfDict>(dynamic_cast<IPdfDict*>(object.get()));
-}
+IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object) { return IPtr<IPdfDict>(dynamic_cast<IPdfDict*>(object.get())); }
 
 IPtr<IPdfStreamObj> AsStream(const IPtr<IPdfObj>& object) {
     return IPtr<IPdfStreamObj>(dynamic_cast<IPdfStreamObj*>(object.get()));

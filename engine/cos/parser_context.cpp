@@ -155,8 +155,7 @@ IPtr<IPdfObj> PdfParserContext::State::Load(int32_t objNum) {
     if (IPtr<IPdfObj> known = view->cache.Find(objNum)) return known;
     XrefEntry entry;
     if (!view->xref->Lookup(objNum, entry)) return {};
-    if (loading.size() == kMaxNestedLoads || std::find(loading.begin(), loading.end(), objNum) != loading.end())
-        return {};
+    if (loading.size() == kMaxNestedLoads || std::find(loading.begin(), loading.end(), objNum) != loading.end()) return {};
 
     loading.push_back(objNum);
     IPtr<IPdfObj> object = ReadAt(objNum, entry);
@@ -231,8 +230,7 @@ void PdfParserContext::State::IndexObjectStreams(const std::vector<int32_t>& str
         for (size_t i = 0; i < stream->Index().size(); ++i) {
             const int32_t objNum = stream->Index()[i].first;
             XrefEntry other;
-            if (view->xref->Lookup(objNum, other) && other.kind == XrefKind::InUse && other.offset > place.offset)
-                continue;
+            if (view->xref->Lookup(objNum, other) && other.kind == XrefKind::InUse && other.offset > place.offset) continue;
             if (XrefEntry* entry = view->xref->At(objNum)) {
                 *entry = {.offset = streamNum, .generation = static_cast<int32_t>(i), .kind = XrefKind::Compressed};
             }
@@ -290,12 +288,8 @@ IPtr<IPdfObj> PdfParserContext::Resolve(const IPtr<IPdfObj>& object) {
     return objNum || (object && object->Type() == kPdfRef) ? GetObject(objNum) : object;
 }
 
-IPtr<IPdfArray> PdfParserContext::ResolveArray(const IPtr<IPdfObj>& object) {
-    return AsArray(Resolve(object));
-}
-IPtr<IPdfDict> PdfParserContext::ResolveDict(const IPtr<IPdfObj>& object) {
-    return AsDict(Resolve(object));
-}
+IPtr<IPdfArray> PdfParserContext::ResolveArray(const IPtr<IPdfObj>& object) { return AsArray(Resolve(object)); }
+IPtr<IPdfDict> PdfParserContext::ResolveDict(const IPtr<IPdfObj>& object) { return AsDict(Resolve(object)); }
 
 IPtr<IPdfObj> PdfParserContext::ResolveKey(const IPtr<IPdfDict>& dict, const char* key) {
     return dict ? Resolve(dict->Get(key)) : IPtr<IPdfObj>();
@@ -309,9 +303,7 @@ IPtr<IPdfDict> PdfParserContext::GetTrailer() const {
     return hasTrailer ? state_->published.load()->xref->trailer : IPtr<IPdfDict>();
 }
 
-IPtr<IPdfDict> PdfParserContext::GetCatalog() {
-    return ResolveKeyDict(GetTrailer(), "Root");
-}
+IPtr<IPdfDict> PdfParserContext::GetCatalog() { return ResolveKeyDict(GetTrailer(), "Root"); }
 
 std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream) {
     ImageCodec ignored;
@@ -327,15 +319,9 @@ std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream, Imag
     return DecodeStreamFilters(object, resolve, this, &codec);
 }
 
-int32_t PdfParserContext::GetPageCount() {
-    return state_->pages.Count();
-}
-IPtr<IPdfDict> PdfParserContext::GetPageDict(int32_t index) {
-    return state_->pages.Page(index);
-}
-std::vector<int32_t> PdfParserContext::GetPageObjNums() {
-    return state_->pages.ObjectNumbers();
-}
+int32_t PdfParserContext::GetPageCount() { return state_->pages.Count(); }
+IPtr<IPdfDict> PdfParserContext::GetPageDict(int32_t index) { return state_->pages.Page(index); }
+std::vector<int32_t> PdfParserContext::GetPageObjNums() { return state_->pages.ObjectNumbers(); }
 
 bool PdfParserContext::GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1) {
     double* const corners[] = {&x0, &y0, &x1, &y1};
@@ -359,15 +345,9 @@ bool PdfParserContext::GetPageContents(int32_t index, std::string& out) {
     return true;
 }
 
-bool PdfParserContext::RepairMode() const {
-    return state_->repaired;
-}
-int32_t PdfParserContext::HeaderVersion() const {
-    return state_->headerVersion;
-}
-const SecurityHandlerState* PdfParserContext::Security() const {
-    return state_->security.get();
-}
+bool PdfParserContext::RepairMode() const { return state_->repaired; }
+int32_t PdfParserContext::HeaderVersion() const { return state_->headerVersion; }
+const SecurityHandlerState* PdfParserContext::Security() const { return state_->security.get(); }
 
 bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(state_->lock);

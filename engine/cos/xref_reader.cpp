@@ -13,9 +13,7 @@ namespace {
 
 constexpr size_t kMaxSections = 0xFFFF;
 
-IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) {
-    return object;
-}
+IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) { return object; }
 
 // Reads the chain of sections from the newest to the oldest. Within the newest section a later entry of a number wins;
 // an older section only adds numbers that no newer one names.
