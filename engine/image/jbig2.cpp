@@ -1,7 +1,6 @@
 #include "engine/image/jbig2.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <optional>
 
@@ -319,7 +318,7 @@ bool DecodeJbig2(std::string_view data, std::string_view globals, uint32_t width
     bits.resize(static_cast<size_t>(rowBytes * height));
     const size_t copied = std::min<size_t>(rowBytes, page.RowBytes());
     for (uint32_t y = 0; y < std::min(height, page.Height()); ++y) {
-        std::memcpy(bits.data() + y * rowBytes, page.Row(y), copied);
+        std::copy_n(page.Row(y), copied, bits.data() + y * rowBytes);
     }
     return true;
 }

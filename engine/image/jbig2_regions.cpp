@@ -255,7 +255,7 @@ void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& co
     std::vector<uint8_t> skipped(region.skip ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isLikeAbove = false;
-    for (uint32_t y = 0; y < target.Height(); ++y) {
+    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
         uint8_t* row = rows.Row(y);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isLikeAbove = !isLikeAbove;
         if (isLikeAbove) {
@@ -298,7 +298,7 @@ void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, i
     std::vector<uint8_t> known(region.typicalPrediction ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isTypical = false;
-    for (uint32_t y = 0; y < target.Height(); ++y) {
+    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
         uint8_t* row = rows.Row(y);
         referenceRows.LoadUpTo(int64_t{y} + lowest);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isTypical = !isTypical;
