@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QWindow>
 #include <algorithm>
 
 #include "platform/ui/window_object.h"
@@ -197,6 +198,7 @@ void Place(Window* window, const QRect& place, UINT flags) {
     }
     if (WantsFullScreen(*window, place)) {
         widget->setWindowState(Qt::WindowFullScreen);
+        if (widget->windowHandle()) widget->windowHandle()->setGeometry(place);  // where no window manager does it
         return;
     }
     if (!(flags & SWP_NOMOVE)) widget->move(place.topLeft());
