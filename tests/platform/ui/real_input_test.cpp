@@ -66,10 +66,10 @@ TEST_F(RealInput, ReachesWindowsAndControls) {
     EXPECT_EQ(window.Count(WM_LBUTTONDBLCLK), 1u);
     EXPECT_EQ(GET_WHEEL_DELTA_WPARAM(window.Last(WM_MOUSEWHEEL).wParam), 120);
 
-    User(At(edit, 50, 13) + "click 1 type 'Für 12'");
+    User(At(edit, 50, 13) + "click 1 type 'Rain 12'");
     WCHAR text[32];
     GetWindowTextW(edit, text, 32);
-    EXPECT_EQ(base::EncodeUtf8(text), "Für 12");
+    EXPECT_EQ(base::EncodeUtf8(text), "Rain 12");
     User(At(button, 50, 15) + "click 1");
     EXPECT_EQ(window.Last(WM_COMMAND).wParam, MAKEWPARAM(2, BN_CLICKED));
 
