@@ -17,7 +17,7 @@ Qt::WindowFlags FrameFlags(const Window& window) {
         if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
         if (!window.parent && (style & WS_MINIMIZEBOX)) flags |= Qt::WindowMinimizeButtonHint;
         if (!window.parent && (style & WS_MAXIMIZEBOX)) flags |= Qt::WindowMaximizeButtonHint;
-        if (window.frameless) flags |= Qt::FramelessWindowHint;
+        if (window.frameless) flags = (window.parent ? Qt::Dialog : Qt::Window) | Qt::FramelessWindowHint;
     } else {
         flags = Qt::Tool | Qt::FramelessWindowHint;
         if (window.exStyle & WS_EX_DLGMODALFRAME) flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
