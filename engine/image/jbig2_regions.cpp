@@ -83,10 +83,11 @@ class PixelRows {
   public:
     PixelRows(uint32_t width, int count, Budget& budget)
         : stride_(size_t{width} + 2 * kMargin),
-          mask_(static_cast<int64_t>(std::bit_ceil(static_cast<unsigned>(count))) - 1),
-          pixels_(stride_ * static_cast<size_t>(mask_ + 1)) {
+          mask_(static_cast<int64_t>(std::bit_ceil(static_cast<unsigned>(count))) - 1) {
         // Far adaptive pixels need many rows, which a file can ask for with every tiny symbol. Clearing is quick work.
-        budget.Spend(pixels_.size() / 16);
+        const size_t size = stride_ * static_cast<size_t>(mask_ + 1);
+        budget.Spend(size / 16);
+        pixels_.resize(size);
     }
     uint8_t* Row(int64_t y) { return pixels_.data() + static_cast<size_t>(y & mask_) * stride_ + kMargin; }
 
