@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "engine/cos/filters.h"
+#include "engine/image/bit_reader.h"
 
 namespace tavro {
 namespace {
@@ -175,47 +176,6 @@ const CodeTables& Tables() {
     static const CodeTables tables;
     return tables;
 }
-
-// Most significant bit first; zeros follow the data.
-class BitReader {
-  public:
-    explicit BitReader(std::string_view data) : data_(data) {}
-
-    // Up to 32 bits.
-    uint32_t Peek(int count) {
-        if (filled_ < 32) Fill();
-        return static_cast<uint32_t>(window_ >> (64 - count));
-    }
-    void Skip(int count) {
-        window_ <<= count;
-        filled_ -= count;
-    }
-    void Align() { Skip(static_cast<int>(-Position() & 7)); }
-    bool AtEnd() const { return Position() >= static_cast<int64_t>(data_.size()) * 8; }
-    int64_t Position() const { return static_cast<int64_t>(next_) * 8 - filled_; }
-
-  private:
-    void Fill() {
-        if (next_ + 8 <= data_.size()) {
-            // What does not fit is read again by the next call, which then finds the same bits in place.
-            uint64_t bytes;
-            std::memcpy(&bytes, data_.data() + next_, 8);
-            window_ |= __builtin_bswap64(bytes) >> filled_;
-            next_ += static_cast<size_t>(63 - filled_) / 8;
-            filled_ |= 56;
-            return;
-        }
-        for (; filled_ <= 56; filled_ += 8, ++next_) {
-            const uint64_t byte = next_ < data_.size() ? static_cast<uint8_t>(data_[next_]) : 0;
-            window_ |= byte << (56 - filled_);
-        }
-    }
-
-    std::string_view data_;
-    size_t next_ = 0;
-    uint64_t window_ = 0;
-    int filled_ = 0;
-};
 
 void FillBlack(uint8_t* row, uint32_t from, uint32_t to) {
     if (from >= to) return;
