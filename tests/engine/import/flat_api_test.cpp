@@ -2,7 +2,11 @@
 
 #include <string>
 
-#include "engine/tavro.h"
+#include "engine/api/contents.h"
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
+#include "engine/api/outline.h"
+#include "engine/api/pages.h"
 #include "small_pdf.h"
 
 namespace tavro {
@@ -64,8 +68,8 @@ TEST(FlatApi, BoxesAndBookmarksOfAnOpenedFile) {
     Document document;
     EXPECT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
     EXPECT_EQ(ImportPDFFile(document.handle), 1);
-    EXPECT_EQ(pdfImportBookmarks(document.handle), 2);  // a ring of items ends
-    EXPECT_EQ(pdfImportBookmarks(document.handle), 0);
+    EXPECT_EQ(pdfBookmarkCount(document.handle), 2);    // a ring of items ends
+    EXPECT_EQ(pdfImportBookmarks(document.handle), 0);  // they are there already
 
     const Handle page = GetPageHandle(document.handle, 1);
     TPageBox box{};
