@@ -9,6 +9,7 @@
 #include "engine/image/color_space.h"
 #include "engine/image/image_samples.h"
 #include "engine/image/raster_reducer.h"
+#include "engine/image/unpack_samples.h"
 #include "platform/base/jpeg.h"
 
 namespace tavro {
@@ -39,38 +40,9 @@ Size ReducedSize(Size picture, uint32_t reduction) {
     return size;
 }
 
-constexpr auto kBitsOfByte = [] {
-    std::array<std::array<uint8_t, 8>, 256> bits{};
-    for (size_t i = 0; i < 256; ++i) {
-        for (size_t j = 0; j < 8; ++j) bits[i][j] = i >> (7 - j) & 1;
-    }
-    return bits;
-}();
-constexpr size_t kUnpackSlack = 8;  // bytes behind a row that unpacking may overwrite
-
-// One byte a sample, its value as it stands; 16-bit samples lose their low byte.
-void UnpackRow(const uint8_t* packed, int bits, size_t count, uint8_t* samples) {
-    if (bits == 1) {
-        for (size_t i = 0; i < count; i += 8) std::memcpy(samples + i, kBitsOfByte[*packed++].data(), 8);
-    } else if (bits == 8) {
-        std::memcpy(samples, packed, count);
-    } else if (bits == 16) {
-        for (size_t i = 0; i < count; ++i) samples[i] = packed[2 * i];
-    } else {
-        const size_t perByte = static_cast<size_t>(8 / bits);
-        const int mask = (1 << bits) - 1;
-        for (size_t i = 0; i < count; i += perByte, ++packed) {
-            for (size_t j = 0; j < perByte; ++j) {
-                samples[i + j] = static_cast<uint8_t>(*packed >> (8 - bits * static_cast<int>(j + 1)) & mask);
-            }
-        }
-    }
-}
-
 // What /Decode makes of the values of one component, spread over 0 to 255 as colour spaces take them.
-Table DecodeTable(const std::vector<double>& decode, size_t component, int bits, const ColorSpace& space) {
-    const int depth = std::min(bits, kMaxBits);
-    const double highest = (1 << depth) - 1;
+Table DecodeTable(const std::vector<double>& decode, size_t component, int depth, const ColorSpace& space) {
+    const double highest = (1 << std::min(depth, kMaxBits)) - 1;
     const bool isIndexed = space.GetKind() == ColorSpace::Kind::Indexed;
     const ColorSpace::Limits limits = space.ComponentLimits(static_cast<int>(component));
     double first = isIndexed ? 0 : limits.low;
@@ -91,10 +63,10 @@ Table DecodeTable(const std::vector<double>& decode, size_t component, int bits,
 // Turns rows of samples into grey or RGB.
 class RowConverter {
   public:
-    RowConverter(const ColorSpace& space, const std::vector<double>& decode, int bits, uint64_t pixels)
+    RowConverter(const ColorSpace& space, const std::vector<double>& decode, int depth, uint64_t pixels)
         : space_(space), isSmall_(pixels <= kFewPixels) {
         const size_t components = static_cast<size_t>(space.Components());
-        for (size_t i = 0; i < components; ++i) tables_.push_back(DecodeTable(decode, i, bits, space));
+        for (size_t i = 0; i < components; ++i) tables_.push_back(DecodeTable(decode, i, depth, space));
         isPlain_ = std::ranges::all_of(tables_, [](const Table& table) {
             for (size_t i = 0; i < table.size(); ++i) {
                 if (table[i] != i) return false;
@@ -186,7 +158,7 @@ class PictureDecoder {
         if (picture->isStencil) return picture;
         if (softMask) {
             ReadMask(softMask, *picture);
-            if (!matte.empty()) RemoveMatte(matte, *picture);
+            if (!matte.empty()) RemoveMatte(space_->ToRgb(matte), *picture);
         } else if (const auto mask = AsStream(source_.ResolveKey(image, "Mask"))) {
             ReadMask(mask, *picture);
         }
@@ -197,27 +169,40 @@ class PictureDecoder {
     bool ReadColor(const IPtr<IPdfStreamObj>& image, Picture& picture) {
         picture.isStencil = GetBoolOr(source_.ResolveKey(image, "ImageMask"), false);
         picture.interpolate = GetBoolOr(source_.ResolveKey(image, "Interpolate"), false);
-        ImageHeader header{Length(image, "Width"), Length(image, "Height"), 1, 0};
+        ImageHeader header;
+        header.width = Length(image, "Width");
+        header.height = Length(image, "Height");
+        header.bits = 1;
         if (picture.isStencil) {
             space_ = ColorSpace::Device(1);
         } else {
             header.bits = static_cast<int>(std::clamp<int64_t>(source_.IntKey(image, "BitsPerComponent", 0), 0, 99));
             if (image->Has("ColorSpace")) space_ = ColorSpace::Load(source_, image->Get("ColorSpace"), resources_);
         }
-        if (space_) header.components = space_->Components();
+        if (space_) {
+            header.components = space_->Components();
+            header.isIndexed = space_->GetKind() == ColorSpace::Kind::Indexed;
+        }
 
         const std::vector<double> keyRanges = source_.Numbers(image->Get("Mask"));
-        const uint32_t reduction = keyRanges.empty() ? Reduction({header.width, header.height}, options_) : 1;
+        if (keyRanges.empty()) header.reduce = Reduction({header.width, header.height}, options_);
         ImageSamples samples;
-        if (!ReadImageSamples(source_, image, header, reduction, samples)) return false;
+        if (!ReadImageSamples(source_, image, header, samples)) return false;
         if (!space_ || space_->Components() != samples.components) {
             space_ = samples.ownColors ? samples.ownColors : ColorSpace::Device(samples.components);
             if (space_->Components() != samples.components) return false;
         }
         picture.width = samples.fullWidth;
         picture.height = samples.fullHeight;
-        const uint32_t left = std::max(1u, reduction * samples.width / samples.fullWidth);
-        return ConvertRows(samples, DecodeArray(image, picture.isStencil), keyRanges, left, picture);
+        const uint32_t left = std::max(1u, header.reduce * samples.width / samples.fullWidth);
+        if (!ConvertRows(samples, DecodeArray(image, picture.isStencil), keyRanges, left, picture)) return false;
+        if (source_.IntKey(image, "SMaskInData", 0) > 0) TakeOwnAlpha(samples, picture);
+        return true;
+    }
+
+    void TakeOwnAlpha(ImageSamples& samples, Picture& picture) const {
+        picture.alpha = {samples.width, samples.height, samples.alpha.empty() ? 0 : 1, std::move(samples.alpha)};
+        if (samples.isPremultiplied) RemoveMatte(Rgb(), picture);
     }
 
     // The sample 0 of a stencil is the one that paints.
@@ -234,7 +219,7 @@ class PictureDecoder {
         const uint64_t rowBytes = samples.RowBytes();
         if (data.size() < rowBytes / 2 || data.empty()) return false;
 
-        const RowConverter converter(*space_, decode, samples.bits, uint64_t{samples.width} * samples.height);
+        const RowConverter converter(*space_, decode, samples.depth, uint64_t{samples.width} * samples.height);
         const ColorKey key(keyRanges, samples.components, samples.bits);
         const Size size = ReducedSize({samples.width, samples.height}, reduction);
         RasterReducer color(samples.width, samples.height, converter.Channels(), size.width, size.height);
@@ -251,7 +236,7 @@ class PictureDecoder {
                 cutRow.resize(rowBytes);
                 packed = cutRow;
             }
-            UnpackRow(reinterpret_cast<const uint8_t*>(packed.data()), samples.bits, rowSamples, row.data());
+            UnpackSamples(reinterpret_cast<const uint8_t*>(packed.data()), samples.bits, rowSamples, row.data());
             if (alpha) {
                 key.Apply(row.data(), samples.width, alpha->NextRow());
                 alpha->AddRow();
@@ -277,12 +262,11 @@ class PictureDecoder {
     }
 
     // The colours were mixed with the matte by the mask; without it they are c = m + (c' - m) / a.
-    void RemoveMatte(const std::vector<double>& matte, Picture& picture) const {
+    static void RemoveMatte(Rgb matte, Picture& picture) {
         const Raster& alpha = picture.alpha;
         Raster& color = picture.color;
         if (alpha.width != color.width || alpha.height != color.height) return;
-        const Rgb rgb = space_->ToRgb(matte);
-        const int base[3] = {rgb.r, rgb.g, rgb.b};
+        const int base[3] = {matte.r, matte.g, matte.b};
         const size_t channels = static_cast<size_t>(color.channels);
         for (size_t i = 0; i < alpha.samples.size(); ++i) {
             const int coverage = alpha.samples[i];
