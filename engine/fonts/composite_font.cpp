@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/fonts/cff_font.h"
+#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
 #include "platform/base/text.h"
@@ -47,6 +48,24 @@ void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, siz
         for (double cid = std::max(first, 0.0); cid <= last; ++cid) store(static_cast<uint32_t>(cid), values.data());
         i += 2 + static_cast<uint32_t>(count);
     }
+}
+
+// The usual fonts of Windows number their glyphs alike: first the post table's names but for two, then the letters of
+// other languages. It is all that is known of a font that a file names glyphs of without bringing it along.
+std::u16string_view TextOfUsualGlyph(uint32_t glyph) {
+    constexpr uint32_t kFirstLacking = 226, kLacking = 2, kCentralEuropean = 258, kCyrillic = 570;
+    static const std::vector<std::u16string> texts = [] {
+        std::vector<std::u16string> made;
+        for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) {
+            if (i < kFirstLacking || i >= kFirstLacking + kLacking) made.push_back(GlyphNameToText(MacGlyphName(i)));
+        }
+        made.resize(kCentralEuropean);
+        for (char16_t letter : std::u16string_view(u"ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż")) made.emplace_back(1, letter);
+        made.resize(kCyrillic);
+        for (char16_t letter = u'А'; letter <= u'я'; ++letter) made.emplace_back(1, letter);
+        return made;
+    }();
+    return glyph < texts.size() ? std::u16string_view(texts[glyph]) : std::u16string_view();
 }
 
 }  // namespace
@@ -99,12 +118,13 @@ void CompositeFont::ReadVerticalMetrics(const ObjectSource& source, const IPtr<I
 std::u16string_view CompositeFont::TextOf(uint32_t code, uint32_t cid) const {
     std::u16string_view text = toUnicode_.Text(code);
     if (text.empty() && collection_) text = collection_->Text(cid);
-    if (text.empty() && toUnicode_.Empty() && !collection_) text = TextOfGlyph(cid);
+    if (text.empty() && toUnicode_.Empty() && !collection_) {
+        text = description_.program ? TextOfGlyph(cid) : TextOfUsualGlyph(cid);
+    }
     return text;
 }
 
 std::u16string_view CompositeFont::TextOfGlyph(uint32_t cid) const {
-    if (!description_.program) return {};
     std::call_once(glyphTextsOnce_, [this] {
         const auto add = [this](uint32_t glyph, char32_t character) {
             std::u16string text;
@@ -131,8 +151,7 @@ uint32_t CompositeFont::GlyphOfCid(uint32_t cid, std::u16string_view text) const
     if (hasGlyphMap_) return base::BigEndianReader(glyphMap_, uint64_t{cid} * 2).U16();
     const CffFont* cff = description_.program->AsCff();
     if (!cff || !cff->IsCidKeyed()) return cid;
-    const int32_t glyph = cff->CidToGlyph(cid);
-    return glyph < 0 ? kNoGlyph : static_cast<uint32_t>(glyph);
+    return static_cast<uint32_t>(std::max(cff->CidToGlyph(cid), 0));
 }
 
 TextCode CompositeFont::CodeOf(uint32_t value, int byteCount) const {
@@ -193,7 +212,8 @@ bool CompositeFont::AppendCodeFor(std::u16string_view character, std::string& by
     std::vector<TextCode> codes;
     Decode(code, codes);
     base::GlyphOutline outline;
-    if (codes.size() != 1 || codes[0].text != character) return false;
+    const bool missing = description_.program && codes.size() == 1 && codes[0].glyph == 0;
+    if (codes.size() != 1 || codes[0].text != character || missing) return false;
     if (character != u" " && !(Outline(codes[0], outline) && !outline.verbs.empty())) return false;
     bytes += code;
     return true;

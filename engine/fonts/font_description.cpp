@@ -45,16 +45,13 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
     missingWidth = source.RealKey(descriptor, "MissingWidth", 0) / 1000;
     program = EmbeddedProgram(source, descriptor);
 
-    if (!program) {
-        FontFamilyStyle style;
-        if (!SubstituteFontFamily(baseName, style)) {
-            style.family = flags & kFixedPitch ? "Courier New" : flags & kSerif ? "Times New Roman" : "Arial";
-        }
-        style.bold |= (flags & kForceBold) || source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
-        style.italic |= (flags & kItalic) || source.RealKey(descriptor, "ItalicAngle", 0) != 0;
-        substituteFamily = style.family;
-        substitute = SubstituteFont::For(style);
+    FontFamilyStyle& style = substituteStyle;
+    if (!SubstituteFontFamily(baseName, style)) {
+        style.family = flags & kFixedPitch ? "Courier New" : flags & kSerif ? "Times New Roman" : "Arial";
     }
+    style.bold |= (flags & kForceBold) || source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
+    style.italic |= (flags & kItalic) || source.RealKey(descriptor, "ItalicAngle", 0) != 0;
+    if (!program) substitute = SubstituteFont::For(style);
 
     ascent = source.RealKey(descriptor, "Ascent", 0) / 1000;
     descent = -std::abs(source.RealKey(descriptor, "Descent", 0) / 1000);

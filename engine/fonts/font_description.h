@@ -17,7 +17,7 @@ struct FontDescription {
     std::string baseName;  // without a subset tag
     std::shared_ptr<const FontProgram> program;  // the embedded one, when it is of use
     std::shared_ptr<const SubstituteFont> substitute;  // in its place
-    std::string substituteFamily;
+    FontFamilyStyle substituteStyle;
     bool symbolic = false;
     double ascent = 0, descent = 0, missingWidth = 0;  // parts of the font size
 

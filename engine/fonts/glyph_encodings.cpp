@@ -228,6 +228,26 @@ int32_t CodeInEncoding(NamedEncoding encoding, std::string_view name) {
     return found == codes.end() ? -1 : found->second;
 }
 
+uint32_t DingbatToUnicode(std::string_view name) {
+    // Unicode has the glyphs in the order of their codes, except for those that it had elsewhere already.
+    static constexpr struct {
+        int32_t first, last;
+        uint32_t character;
+    } kElsewhere[] = {
+        {0x20, 0x20, 0x20},     {0x25, 0x25, 0x260E},   {0x2A, 0x2A, 0x261B},   {0x2B, 0x2B, 0x261E},
+        {0x48, 0x48, 0x2605},   {0x6C, 0x6C, 0x25CF},   {0x6E, 0x6E, 0x25A0},   {0x73, 0x73, 0x25B2},
+        {0x74, 0x74, 0x25BC},   {0x75, 0x75, 0x25C6},   {0x77, 0x77, 0x25D7},   {0x80, 0x8D, 0x2768},
+        {0xA8, 0xA8, 0x2663},   {0xA9, 0xA9, 0x2666},   {0xAA, 0xAA, 0x2665},   {0xAB, 0xAB, 0x2660},
+        {0xAC, 0xB5, 0x2460},   {0xD5, 0xD5, 0x2192},   {0xD6, 0xD7, 0x2194},
+    };
+    const int32_t code = CodeInEncoding(NamedEncoding::ZapfDingbats, name);
+    if (code < 0) return 0;
+    for (const auto& row : kElsewhere) {
+        if (code >= row.first && code <= row.last) return row.character + static_cast<uint32_t>(code - row.first);
+    }
+    return static_cast<uint32_t>(code) + (code < 0x80 ? 0x26E0 : 0x26C0);
+}
+
 std::string_view CffStandardString(uint32_t sid) {
     static const std::vector<std::string_view> strings = SplitWords(kCffStandardStrings);
     return sid < strings.size() ? strings[sid] : std::string_view();

@@ -15,6 +15,9 @@ const EncodingNames& NamesOfEncoding(NamedEncoding encoding);
 // The code of a glyph name, -1 when the encoding lacks it.
 int32_t CodeInEncoding(NamedEncoding encoding, std::string_view name);
 
+// The character of a ZapfDingbats glyph, whose names ("a20") say nothing; 0 for any other name.
+uint32_t DingbatToUnicode(std::string_view name);
+
 // The strings that CFF fonts refer to by number, 0 to 390, and the glyph names of post tables, 0 to 257. Empty past the
 // end.
 std::string_view CffStandardString(uint32_t sid);

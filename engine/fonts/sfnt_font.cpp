@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint32_t kCollection = 0x74746366;  // "ttcf"
 constexpr uint32_t kMaxTables = 256;
+constexpr uint32_t kHeadMagic = 0x5F0F3CF5;
 
 uint32_t TagValue(std::string_view tag) { return base::BigEndianReader(tag).U32(); }
 
@@ -56,7 +57,9 @@ std::string_view SfntTables::Table(std::string_view tag) const {
 }
 
 SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
-    base::BigEndianReader head = tables_.Reader("head", 18);
+    base::BigEndianReader head = tables_.Reader("head", 12);
+    misplaced_ = head.U32() != kHeadMagic && !head.Short();
+    head.Seek(18);
     unitsPerEm_ = head.U16();
     if (unitsPerEm_ == 0) unitsPerEm_ = 1000;
     head.Seek(50);

@@ -50,7 +50,7 @@ class SfntFont final : public FontProgram {
     explicit SfntFont(std::string_view data, uint32_t collectionIndex = 0);
     ~SfntFont() override;
 
-    bool HasGlyphs() const { return HasGlyf() || cff_; }
+    bool HasGlyphs() const { return !misplaced_ && (HasGlyf() || cff_); }
     // Also when every glyph is blank, as in the fonts of invisible text.
     bool HasGlyf() const { return tables_.Has("glyf") && !glyf_.loca.empty(); }
     const SfntTables& Tables() const { return tables_; }
@@ -77,6 +77,7 @@ class SfntFont final : public FontProgram {
   private:
     SfntTables tables_;
     GlyfTables glyf_;
+    bool misplaced_ = false;  // the tables do not stand where the directory says
     uint32_t unitsPerEm_ = 1000;
     std::vector<CmapSubtable> cmaps_;
     const CmapSubtable* unicodeCmap_ = nullptr;

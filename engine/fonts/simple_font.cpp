@@ -9,6 +9,7 @@
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
 #include "engine/fonts/standard_fonts.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -93,8 +94,19 @@ int32_t SfntGlyphByName(const SfntFont& font, std::string_view name) {
 struct SimpleFont::Encoding {
     std::array<std::string, 256> names;
     bool isGiven = false;  // by the dictionary, and not by the kind of font
+    bool isDingbats = false;
+
+    uint32_t Character(size_t code) const {
+        return isDingbats ? DingbatToUnicode(names[code]) : GlyphNameToUnicode(names[code]);
+    }
+    std::u16string Text(size_t code) const {
+        if (!isDingbats) return GlyphNameToText(names[code]);
+        const uint32_t character = DingbatToUnicode(names[code]);
+        return character ? std::u16string(1, static_cast<char16_t>(character)) : std::u16string();
+    }
 
     Encoding(const ObjectSource& source, const IPtr<IPdfDict>& font, const FontDescription& description) {
+        isDingbats = base::ToLowerAscii(description.baseName).find("dingbats") != std::string::npos;
         const IPtr<IPdfObj> object = source.ResolveKey(font, "Encoding");
         const IPtr<IPdfDict> dict = AsDict(object);
         const std::string baseName = dict ? source.NameKey(dict, "BaseEncoding") : GetNameStr(object);
@@ -133,9 +145,9 @@ struct SimpleFont::Encoding {
             for (size_t code = 0; code < 256; ++code) {
                 names[code] = description.program->NameOfCode(static_cast<uint8_t>(code));
             }
-        } else if (description.substituteFamily == "Symbol") {
+        } else if (description.substituteStyle.family == "Symbol") {
             Use(NamedEncoding::Symbol);
-        } else if (description.substituteFamily == "ZapfDingbats") {
+        } else if (description.substituteStyle.family == "ZapfDingbats") {
             Use(NamedEncoding::ZapfDingbats);
         } else {
             Use(subtype == "TrueType" && description.symbolic ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
@@ -168,7 +180,7 @@ void SimpleFont::ReadTexts(const Encoding& encoding) {
         entry.text = toUnicode_.Text(code);
         const std::string& name = encoding.names[code];
         if (!entry.text.empty() || name == ".notdef") continue;
-        nameTexts_[code] = GlyphNameToText(name);
+        nameTexts_[code] = encoding.Text(code);
         if (nameTexts_[code].empty()) {
             // Glyphs without a telling name mostly stand at the code of their character.
             const int number = numbered.Code(name);
@@ -194,7 +206,7 @@ void SimpleFont::ReadGlyphs(const Encoding& encoding) {
         int32_t glyph = -1;
         if (!program) {
             size_t start = 0;
-            uint32_t character = GlyphNameToUnicode(name);
+            uint32_t character = encoding.Character(code);
             if (character == 0 && !codes_[code].text.empty()) character = base::NextCodePoint(codes_[code].text, start);
             codes_[code].glyph = character ? character : kNoGlyph;
             continue;
@@ -208,8 +220,9 @@ void SimpleFont::ReadGlyphs(const Encoding& encoding) {
             glyph = cff->CidToGlyph(code);
         } else {
             if (!name.empty()) glyph = program->GlyphByName(name);
-            if (glyph < 0 && !name.empty()) glyph = byCharacter.Find(GlyphNameToUnicode(name));
+            if (glyph < 0 && !name.empty()) glyph = byCharacter.Find(encoding.Character(code));
             if (glyph < 0 && !encoding.isGiven) glyph = program->GlyphByCode(byte);
+            if (glyph < 0 && codes_[code].text != u" ") glyph = program->GlyphByName(".notdef");
         }
         codes_[code].glyph = glyph < 0 ? kNoGlyph : static_cast<uint32_t>(glyph);
     }
@@ -272,8 +285,10 @@ bool SimpleFont::Outline(const TextCode& code, base::GlyphOutline& outline) cons
 
 bool SimpleFont::CanDraw(const TextCode& code) const {
     if (type3_) return code.code < 256 && type3_->procedures[code.code];
+    if (code.text == u" ") return true;
+    if (description_.program && description_.program->GlyphName(code.glyph) == ".notdef") return false;
     base::GlyphOutline outline;
-    return code.text == u" " || (Outline(code, outline) && !outline.verbs.empty());
+    return Outline(code, outline) && !outline.verbs.empty();
 }
 
 bool SimpleFont::Encode(std::u16string_view text, std::string& bytes) const {

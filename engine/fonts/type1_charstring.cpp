@@ -120,10 +120,10 @@ class Type1Interpreter {
                 pen_.Close();
                 return;
             case kHsbw:
-                if (has(2)) SetBearing(s[0], s[1]);
+                if (has(2)) SetBearing(s[0], 0, s[1]);
                 return;
             case kSbw:
-                if (has(4)) SetBearing(s[0], s[2]);
+                if (has(4)) SetBearing(s[0], s[1], s[2]);
                 return;
             case kSeac:
                 if (has(5)) {
@@ -140,10 +140,10 @@ class Type1Interpreter {
         }
     }
 
-    void SetBearing(double bearing, double width) {
-        bearing_ = bearing;
+    void SetBearing(double x, double y, double width) {
+        bearing_ = x;
         result.width = width;
-        pen_.Move(bearing, 0);
+        pen_.Move(x, y);
     }
 
     // Procedures of the printer's interpreter: 0 to 2 draw nearly straight curves ("flex"), 3 changes hints, 14 to 18

@@ -23,7 +23,7 @@ class BigEndianReader {
 
     // The next bytes; empty, with Short() set, when there are fewer.
     std::string_view Bytes(uint64_t count) {
-        if (count > Left()) {
+        if (count > Left() || position_ > data_.size()) {
             short_ = true;
             position_ = data_.size();
             return {};
