@@ -21,7 +21,7 @@ if(NOT there)
   if(NOT NPM)
     message(FATAL_ERROR "The program npm is missing, so the package ${package} cannot be fetched. " ${advice})
   endif()
-  execute_process(COMMAND "${NPM}" pack qjsc@0.3.0 --silent --pack-destination "${DOWNLOADS}"
+  execute_process(COMMAND "${NPM}" pack qjsc@0.3.0 --loglevel=error --pack-destination "${DOWNLOADS}"
     RESULT_VARIABLE failed OUTPUT_VARIABLE said ERROR_VARIABLE said)
   if(failed)
     message(FATAL_ERROR "npm could not fetch the package ${package}: ${said}\n" ${advice})

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstdlib>
 #include <cstring>
 
 namespace tavro {
@@ -30,7 +29,7 @@ DecimalDigits ParseScientific(const char* text, const char* end) {
     for (const char* c = text; c < mark; ++c) {
         if (*c != '.') result.digits += *c;
     }
-    result.exponent = std::atoi(mark + 1);
+    std::from_chars(mark + (mark[1] == '+' ? 2 : 1), end, result.exponent);
     return result;
 }
 
