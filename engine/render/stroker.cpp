@@ -31,7 +31,7 @@ double Length(Point a) {
 struct Vertex {
     Point at;
     bool smooth = false;
-    Point normal{};       // of the edge that leaves here, half a line width long
+    Point normal{};     // of the edge that leaves here, half a line width long
     double length = 0;  // of that edge
 };
 
