@@ -81,7 +81,7 @@ SegmentHeader ReadSegmentHeader(base::BigEndianReader& reader) {
 class Decoder {
   public:
     Decoder(uint32_t width, uint32_t height)
-        : width_(width), height_(height), budget_(uint64_t{width} * height * 16 + (uint64_t{1} << 26)) {}
+        : width_(width), height_(height), budget_(uint64_t{width} * height * 16 + (uint64_t{1} << 27)) {}
 
     void ReadStream(std::string_view data) {
         base::BigEndianReader reader(data);
@@ -222,7 +222,7 @@ class Decoder {
         if (reader.Short()) throw Damage();
         MqDecoder decoder(data.substr(static_cast<size_t>(reader.Position())));
         Contexts contexts = NewGenericContexts();
-        DecodeGeneric(region, decoder, contexts, bitmap);
+        DecodeGeneric(region, decoder, contexts, budget_, bitmap);
         return bitmap;
     }
 
@@ -252,7 +252,7 @@ class Decoder {
         Bitmap bitmap(place.width, place.height, budget_);
         MqDecoder decoder(data.substr(static_cast<size_t>(reader.Position())));
         Contexts contexts = NewRefinementContexts();
-        DecodeRefinement(region, *reference, 0, 0, decoder, contexts, bitmap);
+        DecodeRefinement(region, *reference, 0, 0, decoder, contexts, budget_, bitmap);
         return bitmap;
     }
 
