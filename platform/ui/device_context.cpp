@@ -24,6 +24,8 @@ constexpr int64_t kMostPixels = int64_t{1} << 28;
 PixelMemory spare;
 size_t spareSize = 0;
 
+std::map<int, BrushObject*> systemBrushes;
+
 // Touching a large picture for the first time costs a page fault for each 4 KB, or for each 2 MB when asked for.
 constexpr size_t kLargePage = size_t{2} << 20;
 
@@ -61,6 +63,10 @@ PixelBuffer::~PixelBuffer() {
 
 QImage PixelBuffer::Image(QImage::Format format) const {
     return {reinterpret_cast<uchar*>(bits_.get()), width_, height_, width_ * qsizetype{sizeof(uint32_t)}, format};
+}
+
+void UpdateSystemBrushes() {
+    for (auto& [index, brush] : systemBrushes) brush->color = ToColor(GetSysColor(index));
 }
 
 QColor ToColor(COLORREF colour) {
@@ -374,10 +380,8 @@ COLORREF GetSysColor(int index) {
 }
 
 HBRUSH GetSysColorBrush(int index) {
-    static std::map<int, BrushObject*> brushes;  // one for each, following the colours
-    BrushObject*& brush = brushes[index];
-    if (!brush) brush = new BrushObject(QColor(), true);
-    brush->color = ToColor(GetSysColor(index));
+    BrushObject*& brush = systemBrushes[index];
+    if (!brush) brush = new BrushObject(ToColor(GetSysColor(index)), true);
     return brush;
 }
 

@@ -2,8 +2,10 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QThread>
 #include <QWindow>
 #include <algorithm>
+#include <cassert>
 #include <utility>
 
 #include "platform/base/text.h"
@@ -418,6 +420,7 @@ void* RemovePropW(HWND handle, LPCWSTR name) {
 // --- Procedures ------------------------------------------------------------------------------------------------------
 
 LRESULT SendMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+    assert(QThread::currentThread() == qApp->thread());
     Window* window = Find(handle);
     return window ? Send(window, message, wParam, lParam) : 0;
 }

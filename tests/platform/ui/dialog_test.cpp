@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/base/files.h"
+#include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/menu.h"
@@ -295,4 +297,42 @@ TEST(Clipboard, PicturesComeBack) {
     EXPECT_EQ(read->header.biHeight, 2);
     for (int i = 0; i < 4; ++i) EXPECT_EQ(read->pixels[i] & 0xFFFFFF, picture.pixels[i]);
     CloseClipboard();
+}
+
+TEST(Files, OpenAndSave) {
+    base::TemporaryFolder folder;
+    const std::u16string path = base::DecodeUtf8(folder.Path());
+    ASSERT_TRUE(base::WriteFileSafely(folder.Path() + "/old ü.pdf", "x"));
+    TestWindow owner;
+    WCHAR name[512] = {};
+    OPENFILENAMEW dialog;
+    dialog.hwndOwner = owner.window;
+    dialog.lpstrFilter = u"PDF Files (*.pdf)\0*.pdf\0All Files\0*.*\0";
+    dialog.lpstrFile = name;
+    dialog.nMaxFile = 512;
+    dialog.lpstrInitialDir = path.c_str();
+    dialog.lpstrDefExt = u"pdf";
+    auto answer = [](std::u16string text) {
+        InNextDialog([text] {
+            Type(text);
+            Key(VK_RETURN);
+        });
+    };
+    InNextDialog([] { Key(VK_ESCAPE); });
+    EXPECT_FALSE(GetOpenFileNameW(&dialog));
+    answer(u"old ü.pdf");
+    EXPECT_TRUE(GetOpenFileNameW(&dialog));
+    EXPECT_EQ(std::u16string(name), path + u"/old ü.pdf");
+
+    name[0] = 0;
+    dialog.Flags = OFN_OVERWRITEPROMPT;
+    answer(u"new");
+    EXPECT_TRUE(GetSaveFileNameW(&dialog));
+    EXPECT_EQ(std::u16string(name), path + u"/new.pdf");
+
+    name[0] = 0;
+    dialog.nMaxFile = 5;
+    answer(u"new");
+    EXPECT_FALSE(GetSaveFileNameW(&dialog)) << "half a path would be another file";
+    EXPECT_EQ(name[0], 0);
 }
