@@ -24,7 +24,7 @@ constexpr int64_t kMostPixels = int64_t{1} << 28;
 PixelMemory spare;
 size_t spareSize = 0;
 
-std::map<int, BrushObject*> systemBrushes;
+std::map<int, std::unique_ptr<BrushObject>> systemBrushes;
 
 // Touching a large picture for the first time costs a page fault for each 4 KB, or for each 2 MB when asked for.
 constexpr size_t kLargePage = size_t{2} << 20;
@@ -352,11 +352,11 @@ HGDIOBJ GetStockObject(int index) {
         return made;
     }();
     if (index == DEFAULT_GUI_FONT) {
-        static std::map<int, FontObject*> fonts;  // it follows the screen
+        static std::map<int, std::unique_ptr<FontObject>> fonts;  // it follows the screen
         const int dpi = static_cast<int>(GetDpiForWindow(nullptr));
-        FontObject*& font = fonts[dpi];
-        if (!font) font = new FontObject(InterfaceFont(dpi), true);
-        return font;
+        std::unique_ptr<FontObject>& font = fonts[dpi];
+        if (!font) font = std::make_unique<FontObject>(InterfaceFont(dpi), true);
+        return font.get();
     }
     return index >= 0 && index <= DC_PEN ? objects[static_cast<size_t>(index)] : nullptr;
 }
@@ -380,9 +380,9 @@ COLORREF GetSysColor(int index) {
 }
 
 HBRUSH GetSysColorBrush(int index) {
-    BrushObject*& brush = systemBrushes[index];
-    if (!brush) brush = new BrushObject(ToColor(GetSysColor(index)), true);
-    return brush;
+    std::unique_ptr<BrushObject>& brush = systemBrushes[index];
+    if (!brush) brush = std::make_unique<BrushObject>(ToColor(GetSysColor(index)), true);
+    return brush.get();
 }
 
 COLORREF SetDCBrushColor(HDC dc, COLORREF colour) {

@@ -38,9 +38,9 @@ struct Fixture {
     LRESULT Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
         return SendMessageW(control, message, wParam, lParam);
     }
+    std::vector<int> codes;  // outlives the window, which reports to its end
     TestWindow parent;
     HWND control;
-    std::vector<int> codes;
 };
 
 }  // namespace
