@@ -259,6 +259,7 @@ HWND CreateWindowExW(DWORD exStyle, LPCWSTR className, LPCWSTR text, DWORD style
     window->procedure = type.procedure;
     window->enabled = !(style & WS_DISABLED);
     window->acceptsFiles = exStyle & WS_EX_ACCEPTFILES;
+    window->dialogKeys = exStyle & WS_EX_DLGMODALFRAME;
     const HWND handle = window->handle = NewHandle(window);
     QWidget* widget = window->widget;
     widget->setProperty("window", QVariant::fromValue(static_cast<qulonglong>(reinterpret_cast<uintptr_t>(handle))));

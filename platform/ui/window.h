@@ -254,7 +254,8 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last,
 BOOL TranslateMessage(const MSG* message);  // WM_CHAR follows WM_KEYDOWN anyhow
 LRESULT DispatchMessageW(const MSG* message);
 // Gives a window with controls the keys of a dialog from then on: Tab, Enter (the default or focused button) and Esc
-// (id 2). Those keys never come through the message loop, so this handles none itself.
+// (id 2). One with WS_EX_DLGMODALFRAME has them from the start. Those keys never come through the message loop, so this
+// handles none itself.
 BOOL IsDialogMessageW(HWND dialog, MSG* message);
 
 using TIMERPROC = void (*)(HWND, UINT, UINT_PTR, DWORD);

@@ -174,14 +174,14 @@ TEST(Dialog, QuittingEndsWhatIsOpen) {
     EXPECT_EQ(message.wParam, 6u);
 }
 
+// As the progress window of a print: its frame makes it a dialog.
 TEST(Dialog, PlainWindowsCanHaveItsKeysToo) {
-    TestWindow window;
+    TestWindow owner;
+    TestWindow window(WS_POPUP | WS_DLGFRAME | WS_VISIBLE, &owner, {100, 100, 440, 204}, {}, WS_EX_DLGMODALFRAME);
     HWND button = CreateWindowExW(0, u"BUTTON", u"Cancel", WS_CHILD | WS_VISIBLE | WS_TABSTOP | BS_DEFPUSHBUTTON, 0, 0,
                                   80, 26, window.window, MenuId(2), nullptr, nullptr);
     Pump();
     SetFocus(button);
-    MSG message;
-    EXPECT_FALSE(IsDialogMessageW(window.window, &message));
     Key(VK_ESCAPE);
     Key(VK_RETURN);
     EXPECT_EQ(window.Count(WM_COMMAND), 2u);
