@@ -1,24 +1,30 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "engine/cos/object.h"
 
 namespace tavro {
 
-// Plain functions from bytes to bytes. Damaged data gives what could be decoded before the damage, never an exception.
-std::string InflateBuffer(const std::string& data);
-std::string DeflateBuffer(const std::string& data, int setting);  // 0 stored, 2 fastest, 3 and 9 best, else the usual
-std::string LzwDecode(const std::string& data, int earlyChange);
-std::string LzwEncode(const std::string& data, int earlyChange);
-std::string Ascii85Decode(const std::string& data);
-std::string AsciiHexDecode(const std::string& data);
-std::string RunLengthDecode(const std::string& data);
+// No codec gives more than this: a few bytes can ask for any amount of memory. What lies beyond counts as damage.
+constexpr uint64_t kMaxDecodedSize = uint64_t{1} << 30;
 
-std::string ApplyPredictor(const std::string& data, int predictor, int columns, int colors, int bitsPerComponent);
+// Plain functions from bytes to bytes. Damaged data gives what could be decoded before the damage, never an exception.
+std::string InflateBuffer(std::string_view data);
+std::string DeflateBuffer(std::string_view data, int setting);  // 0 stored, 2 fastest, 3 and 9 best, else the usual
+std::string LzwDecode(std::string_view data, int earlyChange);
+std::string LzwEncode(std::string_view data, int earlyChange);
+std::string Ascii85Decode(std::string_view data);
+std::string AsciiHexDecode(std::string_view data);
+std::string RunLengthDecode(std::string_view data);
+
+// Works in place: move the data in where it is not needed any more.
+std::string ApplyPredictor(std::string data, int predictor, int columns, int colors, int bitsPerComponent);
 
 // One filter by its full or abbreviated name. Image codecs and unknown names leave the data as it is.
-std::string ApplyStreamFilter(const std::string& filterName, const std::string& data);
+std::string ApplyStreamFilter(const std::string& filterName, std::string_view data);
 
 // Follows a reference; what it returns is never a reference unless the file chains them.
 using ObjectResolver = IPtr<IPdfObj> (*)(void* context, const IPtr<IPdfObj>& object);

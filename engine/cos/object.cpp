@@ -1,7 +1,6 @@
 #include "engine/cos/object.h"
 
 #include <cstring>
-#include <memory>
 #include <vector>
 
 #include "engine/cos/serialize.h"
@@ -37,7 +36,7 @@ using PdfNameImpl = ValueImpl<kPdfName, IPdfNameVal, std::string>;
 class PdfHexStrImpl final : public PdfLitStrImpl {
   public:
     using PdfLitStrImpl::PdfLitStrImpl;
-    void Serialize(const IPtr<IPdfStream>& out) const override { SerializeHexString(Get(), out); }
+    bool IsHex() const override { return true; }
 };
 
 // Two getters of one name need two classes between them and the object.
@@ -149,25 +148,26 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
         stream->Seek(start, 0);
         const uint64_t wanted = end > start ? static_cast<uint64_t>(end - start) : 0;
         std::unique_ptr<uint8_t[]> bytes(wanted ? new uint8_t[wanted] : nullptr);
-        Take(std::move(bytes), wanted ? stream->Read(bytes.get(), wanted) : 0);
+        const uint64_t size = wanted ? stream->Read(bytes.get(), wanted) : 0;
+        SetSharedData(std::move(bytes), size);
     }
     void SetData(const void* data, uint64_t size) override {
         if (!data) size = 0;
         std::unique_ptr<uint8_t[]> bytes(size ? new uint8_t[size] : nullptr);
         if (size) std::memcpy(bytes.get(), data, size);
-        Take(std::move(bytes), size);
+        SetSharedData(std::move(bytes), size);
     }
+    void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) override {
+        data_ = std::move(data);
+        size_ = size;
+        Set("Length", NewPdfInt(static_cast<int64_t>(size)));
+    }
+    std::shared_ptr<const uint8_t[]> SharedData() const override { return data_; }
     uint64_t DataSize() const override { return size_; }
     const uint8_t* Data() const override { return data_.get(); }
 
   private:
-    void Take(std::unique_ptr<uint8_t[]> bytes, uint64_t size) {
-        data_ = std::move(bytes);
-        size_ = size;
-        Set("Length", NewPdfInt(static_cast<int64_t>(size)));
-    }
-
-    std::unique_ptr<uint8_t[]> data_;
+    std::shared_ptr<const uint8_t[]> data_;
     uint64_t size_ = 0;
 };
 

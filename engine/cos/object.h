@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -116,6 +117,9 @@ class IPdfStreamObj : public virtual IPdfDict {
   public:
     virtual void SetDataFromStream(const IPtr<IPdfStream>& stream) = 0;  // from its position to its end
     virtual void SetData(const void* data, uint64_t size) = 0;
+    // Without a copy: for bytes that nobody changes any more, such as those of an opened file.
+    virtual void SetSharedData(std::shared_ptr<const uint8_t[]> data, uint64_t size) = 0;
+    virtual std::shared_ptr<const uint8_t[]> SharedData() const = 0;
     virtual uint64_t DataSize() const = 0;
     virtual const uint8_t* Data() const = 0;
 };
@@ -140,6 +144,7 @@ class IPdfStrVal {
   public:
     virtual ~IPdfStrVal() = default;
     virtual std::string Get() const = 0;
+    virtual bool IsHex() const { return false; }  // how it is written, nothing else
 };
 class IPdfNameVal {
   public:

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -18,6 +18,8 @@ class ObjectTable {
   public:
     ObjectTable();
     ~ObjectTable();
+    ObjectTable(const ObjectTable&) = delete;
+    ObjectTable& operator=(const ObjectTable&) = delete;
     uint32_t Append(const IPtr<IPdfObj>& object);  // its number, 1 or more
     void Store(uint32_t objNum, const IPtr<IPdfObj>& object);
     IPtr<IPdfObj> Get(uint32_t objNum) const;
@@ -26,7 +28,7 @@ class ObjectTable {
 
   private:
     struct State;
-    State* state_;
+    const std::unique_ptr<State> state_;
 };
 
 // Reads objects the same way whether they stand in an opened file or in a document's object table. Cheap to copy.
@@ -78,6 +80,8 @@ class DocImporter {
     IPtr<IPdfObj> DeepCopyObject(const IPtr<IPdfObj>& object);
     uint32_t MapObjectNumber(uint32_t sourceObjNum);  // copies on first use
     uint32_t MappedObjectNumber(uint32_t sourceObjNum) const;  // 0 when it has not been copied
+    // The caller provides the object itself: references to it lead to that number from now on.
+    void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }
 
     std::string DecodeStreamData(const IPtr<IPdfObj>& stream);
     std::string PageContentText(const IPtr<IPdfDict>& page);
@@ -89,10 +93,19 @@ class DocImporter {
     const std::unordered_map<uint32_t, int32_t>& PagePlaceholders() const { return pagePlaceholders_; }
 
   private:
+    struct Copying;
+    IPtr<IPdfObj> CopyValue(const IPtr<IPdfObj>& value, std::vector<Copying>& open);
+    uint32_t MapReference(uint32_t sourceObjNum, std::vector<Copying>& open);
+    void Finish(std::vector<Copying>& open);
+    int32_t SourcePage(uint32_t sourceObjNum);
+    std::vector<double> MediaBox(const IPtr<IPdfDict>& page);
+    uint32_t AddObject(const IPtr<IPdfObj>& object);
+
     PdfParserContext& source_;
     IPdfImportSink& sink_;
     std::unordered_map<uint32_t, uint32_t> numbers_;
     std::unordered_map<uint32_t, int32_t> pagePlaceholders_;
+    std::unordered_map<uint32_t, int32_t> sourcePages_;  // object number to index; filled on first use
 };
 
 }  // namespace tavro

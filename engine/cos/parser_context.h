@@ -28,6 +28,8 @@ class PdfParserContext {
     bool isEncrypted = false;
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
+    // Whether the file lists the object, without reading it.
+    bool HasObject(int32_t objNum) const;
     // Follows one reference; anything else comes back as it is.
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object);
     IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 
 #include "engine/cos/object.h"
 
@@ -9,7 +10,6 @@ namespace tavro {
 
 // The PDF text of any object; IPdfObj::Serialize of every kind ends here. The same object always gives the same bytes.
 void SerializeObject(const IPdfObj& object, const IPtr<IPdfStream>& out);
-void SerializeHexString(const std::string& bytes, const IPtr<IPdfStream>& out);
 
 // "12 0 obj ... endobj". Strings and stream data inside pass through the thread's encryptor.
 void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation,
@@ -17,12 +17,12 @@ void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t 
 void WriteToStream(const IPtr<IPdfStream>& out, const std::string& text);
 
 // Takes the plain bytes and the number of the object that holds them; the result may differ in length.
-using StringEncryptFn = std::string (*)(void* userData, const std::string& plain, uint32_t objNum, uint16_t generation);
+using StringEncryptFn = std::string (*)(void* userData, std::string_view plain, uint32_t objNum, uint16_t generation);
 
 // Holds for the calling thread until it is set back with null and null.
 void SetStringEncryptor(StringEncryptFn callback, void* userData);
 // Up to four objects, such as the encryption dictionary, stay plain.
 void ExcludeObjectFromEncryption(uint32_t objNum);
-std::string EncryptForCurrentObject(const std::string& bytes);
+std::string EncryptForCurrentObject(std::string_view bytes);
 
 }  // namespace tavro

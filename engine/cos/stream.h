@@ -36,6 +36,11 @@ IPtr<IPdfStream> NewFilePdfStream(const std::string& path, uint16_t mode);
 IPtr<IPdfStream> NewFilePdfStreamW(const std::u16string& path, uint16_t mode);
 IPtr<IPdfStream> NewMemoryPdfStream();
 IPtr<IPdfStream> NewMemoryPdfStreamFromBytes(const void* data, uint64_t size);  // copies
+IPtr<IPdfStream> NewMemoryPdfStreamFromString(std::string bytes);
+
+// The whole stream in memory: itself when it is a memory stream. Null when it is larger than the limit or cannot be
+// read whole.
+IPtr<IPdfStream> ReadIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit);
 
 // The bytes of a memory stream without a copy; null for any other stream. Valid until the next write.
 const uint8_t* MemoryStreamBytes(const IPtr<IPdfStream>& stream);

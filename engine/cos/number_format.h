@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+#include <string>
+
+namespace tavro {
+
+// Numbers as PDF text: never an exponent, which PDF does not know, and "0" for what is not finite.
+
+// Up to 15 significant digits, without trailing zeros.
+std::string FormatReal(double value);
+// At most as many decimals as the pattern has characters behind its point, without trailing zeros: "0.######", "0.##".
+std::string FormatRealPattern(const char* pattern, double value);
+// Exactly that many decimals.
+std::string FormatRealDecimals(double value, int decimals);
+
+// Saturate past the range of 64 bits; 0 for what is not a number.
+inline int64_t TruncToInt(double value) {
+    constexpr double kLimit = 9223372036854775808.0;
+    if (std::isnan(value)) return 0;
+    return value >= kLimit ? INT64_MAX : value < -kLimit ? INT64_MIN : static_cast<int64_t>(value);
+}
+// To the nearest; halves go to the even neighbour.
+inline int64_t RoundToInt(double value) {
+    return TruncToInt(std::nearbyint(value));
+}
+
+}  // namespace tavro

@@ -1,0 +1,468 @@
+#include "engine/cos/security.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+
+#include "engine/cos/password.h"
+#include "engine/cos/stream.h"
+#include "platform/base/ciphers.h"
+#include "platform/base/system.h"
+
+namespace tavro {
+namespace {
+
+using base::AesCbcDecrypt;
+using base::AesCbcEncrypt;
+using base::Md5;
+using base::Rc4Crypt;
+
+// The parser stops at a smaller depth; this only keeps the walk safe by itself.
+constexpr int kMaxNesting = 1000;
+
+constexpr char kPasswordPadding[] =
+    "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08"
+    "\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A";
+constexpr size_t kPasswordSize = 32;
+constexpr size_t kMaxUtf8Password = 127;
+constexpr size_t kHashSize = 32, kSaltSize = 8;  // of /U and /O since revision 5
+
+// A string that is wiped when it goes.
+class Secret : public std::string {
+  public:
+    explicit Secret(std::string value) : std::string(std::move(value)) {}
+    ~Secret() { base::WipeSecret(*this); }
+    Secret(const Secret&) = delete;
+    Secret& operator=(const Secret&) = delete;
+};
+
+std::string LittleEndian(uint32_t value, int bytes) {
+    std::string result;
+    for (int i = 0; i < bytes; ++i) result += static_cast<char>(value >> 8 * i);
+    return result;
+}
+
+// --- Revisions 2 to 4: MD5 and RC4 over padded passwords ---
+
+std::string PadPassword(std::string_view password) {
+    std::string padded(password.substr(0, kPasswordSize));
+    return padded.append(kPasswordPadding, kPasswordSize - padded.size());
+}
+
+// Rc4 again and again, each pass under the key changed by its number.
+std::string Rc4Passes(std::string data, const std::string& key, int from, int to) {
+    const int step = from <= to ? 1 : -1;
+    for (int pass = from; pass != to + step; pass += step) {
+        Secret passKey(key);
+        for (char& c : passKey) c = static_cast<char>(c ^ pass);
+        data = Rc4Crypt(data, passKey);
+    }
+    return data;
+}
+
+std::string ComputeFileKey(const SecurityHandlerState& state, const std::string& password) {
+    const size_t size = static_cast<size_t>(state.keyLength);
+    Secret input(PadPassword(password) + state.O + LittleEndian(static_cast<uint32_t>(state.P), 4) + state.id);
+    if (state.R >= 4 && !state.encryptMetadata) input.append(4, '\xFF');
+    std::string key = Md5(input);
+    for (int i = 0; i < 50 && state.R >= 3; ++i) key = Md5(std::string_view(key).substr(0, size));
+    key.resize(std::min(size, key.size()));
+    return key;
+}
+
+std::string ComputeUserValue(const SecurityHandlerState& state, const std::string& fileKey) {
+    const std::string padding(kPasswordPadding, kPasswordSize);
+    if (state.R == 2) return Rc4Crypt(padding, fileKey);
+    return Rc4Passes(Md5(padding + state.id), fileKey, 0, 19) + std::string(16, '\0');
+}
+
+std::string OwnerKey(const SecurityHandlerState& state, const std::string& ownerPassword) {
+    std::string key = Md5(Secret(PadPassword(ownerPassword)));
+    for (int i = 0; i < 50 && state.R >= 3; ++i) key = Md5(key);
+    key.resize(std::min(static_cast<size_t>(state.keyLength), key.size()));
+    return key;
+}
+
+bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& password) {
+    Secret key(ComputeFileKey(state, password));
+    const size_t compared = state.R == 2 ? 32 : 16;
+    if (state.U.size() < compared || ComputeUserValue(state, key).compare(0, compared, state.U, 0, compared) != 0) {
+        return false;
+    }
+    state.fileKey = key;
+    return state.ready = true;
+}
+
+bool AuthenticateOwnerPassword(SecurityHandlerState& state, const std::string& password) {
+    const Secret key(OwnerKey(state, password));
+    const Secret userPassword(Rc4Passes(state.O, key, state.R == 2 ? 0 : 19, 0));
+    return AuthenticateUserPassword(state, userPassword);
+}
+
+// --- Revisions 5 and 6: SHA-2 and AES-256 ---
+
+// Rounds of AES and SHA-2 that make guessing slow.
+std::string HashRevision6(const std::string& password, std::string_view salt, std::string_view userData) {
+    std::string key = base::Sha256(password + std::string(salt) + std::string(userData));
+    for (int round = 0;; ++round) {
+        Secret unit(password + key + std::string(userData));
+        Secret repeated("");
+        repeated.reserve(unit.size() * 64);
+        for (int i = 0; i < 64; ++i) repeated += unit;
+        const std::string encrypted =
+            AesCbcEncrypt(repeated, std::string_view(key).substr(0, 16), std::string_view(key).substr(16, 16));
+        if (encrypted.empty()) return {};
+        int sum = 0;
+        for (size_t i = 0; i < 16; ++i) sum += static_cast<uint8_t>(encrypted[i]);
+        key = sum % 3 == 0 ? base::Sha256(encrypted) : sum % 3 == 1 ? base::Sha384(encrypted) : base::Sha512(encrypted);
+        if (round >= 63 && static_cast<uint8_t>(encrypted.back()) <= round - 31) break;
+    }
+    key.resize(std::min(kHashSize, key.size()));
+    return key;
+}
+
+std::string PasswordHash(int revision, const std::string& password, std::string_view salt, std::string_view userData) {
+    if (revision >= 6) return HashRevision6(password, salt, userData);
+    return base::Sha256(Secret(password + std::string(salt) + std::string(userData)));
+}
+
+// /U and /O hold a hash and the salts of two more: one to check the password with, one that unlocks the file key.
+struct StoredPassword {
+    std::string_view hash, checkSalt, keySalt;
+    explicit StoredPassword(std::string_view value)
+        : hash(value.substr(0, kHashSize)),
+          checkSalt(value.substr(kHashSize, kSaltSize)),
+          keySalt(value.substr(kHashSize + kSaltSize, kSaltSize)) {}
+    static constexpr size_t kSize = kHashSize + 2 * kSaltSize;
+};
+
+bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& given) {
+    if (state.U.size() < StoredPassword::kSize) return false;
+    const Secret password(given.substr(0, kMaxUtf8Password));
+    const std::string zeroVector(16, '\0');
+    const std::string userData = state.U.substr(0, StoredPassword::kSize);
+    const auto unlock = [&](const std::string& value, const std::string& lockedKey, std::string_view salted) {
+        const StoredPassword stored(value);
+        if (PasswordHash(state.R, password, stored.checkSalt, salted) != stored.hash) return false;
+        const Secret key(PasswordHash(state.R, password, stored.keySalt, salted));
+        state.fileKey = AesCbcDecrypt(std::string_view(lockedKey).substr(0, 32), key, zeroVector);
+        return state.fileKey.size() == 32;
+    };
+    state.ready = unlock(state.U, state.UE, {}) ||
+                  (state.O.size() >= StoredPassword::kSize && unlock(state.O, state.OE, userData));
+    return state.ready;
+}
+
+// --- Data of one object ---
+
+std::string ObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_t objNum, uint16_t generation) {
+    if (cipher == kCipherAes256) return state.fileKey;
+    Secret input(state.fileKey + LittleEndian(objNum, 3) + LittleEndian(generation, 2));
+    if (cipher == kCipherAes128) input += "sAlT";
+    std::string key = Md5(input);
+    key.resize(std::min(state.fileKey.size() + 5, key.size()));
+    return key;
+}
+
+std::string DecryptBytes(int32_t cipher, const std::string& key, std::string_view data) {
+    if (cipher == kCipherNone) return std::string(data);
+    if (cipher != kCipherAes128 && cipher != kCipherAes256) return Rc4Crypt(data, key);
+    if (data.size() < 32) return {};
+    // Real files have data that is cut short or padded wrongly. What can be read is worth more than nothing.
+    const std::string_view blocks = data.substr(16, (data.size() - 16) / 16 * 16);
+    std::string plain = AesCbcDecrypt(blocks, key, data.substr(0, 16));
+    const size_t padding = plain.empty() ? 0 : static_cast<uint8_t>(plain.back());
+    const bool isPadded = padding >= 1 && padding <= 16 &&
+                          plain.find_first_not_of(plain.back(), plain.size() - padding) == std::string::npos;
+    if (isPadded) plain.resize(plain.size() - padding);
+    return plain;
+}
+
+class ObjectDecryptor {
+  public:
+    ObjectDecryptor(const SecurityHandlerState& state, uint32_t objNum, uint16_t generation)
+        : state_(state),
+          objNum_(objNum),
+          generation_(generation),
+          stringKey_(ObjectKey(state, state.stringCipher, objNum, generation)) {}
+
+    IPtr<IPdfObj> Value(const IPtr<IPdfObj>& value, int depth = 0) {
+        if (!value || depth > kMaxNesting) return value;
+        switch (value->Type()) {
+            case kPdfString: {
+                if (state_.stringCipher == kCipherNone) return value;
+                return NewPdfLitStr(DecryptBytes(state_.stringCipher, stringKey_, GetStringBytes(value)));
+            }
+            case kPdfArray:
+                return Array(AsArray(value), depth);
+            case kPdfStream:
+                Stream(*AsStream(value));
+                [[fallthrough]];
+            case kPdfDict:
+                Entries(*AsDict(value), depth);
+                return value;
+            default:
+                return value;
+        }
+    }
+
+  private:
+    // Most arrays hold no strings and stay as they are.
+    IPtr<IPdfObj> Array(const IPtr<IPdfArray>& array, int depth) {
+        IPtr<IPdfArray> changed;
+        for (uint32_t i = 0; i < array->Size(); ++i) {
+            const IPtr<IPdfObj> element = array->Get(i);
+            const IPtr<IPdfObj> plain = Value(element, depth + 1);
+            if (!changed && !(plain == element)) {
+                changed = NewPdfArray();
+                for (uint32_t k = 0; k < i; ++k) changed->Append(array->Get(k));
+            }
+            if (changed) changed->Append(plain);
+        }
+        return changed ? changed : array;
+    }
+
+    void Entries(IPdfDict& dict, int depth) {
+        const bool isSignature = IsSignatureDictionary(dict);
+        for (uint32_t i = 0; i < dict.Count(); ++i) {
+            const std::string key = dict.KeyAt(i);
+            if (isSignature && key == "Contents") continue;
+            const IPtr<IPdfObj> value = dict.ValueAt(i);
+            const IPtr<IPdfObj> plain = Value(value, depth + 1);
+            if (!(plain == value)) dict.Set(key, plain);
+        }
+    }
+
+    void Stream(IPdfStreamObj& stream) {
+        const int32_t cipher = StreamCipher(stream);
+        if (cipher == kCipherNone) return;
+        const std::string_view data(reinterpret_cast<const char*>(stream.Data()), stream.DataSize());
+        const Secret key(ObjectKey(state_, cipher, objNum_, generation_));
+        const std::string plain = DecryptBytes(cipher, key, data);
+        stream.SetData(plain.data(), plain.size());
+    }
+
+    int32_t StreamCipher(const IPdfStreamObj& stream) const {
+        const std::string type = GetNameStr(stream.Get("Type"));
+        if (type == "XRef" || HasIdentityCryptFilter(stream)) return kCipherNone;
+        if (type == "Metadata" && !state_.encryptMetadata) return kCipherNone;
+        return type == "EmbeddedFile" ? state_.embeddedFileCipher : state_.streamCipher;
+    }
+
+    const SecurityHandlerState& state_;
+    const uint32_t objNum_;
+    const uint16_t generation_;
+    const Secret stringKey_;
+};
+
+// --- The /Encrypt dictionary ---
+
+class EncryptDictionary {
+  public:
+    EncryptDictionary(const IPtr<IPdfDict>& dict, ObjectResolver resolve, void* context)
+        : dict_(dict), resolve_(resolve), context_(context) {}
+
+    IPtr<IPdfObj> Get(const char* key) const { return Follow(dict_->Get(key)); }
+    std::string Name(const char* key) const { return GetNameStr(Get(key)); }
+    std::string Text(const char* key) const { return GetStringBytes(Get(key)); }
+    int32_t Integer(const char* key, int64_t fallback) const {
+        return static_cast<int32_t>(static_cast<uint32_t>(GetIntOr(Get(key), fallback)));
+    }
+    // What the crypt filter named under a key does. /CF is missing in some files: then all is as the version says.
+    int32_t Cipher(const char* key, int32_t versionCipher) const {
+        const IPtr<IPdfDict> filters = AsDict(Get("CF"));
+        if (!filters) return versionCipher;
+        const std::string name = Name(key);
+        if (name.empty() || name == "Identity") return kCipherNone;
+        const IPtr<IPdfDict> filter = AsDict(Follow(filters->Get(name)));
+        const std::string method = filter ? GetNameStr(Follow(filter->Get("CFM"))) : std::string();
+        return method == "AESV3"   ? kCipherAes256
+               : method == "AESV2" ? kCipherAes128
+               : method == "None"  ? kCipherNone
+                                   : versionCipher;
+    }
+
+  private:
+    IPtr<IPdfObj> Follow(const IPtr<IPdfObj>& object) const {
+        return object && object->Type() == kPdfRef && resolve_ ? resolve_(context_, object) : object;
+    }
+    const IPtr<IPdfDict>& dict_;
+    ObjectResolver resolve_;
+    void* context_;
+};
+
+// Counted in bits, but some producers write bytes; fewer than 40 bits cannot be meant.
+int32_t DeclaredKeyLength(const EncryptDictionary& encrypt) {
+    const int32_t length = encrypt.Integer("Length", 40);
+    return std::clamp(length < 40 && length >= 5 ? length : length / 8, 5, 16);
+}
+
+void ReadCiphers(const EncryptDictionary& encrypt, SecurityHandlerState& state) {
+    const int32_t versionCipher = state.R >= 5 ? kCipherAes256 : state.V < 2 ? kCipherRc4Short : kCipherRc4;
+    state.cipher = state.stringCipher = state.streamCipher = state.embeddedFileCipher = versionCipher;
+    if (state.V < 4) return;
+    state.stringCipher = encrypt.Cipher("StrF", versionCipher);
+    state.streamCipher = encrypt.Cipher("StmF", versionCipher);
+    state.embeddedFileCipher = encrypt.Get("EFF") ? encrypt.Cipher("EFF", versionCipher) : state.streamCipher;
+    state.cipher = std::max({state.stringCipher, state.streamCipher, state.embeddedFileCipher});
+    if (state.cipher == kCipherNone) state.cipher = versionCipher;
+}
+
+bool RandomText(std::string& text, size_t size) {
+    text.resize(size);
+    return base::RandomBytes(text.data(), size);
+}
+
+}  // namespace
+
+SecurityHandlerState::~SecurityHandlerState() {
+    base::WipeSecret(fileKey);
+}
+
+bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encryptDict, const std::string& firstId,
+                         const std::string& password, bool tryEmptyPasswordFirst, ObjectResolver resolve,
+                         void* context) {
+    state.ready = false;
+    if (!encryptDict) return false;
+    const EncryptDictionary encrypt(encryptDict, resolve, context);
+    if (encrypt.Name("Filter") != "Standard") return false;
+    state.V = encrypt.Integer("V", 0);
+    state.R = encrypt.Integer("R", 0);
+    state.P = encrypt.Integer("P", 0);
+    state.O = encrypt.Text("O");
+    state.U = encrypt.Text("U");
+    state.encryptMetadata = GetBoolOr(encrypt.Get("EncryptMetadata"), true);
+    state.id = firstId;
+    // Not every producer prepares a password as it should, so it is tried as it was typed too.
+    const Secret prepared(PreparePassword(password, state.V == 5 ? 5 : state.R));
+
+    const auto tryPasswords = [&](const auto& opens) {
+        return (tryEmptyPasswordFirst && opens("")) || opens(password) || (prepared != password && opens(prepared));
+    };
+
+    if (state.V == 5 || state.R >= 5) {
+        state.V = 5;
+        state.R = state.R < 6 ? 5 : 6;
+        state.keyLength = 32;
+        state.UE = encrypt.Text("UE");
+        state.OE = encrypt.Text("OE");
+        state.Perms = encrypt.Text("Perms");
+        ReadCiphers(encrypt, state);
+        return tryPasswords([&](const std::string& bytes) { return AuthenticateAes256Password(state, bytes); });
+    }
+
+    if (state.R < 2 || state.R > 4) return false;
+    ReadCiphers(encrypt, state);
+    if (state.cipher == kCipherAes256) return false;
+    state.O.resize(std::min(state.O.size(), kPasswordSize));
+    state.U.resize(std::min(state.U.size(), kPasswordSize));
+    const auto opens = [&](const std::string& bytes) {
+        return AuthenticateUserPassword(state, bytes) || (!bytes.empty() && AuthenticateOwnerPassword(state, bytes));
+    };
+    state.keyLength = state.V < 2 ? 5 : state.V < 4 ? DeclaredKeyLength(encrypt) : 16;
+    if (tryPasswords(opens)) return true;
+    if (state.V < 4) return false;
+    // Version 4 always works with 16 bytes. A file that declares fewer fills its key up with zeros.
+    state.keyLength = DeclaredKeyLength(encrypt);
+    if (!tryPasswords(opens)) return false;
+    state.fileKey.resize(16);
+    return true;
+}
+
+IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
+                            uint16_t generation) {
+    if (!state.ready || !object) return object;
+    return ObjectDecryptor(state, static_cast<uint32_t>(objNum), generation).Value(object);
+}
+
+bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, const std::string& userPassword,
+                               const std::string& ownerPassword, int P, const std::string& fileId) {
+    struct Strength {
+        int32_t cipher, V, R, keyLength;
+    };
+    constexpr Strength kStrengths[] = {
+        {kCipherRc4Short, 1, 2, 5}, {kCipherRc4, 2, 3, 16}, {kCipherRc4, 2, 3, 16}, {kCipherAes128, 4, 4, 16}};
+    state.ready = false;
+    if (keyStrength < 0 || keyStrength > 3) return false;
+    const Strength& strength = kStrengths[keyStrength];
+    state.cipher = state.stringCipher = state.streamCipher = state.embeddedFileCipher = strength.cipher;
+    state.V = strength.V;
+    state.R = strength.R;
+    state.keyLength = strength.keyLength;
+    state.P = P;
+    state.id = fileId;
+
+    const Secret user(PreparePassword(userPassword, state.R));
+    const Secret owner(PreparePassword(ownerPassword.empty() ? userPassword : ownerPassword, state.R));
+    const Secret ownerKey(OwnerKey(state, owner));
+    state.O = Rc4Passes(PadPassword(user), ownerKey, 0, state.R == 2 ? 0 : 19);
+    state.fileKey = ComputeFileKey(state, user);
+    state.U = ComputeUserValue(state, state.fileKey);
+    return state.ready = true;
+}
+
+bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
+                             const std::string& ownerPassword, int P, int R) {
+    state.ready = false;
+    state.cipher = state.stringCipher = state.streamCipher = state.embeddedFileCipher = kCipherAes256;
+    state.V = 5;
+    state.R = R < 6 ? 5 : 6;
+    state.keyLength = 32;
+    state.P = P;
+
+    std::string salts, permissionFill;
+    if (!RandomText(state.fileKey, 32) || !RandomText(salts, 4 * kSaltSize) || !RandomText(permissionFill, 4)) {
+        return false;
+    }
+    const std::string zeroVector(16, '\0');
+    const auto lock = [&](const std::string& password, std::string_view bothSalts, std::string_view userData,
+                          std::string& value, std::string& lockedKey) {
+        const Secret cut(PreparePassword(password, state.R).substr(0, kMaxUtf8Password));
+        value = PasswordHash(state.R, cut, bothSalts.substr(0, kSaltSize), userData) + std::string(bothSalts);
+        const Secret key(PasswordHash(state.R, cut, bothSalts.substr(kSaltSize), userData));
+        lockedKey = AesCbcEncrypt(state.fileKey, key, zeroVector);
+    };
+    const std::string_view saltBytes = salts;
+    lock(userPassword, saltBytes.substr(0, 2 * kSaltSize), {}, state.U, state.UE);
+    lock(ownerPassword.empty() ? userPassword : ownerPassword, saltBytes.substr(2 * kSaltSize), state.U, state.O,
+         state.OE);
+    state.Perms = AesCbcEncrypt(LittleEndian(static_cast<uint32_t>(P), 4) + "\xFF\xFF\xFF\xFFTadb" + permissionFill,
+                                state.fileKey, zeroVector);
+    state.ready = state.U.size() == StoredPassword::kSize && state.O.size() == StoredPassword::kSize &&
+                  state.UE.size() == 32 && state.OE.size() == 32 && state.Perms.size() == 16;
+    return state.ready;
+}
+
+std::string EncryptObjectData(void* userData, std::string_view plain, uint32_t objNum, uint16_t generation) {
+    const SecurityHandlerState& state = *static_cast<const SecurityHandlerState*>(userData);
+    if (!state.ready) return std::string(plain);
+    const Secret key(ObjectKey(state, state.cipher, objNum, generation));
+    if (state.cipher != kCipherAes128 && state.cipher != kCipherAes256) return Rc4Crypt(plain, key);
+    std::string vector;
+    if (!RandomText(vector, 16)) throw StreamError("The system gives no random bytes to encrypt with");
+    return vector + AesCbcEncrypt(base::Pkcs7Pad(plain), key, vector);
+}
+
+bool IsSignatureDictionary(const IPdfDict& dict) {
+    if (dict.Has("ByteRange")) return true;
+    const std::string type = GetNameStr(dict.Get("Type"));
+    return type == "Sig" || type == "DocTimeStamp";
+}
+
+bool HasIdentityCryptFilter(const IPdfDict& stream) {
+    // The filter stands first in the chain when there is one; its parameters name "Identity" or nothing.
+    const IPtr<IPdfObj> filter = stream.Get("Filter");
+    const IPtr<IPdfArray> filters = AsArray(filter);
+    if (GetNameStr(filters ? filters->Get(0) : filter) != "Crypt") return false;
+    const IPtr<IPdfObj> entry = stream.Get("DecodeParms");
+    const IPtr<IPdfArray> entries = AsArray(entry);
+    const IPtr<IPdfDict> parameters = AsDict(entries ? entries->Get(0) : entry);
+    const std::string name = parameters ? GetNameStr(parameters->Get("Name")) : std::string();
+    return name.empty() || name == "Identity";
+}
+
+int MakePermissionsP(int deniedBits) {
+    return ~(deniedBits & 0xF3C) & ~3;
+}
+
+}  // namespace tavro

@@ -1,0 +1,276 @@
+#include "engine/cos/serialize.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <vector>
+
+#include "engine/cos/number_format.h"
+#include "engine/cos/security.h"
+#include "engine/cos/stream.h"
+
+namespace tavro {
+namespace {
+
+// One per thread, so that two documents can be written at once.
+struct ThreadEncryption {
+    uint32_t objNum = 0;  // 0: nothing is being written, and nothing is encrypted
+    uint16_t generation = 0;
+    StringEncryptFn callback = nullptr;
+    void* userData = nullptr;
+    uint32_t excluded[4] = {};
+
+    bool IsActive() const {
+        return callback && objNum != 0 &&
+               std::find(std::begin(excluded), std::end(excluded), objNum) == std::end(excluded);
+    }
+};
+thread_local ThreadEncryption encryption;
+
+constexpr char kHexDigits[] = "0123456789ABCDEF";
+
+void AppendInteger(std::string& text, int64_t value) {
+    char digits[24];
+    text.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
+}
+
+void AppendReal(std::string& text, double value) {
+    if (std::abs(value) < 1e15 && value == std::floor(value)) {
+        AppendInteger(text, static_cast<int64_t>(value));
+        text += '.';
+    } else {
+        text += FormatRealPattern("0.######", value);
+    }
+}
+
+void AppendName(std::string& text, std::string_view name) {
+    text += '/';
+    for (const char c : name) {
+        const uint8_t byte = static_cast<uint8_t>(c);
+        if (byte <= 0x20 || byte >= 0x7F || std::string_view("#%()/<>[]{}").find(c) != std::string_view::npos) {
+            text += '#';
+            text += kHexDigits[byte >> 4];
+            text += kHexDigits[byte & 15];
+        } else {
+            text += c;
+        }
+    }
+}
+
+void AppendLiteralString(std::string& text, std::string_view bytes) {
+    constexpr std::string_view kEscaped = "\b\t\n\f\r()\\";
+    constexpr std::string_view kLetters = "btnfr()\\";
+    text += '(';
+    for (const char c : bytes) {
+        const size_t at = kEscaped.find(c);
+        if (at != std::string_view::npos) text += '\\';
+        text += at != std::string_view::npos ? kLetters[at] : c;
+    }
+    text += ')';
+}
+
+void AppendHexString(std::string& text, std::string_view bytes) {
+    text += '<';
+    for (const char c : bytes) {
+        text += kHexDigits[static_cast<uint8_t>(c) >> 4];
+        text += kHexDigits[c & 15];
+    }
+    text += '>';
+}
+
+// Walks an object with its own stack: a value may be nested to any depth. The text is collected and handed out in large
+// pieces.
+class Serializer {
+  public:
+    explicit Serializer(const IPtr<IPdfStream>& out) : out_(out) {}
+
+    std::string& Text() { return text_; }
+    void Flush() {
+        if (!text_.empty()) out_->Write(text_.data(), text_.size());
+        text_.clear();
+    }
+
+    void Write(const IPdfObj& object) {
+        Begin(object, false);
+        while (!open_.empty()) {
+            Container& container = open_.back();
+            if (container.array ? !NextElement(container) : !NextEntry(container)) open_.pop_back();
+        }
+    }
+
+  private:
+    struct Container {
+        const IPdfArray* array = nullptr;
+        const IPdfDict* dict = nullptr;
+        const IPdfStreamObj* stream = nullptr;
+        uint32_t next = 0;
+        bool isSignature = false;
+        bool hasLength = false;
+        bool isEncrypted = false;
+        std::string encrypted = {};
+
+        uint64_t DataSize() const { return isEncrypted ? encrypted.size() : stream->DataSize(); }
+        const void* Data() const { return isEncrypted ? encrypted.data() : static_cast<const void*>(stream->Data()); }
+    };
+
+    void Begin(const IPdfObj& object, bool keepPlain) {
+        switch (object.Type()) {
+            case kPdfNull:
+                text_ += "null";
+                break;
+            case kPdfBool:
+                text_ += dynamic_cast<const IPdfBoolVal&>(object).Get() ? "true" : "false";
+                break;
+            case kPdfInt:
+                AppendInteger(text_, dynamic_cast<const IPdfIntVal&>(object).Get());
+                break;
+            case kPdfReal:
+                AppendReal(text_, dynamic_cast<const IPdfRealVal&>(object).Get());
+                break;
+            case kPdfName:
+                AppendName(text_, dynamic_cast<const IPdfNameVal&>(object).Get());
+                break;
+            case kPdfString: {
+                const IPdfStrVal& value = dynamic_cast<const IPdfStrVal&>(object);
+                const std::string bytes = keepPlain ? value.Get() : EncryptForCurrentObject(value.Get());
+                value.IsHex() ? AppendHexString(text_, bytes) : AppendLiteralString(text_, bytes);
+                break;
+            }
+            case kPdfRef: {
+                const IPdfRefNums& reference = dynamic_cast<const IPdfRefNums&>(object);
+                AppendInteger(text_, reference.ObjNum());
+                text_ += ' ';
+                AppendInteger(text_, reference.Gen());
+                text_ += " R";
+                break;
+            }
+            case kPdfArray:
+                text_ += '[';
+                open_.push_back({.array = dynamic_cast<const IPdfArray*>(&object)});
+                break;
+            default:
+                BeginDict(dynamic_cast<const IPdfDict&>(object));
+                break;
+        }
+    }
+
+    void BeginDict(const IPdfDict& dict) {
+        text_ += "<< ";
+        Container container{.dict = &dict, .stream = dynamic_cast<const IPdfStreamObj*>(&dict)};
+        container.isSignature = encryption.IsActive() && IsSignatureDictionary(dict);
+        if (container.stream && encryption.IsActive() && !HasIdentityCryptFilter(dict)) {
+            const char* data = reinterpret_cast<const char*>(container.stream->Data());
+            container.encrypted = EncryptForCurrentObject({data, container.stream->DataSize()});
+            container.isEncrypted = true;
+        }
+        open_.push_back(std::move(container));
+    }
+
+    bool NextElement(Container& container) {
+        if (container.next >= container.array->Size()) {
+            text_ += ']';
+            return false;
+        }
+        if (container.next > 0) text_ += ' ';
+        Begin(*container.array->Get(container.next++), false);
+        return true;
+    }
+
+    bool NextEntry(Container& container) {
+        // The entry before ended with its value; the line ends here.
+        if (container.next > 0) text_ += '\n';
+        if (container.next >= container.dict->Count()) {
+            if (container.stream && !container.hasLength) {
+                AppendLength(container);
+                text_ += '\n';
+            }
+            text_ += ">>";
+            if (container.stream) WriteData(container);
+            return false;
+        }
+        const uint32_t index = container.next++;
+        const std::string key = container.dict->KeyAt(index);
+        if (container.stream && key == "Length") {
+            AppendLength(container);
+            return true;
+        }
+        AppendName(text_, key);
+        text_ += ' ';
+        const bool keepPlain = container.isSignature && key == "Contents";
+        Begin(*container.dict->ValueAt(index), keepPlain);
+        return true;
+    }
+
+    // What is written counts, not the entry: encryption changes the size, and the object stays as it is.
+    void AppendLength(Container& container) {
+        container.hasLength = true;
+        text_ += "/Length ";
+        AppendInteger(text_, static_cast<int64_t>(container.DataSize()));
+    }
+
+    void WriteData(const Container& container) {
+        text_ += "\nstream\n";
+        if (container.DataSize() > 0) {
+            Flush();
+            out_->Write(container.Data(), container.DataSize());
+        }
+        text_ += "\nendstream";
+    }
+
+    const IPtr<IPdfStream>& out_;
+    std::string text_;
+    std::vector<Container> open_;
+};
+
+}  // namespace
+
+void SerializeObject(const IPdfObj& object, const IPtr<IPdfStream>& out) {
+    Serializer serializer(out);
+    serializer.Write(object);
+    serializer.Flush();
+}
+
+void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t generation,
+                         const IPtr<IPdfObj>& object) {
+    struct CurrentObject {
+        CurrentObject(uint32_t number, uint16_t gen) {
+            encryption.objNum = number;
+            encryption.generation = gen;
+        }
+        ~CurrentObject() {
+            encryption.objNum = 0;
+            encryption.generation = 0;
+        }
+    } current(objNum, generation);
+
+    Serializer serializer(out);
+    AppendInteger(serializer.Text(), objNum);
+    serializer.Text() += ' ';
+    AppendInteger(serializer.Text(), generation);
+    serializer.Text() += " obj\n";
+    serializer.Write(object ? *object : *NewPdfNull());
+    serializer.Text() += "\nendobj\n";
+    serializer.Flush();
+}
+
+void WriteToStream(const IPtr<IPdfStream>& out, const std::string& text) {
+    if (!text.empty()) out->Write(text.data(), text.size());
+}
+
+void SetStringEncryptor(StringEncryptFn callback, void* userData) {
+    encryption = ThreadEncryption();
+    encryption.callback = callback;
+    encryption.userData = userData;
+}
+
+void ExcludeObjectFromEncryption(uint32_t objNum) {
+    uint32_t* free = std::find(std::begin(encryption.excluded), std::end(encryption.excluded), 0u);
+    if (free != std::end(encryption.excluded)) *free = objNum;
+}
+
+std::string EncryptForCurrentObject(std::string_view bytes) {
+    if (!encryption.IsActive()) return std::string(bytes);
+    return encryption.callback(encryption.userData, bytes, encryption.objNum, encryption.generation);
+}
+
+}  // namespace tavro

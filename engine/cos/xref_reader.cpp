@@ -1,0 +1,210 @@
+#include <algorithm>
+#include <array>
+#include <charconv>
+#include <set>
+#include <string>
+
+#include "engine/cos/filters.h"
+#include "engine/cos/object_parser.h"
+#include "engine/cos/xref.h"
+
+namespace tavro {
+namespace {
+
+constexpr size_t kMaxSections = 0xFFFF;
+
+IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) { return object; }
+
+// Reads the chain of sections from the newest to the oldest. Within the newest section a later entry of a number wins;
+// an older section only adds numbers that no newer one names.
+class XrefReader {
+  public:
+    explicit XrefReader(const IPtr<IPdfStream>& source) 
+        : source_(source), table_(std::make_unique<XrefTable>()), lengths_(source->Size()) {}
+
+    std::unique_ptr<XrefTable> Read(int64_t newest) {
+        std::set<int64_t> visited;
+        // Some producers write "/Prev 0" for "none".
+        for (int64_t offset = newest; offset > 0 && visited.insert(offset).second; ++section_) {
+            if (section_ == kMaxSections) break;
+            const IPtr<IPdfDict> trailer = Section(offset);
+            if (!trailer) return nullptr;
+            if (!table_->trailer) table_->trailer = trailer;
+            offset = GetIntOr(trailer->Get("Prev"), 0);
+        }
+        return table_->trailer ? std::move(table_) : nullptr;
+    }
+
+  private:
+    // The section's trailer; null when it is damaged.
+    IPtr<IPdfDict> Section(int64_t offset) {
+        if (offset >= source_->Size()) return {};
+        source_->Seek(offset, 0);
+        CosLexer lexer(source_);
+        if (lexer.Peek().kind == CosTokenKind::Integer) return StreamSection(lexer);
+        const IPtr<IPdfDict> trailer = TableSection(lexer);
+        // A hybrid file hides objects from readers of its time: the table lists them as free, the stream has them.
+        const int64_t hidden = trailer ? GetIntOr(trailer->Get("XRefStm"), 0) : 0;
+        if (hidden > 0 && hidden < source_->Size()) {
+            hidden_ = true;
+            lexer.Seek(hidden);
+            StreamSection(lexer);
+            hidden_ = false;
+        }
+        return trailer;
+    }
+
+    void Store(int64_t first, int64_t index, XrefEntry entry) {
+        if (first < 0 || first > kMaxObjectNumber || index > kMaxObjectNumber - first) return;
+        const int64_t objNum = first + index;
+        XrefEntry* stored = table_->At(static_cast<int32_t>(objNum));
+        const bool sameSection = stored->kind != XrefKind::Missing && stored->section == section_;
+        const bool replaces = sameSection && (hidden_ ? stored->kind == XrefKind::Free : section_ == 0);
+        if (stored->kind != XrefKind::Missing && !replaces) return;
+        entry.section = section_;
+        *stored = entry;
+    }
+
+    IPtr<IPdfDict> TableSection(CosLexer& lexer) {
+        const CosToken start = lexer.Next();
+        if (start.kind != CosTokenKind::Keyword || start.text != "xref") return {};
+        CosToken token = lexer.Next();
+        while (token.kind == CosTokenKind::Integer) {
+            const CosToken count = lexer.Next();
+            if (count.kind != CosTokenKind::Integer) return {};
+            if (!Subsection(lexer, token.intValue, count.intValue)) return {};
+            token = lexer.Next();
+        }
+        if (token.kind != CosTokenKind::Keyword || token.text != "trailer") return {};
+        return AsDict(ParseCosObject(lexer, lengths_));
+    }
+
+    bool Subsection(CosLexer& lexer, int64_t first, int64_t count) {
+        uint8_t byte;
+        while (lexer.Reader().Peek(byte) && IsPdfSpace(byte)) lexer.Reader().Get(byte);
+        for (int64_t i = 0; i < count; ++i) {
+            XrefEntry entry;
+            if (!FixedEntry(lexer, entry) && !LooseEntry(lexer, entry)) return false;
+            Store(first, i, entry);
+        }
+        return true;
+    }
+
+    // "0000000016 00000 n" and two bytes of line end.
+    static bool FixedEntry(CosLexer& lexer, XrefEntry& entry) {
+        std::array<char, 20> row;
+        const int64_t start = lexer.Reader().Position();
+        const bool isWhole = lexer.Reader().GetBytes(row.data(), row.size()) == row.size();
+        int64_t offset = 0;
+        int32_t generation = 0;
+        if (isWhole && row[10] == ' ' && row[16] == ' ' && IsPdfSpace(static_cast<uint8_t>(row[18])) &&
+            IsPdfSpace(static_cast<uint8_t>(row[19])) &&
+            std::from_chars(row.data(), row.data() + 10, offset).ptr == row.data() + 10 &&
+            std::from_chars(row.data() + 11, row.data() + 16, generation).ptr == row.data() + 16) {
+            return MakeEntry(offset, generation, row[17], entry);
+        }
+        lexer.Seek(start);
+        return false;
+    }
+
+    // The same three fields with any spacing: rows of 19 or 21 bytes are common.
+    static bool LooseEntry(CosLexer& lexer, XrefEntry& entry) {
+        const CosToken offset = lexer.Next();
+        const CosToken generation = lexer.Next();
+        const CosToken kind = lexer.Next();
+        if (offset.kind != CosTokenKind::Integer || generation.kind != CosTokenKind::Integer) return false;
+        if (kind.kind != CosTokenKind::Keyword || kind.text.size() != 1) return false;
+        uint8_t byte;
+        while (lexer.Reader().Peek(byte) && IsPdfSpace(byte)) lexer.Reader().Get(byte);
+        return MakeEntry(offset.intValue, static_cast<int32_t>(generation.intValue), kind.text[0], entry);
+    }
+
+    static bool MakeEntry(int64_t offset, int32_t generation, char kind, XrefEntry& entry) {
+        if (kind != 'n' && kind != 'f') return false;
+        // No object stands at the start of a file; unused numbers are often written like this.
+        const bool inUse = kind == 'n' && offset > 0;
+        entry = {.offset = offset, .generation = generation, .kind = inUse ? XrefKind::InUse : XrefKind::Free};
+        return true;
+    }
+
+    IPtr<IPdfDict> StreamSection(CosLexer& lexer) {
+        ParsedIndirectObject parsed;
+        if (!ParseIndirectObject(lexer, parsed, lengths_)) return {};
+        const IPtr<IPdfStreamObj> stream = AsStream(parsed.object);
+        if (!stream || GetNameStr(stream->Get("Type")) != "XRef") return {};
+
+        std::array<int64_t, 3> widths{1, 1, 1};
+        if (const IPtr<IPdfArray> w = AsArray(stream->Get("W"))) {
+            for (uint32_t i = 0; i < 3 && i < w->Size(); ++i) widths[i] = GetIntOr(w->Get(i), 0);
+        }
+        if (std::any_of(widths.begin(), widths.end(), [](int64_t width) { return width < 0 || width > 8; })) return {};
+        const auto rowSize = static_cast<size_t>(widths[0] + widths[1] + widths[2]);
+        if (rowSize == 0) return {};
+
+        const std::string data = DecodeStreamFilters(stream, NoResolver, nullptr);
+        std::string_view rest = data;
+        const auto readRows = [&](int64_t first, int64_t count) {
+            for (int64_t i = 0; i < count && rest.size() >= rowSize; ++i) {
+                Store(first, i, StreamEntry(rest, widths));
+                rest.remove_prefix(rowSize);
+            }
+        };
+        const IPtr<IPdfArray> index = AsArray(stream->Get("Index"));
+        if (index && index->Size() >= 2) {
+            for (uint32_t i = 0; i + 1 < index->Size(); i += 2) {
+                readRows(GetIntOr(index->Get(i), 0), GetIntOr(index->Get(i + 1), 0));
+            }
+        } else {
+            readRows(0, GetIntOr(stream->Get("Size"), 0));
+        }
+        return stream;
+    }
+
+    static XrefEntry StreamEntry(std::string_view row, const std::array<int64_t, 3>& widths) {
+        std::array<uint64_t, 3> fields{};
+        for (size_t field = 0; field < 3; ++field) {
+            for (int64_t i = 0; i < widths[field]; ++i) {
+                fields[field] = fields[field] << 8 | static_cast<uint8_t>(row[0]);
+                row.remove_prefix(1);
+            }
+        }
+        const uint64_t kind = widths[0] == 0 ? 1 : fields[0];
+        XrefEntry entry{.offset = static_cast<int64_t>(fields[1]), .generation = static_cast<int32_t>(fields[2])};
+        entry.kind = kind == 1 ? XrefKind::InUse : kind == 2 ? XrefKind::Compressed : XrefKind::Free;
+        return entry;
+    }
+
+    const IPtr<IPdfStream> source_;
+    std::unique_ptr<XrefTable> table_;
+    StreamLengthSource lengths_;
+    uint16_t section_ = 0;
+    bool hidden_ = false;  // reading the stream of a hybrid section
+};
+
+}  // namespace
+
+int32_t XrefTable::ObjectNumberLimit() const {
+    int32_t limit = entries_.Limit();
+    const XrefEntry* last = nullptr;
+    while (limit > 0 && !((last = entries_.Find(limit - 1)) && last->kind != XrefKind::Missing)) --limit;
+    return limit;
+}
+
+int64_t FindStartXref(const IPtr<IPdfStream>& source) {
+    std::string tail(static_cast<size_t>(std::clamp<int64_t>(source->Size(), 0, 1024)), '\0');
+    source->Seek(source->Size() - static_cast<int64_t>(tail.size()), 0);
+    tail.resize(source->Read(tail.data(), tail.size()));
+    const size_t keyword = tail.rfind("startxref");
+    if (keyword == std::string::npos) return -1;
+    const size_t digits = tail.find_first_not_of("\t\n\r ", keyword + 9);
+    int64_t offset = -1;
+    if (digits != std::string::npos) std::from_chars(tail.data() + digits, tail.data() + tail.size(), offset);
+    return offset;
+}
+
+std::unique_ptr<XrefTable> ReadXref(const IPtr<IPdfStream>& source) {
+    const int64_t newest = FindStartXref(source);
+    return newest < 0 ? nullptr : XrefReader(source).Read(newest);
+}
+
+}  // namespace tavro

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/cos/stream.h"
+
+namespace tavro {
+
+struct XrefSlot {
+    int64_t offset = 0;
+    uint16_t generation = 0;
+    bool inUse = false;
+};
+
+// The object numbers of one file that is being written, and where each object begins.
+class XrefSlotTable {
+  public:
+    XrefSlotTable() : slots_{{0, 65535, false}} {}
+
+    uint32_t Allocate();  // 1, 2, 3, ...
+    void SetOffset(uint32_t objNum, int64_t offset);
+    // Makes free slots up to the number.
+    void EnsureSlot(uint32_t objNum);
+    uint32_t Size() const { return static_cast<uint32_t>(slots_.size()); }  // what the trailer calls /Size
+    const std::vector<XrefSlot>& Slots() const { return slots_; }
+
+    // Writes the whole table as one classic section and returns its position for "startxref". Throws StreamError when
+    // an offset has more than the ten digits of an entry.
+    int64_t WriteXrefSection(const IPtr<IPdfStream>& out) const;
+
+  private:
+    std::vector<XrefSlot> slots_;
+    uint32_t next_ = 1;
+};
+
+}  // namespace tavro

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+
+namespace tavro {
+
+using Vec3 = std::array<double, 3>;
+
+struct Matrix3 {
+    double m[9] = {1, 0, 0, 0, 1, 0, 0, 0, 1};  // row by row
+
+    Vec3 operator*(const Vec3& v) const {
+        return {m[0] * v[0] + m[1] * v[1] + m[2] * v[2], m[3] * v[0] + m[4] * v[1] + m[5] * v[2],
+                m[6] * v[0] + m[7] * v[1] + m[8] * v[2]};
+    }
+    Matrix3 operator*(const Matrix3& o) const;
+};
+
+// The white of ICC profiles, against which their colours are measured.
+inline constexpr Vec3 kD50 = {0.9642, 1.0, 0.8249};
+
+// From CIE XYZ as seen under `white` to linear sRGB, whose white is (1, 1, 1).
+Matrix3 XyzToLinearSrgb(const Vec3& white);
+// CIE L*a*b* to XYZ relative to a white of (1, 1, 1).
+Vec3 LabToRelativeXyz(double l, double a, double b);
+
+// The sRGB transfer curve. Colours that sRGB does not have lie outside 0 to 1; clipping them comes
+// last, so that one can interpolate across the edge.
+double EncodeSrgb(double linear);
+Vec3 EncodeSrgb(const Vec3& linear);
+
+}  // namespace tavro

@@ -1,0 +1,341 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "engine/cos/filters.h"
+#include "engine/image/ccitt_fax.h"
+#include "engine/image/image_formats.h"
+#include "engine/image/unpack_samples.h"
+#include "platform/base/jpeg.h"
+
+namespace tavro {
+namespace {
+
+enum Tag : uint32_t {
+    kWidth = 256,
+    kHeight = 257,
+    kBitsPerSample = 258,
+    kCompression = 259,
+    kPhotometric = 262,
+    kFillOrder = 266,
+    kStripOffsets = 273,
+    kSamplesPerPixel = 277,
+    kRowsPerStrip = 278,
+    kStripByteCounts = 279,
+    kXResolution = 282,
+    kYResolution = 283,
+    kPlanarConfiguration = 284,
+    kT4Options = 292,
+    kResolutionUnit = 296,
+    kPredictor = 317,
+    kColorMap = 320,
+    kTileWidth = 322,
+    kTileLength = 323,
+    kTileOffsets = 324,
+    kTileByteCounts = 325,
+    kJpegTables = 347
+};
+
+enum Compression : uint32_t {
+    kNone = 1,
+    kHuffmanRows = 2,
+    kGroup3 = 3,
+    kGroup4 = 4,
+    kLzw = 5,
+    kJpeg = 7,
+    kDeflate = 8,
+    kOldDeflate = 32946,
+    kPackBits = 32773
+};
+
+enum Photometric : uint32_t { kWhiteIsZero = 0, kRgb = 2, kPalette = 3, kCmyk = 5, kYcc = 6 };
+
+// The numbers of one image file directory, read where they are asked for.
+class Directory {
+  public:
+    explicit Directory(std::string_view data) : data_(data), isLittle_(data.starts_with("II")) {}
+
+    bool Find(int32_t frame) {
+        uint64_t at = U32(4);
+        // A chain of directories cannot be longer than the file.
+        if (frame > 0 && static_cast<uint64_t>(frame) > data_.size() / 6) return false;
+        for (; frame > 0 && at != 0; --frame) at = U32(at + 2 + 12 * uint64_t{U16(at)});
+        const uint64_t count = U16(at);
+        if (at == 0 || count == 0 || at + 2 + 12 * count > data_.size()) return false;
+        for (uint64_t i = 0; i < count; ++i) entries_.emplace(U16(at + 2 + 12 * i), at + 2 + 12 * i);
+        return true;
+    }
+
+    std::vector<uint32_t> Values(Tag tag) const {
+        std::vector<uint32_t> values;
+        const auto entry = entries_.find(tag);
+        if (entry == entries_.end()) return values;
+        const uint32_t type = U16(entry->second + 2);
+        const uint64_t count = U32(entry->second + 4);
+        const uint64_t size = type == 3 ? 2 : type == 4 ? 4 : type == 5 ? 8 : 1;
+        uint64_t at = entry->second + 8;
+        if (count * size > 4) at = U32(at);
+        if (at + count * size > data_.size()) return values;
+        for (uint64_t i = 0; i < count; ++i, at += size) {
+            values.push_back(size == 2 ? U16(at) : size == 1 ? U8(at) : U32(at));
+            if (size == 8) values.push_back(U32(at + 4));
+        }
+        return values;
+    }
+
+    uint32_t Value(Tag tag, uint32_t fallback) const {
+        const std::vector<uint32_t> values = Values(tag);
+        return values.empty() ? fallback : values[0];
+    }
+
+    // Dots per inch.
+    float Resolution(Tag tag) const {
+        const std::vector<uint32_t> ratio = Values(tag);
+        if (ratio.size() < 2 || ratio[1] == 0) return 0;
+        const double perCentimetre = Value(kResolutionUnit, 2) == 3 ? 2.54 : 1;
+        return static_cast<float>(std::nearbyint(static_cast<double>(ratio[0]) / ratio[1] * perCentimetre));
+    }
+
+    bool IsLittle() const { return isLittle_; }
+
+  private:
+    uint32_t U8(uint64_t at) const { return at < data_.size() ? static_cast<uint8_t>(data_[at]) : 0; }
+    uint32_t U16(uint64_t at) const { return isLittle_ ? U8(at) | U8(at + 1) << 8 : U8(at) << 8 | U8(at + 1); }
+    uint32_t U32(uint64_t at) const { return isLittle_ ? U16(at) | U16(at + 2) << 16 : U16(at) << 16 | U16(at + 2); }
+
+    const std::string_view data_;
+    const bool isLittle_;
+    std::map<uint32_t, uint64_t> entries_;
+};
+
+// Strips are tiles as wide as the picture. They are decoded one by one, right into it.
+class TiffDecoder {
+  public:
+    TiffDecoder(std::string_view data, ImageData& image) : data_(data), directory_(data), image_(image) {}
+
+    bool Decode(int32_t frame) {
+        if (!directory_.Find(frame)) return false;
+        image_.dpiX = directory_.Resolution(kXResolution);
+        image_.dpiY = directory_.Resolution(kYResolution);
+        compression_ = directory_.Value(kCompression, kNone);
+        photometric_ = directory_.Value(kPhotometric, 1);
+        bits_ = static_cast<int>(directory_.Value(kBitsPerSample, 1));
+        samples_ = directory_.Value(kSamplesPerPixel, 1);
+        isPlanar_ = directory_.Value(kPlanarConfiguration, 1) == 2;
+        hasDifferences_ = directory_.Value(kPredictor, 1) == 2;
+        width_ = directory_.Value(kWidth, 0);
+        height_ = directory_.Value(kHeight, 0);
+        if (!ReadChunks()) return false;
+        if (compression_ == kJpeg && offsets_.size() == 1) return KeepJpeg();
+
+        if (compression_ >= kHuffmanRows && compression_ <= kGroup4) bits_ = 1;
+        const uint32_t colors = photometric_ == kCmyk ? 4 : photometric_ >= kRgb && photometric_ != kPalette ? 3 : 1;
+        const bool hasBits = bits_ == 1 || bits_ == 2 || bits_ == 4 || bits_ == 8 || bits_ == 16;
+        if (!hasBits || samples_ < colors || samples_ > 16) return false;
+        if (photometric_ == kPalette) colorMap_ = directory_.Values(kColorMap);
+        if (photometric_ == kPalette && (colorMap_.size() < 3 || bits_ > 8)) return false;
+        if (!PrepareImage(image_, width_, height_, photometric_ == kPalette ? 3 : static_cast<int32_t>(colors)))
+            return false;
+        colors_ = colors;
+        image_.hasAlpha = samples_ > colors;
+        if (image_.hasAlpha) image_.alpha.resize(size_t{width_} * height_);
+        return DecodeChunks();
+    }
+
+  private:
+    bool ReadChunks() {
+        const bool isTiled = directory_.Value(kTileWidth, 0) > 0;
+        chunkWidth_ = isTiled ? directory_.Value(kTileWidth, 0) : width_;
+        chunkHeight_ = directory_.Value(isTiled ? kTileLength : kRowsPerStrip, height_);
+        if (!isTiled) chunkHeight_ = std::min(chunkHeight_, height_);
+        offsets_ = directory_.Values(isTiled ? kTileOffsets : kStripOffsets);
+        lengths_ = directory_.Values(isTiled ? kTileByteCounts : kStripByteCounts);
+        // Some writers leave out the length of a picture in one piece.
+        if (lengths_.empty() && offsets_.size() == 1) lengths_.push_back(UINT32_MAX);
+        return width_ > 0 && height_ > 0 && chunkWidth_ > 0 && chunkHeight_ > 0 &&
+               chunkWidth_ <= base::kMaxPicturePixels && !offsets_.empty() && offsets_.size() <= lengths_.size();
+    }
+
+    std::string_view RawChunk(size_t index) const {
+        return offsets_[index] < data_.size() ? data_.substr(offsets_[index], lengths_[index]) : std::string_view();
+    }
+
+    // The picture as a file of its own: the tables that are kept apart go back in behind the first marker. By itself a
+    // picture of three components counts as brightness and colour differences, unless an Adobe marker says otherwise.
+    std::string WholeJpeg(std::string_view chunk) const {
+        const std::vector<uint32_t> tables = directory_.Values(kJpegTables);
+        constexpr std::string_view kPlainRgb(
+            "\xFF\xEE\0\x0E"
+            "Adobe\0\x64\0\0\0\0\0",
+            16);
+        std::string jpeg(chunk.substr(0, 2));
+        if (photometric_ == kRgb) jpeg += kPlainRgb;
+        if (tables.size() > 4) {
+            for (size_t i = 2; i < tables.size() - 2; ++i) jpeg += static_cast<char>(tables[i]);
+        }
+        return jpeg.append(chunk.substr(std::min<size_t>(2, chunk.size())));
+    }
+
+    bool KeepJpeg() {
+        const float dpiX = image_.dpiX, dpiY = image_.dpiY;
+        const bool isKept = ParseJpegHeader(WholeJpeg(RawChunk(0)), image_);
+        image_.dpiX = dpiX;
+        image_.dpiY = dpiY;
+        return isKept;
+    }
+
+    bool DecodeChunks() {
+        const uint32_t across = (width_ - 1) / chunkWidth_ + 1, down = (height_ - 1) / chunkHeight_ + 1;
+        const size_t perPlane = size_t{across} * down;
+        if (offsets_.size() < perPlane * (isPlanar_ ? samples_ : 1)) return false;
+        for (size_t i = 0; i < perPlane * (isPlanar_ ? samples_ : 1); ++i) {
+            const size_t place = i % perPlane;
+            const uint32_t x = static_cast<uint32_t>(place % across) * chunkWidth_;
+            const uint32_t y = static_cast<uint32_t>(place / across) * chunkHeight_;
+            if (!DecodeChunk(i, x, y, i / perPlane)) return false;
+        }
+        return true;
+    }
+
+    bool DecodeChunk(size_t index, uint32_t x, uint32_t y, size_t plane) {
+        const uint32_t rows = std::min(chunkHeight_, height_ - y);
+        const size_t samples = isPlanar_ ? 1 : samples_;
+        const size_t rowSamples = chunkWidth_ * samples;
+        const size_t rowBytes = (rowSamples * static_cast<size_t>(bits_) + 7) / 8;
+        std::string data;
+        if (!Decompress(RawChunk(index), rows, data) || data.size() < rowBytes * rows) return false;
+
+        std::vector<uint8_t> unpacked(rowSamples + kUnpackSlack);
+        for (uint32_t row = 0; row < rows; ++row) {
+            uint8_t* packed = reinterpret_cast<uint8_t*>(data.data()) + row * rowBytes;
+            if (bits_ == 16 && directory_.IsLittle()) {
+                for (size_t i = 0; i < rowSamples; ++i) std::swap(packed[2 * i], packed[2 * i + 1]);
+            }
+            if (hasDifferences_) AddDifferences(packed, rowSamples, samples);
+            UnpackSamples(packed, bits_, rowSamples, unpacked.data());
+            StoreRow(unpacked.data(), samples, plane, x, y + row);
+        }
+        return true;
+    }
+
+    bool Decompress(std::string_view chunk, uint32_t rows, std::string& data) const {
+        std::string turned;
+        if (directory_.Value(kFillOrder, 1) == 2 && compression_ != kJpeg) {
+            for (char byte : chunk) {
+                uint32_t bits = static_cast<uint8_t>(byte), reversed = 0;
+                for (int i = 0; i < 8; ++i, bits >>= 1) reversed = reversed << 1 | (bits & 1);
+                turned += static_cast<char>(reversed);
+            }
+            chunk = turned;
+        }
+        switch (compression_) {
+            case kNone:
+                data = chunk;
+                return true;
+            case kLzw:
+                data = LzwDecode(chunk, 1);
+                return true;
+            case kDeflate:
+            case kOldDeflate:
+                data = InflateBuffer(chunk);
+                return true;
+            case kPackBits:
+                data = RunLengthDecode(chunk);
+                return true;
+            case kHuffmanRows:
+            case kGroup3:
+            case kGroup4:
+                return DecompressFax(chunk, rows, data);
+            case kJpeg:
+                return DecompressJpeg(chunk, data);
+            default:
+                return false;
+        }
+    }
+
+    bool DecompressFax(std::string_view chunk, uint32_t rows, std::string& data) const {
+        CcittFaxParameters fax;
+        fax.k = compression_ == kGroup4   ? -1
+                : compression_ == kGroup3 ? static_cast<int>(directory_.Value(kT4Options, 0) & 1)
+                                          : 0;
+        fax.columns = chunkWidth_;
+        fax.rows = rows;
+        fax.encodedByteAlign = compression_ == kHuffmanRows;
+        std::vector<uint8_t> bits;
+        if (!DecodeCcittFax(chunk, fax, bits)) return false;
+        data.assign(bits.begin(), bits.end());
+        return true;
+    }
+
+    bool DecompressJpeg(std::string_view chunk, std::string& data) const {
+        base::JpegPicture picture;
+        if (!base::DecodeJpeg(WholeJpeg(chunk), base::JpegColours::Native, picture)) return false;
+        if (picture.width != chunkWidth_ || static_cast<uint32_t>(picture.components) != samples_ || isPlanar_)
+            return false;
+        data.assign(picture.samples.begin(), picture.samples.end());
+        return true;
+    }
+
+    // Each sample was stored as the difference to the one before.
+    void AddDifferences(uint8_t* row, size_t count, size_t step) const {
+        if (bits_ == 8) {
+            for (size_t i = step; i < count; ++i) row[i] = static_cast<uint8_t>(row[i] + row[i - step]);
+        } else if (bits_ == 16) {
+            for (size_t i = step; i < count; ++i) {
+                const uint8_t* left = row + 2 * (i - step);
+                const int sum = (row[2 * i] + left[0]) * 256 + row[2 * i + 1] + left[1];
+                row[2 * i] = static_cast<uint8_t>(sum >> 8);
+                row[2 * i + 1] = static_cast<uint8_t>(sum);
+            }
+        }
+    }
+
+    // `plane` is the first sample that the row holds of each pixel.
+    void StoreRow(const uint8_t* row, size_t samples, size_t plane, uint32_t x, uint32_t y) {
+        const size_t count = std::min(chunkWidth_, width_ - x);
+        const size_t at = size_t{y} * width_ + x;
+        const size_t components = static_cast<size_t>(image_.components);
+        const int scale = bits_ < 8 ? 255 / ((1 << bits_) - 1) : 1;
+        const uint8_t invert = photometric_ == kWhiteIsZero ? 255 : 0;
+        for (size_t s = 0; s < samples; ++s) {
+            const size_t sample = plane + s;
+            const uint8_t* in = row + s;
+            if (sample < colors_ && photometric_ == kPalette) {
+                for (size_t i = 0; i < count; ++i) StoreIndex(in[i * samples], &image_.pixels[3 * (at + i)]);
+            } else if (sample < colors_) {
+                uint8_t* out = &image_.pixels[at * components + sample];
+                for (size_t i = 0; i < count; ++i) {
+                    out[i * components] = static_cast<uint8_t>(in[i * samples] * scale ^ invert);
+                }
+            } else if (sample == colors_) {
+                for (size_t i = 0; i < count; ++i) image_.alpha[at + i] = static_cast<uint8_t>(in[i * samples] * scale);
+            }
+        }
+    }
+
+    void StoreIndex(size_t index, uint8_t* out) const {
+        const size_t entries = colorMap_.size() / 3;
+        if (index >= entries) index = 0;
+        for (size_t i = 0; i < 3; ++i) out[i] = static_cast<uint8_t>(colorMap_[i * entries + index] >> 8);
+    }
+
+    const std::string_view data_;
+    Directory directory_;
+    ImageData& image_;
+    uint32_t compression_ = 0, photometric_ = 0;
+    int bits_ = 0;
+    uint32_t samples_ = 0, colors_ = 0;
+    bool isPlanar_ = false, hasDifferences_ = false;
+    uint32_t width_ = 0, height_ = 0, chunkWidth_ = 0, chunkHeight_ = 0;
+    std::vector<uint32_t> offsets_, lengths_, colorMap_;
+};
+
+}  // namespace
+
+bool DecodeTiff(std::string_view data, ImageData& image, int32_t frame) {
+    return TiffDecoder(data, image).Decode(frame);
+}
+
+}  // namespace tavro

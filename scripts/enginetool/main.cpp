@@ -1,0 +1,59 @@
+#include <cstdio>
+#include <exception>
+#include <span>
+#include <string>
+
+#include "engine/cos/parser_context.h"
+#include "engine/document/page_content.h"
+#include "verbs.h"
+
+namespace {
+
+void Info(Arguments arguments) {
+    const tavro::IPtr<tavro::IPdfStream> source = tavro::NewFilePdfStream(arguments[0], tavro::kOpenToRead);
+    tavro::PdfParserContext file(source, arguments.size() > 1 ? arguments[1] : "", 0);
+    if (!file.hasTrailer) throw ToolError(file.isEncrypted ? "the password does not open the file" : "not a PDF file");
+    const int32_t pages = file.GetPageCount();
+    std::printf("version: %d.%d\npages: %d\n", file.HeaderVersion() / 10, file.HeaderVersion() % 10, pages);
+    if (const tavro::IPtr<tavro::IPdfDict> page = file.GetPageDict(0)) {
+        const tavro::PageGeometry shown = ReadPageGeometry(tavro::ObjectSource(&file), page);
+        std::printf("size: %g x %g\n", shown.Width(), shown.Height());
+    }
+    std::printf("encrypted: %s\nrepaired: %s\n", file.isEncrypted ? "yes" : "no", file.RepairMode() ? "yes" : "no");
+}
+
+struct Verb {
+    const char* name;
+    const char* arguments;
+    size_t fewest, most;
+    void (*run)(Arguments);
+};
+
+constexpr Verb kVerbs[] = {
+    {"info", "FILE [PASSWORD]", 1, 2, Info},
+    {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
+};
+
+int Usage() {
+    for (const Verb& verb : kVerbs) std::fprintf(stderr, "enginetool %s %s\n", verb.name, verb.arguments);
+    return 1;
+}
+
+}  // namespace
+
+int main(int count, char** values) {
+    if (count < 2) return Usage();
+    const Arguments arguments(values + 2, static_cast<size_t>(count - 2));
+    for (const Verb& verb : kVerbs) {
+        if (std::string(values[1]) != verb.name) continue;
+        if (arguments.size() < verb.fewest || arguments.size() > verb.most) return Usage();
+        try {
+            verb.run(arguments);
+            return 0;
+        } catch (const std::exception& error) {
+            std::fprintf(stderr, "enginetool: %s\n", error.what());
+            return 1;
+        }
+    }
+    return Usage();
+}
