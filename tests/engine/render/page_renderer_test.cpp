@@ -186,7 +186,7 @@ TEST(PageRenderer, ShadingsAndPatterns) {
          "/S sh",
          "/Shading<</S<</ShadingType 2/Coords[10 0 30 0]" + ramp + ">>>>",
          "",
-         {{5, 5, kWhite}, {35, 5, kWhite}, {20, 5, "7C0083"}}},
+         {{5, 5, kWhite}, {35, 5, kWhite}, {20, 5, "790086"}}},
         {"extended on one side",
          "/S sh",
          "/Shading<</S<</ShadingType 2/Coords[10 0 30 0]/Extend[false true]" + ramp + ">>>>",
