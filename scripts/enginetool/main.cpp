@@ -5,16 +5,9 @@
 
 #include "engine/cos/parser_context.h"
 #include "engine/document/page_content.h"
+#include "verbs.h"
 
 namespace {
-
-using Arguments = std::span<char* const>;
-
-// Fails with one line for the user.
-class ToolError : public std::runtime_error {
-  public:
-    using std::runtime_error::runtime_error;
-};
 
 void Info(Arguments arguments) {
     const tavro::IPtr<tavro::IPdfStream> source = tavro::NewFilePdfStream(arguments[0], tavro::kOpenToRead);
@@ -38,6 +31,7 @@ struct Verb {
 
 constexpr Verb kVerbs[] = {
     {"info", "FILE [PASSWORD]", 1, 2, Info},
+    {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
 };
 
 int Usage() {

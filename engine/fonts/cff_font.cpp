@@ -1,0 +1,277 @@
+#include "engine/fonts/cff_font.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/fonts/glyph_encodings.h"
+#include "engine/fonts/type2_charstring.h"
+#include "platform/base/byte_order.h"
+
+namespace tavro {
+
+namespace {
+
+enum DictKey : int32_t {
+    kCharset = 15,
+    kEncoding = 16,
+    kCharStrings = 17,
+    kPrivate = 18,
+    kSubrs = 19,
+    kDefaultWidthX = 20,
+    kNominalWidthX = 21,
+    kFontMatrix = 1207,
+    kRos = 1230,
+    kFdArray = 1236,
+    kFdSelect = 1237,
+};
+
+constexpr uint32_t kCustomStrings = 391;  // where a font's own strings begin
+
+struct SidRange {
+    uint16_t first, last;
+};
+// The charsets that a font names by number, glyph 0 left out.
+constexpr SidRange kIsoAdobe[] = {{1, 228}};
+constexpr SidRange kExpert[] = {{1, 1},     {229, 238}, {13, 15},   {99, 99},   {239, 248}, {27, 28},
+                                {249, 266}, {109, 110}, {267, 318}, {158, 158}, {155, 155}, {163, 163},
+                                {319, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 378}};
+constexpr SidRange kExpertSubset[] = {{1, 1},     {231, 232}, {235, 238}, {13, 15},   {99, 99},   {239, 248},
+                                      {27, 28},   {249, 251}, {253, 266}, {109, 110}, {267, 270}, {272, 272},
+                                      {300, 302}, {305, 305}, {314, 315}, {158, 158}, {155, 155}, {163, 163},
+                                      {320, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 346}};
+
+bool ReadMatrix(const CffDict& dict, Matrix& matrix) {
+    const std::vector<double>* m = FindCffOperands(dict, kFontMatrix);
+    if (!m || m->size() < 6) return false;
+    const Matrix read{(*m)[0], (*m)[1], (*m)[2], (*m)[3], (*m)[4], (*m)[5]};
+    if (!read.IsInvertible()) return false;
+    matrix = read;
+    return true;
+}
+
+}  // namespace
+
+CffFont::CffFont(std::string_view data) : data_(data) {
+    base::BigEndianReader header(data);
+    header.Skip(2);
+    const uint8_t headerSize = header.U8();
+    CffIndex names, topDicts;
+    if (!ReadCffIndex(data, headerSize, names) || !ReadCffIndex(data, names.End(), topDicts) ||
+        !ReadCffIndex(data, topDicts.End(), strings_) || !ReadCffIndex(data, strings_.End(), globalSubrs_)) {
+        return;
+    }
+    const CffDict top = ParseCffDict(topDicts[0]);
+    const uint64_t charStrings = CffOffset(top, kCharStrings);
+    if (charStrings == 0 || !ReadCffIndex(data, charStrings, charStrings_)) return;
+    charsetPosition_ = CffOffset(top, kCharset);
+    encodingPosition_ = CffOffset(top, kEncoding);
+    isCidKeyed_ = FindCffOperands(top, kRos) != nullptr;
+
+    Matrix topMatrix;
+    const bool hasTopMatrix = ReadMatrix(top, topMatrix);
+    if (CffIndex fonts; isCidKeyed_ && ReadCffIndex(data, CffOffset(top, kFdArray), fonts)) {
+        fdSelectPosition_ = CffOffset(top, kFdSelect);
+        for (uint32_t i = 0; i < std::min(fonts.Size(), 256u); ++i) {
+            const CffDict font = ParseCffDict(fonts[i]);
+            CffFdRecord record = ReadPrivate(font);
+            Matrix own;
+            if (ReadMatrix(font, own)) {
+                record.matrix = hasTopMatrix ? own * topMatrix : own;
+                // Some writers give the whole matrix in both places.
+                if (record.matrix.MeanScale() < 1e-5) record.matrix = own;
+            } else if (hasTopMatrix) {
+                record.matrix = topMatrix;
+            }
+            fdRecords_.push_back(record);
+        }
+    }
+    if (fdRecords_.empty()) {
+        fdRecords_.push_back(ReadPrivate(top));
+        if (hasTopMatrix) fdRecords_[0].matrix = topMatrix;
+    }
+}
+
+CffFdRecord CffFont::ReadPrivate(const CffDict& dict) const {
+    CffFdRecord record;
+    const std::vector<double>* place = FindCffOperands(dict, kPrivate);  // size, offset
+    if (!place || place->size() < 2 || (*place)[0] < 0 || (*place)[1] < 1) return record;
+    const auto offset = static_cast<uint64_t>((*place)[1]);
+    base::BigEndianReader reader(data_, offset);
+    const CffDict own = ParseCffDict(reader.Bytes(std::min(static_cast<uint64_t>((*place)[0]), reader.Left())));
+    record.defaultWidthX = CffNumber(own, kDefaultWidthX, 0);
+    record.nominalWidthX = CffNumber(own, kNominalWidthX, 0);
+    if (const uint64_t subrs = CffOffset(own, kSubrs)) ReadCffIndex(data_, offset + subrs, record.localSubrs);
+    return record;
+}
+
+const CffFdRecord& CffFont::RecordOf(uint32_t glyph) const {
+    if (fdRecords_.size() < 2 || fdSelectPosition_ == 0) return fdRecords_[0];
+    uint32_t fd = 0;
+    base::BigEndianReader reader(data_, fdSelectPosition_);
+    const uint8_t format = reader.U8();
+    if (format == 0) {
+        reader.Skip(glyph);
+        fd = reader.U8();
+    } else if (format == 3) {
+        uint32_t low = 0, high = reader.U16();  // the last range that begins at the glyph or before
+        const uint64_t ranges = reader.Position();
+        while (low + 1 < high) {
+            const uint32_t middle = (low + high) / 2;
+            reader.Seek(ranges + uint64_t{3} * middle);
+            (reader.U16() <= glyph ? low : high) = middle;
+        }
+        reader.Seek(ranges + uint64_t{3} * low + 2);
+        fd = reader.U8();
+    }
+    return fdRecords_[fd < fdRecords_.size() ? fd : 0];
+}
+
+const CffFont::Charset& CffFont::LoadedCharset() const {
+    std::call_once(charsetOnce_, [this] {
+        ReadCharset(charset_);
+        charset_.glyphsByCode.fill(-1);
+        if (isCidKeyed_) {
+            const uint16_t largest =
+                charset_.ids.empty() ? 0 : *std::max_element(charset_.ids.begin(), charset_.ids.end());
+            charset_.glyphsByCid.assign(size_t{largest} + 1, -1);
+            for (size_t glyph = charset_.ids.size(); glyph-- > 0;) {
+                charset_.glyphsByCid[charset_.ids[glyph]] = static_cast<int32_t>(glyph);
+            }
+            return;
+        }
+        for (size_t glyph = 0; glyph < charset_.ids.size(); ++glyph) {
+            const std::string_view name = StringOf(charset_.ids[glyph]);
+            if (!name.empty()) charset_.glyphsByName.emplace(name, glyph);
+        }
+        ReadEncoding(charset_);
+    });
+    return charset_;
+}
+
+void CffFont::ReadCharset(Charset& charset) const {
+    const uint32_t count = GlyphCount();
+    std::vector<uint16_t>& ids = charset.ids;
+    ids.reserve(count);
+    ids.push_back(0);
+    const auto addRange = [&](uint32_t first, uint32_t last) {
+        for (uint32_t id = first; id <= last && ids.size() < count; ++id) ids.push_back(static_cast<uint16_t>(id));
+    };
+    if (charsetPosition_ <= 2) {
+        if (isCidKeyed_) {
+            addRange(1, 65535);
+        } else if (charsetPosition_ == 0) {
+            for (const SidRange& range : kIsoAdobe) addRange(range.first, range.last);
+        } else if (charsetPosition_ == 1) {
+            for (const SidRange& range : kExpert) addRange(range.first, range.last);
+        } else {
+            for (const SidRange& range : kExpertSubset) addRange(range.first, range.last);
+        }
+    } else {
+        base::BigEndianReader reader(data_, charsetPosition_);
+        const uint8_t format = reader.U8();
+        while (format <= 2 && ids.size() < count) {
+            const uint32_t first = reader.U16();
+            const uint32_t more = format == 0 ? 0 : format == 1 ? reader.U8() : reader.U16();
+            if (reader.Short()) break;
+            addRange(first, first + more);
+        }
+    }
+    ids.resize(count);  // what a damaged charset leaves open is .notdef
+}
+
+void CffFont::ReadEncoding(Charset& charset) const {
+    const auto glyphOfName = [&](std::string_view name) {
+        const auto found = charset.glyphsByName.find(name);
+        return found == charset.glyphsByName.end() ? -1 : found->second;
+    };
+    if (encodingPosition_ <= 1) {
+        const EncodingNames& names =
+            NamesOfEncoding(encodingPosition_ == 0 ? NamedEncoding::Standard : NamedEncoding::CffExpert);
+        for (size_t code = 0; code < 256; ++code) {
+            if (!names[code].empty()) charset.glyphsByCode[code] = glyphOfName(names[code]);
+        }
+        return;
+    }
+    base::BigEndianReader reader(data_, encodingPosition_);
+    const uint8_t format = reader.U8();
+    const uint32_t count = (format & 0x7F) <= 1 ? reader.U8() : 0;
+    uint32_t glyph = 1;
+    for (uint32_t i = 0; i < count; ++i) {
+        const uint32_t first = reader.U8(), more = (format & 0x7F) == 1 ? reader.U8() : 0;
+        if (reader.Short()) return;
+        for (uint32_t code = first; code <= first + more; ++code, ++glyph) {
+            if (code < 256 && glyph < GlyphCount()) charset.glyphsByCode[code] = static_cast<int32_t>(glyph);
+        }
+    }
+    if (!(format & 0x80)) return;
+    for (uint32_t extra = reader.U8(); extra > 0; --extra) {
+        const uint8_t code = reader.U8();
+        const uint16_t sid = reader.U16();
+        if (reader.Short()) return;
+        charset.glyphsByCode[code] = glyphOfName(StringOf(sid));
+    }
+}
+
+std::string_view CffFont::StringOf(uint32_t sid) const {
+    return sid < kCustomStrings ? CffStandardString(sid) : strings_[sid - kCustomStrings];
+}
+
+int32_t CffFont::CidToGlyph(uint32_t cid) const {
+    const std::vector<int32_t>& glyphs = LoadedCharset().glyphsByCid;
+    return cid < glyphs.size() ? glyphs[cid] : -1;
+}
+
+std::string_view CffFont::GlyphName(uint32_t glyph) const {
+    const Charset& charset = LoadedCharset();
+    return isCidKeyed_ || glyph >= charset.ids.size() ? std::string_view() : StringOf(charset.ids[glyph]);
+}
+
+int32_t CffFont::GlyphByName(std::string_view name) const {
+    const auto& glyphs = LoadedCharset().glyphsByName;
+    const auto found = glyphs.find(name);
+    return found == glyphs.end() ? -1 : found->second;
+}
+
+int32_t CffFont::GlyphByCode(uint8_t code) const {
+    return LoadedCharset().glyphsByCode[code];
+}
+
+std::string_view CffFont::NameOfCode(uint8_t code) const {
+    const int32_t glyph = GlyphByCode(code);
+    return glyph < 0 ? std::string_view() : GlyphName(static_cast<uint32_t>(glyph));
+}
+
+double CffFont::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed,
+                          base::GlyphOutline& outline) const {
+    const CffFdRecord& record = RecordOf(glyph);
+    CharstringPen pen(record.matrix, outline);
+    pen.x = dx;
+    pen.y = dy;
+    const Type2Result result = RunType2Charstring(charStrings_[glyph], globalSubrs_, record.localSubrs, pen);
+    if (result.accented && accentsAllowed) {
+        const AccentedGlyph& a = *result.accented;
+        const EncodingNames& names = NamesOfEncoding(NamedEncoding::Standard);
+        const auto draw = [&](int code, double x, double y) {
+            const int32_t part = code >= 0 && code < 256 ? GlyphByName(names[static_cast<size_t>(code)]) : -1;
+            if (part >= 0) DrawGlyph(static_cast<uint32_t>(part), x, y, false, outline);
+        };
+        draw(a.baseCode, 0, 0);
+        draw(a.accentCode, a.accentX, a.accentY);
+    }
+    return (result.width ? record.nominalWidthX + *result.width : record.defaultWidthX) * record.matrix.a;
+}
+
+bool CffFont::Outline(uint32_t glyph, base::GlyphOutline& outline) const {
+    outline.verbs.clear();
+    outline.points.clear();
+    if (glyph >= GlyphCount()) return false;
+    DrawGlyph(glyph, 0, 0, true, outline);
+    return true;
+}
+
+double CffFont::Advance(uint32_t glyph) const {
+    base::GlyphOutline outline;
+    return glyph < GlyphCount() ? DrawGlyph(glyph, 0, 0, false, outline) : 0;
+}
+
+}  // namespace tavro

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/fonts/cff_index.h"
+#include "engine/fonts/font_program.h"
+
+namespace tavro {
+
+// What a Private DICT and its Font DICT say about their glyphs.
+struct CffFdRecord {
+    CffIndex localSubrs;
+    double defaultWidthX = 0, nominalWidthX = 0;
+    Matrix matrix{0.001, 0, 0, 0.001, 0, 0};  // glyph space to the em
+};
+
+// A bare CFF program, read in place: name-keyed fonts have glyph names and an encoding, CID-keyed ones CIDs.
+class CffFont final : public FontProgram {
+  public:
+    // The data must outlive the font.
+    explicit CffFont(std::string_view data);
+
+    bool IsValid() const { return charStrings_.Size() > 0; }
+    bool IsCidKeyed() const { return isCidKeyed_; }
+    int32_t CidToGlyph(uint32_t cid) const;  // -1 for a name-keyed font too
+
+    uint32_t GlyphCount() const override { return charStrings_.Size(); }
+    bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
+    double Advance(uint32_t glyph) const override;
+    int32_t GlyphByName(std::string_view name) const override;
+    std::string_view GlyphName(uint32_t glyph) const override;
+    int32_t GlyphByCode(uint8_t code) const override;
+    std::string_view NameOfCode(uint8_t code) const override;
+    const CffFont* AsCff() const override { return this; }
+
+  private:
+    // The charset and what follows from it, made on first use.
+    struct Charset {
+        std::vector<uint16_t> ids;  // by glyph: string number, or CID
+        std::vector<int32_t> glyphsByCid;
+        std::unordered_map<std::string_view, int32_t> glyphsByName;
+        std::array<int32_t, 256> glyphsByCode;
+    };
+    const Charset& LoadedCharset() const;
+    void ReadCharset(Charset& charset) const;
+    void ReadEncoding(Charset& charset) const;
+    std::string_view StringOf(uint32_t sid) const;
+
+    CffFdRecord ReadPrivate(const CffDict& dict) const;
+    const CffFdRecord& RecordOf(uint32_t glyph) const;
+    double DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed, base::GlyphOutline& outline) const;
+
+    std::string_view data_;
+    CffIndex strings_, globalSubrs_, charStrings_;
+    uint64_t charsetPosition_ = 0, encodingPosition_ = 0, fdSelectPosition_ = 0;
+    bool isCidKeyed_ = false;
+    std::vector<CffFdRecord> fdRecords_;  // a single one for a name-keyed font
+
+    mutable std::once_flag charsetOnce_;
+    mutable Charset charset_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+namespace tavro {
+
+// An array of byte strings in a CFF font, read in place.
+class CffIndex {
+  public:
+    CffIndex() = default;
+
+    uint32_t Size() const { return count_; }
+    std::string_view operator[](uint32_t element) const;  // empty past the end, or when its offsets are damaged
+    uint64_t End() const { return end_; }                 // the position behind the index
+
+  private:
+    friend bool ReadCffIndex(std::string_view data, uint64_t position, CffIndex& index);
+    uint64_t Offset(uint32_t element) const;
+
+    std::string_view offsets_, elements_;
+    uint32_t count_ = 0;
+    unsigned offsetSize_ = 1;
+    uint64_t end_ = 0;
+};
+
+bool ReadCffIndex(std::string_view data, uint64_t position, CffIndex& index);
+
+struct CffDictEntry {
+    int32_t key = 0;  // 1200 more for the operators of two bytes
+    std::vector<double> operands;
+};
+using CffDict = std::vector<CffDictEntry>;
+
+CffDict ParseCffDict(std::string_view bytes);
+// The first entry counts. Null when there is none.
+const std::vector<double>* FindCffOperands(const CffDict& dict, int32_t key);
+double CffNumber(const CffDict& dict, int32_t key, double fallback);
+uint64_t CffOffset(const CffDict& dict, int32_t key);  // 0 when it is missing or negative
+
+}  // namespace tavro

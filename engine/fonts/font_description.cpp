@@ -1,0 +1,70 @@
+#include "engine/fonts/font_description.h"
+
+#include <cmath>
+
+#include "engine/fonts/sfnt_font.h"
+
+namespace tavro {
+
+namespace {
+
+enum DescriptorFlag : int64_t {
+    kFixedPitch = 1 << 0,
+    kSerif = 1 << 1,
+    kSymbolic = 1 << 2,
+    kNonsymbolic = 1 << 5,
+    kItalic = 1 << 6,
+    kForceBold = 1 << 18,
+};
+
+constexpr double kBoldWeight = 600;
+// Heights beyond these are damage or another unit.
+constexpr double kLargestHeight = 2, kUsualAscent = 0.9, kUsualDescent = -0.2;
+
+std::string WithoutSubsetTag(std::string name) {
+    if (name.size() > 7 && name[6] == '+') name.erase(0, 7);
+    return name;
+}
+
+std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, const IPtr<IPdfDict>& descriptor) {
+    for (const char* key : {"FontFile2", "FontFile3", "FontFile"}) {
+        const IPtr<IPdfStreamObj> stream = AsStream(source.ResolveKey(descriptor, key));
+        if (!stream) continue;
+        if (auto program = FontProgram::Open(source.GetDecodedStream(stream))) return program;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict>& font) {
+    baseName = WithoutSubsetTag(source.NameKey(font, "BaseFont"));
+    const IPtr<IPdfDict> descriptor = source.ResolveKeyDict(font, "FontDescriptor");
+    const int64_t flags = source.IntKey(descriptor, "Flags", 0);
+    symbolic = (flags & kSymbolic) && !(flags & kNonsymbolic);
+    missingWidth = source.RealKey(descriptor, "MissingWidth", 0) / 1000;
+    program = EmbeddedProgram(source, descriptor);
+
+    FontFamilyStyle& style = substituteStyle;
+    if (!SubstituteFontFamily(baseName, style)) {
+        style.family = flags & kFixedPitch ? "Courier New" : flags & kSerif ? "Times New Roman" : "Arial";
+    }
+    style.bold |= (flags & kForceBold) || source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
+    style.italic |= (flags & kItalic) || source.RealKey(descriptor, "ItalicAngle", 0) != 0;
+    if (!program) substitute = SubstituteFont::For(style);
+
+    ascent = source.RealKey(descriptor, "Ascent", 0) / 1000;
+    descent = -std::abs(source.RealKey(descriptor, "Descent", 0) / 1000);
+    if (ascent > 0 && ascent < kLargestHeight && descent < 0 && descent > -kLargestHeight) return;
+    ascent = substitute ? substitute->Ascent() : kUsualAscent;
+    descent = substitute ? substitute->Descent() : kUsualDescent;
+    if (const SfntFont* sfnt = program ? program->AsSfnt() : nullptr) {
+        base::BigEndianReader hhea = sfnt->Tables().Reader("hhea", 4);
+        const double up = hhea.S16(), down = hhea.S16();
+        if (up <= 0 || down >= 0) return;
+        ascent = up / sfnt->UnitsPerEm();
+        descent = down / sfnt->UnitsPerEm();
+    }
+}
+
+}  // namespace tavro

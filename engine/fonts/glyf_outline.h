@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "platform/base/byte_order.h"
+#include "platform/base/system_fonts.h"
+
+namespace tavro {
+
+// What the outlines of a TrueType program stand in.
+struct GlyfTables {
+    std::string_view glyf, loca, hmtx;
+    uint32_t glyphCount = 0;
+    uint32_t longMetrics = 0;
+    bool longLoca = false;
+
+    // Advance and left side bearing in font units; a bearing that the table lacks is absent.
+    uint32_t AdvanceWidth(uint32_t glyph) const;
+    bool LeftBearing(uint32_t glyph, int32_t& bearing) const;
+    // Empty for a blank, and for one outside the data.
+    std::string_view GlyphData(uint32_t glyph) const;
+};
+
+// Appends the glyph's contours, every coordinate multiplied by `scale`. False when nothing of it could be read.
+bool ReadGlyfOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline);
+
+}  // namespace tavro

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "engine/fonts/cff_index.h"
+#include "engine/fonts/charstring_pen.h"
+
+namespace tavro {
+
+struct Type2Result {
+    std::optional<double> width;  // beyond nominalWidthX; absent: the default width
+    std::optional<AccentedGlyph> accented;
+};
+
+// Runs a glyph's charstring; hints are skipped. A damaged one gives what it drew before the damage.
+Type2Result RunType2Charstring(std::string_view charstring, const CffIndex& globalSubrs, const CffIndex& localSubrs,
+                               CharstringPen& pen);
+
+}  // namespace tavro

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "engine/render/page_renderer.h"
+
+namespace tavro {
+
+// What the document knows about an annotation that the file does not say, and where the picture goes.
+struct AppearanceOptions {
+    std::optional<int32_t> flags;  // instead of /F
+    std::optional<Rect> rect;      // instead of /Rect
+    bool printing = false;         // annotations for the screen stay away, and those without the Print flag
+};
+
+// The normal appearance as /AS selects it; null when there is none.
+IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
+// An appearance for squares, circles, lines, ink, polygons and polylines that came without one, in page coordinates.
+// Null for every other kind and when there is nothing to see.
+IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
+// The annotation as a form that fills its rectangle; nothing when it is hidden or has no appearance.
+std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                        const AppearanceOptions& options = {});
+
+// All annotations of a page, in the order in which they lie on it.
+std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
+                                           const AppearanceOptions& options = {});
+
+}  // namespace tavro

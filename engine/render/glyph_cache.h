@@ -1,0 +1,62 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "engine/fonts/page_font.h"
+#include "engine/render/painter.h"
+
+namespace tavro {
+
+// The coverage of one glyph around its origin.
+struct GlyphBitmap {
+    IntRect box;
+    std::vector<uint8_t> coverage;
+};
+
+// Glyphs at the sizes at which pages show them. Belongs to one render at a time.
+class GlyphCache {
+  public:
+    // Positions within a pixel that are told apart, each way.
+    static constexpr int kSteps = 4;
+
+    // The glyphs of one font at one size and direction.
+    class Face {
+      public:
+        Face(std::shared_ptr<const PageFont> font, const Matrix& toPixels, GlyphCache& cache)
+            : font_(std::move(font)), toPixels_(toPixels), cache_(cache) {}
+        // `stepX` and `stepY` give the origin's place within its pixel.
+        const GlyphBitmap& Get(const TextCode& code, int stepX, int stepY, Rasterizer& rasterizer);
+
+      private:
+        std::shared_ptr<const PageFont> font_;
+        const Matrix toPixels_;
+        GlyphCache& cache_;
+        std::unordered_map<uint64_t, GlyphBitmap> glyphs_;
+    };
+
+    // Only the directions and sizes of the matrix count. The face stays until the next call of Select.
+    Face& Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels);
+    // In parts of the font size; stays until the next call of Select.
+    const Path& Outline(const std::shared_ptr<const PageFont>& font, const TextCode& code);
+
+  private:
+    struct FaceKey {
+        const PageFont* font;
+        float a, b, c, d;
+        friend bool operator==(const FaceKey&, const FaceKey&) = default;
+    };
+    struct FaceKeyHash {
+        size_t operator()(const FaceKey& key) const;
+    };
+    struct FontOutlines {
+        std::shared_ptr<const PageFont> font;
+        std::unordered_map<uint32_t, Path> glyphs;
+    };
+
+    size_t bytes_ = 0;
+    std::unordered_map<FaceKey, std::unique_ptr<Face>, FaceKeyHash> faces_;
+    std::unordered_map<const PageFont*, FontOutlines> outlines_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,85 @@
+#include "engine/render/optional_content.h"
+
+namespace tavro {
+
+namespace {
+
+constexpr int kMaxExpressionDepth = 20;
+
+template <class Visit>
+void ForEachReference(const IPtr<IPdfArray>& array, Visit&& visit) {
+    for (uint32_t i = 0; array && i < array->Size(); ++i) {
+        if (const int32_t objNum = RefObjNum(array->Get(i))) visit(objNum);
+    }
+}
+
+}  // namespace
+
+OptionalContent::OptionalContent(const ObjectSource& source, const IPtr<IPdfDict>& properties, bool printing) {
+    const IPtr<IPdfDict> config = source.ResolveKeyDict(properties, "D");
+    if (!config) return;
+    baseVisible_ = source.NameKey(config, "BaseState") != "OFF";
+    ForEachReference(source.ResolveKeyArray(config, baseVisible_ ? "OFF" : "ON"),
+                     [&](int32_t objNum) { exceptions_.insert(objNum); });
+
+    // Groups may ask for another state on the screen or on paper.
+    const std::string event = printing ? "Print" : "View";
+    const IPtr<IPdfArray> usages = source.ResolveKeyArray(config, "AS");
+    for (uint32_t i = 0; usages && i < usages->Size(); ++i) {
+        const IPtr<IPdfDict> usage = source.ResolveDict(usages->Get(i));
+        if (!usage || source.NameKey(usage, "Event") != event) continue;
+        ForEachReference(source.ResolveKeyArray(usage, "OCGs"), [&](int32_t objNum) {
+            const IPtr<IPdfDict> group = AsDict(source.GetObject(static_cast<uint32_t>(objNum)));
+            const IPtr<IPdfDict> wanted = source.ResolveKeyDict(source.ResolveKeyDict(group, "Usage"), event.c_str());
+            const std::string state = wanted ? source.NameKey(wanted, (event + "State").c_str()) : std::string();
+            if (state == "ON" || state == "OFF") switched_[objNum] = state == "ON";
+        });
+    }
+}
+
+bool OptionalContent::IsGroupVisible(const IPtr<IPdfObj>& reference) const {
+    const int32_t objNum = RefObjNum(reference);
+    const auto switched = switched_.find(objNum);
+    return switched != switched_.end() ? switched->second : baseVisible_ != exceptions_.contains(objNum);
+}
+
+bool OptionalContent::IsVisible(const ObjectSource& source, const IPtr<IPdfObj>& object) const {
+    const IPtr<IPdfDict> dict = source.ResolveDict(object);
+    if (!dict) return true;
+    return source.NameKey(dict, "Type") == "OCMD" ? IsMemberVisible(source, dict) : IsGroupVisible(object);
+}
+
+bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPdfDict>& membership) const {
+    if (const IPtr<IPdfArray> expression = source.ResolveKeyArray(membership, "VE")) {
+        return Evaluate(source, expression, 0);
+    }
+    const IPtr<IPdfObj> groups = membership->Get("OCGs");
+    const IPtr<IPdfArray> array = source.ResolveArray(groups);
+    if (!array) return !groups || !source.ResolveDict(groups) || IsGroupVisible(groups);
+    int visible = 0, hidden = 0;
+    for (uint32_t i = 0; i < array->Size(); ++i) {
+        if (source.ResolveDict(array->Get(i))) ++(IsGroupVisible(array->Get(i)) ? visible : hidden);
+    }
+    if (visible + hidden == 0) return true;
+    const std::string policy = source.NameKey(membership, "P");
+    if (policy == "AllOn") return hidden == 0;
+    if (policy == "AnyOff") return hidden > 0;
+    if (policy == "AllOff") return visible == 0;
+    return visible > 0;
+}
+
+// [/And a b ...], [/Or a b ...] or [/Not a], each operand a group or another expression.
+bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int depth) const {
+    const IPtr<IPdfArray> array = source.ResolveArray(expression);
+    if (!array) return IsGroupVisible(expression);
+    if (depth > kMaxExpressionDepth || array->Size() < 2) return true;
+    const std::string op = GetNameStr(source.Resolve(array->Get(0)));
+    if (op == "Not") return !Evaluate(source, array->Get(1), depth + 1);
+    const bool isOr = op == "Or";
+    for (uint32_t i = 1; i < array->Size(); ++i) {
+        if (Evaluate(source, array->Get(i), depth + 1) == isOr) return isOr;
+    }
+    return !isOr;
+}
+
+}  // namespace tavro

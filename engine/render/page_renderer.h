@@ -1,0 +1,39 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "engine/document/page_content.h"
+#include "engine/render/bitmap.h"
+#include "engine/render/optional_content.h"
+#include "engine/render/render_cache.h"
+
+namespace tavro {
+
+// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
+struct ExtraForm {
+    ObjectSource source;
+    IPtr<IPdfStreamObj> form;
+    Matrix toUser;  // from where the form's own matrix leads to the page's user space
+    std::shared_ptr<const void> owner;
+};
+
+struct RenderOptions {
+    Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
+    IntRect area;          // the pixels that are wanted: the whole page or a part of it
+    Pixel background = 0xFFFFFFFF;
+    bool thinLines = false;                   // every stroke one pixel wide
+    const OptionalContent* layers = nullptr;  // null: everything shows
+    std::vector<ExtraForm> above;
+    const std::atomic<bool>* cancel = nullptr;
+};
+
+// Draws a page into a bitmap of the wanted area. Any number of threads render one document at once with one cache.
+// False when it was cancelled; then the bitmap holds a part of the page.
+bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
+
+// The size of a whole page at a resolution, and the options to render it.
+RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi);
+
+}  // namespace tavro

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/render/bitmap.h"
+#include "engine/render/rasterizer.h"
+#include "platform/base/system_fonts.h"
+
+namespace tavro {
+
+// Outlines as content draws them, in any space.
+struct Path {
+    enum class Verb : uint8_t { Move, Line, Cubic, Close };
+    std::vector<Verb> verbs;
+    std::vector<Point> points;  // 1 for Move and Line, 3 for Cubic
+
+    bool IsEmpty() const { return verbs.empty(); }
+    void Clear() {
+        verbs.clear();
+        points.clear();
+    }
+    void MoveTo(Point p) {
+        verbs.push_back(Verb::Move);
+        points.push_back(p);
+    }
+    void LineTo(Point p) {
+        verbs.push_back(Verb::Line);
+        points.push_back(p);
+    }
+    void CurveTo(Point a, Point b, Point end) {
+        verbs.push_back(Verb::Cubic);
+        points.insert(points.end(), {a, b, end});
+    }
+    void Close() { verbs.push_back(Verb::Close); }
+    void AddRect(const Rect& r, const Matrix& m);
+    void Append(const Path& other, const Matrix& m);
+    void Append(const base::GlyphOutline& outline, const Matrix& m);
+
+    // The path when it is one rectangle along the axes.
+    bool IsRect(Rect& rect) const;
+};
+
+// Straight-edged shapes in pixels, ready for the rasterizer. Contours are closed by themselves when filled.
+struct Polygons {
+    struct Contour {
+        uint32_t end = 0;  // one past its last point
+        bool closed = false;
+    };
+    std::vector<Point> points;
+    std::vector<Contour> contours;
+    // Points inside a flattened curve, where a stroke bends without a corner. Kept only for strokes.
+    std::vector<bool> smooth;
+
+    void Clear() {
+        points.clear();
+        contours.clear();
+        smooth.clear();
+    }
+    void EndContour(bool closed);
+    Rect Bounds() const;
+};
+
+// Curves become lines that stay within a twentieth of a pixel. `m` leads to pixels.
+void Flatten(const Path& path, const Matrix& m, Polygons& result, bool forStroke = false);
+
+// Fills shapes band by band; sink as in Rasterizer::Finish.
+template <class Sink>
+void FillPolygons(Rasterizer& rasterizer, const Polygons& shape, FillRule rule, const IntRect& area, Sink&& sink) {
+    const IntRect box = IntRect::Around(shape.Bounds()).Intersected(area);
+    if (box.IsEmpty()) return;
+    const int rows = static_cast<int>(std::max<int64_t>(1, Rasterizer::kMaxCells / (box.Width() + 2)));
+    for (int top = box.y0; top < box.y1; top += rows) {
+        rasterizer.Begin({box.x0, top, box.x1, std::min(box.y1, top + rows)});
+        uint32_t first = 0;
+        for (const Polygons::Contour& contour : shape.contours) {
+            for (uint32_t i = first; i + 1 < contour.end; ++i) rasterizer.Line(shape.points[i], shape.points[i + 1]);
+            rasterizer.Line(shape.points[contour.end - 1], shape.points[first]);
+            first = contour.end;
+        }
+        rasterizer.Finish(rule, sink);
+    }
+}
+
+}  // namespace tavro

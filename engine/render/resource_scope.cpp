@@ -1,0 +1,69 @@
+#include "engine/render/resource_scope.h"
+
+namespace tavro {
+
+namespace {
+
+// Loaded fonts and profiles are larger than their objects tell; a round figure keeps the budget honest.
+constexpr size_t kFontBytes = 100'000, kSpaceBytes = 20'000;
+
+int DeviceIndex(int components) {
+    return components == 1 ? 0 : components == 4 ? 2 : 1;
+}
+
+}  // namespace
+
+ResourceScope::ResourceScope(const ObjectSource& source, const IPtr<IPdfDict>& resources, RenderCache& cache)
+    : source_(source), resources_(resources), cache_(cache) {
+    static constexpr struct {
+        int components;
+        const char* name;
+    } kDefaults[] = {{1, "DefaultGray"}, {3, "DefaultRGB"}, {4, "DefaultCMYK"}};
+    const IPtr<IPdfDict> named = source_.ResolveKeyDict(resources_, "ColorSpace");
+    for (const auto& row : kDefaults) {
+        std::shared_ptr<const ColorSpace>& space = deviceSpaces_[DeviceIndex(row.components)];
+        if (named && named->Has(row.name)) space = Space(source_.ResolveKey(named, row.name));
+        if (!space || space->Components() != row.components) space = ColorSpace::Device(row.components);
+    }
+}
+
+const std::shared_ptr<const ColorSpace>& ResourceScope::DeviceSpace(int components) const {
+    return deviceSpaces_[DeviceIndex(components)];
+}
+
+IPtr<IPdfObj> ResourceScope::Find(const char* category, std::string_view name) const {
+    const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
+    return entries ? source_.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+}
+
+std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {
+    const auto [place, isNew] = fonts_.try_emplace(std::string(name));
+    if (isNew) place->second = Font(Find("Font", name));
+    return place->second;
+}
+
+std::shared_ptr<const PageFont> ResourceScope::Font(const IPtr<IPdfObj>& font) const {
+    return cache_.Get<PageFont>(
+        RenderCache::Kind::Font, font, 0, [&] { return PageFont::Load(source_, AsDict(font)); },
+        [](const PageFont&) { return kFontBytes; });
+}
+
+std::shared_ptr<const ColorSpace> ResourceScope::Space(std::string_view name) const {
+    const auto [place, isNew] = spaces_.try_emplace(std::string(name));
+    if (!isNew) return place->second;
+    const IPtr<IPdfObj> entry = Find("ColorSpace", name);
+    if (entry) return place->second = Space(entry);
+    const int device = name == "DeviceGray" ? 1 : name == "DeviceRGB" ? 3 : name == "DeviceCMYK" ? 4 : 0;
+    if (device) return place->second = DeviceSpace(device);
+    return place->second = ColorSpace::Load(source_, NewPdfName(std::string(name)), resources_);
+}
+
+std::shared_ptr<const ColorSpace> ResourceScope::Space(const IPtr<IPdfObj>& space) const {
+    // A plain name means what the resources say; only spaces that are objects of their own are shared.
+    if (!AsArray(space)) return ColorSpace::Load(source_, space, resources_);
+    return cache_.Get<ColorSpace>(
+        RenderCache::Kind::ColorSpace, space, 0, [&] { return ColorSpace::Load(source_, space, resources_); },
+        [](const ColorSpace&) { return kSpaceBytes; });
+}
+
+}  // namespace tavro

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+#include "engine/fonts/page_font.h"
+#include "engine/image/color_space.h"
+#include "engine/render/render_cache.h"
+
+namespace tavro {
+
+// Where a content stream finds what it names: its own resources, in the file or document that it comes from. What has
+// been found once is at hand; a scope belongs to one render.
+class ResourceScope {
+  public:
+    ResourceScope(const ObjectSource& source, const IPtr<IPdfDict>& resources, RenderCache& cache);
+
+    const ObjectSource& Source() const { return source_; }
+    const IPtr<IPdfDict>& Resources() const { return resources_; }
+    RenderCache& Cache() const { return cache_; }
+
+    // An entry such as Find("XObject", "Im1"), references followed.
+    IPtr<IPdfObj> Find(const char* category, std::string_view name) const;
+
+    std::shared_ptr<const PageFont> Font(std::string_view name) const;
+    std::shared_ptr<const PageFont> Font(const IPtr<IPdfObj>& font) const;
+    // Null when there is no such space.
+    std::shared_ptr<const ColorSpace> Space(std::string_view name) const;
+    std::shared_ptr<const ColorSpace> Space(const IPtr<IPdfObj>& space) const;
+    // What the operators for gray, RGB and CMYK use; /DefaultRGB and its like stand in for the device's own.
+    const std::shared_ptr<const ColorSpace>& DeviceSpace(int components) const;
+
+  private:
+    const ObjectSource source_;
+    const IPtr<IPdfDict> resources_;
+    RenderCache& cache_;
+    std::shared_ptr<const ColorSpace> deviceSpaces_[3];
+    mutable std::unordered_map<std::string, std::shared_ptr<const PageFont>> fonts_;
+    mutable std::unordered_map<std::string, std::shared_ptr<const ColorSpace>> spaces_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,238 @@
+#include "engine/render/shading_source.h"
+
+namespace tavro {
+
+namespace {
+
+struct Extent {
+    bool before = false, after = false;
+};
+
+Extent ReadExtend(const ObjectSource& source, const IPtr<IPdfDict>& shading) {
+    const IPtr<IPdfArray> extend = source.ResolveKeyArray(shading, "Extend");
+    if (!extend) return {};
+    return {GetBoolOr(source.Resolve(extend->Get(0)), false), GetBoolOr(source.Resolve(extend->Get(1)), false)};
+}
+
+// From (x0, y0) to (x1, y1) in shading space.
+class AxialSource : public PaintSource {
+  public:
+    AxialSource(const std::vector<double>& coords, Extent extend, ColorRamp ramp, Pixel background,
+                const Matrix& toPixels)
+        : ramp_(std::move(ramp)), extend_(extend), background_(background) {
+        const Matrix inverse = toPixels.Inverted();
+        const double dx = coords[2] - coords[0], dy = coords[3] - coords[1];
+        const double length = dx * dx + dy * dy;
+        if (length > 0) {  // the position along the axis is linear in x and y
+            perX_ = (inverse.a * dx + inverse.b * dy) / length;
+            perY_ = (inverse.c * dx + inverse.d * dy) / length;
+            start_ = ((inverse.e - coords[0]) * dx + (inverse.f - coords[1]) * dy) / length;
+        }
+    }
+    void Row(int x, int y, int count, Pixel* pixels) const override {
+        double t = start_ + perX_ * (x + 0.5) + perY_ * (y + 0.5);
+        for (int i = 0; i < count; ++i, t += perX_) {
+            const bool outside = (t < 0 && !extend_.before) || (t > 1 && !extend_.after);
+            pixels[i] = outside ? background_ : ramp_.At(t);
+        }
+    }
+
+  private:
+    ColorRamp ramp_;
+    Extent extend_;
+    Pixel background_;
+    double start_ = 0, perX_ = 0, perY_ = 0;
+};
+
+// Between two circles.
+class RadialSource : public PaintSource {
+  public:
+    RadialSource(const std::vector<double>& coords, Extent extend, ColorRamp ramp, Pixel background,
+                 const Matrix& toPixels)
+        : ramp_(std::move(ramp)),
+          extend_(extend),
+          background_(background),
+          toShading_(toPixels.Inverted()),
+          centre_{coords[0], coords[1]},
+          way_{coords[3] - coords[0], coords[4] - coords[1]},
+          radius_(coords[2]),
+          growth_(coords[5] - coords[2]) {}
+
+    void Row(int x, int y, int count, Pixel* pixels) const override {
+        const double a = way_.x * way_.x + way_.y * way_.y - growth_ * growth_;
+        for (int i = 0; i < count; ++i) {
+            const Point p = toShading_.Apply(Point{x + i + 0.5, y + 0.5});
+            const double px = p.x - centre_.x, py = p.y - centre_.y;
+            // The circle with parameter t goes through p when a t^2 - 2 b t + c = 0.
+            const double b = px * way_.x + py * way_.y + radius_ * growth_, c = px * px + py * py - radius_ * radius_;
+            pixels[i] = background_;
+            if (std::abs(a) < 1e-9) {
+                if (b != 0) Try(c / (2 * b), pixels[i]);
+                continue;
+            }
+            const double root = b * b - a * c;
+            if (root < 0) continue;
+            const double t0 = (b + std::sqrt(root)) / a, t1 = (b - std::sqrt(root)) / a;
+            if (!Try(std::max(t0, t1), pixels[i])) Try(std::min(t0, t1), pixels[i]);
+        }
+    }
+
+  private:
+    // Later circles lie above earlier ones.
+    bool Try(double t, Pixel& pixel) const {
+        if ((t < 0 && !extend_.before) || (t > 1 && !extend_.after) || radius_ + t * growth_ < 0) return false;
+        pixel = ramp_.At(t);
+        return true;
+    }
+
+    ColorRamp ramp_;
+    Extent extend_;
+    Pixel background_;
+    Matrix toShading_;
+    Point centre_, way_;
+    double radius_, growth_;
+};
+
+// A function of x and y.
+class FunctionSource : public PaintSource {
+  public:
+    FunctionSource(ShadingColors colors, const Rect& domain, const Matrix& toPixels, Pixel background)
+        : colors_(std::move(colors)), domain_(domain), toDomain_(toPixels.Inverted()), background_(background) {}
+
+    void Row(int x, int y, int count, Pixel* pixels) const override {
+        for (int i = 0; i < count; ++i) {
+            const Point p = toDomain_.Apply(Point{x + i + 0.5, y + 0.5});
+            const double values[2] = {p.x, p.y};
+            pixels[i] = domain_.Contains(p) ? colors_.At(values) : background_;
+        }
+    }
+
+  private:
+    ShadingColors colors_;
+    Rect domain_;
+    Matrix toDomain_;
+    Pixel background_;
+};
+
+class MeshSource : public PaintSource {
+  public:
+    MeshSource(Bitmap pixels, Pixel background) : pixels_(std::move(pixels)), background_(background) {}
+
+    void Row(int x, int y, int count, Pixel* pixels) const override {
+        std::fill_n(pixels, count, background_);
+        const IntRect seen = IntRect{x, y, x + count, y + 1}.Intersected(pixels_.box);
+        if (seen.IsEmpty()) return;
+        const Pixel* row = pixels_.At(seen.x0, y);
+        for (int i = 0; i < seen.Width(); ++i) {
+            if (row[i]) pixels[seen.x0 - x + i] = row[i];
+        }
+    }
+
+  private:
+    Bitmap pixels_;
+    Pixel background_;
+};
+
+// Shows a shading only within its /BBox.
+class BoxedSource : public PaintSource {
+  public:
+    BoxedSource(std::unique_ptr<PaintSource> inner, const Rect& box, const Matrix& toPixels)
+        : inner_(std::move(inner)), box_(box), toBox_(toPixels.Inverted()) {}
+
+    void Row(int x, int y, int count, Pixel* pixels) const override {
+        inner_->Row(x, y, count, pixels);
+        for (int i = 0; i < count; ++i) {
+            if (!box_.Contains(toBox_.Apply(Point{x + i + 0.5, y + 0.5}))) pixels[i] = 0;
+        }
+    }
+
+  private:
+    std::unique_ptr<PaintSource> inner_;
+    Rect box_;
+    Matrix toBox_;
+};
+
+std::unique_ptr<PaintSource> MakeUnboxed(const ResourceScope& scope, const IPtr<IPdfDict>& shading,
+                                         const Matrix& toPixels, const IntRect& area, bool asPattern) {
+    const ObjectSource& source = scope.Source();
+    ShadingColors colors(scope, shading);
+    const Pixel background = asPattern ? colors.Background() : 0;
+    const std::vector<double> coords = source.Numbers(source.ResolveKey(shading, "Coords"));
+    std::vector<double> domain = source.Numbers(source.ResolveKey(shading, "Domain"));
+    const auto kind = static_cast<int>(source.IntKey(shading, "ShadingType", 0));
+    if (kind == 1) {
+        if (domain.size() < 4) domain = {0, 1, 0, 1};
+        const std::vector<double> m = source.Numbers(source.ResolveKey(shading, "Matrix"));
+        const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
+        if (!colors.HasFunction()) return nullptr;
+        return std::make_unique<FunctionSource>(std::move(colors), Rect{domain[0], domain[2], domain[1], domain[3]},
+                                                matrix * toPixels, background);
+    }
+    if (kind == 2 || kind == 3) {
+        if (coords.size() < (kind == 2 ? 4u : 6u) || !colors.HasFunction()) return nullptr;
+        if (domain.size() < 2) domain = {0, 1};
+        ColorRamp ramp(colors, domain[0], domain[1]);
+        const Extent extend = ReadExtend(source, shading);
+        if (kind == 2) return std::make_unique<AxialSource>(coords, extend, std::move(ramp), background, toPixels);
+        return std::make_unique<RadialSource>(coords, extend, std::move(ramp), background, toPixels);
+    }
+    const IPtr<IPdfStreamObj> mesh = AsStream(shading);
+    if (kind < 4 || kind > 7 || !mesh) return nullptr;
+    return std::make_unique<MeshSource>(DrawMeshShading(scope, mesh, kind, colors, toPixels, area), background);
+}
+
+}  // namespace
+
+ShadingColors::ShadingColors(const ResourceScope& scope, const IPtr<IPdfDict>& shading) {
+    const ObjectSource& source = scope.Source();
+    space_ = scope.Space(source.ResolveKey(shading, "ColorSpace"));
+    if (!space_) space_ = ColorSpace::Device(3);
+    const IPtr<IPdfObj> function = source.ResolveKey(shading, "Function");
+    if (const IPtr<IPdfArray> several = AsArray(function)) {
+        for (uint32_t i = 0; i < several->Size() && i < ColorSpace::kMaxComponents; ++i) {
+            functions_.push_back(ParsePdfFunction(source, several->Get(i)));
+        }
+    } else if (function) {
+        if (auto parsed = ParsePdfFunction(source, function)) functions_.push_back(std::move(parsed));
+    }
+    const std::vector<double> background = source.Numbers(source.ResolveKey(shading, "Background"));
+    if (!background.empty()) {
+        const Rgb color = space_->ToRgb(background);
+        background_ = OpaquePixel(color.r, color.g, color.b);
+    }
+}
+
+Pixel ShadingColors::At(std::span<const double> values) const {
+    double results[PdfFunction::kMaxOutputs] = {};
+    if (functions_.size() == 1) {
+        functions_[0]->Evaluate(values, results);
+        values = results;
+    } else if (!functions_.empty()) {  // one for each component
+        for (size_t i = 0; i < functions_.size(); ++i) {
+            if (functions_[i]) functions_[i]->Evaluate(values, {results + i, 1});
+        }
+        values = results;
+    }
+    const Rgb color = space_->ToRgb(values.first(std::min(values.size(), static_cast<size_t>(space_->Components()))));
+    return OpaquePixel(color.r, color.g, color.b);
+}
+
+ColorRamp::ColorRamp(const ShadingColors& colors, double low, double high) : table_(kSize) {
+    for (size_t i = 0; i < kSize; ++i) {
+        const double t = low + (high - low) * static_cast<double>(i) / (kSize - 1);
+        table_[i] = colors.At({&t, 1});
+    }
+}
+
+std::unique_ptr<PaintSource> MakeShadingSource(const ResourceScope& scope, const IPtr<IPdfObj>& shading,
+                                               const Matrix& toPixels, const IntRect& area, bool asPattern) {
+    const IPtr<IPdfDict> dict = AsDict(shading);
+    if (!dict || !toPixels.IsInvertible()) return nullptr;
+    std::unique_ptr<PaintSource> source = MakeUnboxed(scope, dict, toPixels, area, asPattern);
+    const std::vector<double> box = scope.Source().Numbers(scope.Source().ResolveKey(dict, "BBox"));
+    if (!source || box.size() < 4) return source;
+    return std::make_unique<BoxedSource>(std::move(source), Rect{box[0], box[1], box[2], box[3]}.Normalised(),
+                                         toPixels);
+}
+
+}  // namespace tavro

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/render/path.h"
+
+namespace tavro {
+
+enum class LineCap : uint8_t { Butt, Round, Square };
+enum class LineJoin : uint8_t { Miter, Round, Bevel };
+
+struct StrokeStyle {
+    double width = 1;
+    LineCap cap = LineCap::Butt;
+    LineJoin join = LineJoin::Miter;
+    double miterLimit = 10;
+    std::vector<double> dashes{};  // empty: a solid line
+    double dashPhase = 0;
+};
+
+// The outline of a stroke as shapes to fill with the nonzero rule: overlapping parts are painted once. `path` is in
+// pixels, the style in user space, which `userToPixels` maps to pixels.
+// A line is at least a pixel wide. Lines along the axes stand exactly on pixels unless `exact` is set.
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result,
+                bool exact = false);
+
+}  // namespace tavro

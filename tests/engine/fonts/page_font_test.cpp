@@ -1,0 +1,205 @@
+#include "engine/fonts/page_font.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "engine/cos/lexer.h"
+#include "engine/cos/object_parser.h"
+#include "engine/data/builtin_fonts.h"
+#include "engine/fonts/font_program.h"
+#include "engine/fonts/sfnt_font.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace {
+
+using namespace tavro;
+using namespace std::string_literals;
+
+// A font from the text of its dictionary; "10 0 R" is a stream with the first data given, "11 0 R" with the second.
+std::shared_ptr<const PageFont> Load(const std::string& text, const std::vector<std::string>& streams = {}) {
+    static std::vector<std::unique_ptr<ObjectTable>> tables;
+    ObjectTable& table = *tables.emplace_back(std::make_unique<ObjectTable>());
+    for (int i = 1; i < 10; ++i) table.Append(NewPdfNull());
+    for (const std::string& data : streams) {
+        const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+        stream->SetData(data.data(), data.size());
+        table.Append(stream);
+    }
+    CosLexer lexer(NewMemoryPdfStreamFromBytes(text.data(), text.size()));
+    return PageFont::Load(ObjectSource(&table), AsDict(ParseCosObject(lexer)));
+}
+
+std::string TextOf(const PageFont& font, std::string_view bytes) {
+    std::vector<TextCode> codes;
+    font.Decode(bytes, codes);
+    std::u16string text;
+    for (const TextCode& code : codes) text += code.text;
+    return base::EncodeUtf8(text);
+}
+
+std::vector<double> WidthsOf(const PageFont& font, std::string_view bytes) {
+    std::vector<TextCode> codes;
+    font.Decode(bytes, codes);
+    std::vector<double> widths;
+    for (const TextCode& code : codes) widths.push_back(std::round(code.width * 1000));
+    return widths;
+}
+
+TEST(PageFont, TextOfSimpleFonts) {
+    const std::string toUnicode = "1 beginbfchar <41> <00660069> endbfchar";
+    const struct {
+        const char *what, *dictionary, *bytes, *text;
+    } rows[] = {
+        {"standard", "<</Subtype/Type1/BaseFont/Helvetica>>", "A\x27\xE9", "A\u2019\u00D8"},
+        {"Windows", "<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", "\x27\xE9\x80", "'\u00E9\u20AC"},
+        {"Mac", "<</Subtype/TrueType/BaseFont/Arial/Encoding/MacRomanEncoding>>", "\x8E", "\u00E9"},
+        {"differences", "<</Subtype/Type1/BaseFont/Arial/Encoding<</Differences[65/Euro/f_i 3/alpha]>>>>",
+         "AB\x03"
+         "C",
+         "\u20ACfi\u03B1"
+         "C"},
+        {"hexadecimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/G4B/G61/GE9]>>>>", "\1\2\3",
+         "Ka\u00E9"},
+        {"decimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/C75/C97]>>>>", "\1\2", "Ka"},
+        {"nothing known", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[65/mark 66/.notdef]>>>>", "AB", "A"},
+        {"symbols", "<</Subtype/Type1/BaseFont/Symbol>>", "ab", "\u03B1\u03B2"},
+        {"dingbats", "<</Subtype/Type1/BaseFont/ZapfDingbats>>", "4", "\u2714"},
+        {"bullets", "<</Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>", "n\xFC", "\u25A0\u2713"},
+        {"a map goes first", "<</Subtype/Type1/BaseFont/Arial/ToUnicode 10 0 R>>", "AB", "fiB"},
+    };
+    for (const auto& row : rows) EXPECT_EQ(TextOf(*Load(row.dictionary, {toUnicode}), row.bytes), row.text) << row.what;
+}
+
+TEST(PageFont, WidthsOfSimpleFonts) {
+    const auto given =
+        Load("<</Subtype/TrueType/BaseFont/X/FirstChar 65/Widths[700 0]/FontDescriptor<</MissingWidth 333>>>>");
+    EXPECT_EQ(WidthsOf(*given, "ABC"), (std::vector<double>{700, 0, 333}));
+    EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Helvetica-Bold>>"), "Wi"), (std::vector<double>{944, 278}));
+    EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Symbol>>"), "a"), (std::vector<double>{631}));
+    // Glyph space is what the font's matrix says.
+    const auto drawn = Load(
+        "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 65/Widths[50]"
+        "/Encoding<</Differences[65/box]>>/CharProcs<</box 10 0 R>>>>",
+        {"0 0 10 10 re f"});
+    EXPECT_EQ(WidthsOf(*drawn, "A"), (std::vector<double>{500}));
+    ASSERT_TRUE(drawn->AsType3());
+    EXPECT_TRUE(drawn->AsType3()->procedures['A']);
+    EXPECT_FALSE(drawn->AsType3()->procedures['B']);
+}
+
+TEST(PageFont, CompositeFonts) {
+    const std::string cid =
+        "<</Subtype/CIDFontType2/BaseFont/ABCDEF+X/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)>>"
+        "/DW 500/W[1[600 700]10 12 250 5[-1]]/DW2[900 -800]/W2[2[-700 350 850]]/CIDToGIDMap 11 0 R"
+        "/FontDescriptor<</FontFile2 10 0 R>>>>";
+    const std::string program(LoadBuiltinFont("Arial", 0));
+    const auto font =
+        Load("<</Subtype/Type0/Encoding/Identity-V/DescendantFonts[" + cid + "]>>", {program, "\0\0\0\x24\0\x25"s});
+    EXPECT_EQ(font->BaseName(), "X");
+    EXPECT_EQ(WidthsOf(*font, "\0\1\0\2\0\3\0\x0B\0\5"s), (std::vector<double>{600, 700, 500, 250, 0}));
+    std::vector<TextCode> codes;
+    font->Decode("\0\1\0\2"s, codes);
+    ASSERT_EQ(codes.size(), 2u);
+    EXPECT_EQ(codes[0].glyph, 0x24u);
+    EXPECT_EQ(codes[1].glyph, 0x25u);
+    EXPECT_TRUE(font->IsVertical());
+    EXPECT_DOUBLE_EQ(codes[0].verticalAdvance, -0.8);
+    EXPECT_NEAR(codes[0].originX, 0.3, 1e-6);
+    EXPECT_DOUBLE_EQ(codes[0].originY, 0.9);
+    EXPECT_DOUBLE_EQ(codes[1].verticalAdvance, -0.7);
+    EXPECT_DOUBLE_EQ(codes[1].originY, 0.85);
+    // Without any other word on it, the program's own encoding tells the text.
+    EXPECT_EQ(TextOf(*font, "\0\1\0\2"s), "AB");
+
+    const auto japanese = Load(
+        "<</Subtype/Type0/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Ryumin"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>");
+    EXPECT_EQ(TextOf(*japanese, "A\x82\xA0"), "A\u3042");
+
+    // Glyph numbers of a font that is not there.
+    const auto named =
+        Load("<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/ArialMT>>]>>");
+    EXPECT_EQ(TextOf(*named, "\0\x24\0\xE3\1\x24\2\x5A"s), "A\u0161\u016F\u0430");
+}
+
+// Codes of an embedded TrueType program go through its own encodings, in an order that depends on the font's flags.
+TEST(PageFont, GlyphsOfTrueTypePrograms) {
+    const std::string program(LoadBuiltinFont("Arial", 0));
+    const auto whole = FontProgram::OpenInPlace(program);
+    const auto glyphOf = [&](char32_t c) { return whole->AsSfnt()->CmapLookup(c); };
+    const struct {
+        const char* encoding;
+        int flags, code;
+        char32_t character;
+    } rows[] = {
+        {"/Encoding/WinAnsiEncoding", 32, 0x80, U'\u20AC'},
+        {"/Encoding/MacRomanEncoding", 32, 0x8E, U'\u00E9'},
+        {"/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[65/alpha]>>", 4, 'A', U'\u03B1'},
+        {"", 4, 'A', U'A'},
+    };
+    for (const auto& row : rows) {
+        const auto font = Load("<</Subtype/TrueType/BaseFont/X"s + row.encoding +
+                                   "/FontDescriptor<</FontFile2 10 0 R/Flags " + std::to_string(row.flags) + ">>>>",
+                               {program});
+        std::vector<TextCode> codes;
+        font->Decode(std::string(1, static_cast<char>(row.code)), codes);
+        EXPECT_EQ(codes[0].glyph, glyphOf(row.character)) << row.encoding;
+    }
+}
+
+TEST(PageFont, SubstitutesAreFittedToTheirWidths) {
+    const auto widthOfM = [](const std::string& widths) {
+        const auto font = Load("<</Subtype/TrueType/BaseFont/ArialNarrow/FirstChar 77" + widths + ">>");
+        std::vector<TextCode> codes;
+        font->Decode("M", codes);
+        base::GlyphOutline outline;
+        EXPECT_TRUE(font->Outline(codes[0], outline));
+        double right = 0;
+        for (size_t i = 0; i < outline.points.size(); i += 2) right = std::max(right, outline.points[i]);
+        return right;
+    };
+    EXPECT_NEAR(widthOfM("/Widths[683]") / widthOfM(""), 0.82, 0.01);
+    EXPECT_NEAR(widthOfM("/Widths[3000]") / widthOfM(""), 1, 0.01);
+}
+
+TEST(PageFont, EncodesWhatItCanShow) {
+    const std::string cff = *base::ReadWholeFile(TEST_DATA "/operators.cff");
+    const auto subset =
+        Load("<</Subtype/Type1/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
+    const auto composite = Load(
+        "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType0"
+        "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
+        {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
+    const auto standard = Load("<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const struct {
+        const PageFont& font;
+        const char16_t* text;
+        bool can;
+        std::string bytes;
+    } rows[] = {
+        {*subset, u"AB C", true, "AB C"},       {*subset, u"AZ", false, ""},
+        {*composite, u"ab", true, "\0\5\0\6"s}, {*composite, u"c", false, ""},
+        {*standard, u"a\u20AC", true, "a\x80"}, {*standard, u"\u3042", false, ""},
+    };
+    for (const auto& row : rows) {
+        std::string bytes;
+        EXPECT_EQ(row.font.Encode(row.text, bytes), row.can) << base::EncodeUtf8(row.text);
+        EXPECT_EQ(row.can ? bytes : "", row.bytes);
+    }
+}
+
+TEST(PageFont, BrokenDictionariesGiveASubstitute) {
+    for (const char* text : {"<<>>", "<</Subtype/Type0>>", "<</Subtype/Type3>>",
+                             "<</Subtype/Type1/Widths 5/Encoding[1]/FontDescriptor 7>>",
+                             "<</Subtype/Type0/DescendantFonts[3]/Encoding 4>>"}) {
+        const auto font = Load(text);
+        std::vector<TextCode> codes;
+        font->Decode("ABC", codes);
+        EXPECT_FALSE(codes.empty()) << text;
+    }
+    EXPECT_EQ(TextOf(*PageFont::Load(ObjectSource(), {}), "A"), "A");
+}
+
+}  // namespace
