@@ -3,4 +3,9 @@
 // The flat API of the engine: plain functions over opaque handles. This is all that the application sees. Every
 // function checks its handle, catches every exception and answers with a plain result.
 
+#include "engine/api/contents.h"
+#include "engine/api/documents.h"
 #include "engine/api/handles.h"
+#include "engine/api/imports.h"
+#include "engine/api/outline.h"
+#include "engine/api/pages.h"

@@ -80,6 +80,8 @@ class DocImporter {
     IPtr<IPdfObj> DeepCopyObject(const IPtr<IPdfObj>& object);
     uint32_t MapObjectNumber(uint32_t sourceObjNum);  // copies on first use
     uint32_t MappedObjectNumber(uint32_t sourceObjNum) const;  // 0 when it has not been copied
+    // The caller provides the object itself: references to it lead to that number from now on.
+    void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }
 
     std::string DecodeStreamData(const IPtr<IPdfObj>& stream);
     std::string PageContentText(const IPtr<IPdfDict>& page);

@@ -8,8 +8,8 @@
 
 namespace tavro {
 
-// All that drawing or reading a page needs, wherever its objects live: an opened file (nothing is copied for looking at a
-// page) or the document's own table.
+// All that drawing or reading a page needs, wherever its objects live: an opened file (nothing is copied for looking at
+// a page) or the document's own table.
 struct PageContent {
     ObjectSource source;
     std::shared_ptr<const void> owner;  // keeps the source alive
@@ -24,5 +24,11 @@ bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& res
 
 // How the page is shown, from its dictionary with what it inherits.
 PageGeometry ReadPageGeometry(const ObjectSource& source, const IPtr<IPdfDict>& page);
+
+class TTavroPdfDoc;
+
+// A page of a document, from 0: out of its file while nothing has been copied, else out of the document's table. Needs
+// the document's lock for reading; when `source` names a file the result stays good without it.
+bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result);
 
 }  // namespace tavro

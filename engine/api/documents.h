@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "engine/api/handles.h"
+
+// The flat API: plain functions over handles. Truth values are -1 and 0; a handle that is unknown or of another kind
+// gives 0 or null unless a function says otherwise. Pages, bookmarks, layers and files count from 1. Texts that are
+// handed out belong to the document and hold until the same function is called for it again.
+namespace tavro {
+
+Handle pdfNewPDF();
+int32_t pdfDeleteDocument(Handle document);  // no other thread may be using it
+const char* pdfEngineVersion();
+
+// Starts an empty document. It goes to `path` when it is closed, or into memory without one.
+int32_t pdfCreateNewPDF(Handle document, const char16_t* path);
+int32_t pdfCreateNewPDF(Handle document, const char* path);
+int32_t pdfCreateNewPDF(Handle document, std::nullptr_t);
+int32_t pdfHasDocument(Handle document);  // whether one was started and not closed yet
+int32_t SetOutputFile(Handle document, const char16_t* path);
+int32_t DiscardDocument(Handle document);
+
+int32_t pdfGetDocFlags(Handle document);
+int32_t pdfSetDocFlags(Handle document, int32_t flags);
+// 0 Author, 1 Creator, 2 Keywords, 3 Producer, 4 Subject, 5 Title, 6 Company, 10 CreationDate, 11 ModDate
+int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
+
+// The callback gets the user pointer, the code, the text and the flags, on the thread that reports.
+using ErrorCallback = int32_t (*)(void* userData, int32_t code, const char* text, uint32_t flags);
+int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback);
+
+struct TPdfMessage {
+    uint32_t structSize;  // 48, set by the caller
+    const char* text;
+    uint64_t reserved[2];
+    uint32_t reserved2;
+    int32_t code;
+    uint32_t flags;
+};
+static_assert(sizeof(TPdfMessage) == 48);
+int32_t pdfMessageCount(Handle document);
+int32_t pdfGetMessage(Handle document, int32_t index, TPdfMessage* message);  // from 0
+const char* pdfLastMessage(Handle document);
+
+}  // namespace tavro

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/api/handles.h"
+
+// A document reads PDF files by importing from them: one is its import source at a time.
+namespace tavro {
+
+// 0 on success, -1 on failure; pdfLastMessage says why. A null path fails.
+int32_t OpenImportFile(Handle document, const char16_t* path, int32_t reserved, const char* password);
+int32_t OpenImportBuffer(Handle document, const void* bytes, uint32_t length);
+int32_t CloseImportFile(Handle document);
+
+int32_t pdfSetImportFlags(Handle document, int32_t flags);
+int32_t pdfImportPage(Handle document, int32_t page);  // the new page's number; 0 on failure
+int32_t ImportPDFFile(Handle document);                // how many pages came
+int32_t pdfImportBookmarks(Handle document);
+int32_t pdfImportCatalog(Handle document);
+int32_t pdfImportDocInfo(Handle document);
+
+// Imports the annotations of pages that wait for it: at most `limit` pages, 0 for all. A negative limit only counts;
+// with the bit 0x40000000 it gives up when the document is in use. Returns how many still wait.
+int32_t pdfProcessPendingPages(Handle document, int32_t limit);
+
+// Facts about the file. Without an import source the answer is kNoImportFile where it says so.
+constexpr int32_t kNoImportFile = static_cast<int32_t>(0xBFFFFF45);
+int32_t pdfImportPageCount(Handle document);    // or kNoImportFile
+int32_t pdfImportPdfVersion(Handle document);   // or kNoImportFile; 0 to 7 for 1.x, 20 for 2.x, -1 unknown
+int32_t pdfImportPermissions(Handle document);  // or kNoImportFile; the bits of /P
+int32_t pdfImportIsPortfolio(Handle document);  // or kNoImportFile, as the following; 1 or 0
+int32_t pdfImportIsSigned(Handle document);
+int32_t pdfImportIsTagged(Handle document);
+int32_t pdfImportHasXfa(Handle document);
+int32_t pdfImportIsEncrypted(Handle document);
+int32_t pdfImportObjectCount(Handle document);
+int32_t pdfGetRepairMode(Handle document);
+
+struct TImportEncryption {
+    uint32_t structSize;
+    int32_t cipher;  // 0 RC4, 1 RC4 128, 3 AES 128, 4 and 5 AES 256
+    int32_t reserved;
+    int32_t encrypted;
+    uint32_t deniedPermissions;
+    int32_t reserved2[2];
+};
+static_assert(sizeof(TImportEncryption) == 28);
+int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption);
+
+// The XMP packet as it stands in the file, perhaps compressed.
+int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** bytes, uint32_t* length);
+// A value of the information dictionary, a character for each byte; returns the length.
+int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
+const char* GetObjectText(Handle document, int32_t objectNumber);
+
+// Links of a page of the document, from 0: where they stand and the page that they lead to, 0 for none.
+int32_t pdfImportLinkCount(Handle document, int32_t page);
+int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
+                         int32_t* destinationPage);
+
+}  // namespace tavro

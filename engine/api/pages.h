@@ -1,0 +1,37 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/api/handles.h"
+
+namespace tavro {
+
+int32_t pdfPageCount(Handle document);
+int32_t pdfAppendPage(Handle document);           // and opens it; refused while a page is open
+int32_t EditPage(Handle document, int32_t page);  // opens a page for drawing
+int32_t pdfCloseOpenPage(Handle document);
+int32_t pdfHasOpenPage(Handle document);
+int32_t pdfDeletePage(Handle document, int32_t page);  // how many are left; -1 for no such page
+int32_t pdfMovePage(Handle document, int32_t from, int32_t to);
+
+// Sizes in points: of the open page, or those that new pages get.
+double pdfPageWidth(Handle document);
+double pdfPageHeight(Handle document);
+int32_t pdfSetPageWidth(Handle document, double width);
+int32_t pdfSetPageHeight(Handle document, double height);
+int32_t pdfGetPageRotation(Handle document);  // of the open page
+int32_t pdfGetOrigin(Handle document);        // 1 top left with y down, else bottom left
+int32_t pdfSetOrigin(Handle document, int32_t origin);
+// Content of the open page; returns its length.
+int32_t GetCurrentPageContent(Handle document, const char** text);
+
+Handle GetPageHandle(Handle document, int32_t page);
+struct TPageBox {
+    float x1, y1, x2, y2;
+};
+// 0 art, 1 bleed, 2 crop, 3 trim box; 0 when the page has none. Any other type gives the page itself.
+int32_t GetPageBox(Handle page, int32_t type, TPageBox* box);
+int32_t pdfPageHandleRotation(Handle page);
+int32_t pdfSetPageRotation(Handle page, int32_t angle);  // 0, 90, 180 or 270
+
+}  // namespace tavro

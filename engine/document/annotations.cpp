@@ -1,0 +1,99 @@
+#include "engine/document/annotations.h"
+
+#include <algorithm>
+
+#include "engine/document/pages.h"
+
+namespace tavro {
+namespace {
+
+constexpr struct {
+    std::string_view subtype;
+    TAnnotType type;
+} kTypes[] = {{"Caret", kTypeCaret},
+              {"Circle", kTypeCircle},
+              {"FreeText", kTypeFreeText},
+              {"Highlight", kTypeHighlight},
+              {"Ink", kTypeInk},
+              {"Line", kTypeLine},
+              {"Polygon", kTypePolygon},
+              {"PolyLine", kTypePolyLine},
+              {"Popup", kTypePopup},
+              {"Square", kTypeSquare},
+              {"Squiggly", kTypeSquiggly},
+              {"Stamp", kTypeStamp},
+              {"StrikeOut", kTypeStrikeOut},
+              {"Text", kTypeText},
+              {"Underline", kTypeUnderline},
+              {"Widget", kTypeWidget},
+              {"3D", kType3D},
+              {"Sound", kTypeSound},
+              {"FileAttachment", kTypeFileAttachment},
+              {"Redact", kTypeRedact},
+              {"Watermark", kTypeWatermark},
+              {"Movie", kTypeMovie},
+              {"PrinterMark", kTypePrinterMark},
+              {"Projection", kTypeProjection},
+              {"RichMedia", kTypeRichMedia},
+              {"Screen", kTypeScreen},
+              {"TrapNet", kTypeTrapNet}};
+
+constexpr int32_t kLinkUri = 2, kLinkFile = 3;
+
+void MarkDeleted(AnnotRecord& annot) {
+    annot.deleted = true;
+    annot.pageBeforeDeletion = annot.pageIndex;
+    annot.pageIndex = -1;
+    annot.furtherPageIndices.clear();
+}
+
+}  // namespace
+
+int32_t AnnotTypeFromSubtype(std::string_view subtype) {
+    const auto found =
+        std::find_if(std::begin(kTypes), std::end(kTypes), [&](const auto& type) { return type.subtype == subtype; });
+    return found == std::end(kTypes) ? kTypeUnknown : found->type;
+}
+
+AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle) {
+    ProcessPendingPages(doc);
+    return doc.annots.Find(handle);
+}
+
+int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle) {
+    const AnnotRecord* annot = FindAnnotation(doc, handle);
+    if (!annot) return -1;
+    if (annot->kind != kAnnotLink && annot->subtypeName != "Link") return AnnotTypeFromSubtype(annot->subtypeName);
+    return annot->linkKind == kLinkUri ? kTypeWebLink : annot->linkKind == kLinkFile ? kTypeFileLink : kTypePageLink;
+}
+
+int32_t AnnotCount(TTavroPdfDoc& doc) {
+    ProcessPendingPages(doc);
+    return static_cast<int32_t>(std::count_if(doc.annots.begin(), doc.annots.end(), [](const AnnotRecord& annot) {
+        return annot.pageIndex >= 0 || annot.kind == kAnnotImported || annot.deleted;
+    }));
+}
+
+bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle) {
+    AnnotRecord* annot = doc.annots.Find(handle);
+    if (!annot || annot->deleted) return false;
+    MarkDeleted(*annot);
+    AnnotRecord* popup = annot->popupHandle >= 0 ? doc.annots.Find(annot->popupHandle) : nullptr;
+    if (popup && !popup->deleted) MarkDeleted(*popup);
+    return true;
+}
+
+bool RemoveAnnotFromPage(TTavroPdfDoc& doc, int32_t page, int32_t handle) {
+    AnnotRecord* annot = doc.annots.Find(handle);
+    if (!doc.PageAt(page - 1) || !annot || annot->pageIndex != page - 1) return false;
+    annot->pageIndex = -1;
+    return true;
+}
+
+std::string AnnotExtraEntryText(const AnnotRecord& annot, std::string_view key) {
+    const auto found = std::find_if(annot.extraEntries.rbegin(), annot.extraEntries.rend(),
+                                    [&](const PdfDictEntry& entry) { return entry.key == key; });
+    return found == annot.extraEntries.rend() ? std::string() : GetStringBytes(found->value);
+}
+
+}  // namespace tavro

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// The type of an annotation as the flat API names it.
+enum TAnnotType : int32_t {
+    kTypeCaret = 0,
+    kTypeCircle = 1,
+    kTypeFileLink = 2,
+    kTypeFreeText = 3,
+    kTypeHighlight = 4,
+    kTypeInk = 5,
+    kTypeLine = 6,
+    kTypePageLink = 7,
+    kTypePolygon = 8,
+    kTypePolyLine = 9,
+    kTypePopup = 10,
+    kTypeSquare = 11,
+    kTypeSquiggly = 12,
+    kTypeStamp = 13,
+    kTypeStrikeOut = 14,
+    kTypeText = 15,
+    kTypeUnderline = 16,
+    kTypeWebLink = 17,
+    kTypeWidget = 18,
+    kType3D = 19,
+    kTypeSound = 20,
+    kTypeFileAttachment = 21,
+    kTypeRedact = 22,
+    kTypeWatermark = 23,
+    kTypeUnknown = 24,
+    kTypeMovie = 25,
+    kTypePrinterMark = 26,
+    kTypeProjection = 27,
+    kTypeRichMedia = 28,
+    kTypeScreen = 29,
+    kTypeTrapNet = 30
+};
+int32_t AnnotTypeFromSubtype(std::string_view subtype);
+
+// Imports pending annotations first. Deleted annotations are found too. The address holds until a page is deleted.
+AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle);
+int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle);  // -1 when there is no such annotation
+int32_t AnnotCount(TTavroPdfDoc& doc);                    // deleted ones keep counting
+bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle);      // with its pop-up
+// Takes an annotation off the page (from 1) without deleting it.
+bool RemoveAnnotFromPage(TTavroPdfDoc& doc, int32_t page, int32_t handle);
+// The text of the last extra entry with the key.
+std::string AnnotExtraEntryText(const AnnotRecord& annot, std::string_view key);
+
+}  // namespace tavro

@@ -1,0 +1,121 @@
+#include "engine/document/catalog.h"
+
+#include <algorithm>
+
+namespace tavro {
+namespace {
+
+constexpr std::string_view kInfoKeys[] = {
+    "Author",       "Creator", "Keywords",        "Producer", "Subject",
+    "Title",        "Company", "GTS_PDFXVersion", "",         "GTS_PDFXConformance",
+    "CreationDate", "ModDate"};
+
+template <class Records>
+int32_t CountOf(const Records& records) {
+    return static_cast<int32_t>(records.size());
+}
+
+}  // namespace
+
+int32_t AddBookmark(TTavroPdfDoc& doc, const std::u16string& title, int32_t parent, int32_t page, bool open) {
+    if (!doc.isOpen) return 0;
+    OutlineEntry entry;
+    entry.title = title;
+    entry.handle = CountOf(doc.outline.entries) + 1;
+    entry.parent = std::max(parent, 0);
+    entry.page = page;
+    entry.open = open;
+    doc.outline.entries.push_back(std::move(entry));
+    return CountOf(doc.outline.entries);
+}
+
+int32_t AddNamedDest(TTavroPdfDoc& doc, const NamedDest& dest) {
+    if (dest.name.empty()) return 0;
+    doc.catalog.namedDests.push_back(dest);
+    return CountOf(doc.catalog.namedDests);
+}
+
+int32_t AddPageLabel(TTavroPdfDoc& doc, const PageLabelRecord& label) {
+    doc.catalog.pageLabels.push_back(label);
+    return CountOf(doc.catalog.pageLabels);
+}
+
+int32_t AddDocumentScript(TTavroPdfDoc& doc, const DocumentScript& script) {
+    std::vector<DocumentScript>& scripts = doc.catalog.scripts;
+    const auto same = std::find_if(scripts.begin(), scripts.end(),
+                                   [&](const DocumentScript& other) { return other.name == script.name; });
+    if (same == scripts.end()) {
+        scripts.push_back(script);
+        return CountOf(scripts);
+    }
+    *same = script;
+    return static_cast<int32_t>(same - scripts.begin()) + 1;
+}
+
+int32_t AddEmbeddedFile(TTavroPdfDoc& doc, std::string_view path, const std::string& description, std::string data) {
+    if (path.empty()) return 0;
+    EmbeddedFileRecord file;
+    file.name = path.substr(path.find_last_of("/\\") + 1);
+    file.description = description;
+    file.data = std::move(data);
+    doc.catalog.embeddedFiles.push_back(std::move(file));
+    return CountOf(doc.catalog.embeddedFiles);
+}
+
+std::string_view InfoKeyName(int32_t key) {
+    return key >= 0 && static_cast<size_t>(key) < std::size(kInfoKeys) ? kInfoKeys[key] : std::string_view();
+}
+
+int32_t InfoKeyFromName(std::string_view name) {
+    const auto found = std::find(std::begin(kInfoKeys), std::end(kInfoKeys), name);
+    return found == std::end(kInfoKeys) ? int32_t{kInfoUnnamed} : static_cast<int32_t>(found - std::begin(kInfoKeys));
+}
+
+bool SetDocInfo(TTavroPdfDoc& doc, int32_t key, const std::string& value) {
+    if (!doc.isOpen) return false;
+    std::vector<InfoEntry>& info = doc.catalog.info;
+    const auto same = std::find_if(info.begin(), info.end(), [&](const InfoEntry& entry) { return entry.key == key; });
+    if (same == info.end()) {
+        info.push_back({key, value});
+    } else {
+        same->value = value;
+    }
+    return true;
+}
+
+std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key) {
+    for (const InfoEntry& entry : doc.catalog.info) {
+        if (entry.key == key) return entry.value;
+    }
+    return {};
+}
+
+const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number) {
+    const std::vector<EmbeddedFileRecord>& files = doc.catalog.embeddedFiles;
+    if (number < 1 || number > files.size() || files[number - 1].name.empty()) return nullptr;
+    return &files[number - 1];
+}
+
+std::string EmbeddedFileData(const TTavroPdfDoc& doc, const EmbeddedFileRecord& file) {
+    if (!file.importedSpec) return file.data;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> files =
+        table.ResolveKeyDict(AsDict(table.GetObject(static_cast<uint32_t>(file.importedSpec))), "EF");
+    const IPtr<IPdfObj> stream = table.ResolveKey(files, "F");
+    return table.GetDecodedStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
+}
+
+void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {
+    if (layout >= 0 && layout <= 6) doc.catalog.pageLayout = layout;
+}
+
+void SetPageMode(TTavroPdfDoc& doc, int32_t mode) {
+    if (mode >= 0 && mode <= 5) doc.catalog.pageMode = mode;
+}
+
+void SetDocFlags(TTavroPdfDoc& doc, uint32_t flags) {
+    doc.flags = flags;
+    if (flags & kDocSignIncrementally) doc.import.flags |= 0x8FFFFFFE;
+}
+
+}  // namespace tavro

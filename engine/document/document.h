@@ -1,0 +1,125 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/cos/object_source.h"
+#include "engine/document/action_records.h"
+#include "engine/document/annotation_records.h"
+#include "engine/document/catalog_records.h"
+#include "engine/document/document_lock.h"
+#include "engine/document/form_records.h"
+#include "engine/document/handle_registry.h"
+#include "engine/document/import_source.h"
+#include "engine/document/layer_records.h"
+#include "engine/document/message_log.h"
+#include "engine/document/outline_records.h"
+#include "engine/document/output_records.h"
+#include "engine/document/page.h"
+#include "engine/document/resource_records.h"
+
+namespace tavro {
+
+constexpr uint32_t kDocSignIncrementally = 0x100;
+constexpr uint32_t kDocLazyContent = 0x40000000;      // page content and bookmark targets stay in the file
+constexpr uint32_t kDocLazyAnnotations = 0x80000000;  // annotations and fields wait for ProcessPendingPages
+
+// Names a form field, a widget, signature data or an annotation on the flat API. Lives as long as its document.
+class FieldDescriptor : public LObject {
+  public:
+    FieldDescriptor(TTavroPdfDoc& owner, int32_t descriptorKind, int32_t descriptorIndex);
+    ~FieldDescriptor() override;
+    TTavroPdfDoc& doc;
+    const int32_t kind, index;
+};
+
+// How the drawing functions interpret what they are given.
+struct DrawingState {
+    int32_t origin = 0;  // 1 top left with y down, else bottom left
+    bool useCropBox = false;
+    int32_t coordinateFlags = 8;
+    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey, else a colour space's handle
+    bool pathOpen = false;
+    double lineWidth = 1;
+    int32_t lineCap = 0, lineJoin = 0;
+    int32_t fillColor = 0, strokeColor = 0;
+    Matrix matrix;
+    std::vector<Matrix> savedMatrices;
+    double wordSpacing = 0;
+    int32_t textRenderMode = 0;
+    double fontSize = 12;
+    // The template that is open for drawing, and those around it
+    std::vector<TTavroPdfPage*> openTemplates;
+};
+
+// Texts and data that the flat API handed out: each holds until the same function is called again.
+struct HandedOut {
+    std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
+    std::u16string fileNameWide, importInfo, bookmarkTitle;
+};
+
+// A document: an opened file is never edited but copied into one of these, most of it when it is first needed. The
+// class keeps the pages, the lock and the lifetimes right; everything else is a record by subject, and what can be done
+// with those stands as functions beside them.
+class TTavroPdfDoc : public LObject {
+  public:
+    TTavroPdfDoc();
+    ~TTavroPdfDoc() override;
+
+    mutable DocumentLock lock;
+    mutable MessageLog messages;
+
+    // Pages count from 0 here. Whatever else in the document names a page follows when pages come, go or move.
+    int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
+    TTavroPdfPage* PageAt(int32_t index) const {  // null outside
+        return index >= 0 && index < PageCount() ? pages_[static_cast<size_t>(index)].get() : nullptr;
+    }
+    TTavroPdfPage& AppendPage(std::unique_ptr<TTavroPdfPage> page);
+    void RemovePage(int32_t index);
+    void MovePage(int32_t from, int32_t to);
+    // Where a page of a file stands now: the first one, when it is there more than once; -1 when it is not.
+    int32_t PageOfSource(SourcePage page) const;
+
+    // Pages whose annotations are still to be imported; can be asked without the lock.
+    std::atomic<int32_t> pendingPageCount{0};
+
+    bool isOpen = false;    // between CreateNewPDF and the end of the document
+    int32_t openPage = -1;  // the page that is open for drawing
+    double defaultWidth = 595, defaultHeight = 842;
+    uint32_t flags = 0;
+
+    ObjectTable objects;  // copied from files, or made for the writer
+    AnnotList annots;
+    FormRecords forms;
+    ActionRecords actions;
+    OutlineRecords outline;
+    LayerRecords layers;
+    CatalogRecords catalog;
+    ResourceRecords resources;
+    DrawingState drawing;
+    ImportRecords import;
+    OutputRecords output;
+    ConformanceRecords conformance;
+    SigningRecords signing;
+    mutable HandedOut handedOut;  // by the one thread that asks
+
+    // The handle for a (kind, index) pair: the same one each time.
+    FieldDescriptor& Descriptor(int32_t kind, int32_t index);
+    // Drops the pages and all that came from files or belongs to pages. Resources drawn with, named destinations,
+    // labels and scripts stay for the next document that is built in this one.
+    void Clear();
+
+  private:
+    static uint64_t KeyOf(SourcePage page) { return uint64_t{page.source} << 32 | static_cast<uint32_t>(page.index); }
+    void Renumber(int32_t firstIndex);
+
+    std::vector<std::unique_ptr<TTavroPdfPage>> pages_;
+    std::unordered_map<int64_t, std::unique_ptr<FieldDescriptor>> descriptors_;
+    std::unordered_map<uint64_t, const TTavroPdfPage*> pageOfSource_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// Adds a field that came from a file and gives it its handle; 0 without a dictionary. Of `entry` the caller fills what
+// says where the field stands.
+int32_t RegisterImportedField(TTavroPdfDoc& doc, FormFieldEntry entry);
+
+// Look-ups import pending annotations first.
+FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle);    // imported fields
+IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle);          // all fields
+int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name);  // 0 when there is none
+int32_t FieldCount(TTavroPdfDoc& doc);                                // without the widgets of fields that have several
+int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex);         // widgets on a page
+// A value as the field has it or inherits it, resolved.
+IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key);
+
+void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex);
+// Sets /Kids of every imported field to the kids that are still there, and drops fields that lost all of theirs. The
+// writer calls it before it looks at the form.
+void UpdateFieldKids(TTavroPdfDoc& doc);
+
+}  // namespace tavro

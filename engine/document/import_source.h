@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/cos/object_source.h"
+#include "engine/document/source_page.h"
+
+namespace tavro {
+
+class TTavroPdfDoc;
+
+// An opened file from which pages came. It lives for as long as a page, a bookmark or the catalogue of the document
+// still depends on it, whatever is opened meanwhile. Its reader serves any number of threads; copying needs the
+// document's lock.
+class ImportSource {
+  public:
+    virtual ~ImportSource() = default;
+    // Brings the annotations and form fields of a source page into the document, onto the page at `pageIndex`.
+    virtual void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
+    // Called when the last of the waiting pages has its annotations.
+    virtual void FinishAnnotations(TTavroPdfDoc& doc) = 0;
+    // Copies what no record of the document holds: the rest of the catalogue, of the form and of the layer settings.
+    virtual void ImportOtherEntries(TTavroPdfDoc& doc) = 0;
+
+    const uint32_t id;  // never used twice in a process
+    std::string path;   // empty when it came from memory
+    std::unique_ptr<PdfParserContext> parser;
+    std::unique_ptr<IPdfImportSink> sink;
+    std::unique_ptr<DocImporter> importer;
+
+  protected:
+    ImportSource();
+};
+
+// An object of the document's table that stands for a page: copied values refer to pages by such objects.
+struct PagePlaceholder {
+    uint32_t objectNumber;
+    SourcePage page;
+};
+
+struct ImportRecords {
+    uint32_t flags = 0x0FFFFFFE;  // what an import takes
+    std::shared_ptr<ImportSource> current;
+    // The file that the document was opened from: the one that its first page came from. Its catalogue is the
+    // document's.
+    std::shared_ptr<ImportSource> primary;
+    std::vector<int32_t> pendingPages;  // page indices whose annotations are still to come
+    size_t pendingCursor = 0;
+    bool processingPending = false;
+    std::vector<std::shared_ptr<ImportSource>> sources;  // the current one and those that something depends on
+    std::vector<PagePlaceholder> closedPlaceholders;     // of sources that are gone
+};
+
+}  // namespace tavro

@@ -1,0 +1,66 @@
+#include <algorithm>
+#include <string_view>
+
+#include "engine/document/page_content.h"
+#include "engine/document/pages.h"
+
+namespace tavro {
+namespace {
+
+// What a page keeps in fields and lists of its own, or what the writer makes anew. /B belongs to the article threads.
+constexpr std::string_view kModelledPageKeys[] = {"Type",     "Parent",  "Resources",     "MediaBox", "CropBox",
+                                                  "BleedBox", "TrimBox", "ArtBox",        "Rotate",   "Contents",
+                                                  "Annots",   "Tabs",    "StructParents", "UserUnit", "B"};
+
+}  // namespace
+
+bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result) {
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return false;
+    if (page->contentPending) {
+        if (!ReadPageContent(*page->source->parser, page->sourcePage.index, result)) return false;
+        result.owner = page->source;
+    } else {
+        result = {};
+        result.source = ObjectSource(&doc.objects);
+        result.resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page->resourcesObject)));
+        if (!result.resources) result.resources = NewPdfDict();
+        if (page->writer) result.content = page->writer->text;
+    }
+    result.geometry = page->Geometry();
+    return true;
+}
+
+void EnsurePageContent(TTavroPdfPage& page) {
+    if (!page.contentPending) return;
+    ImportSource& source = *page.source;
+    uint32_t resources = 0;
+    std::string content;
+    std::vector<double> box;
+    if (source.importer->LoadPageContent(page.sourcePage.index, resources, content, box)) {
+        page.resourcesObject = static_cast<int32_t>(resources);
+        page.importedLength = content.size();
+        if (!content.empty()) {
+            page.writer = std::make_unique<ContentStreamWriter>();
+            page.writer->text = std::move(content);
+        }
+        const IPtr<IPdfDict> dict = source.parser->GetPageDict(page.sourcePage.index);
+        for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
+            const std::string key = dict->KeyAt(i);
+            if (std::find(std::begin(kModelledPageKeys), std::end(kModelledPageKeys), key) !=
+                std::end(kModelledPageKeys)) {
+                continue;
+            }
+            page.otherEntries.push_back({key, source.importer->DeepCopyObject(dict->ValueAt(i))});
+        }
+    }
+    page.contentPending = false;
+    if (!page.annotationsPending) page.source.reset();
+}
+
+void LoadAllImportedContent(TTavroPdfDoc& doc) {
+    for (int32_t i = 0; i < doc.PageCount(); ++i) EnsurePageContent(*doc.PageAt(i));
+    if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
+}
+
+}  // namespace tavro

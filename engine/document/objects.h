@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// A new object number in the document's table, holding null until something is stored there.
+uint32_t AppendObjectSlot(TTavroPdfDoc& doc);
+// Follows a reference into the table; anything else comes back as it is.
+IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object);
+
+// Every object of the table that stands for a page, so that references in copied values lead to the page itself.
+std::vector<PagePlaceholder> PagePlaceholders(const TTavroPdfDoc& doc);
+
+}  // namespace tavro

@@ -1,0 +1,29 @@
+#include "engine/document/page.h"
+
+#include <algorithm>
+
+#include "engine/document/import_source.h"
+
+namespace tavro {
+
+void AddResourceName(std::vector<std::string>& names, const std::string& name) {
+    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+}
+
+TTavroPdfPage::TTavroPdfPage(double pageWidth, double pageHeight) : width(pageWidth), height(pageHeight) {
+    HandleRegistry::Register(this);
+}
+
+TTavroPdfPage::~TTavroPdfPage() {
+    HandleRegistry::Unregister(this);
+}
+
+PageGeometry TTavroPdfPage::Geometry() const {
+    return {mediaBox.value_or(Rect{0, 0, width, height}), cropBox.value_or(Rect{}), rotation, userUnit};
+}
+
+int32_t TTavroPdfPage::NormalisedRotation() const {
+    return (rotation % 360 + 360) % 360;
+}
+
+}  // namespace tavro

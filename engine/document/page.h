@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/document/dict_entry.h"
+#include "engine/document/handle_registry.h"
+#include "engine/document/source_page.h"
+
+namespace tavro {
+
+class ImportSource;
+
+// The operators that make up a page, a template or a pattern cell. Drawing appends to them.
+struct ContentStreamWriter {
+    std::string text;
+};
+
+// Names that content uses, each once, in the order of first use.
+struct ResourceNames {
+    std::vector<std::string> fonts, images, templates, postScript, colorSpaces, extGStates, shadings, patterns,
+        properties;
+};
+void AddResourceName(std::vector<std::string>& names, const std::string& name);
+
+// A page of a document, or the drawing surface of a template. Boxes and rotation are kept as they are in the file;
+// Geometry() says how the page is shown.
+class TTavroPdfPage : public LObject {
+  public:
+    TTavroPdfPage(double width, double height);
+    ~TTavroPdfPage() override;
+
+    PageGeometry Geometry() const;
+    int32_t NormalisedRotation() const;       // 0 to 359
+    int32_t Index() const { return index_; }  // in the document, from 0; -1 outside
+
+    double width, height;
+    int32_t rotation = 0;
+    double userUnit = 1;
+    std::optional<Rect> mediaBox, cropBox, bleedBox, trimBox, artBox;
+    int32_t structParents = -1;
+    std::string tabs;
+
+    // Null until something was drawn or the page's content was copied. Content that still stands in the source is
+    // not here: ContentWriter(page) copies it first, PageContentOf reads it where it is.
+    std::unique_ptr<ContentStreamWriter> writer;
+    ResourceNames names;
+    std::vector<IPtr<IPdfDict>> viewports;
+
+    // Pages that came from a file
+    SourcePage sourcePage;
+    std::shared_ptr<ImportSource> source;  // for as long as something is pending
+    bool contentPending = false;           // content, resources and `otherEntries`
+    bool annotationsPending = false;
+    int32_t resourcesObject = 0;  // in the object table
+    uint64_t importedLength = 0;  // how much of the content text came from the file
+    OtherEntries otherEntries;    // /Group, /Trans, /AA, /PieceInfo, ...
+    // Annotations kept as plain objects, with their positions in the source page's /Annots
+    struct ImportedAnnotObject {
+        int32_t number;
+        int32_t position;
+    };
+    std::vector<ImportedAnnotObject> importedAnnots;
+
+  private:
+    friend class TTavroPdfDoc;
+    int32_t index_ = -1;
+};
+
+}  // namespace tavro

@@ -1,0 +1,78 @@
+#include "engine/document/pdf_text.h"
+
+#include <algorithm>
+
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// Where PDFDocEncoding leaves Latin-1. 0 marks codes that it does not define; they stay as they are.
+constexpr char16_t kFrom18[] = {0x02D8, 0x02C7, 0x02C6, 0x02D9, 0x02DD, 0x02DB, 0x02DA, 0x02DC};
+constexpr char16_t kFrom80[] = {0x2022, 0x2020, 0x2021, 0x2026, 0x2014, 0x2013, 0x0192, 0x2044, 0x2039, 0x203A, 0x2212,
+                                0x2030, 0x201E, 0x201C, 0x201D, 0x2018, 0x2019, 0x201A, 0x2122, 0xFB01, 0xFB02, 0x0141,
+                                0x0152, 0x0160, 0x0178, 0x017D, 0x0131, 0x0142, 0x0153, 0x0161, 0x017E, 0,      0x20AC};
+
+char16_t DocEncodingUnit(uint8_t code) {
+    const char16_t other = code >= 0x18 && code < 0x20    ? kFrom18[code - 0x18]
+                           : code >= 0x80 && code <= 0xA0 ? kFrom80[code - 0x80]
+                                                          : char16_t{0};
+    return other ? other : char16_t{code};
+}
+
+bool HasUtf16Mark(std::string_view bytes) {
+    return bytes.starts_with("\xFE\xFF");
+}
+
+std::u16string DecodeUtf16(std::string_view bytes, size_t high, size_t low) {
+    std::u16string text;
+    for (size_t i = 2; i + 1 < bytes.size(); i += 2) {
+        text.push_back(
+            static_cast<char16_t>(static_cast<uint8_t>(bytes[i + high]) << 8 | static_cast<uint8_t>(bytes[i + low])));
+    }
+    return text;
+}
+
+}  // namespace
+
+std::string Utf16ToPdfTextString(std::u16string_view text) {
+    if (text.empty()) return {};
+    std::string bytes = "\xFE\xFF";
+    for (const char16_t unit : text) {
+        bytes.push_back(static_cast<char>(unit >> 8));
+        bytes.push_back(static_cast<char>(unit & 0xFF));
+    }
+    return bytes;
+}
+
+std::string EncodePdfText(std::u16string_view text) {
+    const bool fits = std::all_of(text.begin(), text.end(), [](char16_t unit) {
+        return unit < 0x100 && DocEncodingUnit(static_cast<uint8_t>(unit)) == unit;
+    });
+    if (!fits) return Utf16ToPdfTextString(text);
+    std::string bytes;
+    for (const char16_t unit : text) bytes.push_back(static_cast<char>(unit));
+    // Bytes that look like a mark would be read as one.
+    return HasUtf16Mark(bytes) || bytes.starts_with("\xFF\xFE") ? Utf16ToPdfTextString(text) : bytes;
+}
+
+std::u16string PdfTextToWide(std::string_view bytes) {
+    if (HasUtf16Mark(bytes)) return DecodeUtf16(bytes, 0, 1);
+    if (bytes.starts_with("\xFF\xFE")) return DecodeUtf16(bytes, 1, 0);  // some producers write it
+    if (bytes.starts_with("\xEF\xBB\xBF")) return base::DecodeUtf8(bytes.substr(3));
+    std::u16string text;
+    for (const char c : bytes) text.push_back(DocEncodingUnit(static_cast<uint8_t>(c)));
+    return text;
+}
+
+std::string NarrowPdfText(const std::string& bytes) {
+    if (!HasUtf16Mark(bytes)) return bytes;
+    std::string narrow;
+    for (const char16_t unit : PdfTextToWide(bytes)) {
+        if (unit > 0xFF) return bytes;
+        narrow.push_back(static_cast<char>(unit));
+    }
+    return narrow;
+}
+
+}  // namespace tavro

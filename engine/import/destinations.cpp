@@ -1,0 +1,104 @@
+#include "engine/import/destinations.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/import/name_tree.h"
+
+namespace tavro {
+namespace {
+
+constexpr std::string_view kFitNames[] = {"XYZ", "Fit", "FitH", "FitV", "FitR", "FitB", "FitBH", "FitBV"};
+
+}  // namespace
+
+int32_t DestFitCode(const std::string& name) {
+    const auto found = std::find(std::begin(kFitNames), std::end(kFitNames), name);
+    return found == std::end(kFitNames) ? 0 : static_cast<int32_t>(found - std::begin(kFitNames));
+}
+
+Destination Destinations::Read(const IPtr<IPdfObj>& destination) {
+    Destination result;
+    IPtr<IPdfObj> value = file_.Resolve(destination);
+    if (value && (value->Type() == kPdfString || value->Type() == kPdfName)) {
+        result.name = value->Type() == kPdfName ? GetNameStr(value) : GetStringBytes(value);
+        value = LookupNamed(result.name);
+    }
+    if (const IPtr<IPdfDict> dict = AsDict(value)) value = file_.ResolveKey(dict, "D");
+    const IPtr<IPdfArray> array = AsArray(value);
+    if (!array || !array->Size()) return result;
+    result.page = PageNumber(array->Get(0));
+    result.fit = DestFitCode(GetNameStr(file_.Resolve(array->Get(1))));
+    for (uint32_t i = 0; i < 4; ++i) result.values[i] = GetRealOr(file_.Resolve(array->Get(i + 2)), 0);
+    return result;
+}
+
+int32_t Destinations::PageNumber(const IPtr<IPdfObj>& element) {
+    ReadPageObjects();
+    const auto found = pageOfObject_.find(RefObjNum(element));
+    if (found != pageOfObject_.end()) return found->second + 1;
+    // Some producers write the index that only a destination in another file should have.
+    const double index = GetRealOr(file_.Resolve(element), -1);
+    const bool isPage = index >= 0 && index < static_cast<double>(pageObjects_.size()) && index == std::floor(index);
+    return isPage ? static_cast<int32_t>(index) + 1 : 0;
+}
+
+int32_t Destinations::PageObject(int32_t page) {
+    ReadPageObjects();
+    return page >= 1 && static_cast<size_t>(page) <= pageObjects_.size() ? pageObjects_[static_cast<size_t>(page) - 1]
+                                                                         : 0;
+}
+
+void Destinations::ReadPageObjects() {
+    if (!pageObjects_.empty()) return;
+    pageObjects_ = file_.GetPageObjNums();
+    for (size_t i = 0; i < pageObjects_.size(); ++i) {
+        if (pageObjects_[i]) pageOfObject_.try_emplace(pageObjects_[i], static_cast<int32_t>(i));
+    }
+}
+
+IPtr<IPdfObj> Destinations::LookupNamed(const std::string& name) {
+    if (!named_.count(name) && !allNamesRead_) {
+        FindInTree(name);
+        if (!named_.count(name)) ReadAllNames();
+    }
+    const auto found = named_.find(name);
+    const IPtr<IPdfObj> value = found == named_.end() ? IPtr<IPdfObj>() : file_.Resolve(found->second);
+    const IPtr<IPdfDict> dict = AsDict(value);
+    return dict ? file_.ResolveKey(dict, "D") : value;
+}
+
+// Down the tree by its limits: most names are found in one leaf. All names of that leaf are kept.
+void Destinations::FindInTree(const std::string& name) {
+    constexpr int kMaxDepth = 64;
+    IPtr<IPdfDict> node = NameTreeRoot(file_, "Dests");
+    for (int depth = 0; node && depth < kMaxDepth; ++depth) {
+        const IPtr<IPdfArray> pairs = AsArray(file_.ResolveKey(node, "Names"));
+        for (uint32_t i = 0; pairs && i + 1 < pairs->Size(); i += 2) {
+            named_.try_emplace(GetStringBytes(file_.Resolve(pairs->Get(i))), pairs->Get(i + 1));
+        }
+        const IPtr<IPdfArray> kids = AsArray(file_.ResolveKey(node, "Kids"));
+        node = {};
+        for (uint32_t i = 0; kids && !node && i < kids->Size(); ++i) {
+            const IPtr<IPdfDict> kid = file_.ResolveDict(kids->Get(i));
+            const IPtr<IPdfArray> limits = AsArray(file_.ResolveKey(kid, "Limits"));
+            if (!limits || limits->Size() < 2) return;
+            if (GetStringBytes(file_.Resolve(limits->Get(0))) <= name &&
+                name <= GetStringBytes(file_.Resolve(limits->Get(1)))) {
+                node = kid;
+            }
+        }
+    }
+}
+
+void Destinations::ReadAllNames() {
+    allNamesRead_ = true;
+    const IPtr<IPdfDict> old = file_.ResolveKeyDict(file_.GetCatalog(), "Dests");
+    for (uint32_t i = 0; old && i < old->Count(); ++i) named_.try_emplace(old->KeyAt(i), old->ValueAt(i));
+    WalkTree(file_, NameTreeRoot(file_, "Dests"), "Names",
+             [this](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
+                 named_.try_emplace(GetStringBytes(key), value);
+             });
+}
+
+}  // namespace tavro

@@ -1,0 +1,45 @@
+#include "engine/import/field_actions.h"
+
+#include "engine/document/objects.h"
+#include "engine/document/pdf_text.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr struct {
+    const char* key;
+    ActionEvent event;
+} kAdditionalActions[] = {{"E", kEventEnter},       {"X", kEventExit},         {"D", kEventMouseDown},
+                          {"U", kEventActivate},    {"Fo", kEventFocus},       {"Bl", kEventBlur},
+                          {"K", kEventKeystroke},   {"F", kEventFormat},       {"C", kEventCalculate},
+                          {"V", kEventValidate},    {"PV", kEventPageVisible}, {"PI", kEventPageInvisible},
+                          {"PO", kEventPageOpened}, {"PC", kEventPageClosed}};
+
+void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent event, int32_t field) {
+    const IPtr<IPdfDict> dict = AsDict(ResolveObject(doc, value));
+    if (!dict) return;
+    const ObjectSource table(&doc.objects);
+    ActionRecord action;
+    action.type = kActionOther;
+    if (table.NameKey(dict, "S") == "JavaScript") {
+        action.type = kActionJavaScript;
+        const IPtr<IPdfObj> script = table.ResolveKey(dict, "JS");
+        action.text1 =
+            base::EncodeUtf8(PdfTextToWide(AsStream(script) ? table.GetDecodedStream(script) : GetStringBytes(script)));
+    }
+    doc.actions.actions.push_back(std::move(action));
+    doc.actions.links.push_back({kOwnerField, field, event, static_cast<int32_t>(doc.actions.actions.size()), true});
+}
+
+}  // namespace
+
+void RegisterFieldActions(TTavroPdfDoc& doc, const IPtr<IPdfDict>& field, int32_t handle) {
+    RegisterAction(doc, field->Get("A"), kEventActivate, handle);
+    const IPtr<IPdfDict> additional = AsDict(ResolveObject(doc, field->Get("AA")));
+    if (!additional) return;
+    for (const auto& action : kAdditionalActions)
+        RegisterAction(doc, additional->Get(action.key), action.event, handle);
+}
+
+}  // namespace tavro

@@ -1,0 +1,214 @@
+#include "engine/import/field_import.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "engine/document/fields.h"
+#include "engine/document/pdf_text.h"
+#include "engine/import/field_actions.h"
+#include "engine/import/other_entries.h"
+#include "engine/import/page_import.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr size_t kMaxFieldDepth = 64;
+
+IPtr<IPdfDict> AcroForm(OpenedSource& source) {
+    return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
+}
+
+// The name of a top-level field. Fields of one file that share a name are one field; a name that another file or the
+// user has given is another field, and two of those must not melt into one.
+std::string TopLevelName(TTavroPdfDoc& doc, const OpenedSource& source, const std::string& name) {
+    if (name.empty()) return name;
+    const bool isUtf16 = name.starts_with("\xFE\xFF");
+    std::string candidate = name;
+    for (int n = 1;; ++n) {
+        const auto known = doc.forms.importedNames.find(candidate);
+        const bool isFree = known == doc.forms.importedNames.end() || known->second == source.id;
+        const bool isAuthored = std::any_of(
+            doc.forms.FormFields.begin(), doc.forms.FormFields.end(),
+            [&](const FormFieldEntry& field) { return GetStringBytes(field.FieldDict->Get("T")) == candidate; });
+        if (isFree && !isAuthored) break;
+        const std::u16string suffix = u"_" + base::DecodeUtf8(std::to_string(n));
+        candidate = name + (isUtf16 ? Utf16ToPdfTextString(suffix).substr(2) : base::EncodeUtf8(suffix));
+    }
+    doc.forms.importedNames.try_emplace(candidate, source.id);
+    return candidate;
+}
+
+void PlaceAtTop(TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& field,
+                ImportedFieldRef reference) {
+    const std::string name = GetStringBytes(field->Get("T"));
+    const std::string unique = TopLevelName(doc, source, name);
+    if (unique != name) field->Set("T", NewPdfLitStr(unique));
+    doc.forms.ImportedFieldRefs.push_back(reference);
+}
+
+int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
+                 FormFieldEntry entry) {
+    int32_t handle = 0;
+    if (source.importFlags & kImportFields) {
+        entry.ParentHandle = parentHandle;
+        const IPtr<IPdfDict> field = entry.FieldDict;
+        handle = RegisterImportedField(doc, std::move(entry));
+        if (FormFieldEntry* parent = doc.forms.ImportedFields.Find(parentHandle)) parent->KidHandles.push_back(handle);
+        RegisterFieldActions(doc, field, handle);
+    }
+    if (sourceObjNum) source.fieldHandles.try_emplace(sourceObjNum, handle);
+    return handle;
+}
+
+// Whether the kids of a field are its widgets and not fields of their own.
+bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
+    const IPtr<IPdfArray> kids = AsArray(source.parser->ResolveKey(field, "Kids"));
+    const IPtr<IPdfDict> first = kids ? source.parser->ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
+    return !first || !first->Has("T");
+}
+
+// One field without a widget of its own. Its kids get their numbers now and their contents when they come.
+void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentObjNum) {
+    const IPtr<IPdfDict> field = AsDict(source.parser->GetObject(sourceObjNum));
+    const int32_t objNum = static_cast<int32_t>(source.ReserveObject(doc, sourceObjNum));
+    const IPtr<IPdfArray> kids = AsArray(source.parser->ResolveKey(field, "Kids")), kidCopies = NewPdfArray();
+    for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+        const int32_t kid = RefObjNum(kids->Get(i));
+        if (kid) kidCopies->Append(NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, kid)), 0));
+    }
+    const IPtr<IPdfDict> copy = NewPdfDict();
+    for (uint32_t i = 0; i < field->Count(); ++i) {
+        const std::string key = field->KeyAt(i);
+        if (key != "Parent" && key != "Kids") copy->Set(key, source.importer->DeepCopyObject(field->ValueAt(i)));
+    }
+    if (kids) copy->Set("Kids", kidCopies);
+    doc.objects.Store(static_cast<uint32_t>(objNum), copy);
+    doc.forms.importedNodes.push_back(objNum);
+
+    FormFieldEntry entry;
+    entry.FieldDict = copy;
+    entry.IsKid = !HasOnlyWidgets(source, field);
+    entry.SourceObjectNumber = objNum;
+    int32_t parentHandle = 0;
+    if (parentObjNum) {
+        copy->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parentObjNum)), 0));
+        parentHandle = source.fieldHandles[parentObjNum];
+    } else {
+        PlaceAtTop(doc, source, copy, {true, objNum});
+    }
+    Register(doc, source, sourceObjNum, parentHandle, std::move(entry));
+}
+
+// The field above a field or widget; 0 when there is none.
+int32_t ParentOf(OpenedSource& source, const IPtr<IPdfDict>& field) {
+    const int32_t number = RefObjNum(field->Get("Parent"));
+    const IPtr<IPdfDict> parent = number ? AsDict(source.parser->GetObject(number)) : IPtr<IPdfDict>();
+    const bool isPage = parent && (parent->Has("Contents") || parent->Has("MediaBox"));
+    return parent && !isPage ? number : 0;
+}
+
+// Imports a field with all fields above it, from the top.
+void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) {
+    std::vector<int32_t> missing;
+    for (int32_t number = sourceObjNum;
+         number && !source.fieldHandles.count(number) && missing.size() < kMaxFieldDepth;) {
+        if (std::find(missing.begin(), missing.end(), number) != missing.end()) break;
+        missing.push_back(number);
+        number = ParentOf(source, AsDict(source.parser->GetObject(number)));
+    }
+    for (size_t i = missing.size(); i-- > 0;) {
+        const int32_t parent = ParentOf(source, AsDict(source.parser->GetObject(missing[i])));
+        // A chain that was cut short or runs in a circle begins here.
+        ImportNode(doc, source, missing[i], source.fieldHandles.count(parent) ? parent : 0);
+    }
+}
+
+void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
+    if (source.formFontsImported) return;
+    source.formFontsImported = true;
+    PdfParserContext& file = *source.parser;
+    const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
+    std::vector<std::string>& names = doc.forms.DRFontNames;
+    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
+        const std::string name = fonts->KeyAt(i);
+        if (std::find(names.begin(), names.end(), name) != names.end()) continue;
+        names.push_back(name);
+        doc.forms.DRFonts.push_back(source.importer->DeepCopyObject(fonts->ValueAt(i)));
+    }
+}
+
+// Fields that are neither a widget nor have any: scripts compute with them.
+void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
+    PdfParserContext& file = *source.parser;
+    std::unordered_set<int32_t> seen;
+    std::vector<IPtr<IPdfObj>> open{file.ResolveKey(AcroForm(source), "Fields")};
+    while (!open.empty()) {
+        const IPtr<IPdfArray> fields = AsArray(open.back());
+        open.pop_back();
+        for (uint32_t i = 0; fields && i < fields->Size(); ++i) {
+            const int32_t number = RefObjNum(fields->Get(i));
+            if (!number || !seen.insert(number).second) continue;
+            const IPtr<IPdfDict> field = AsDict(file.GetObject(number));
+            if (!field) continue;
+            if (const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(field, "Kids")); kids && kids->Size()) {
+                open.push_back(kids);
+            } else if (field->Has("T") && GetNameStr(file.ResolveKey(field, "Subtype")) != "Widget") {
+                ImportField(doc, source, number);
+            }
+        }
+    }
+}
+
+}  // namespace
+
+void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& widget) {
+    ImportFormFonts(doc, source);
+    ImportField(doc, source, ParentOf(source, widget));
+}
+
+void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
+                  AnnotRecord& record) {
+    const int32_t parent = ParentOf(source, widget);
+    if (!parent) {
+        PlaceAtTop(doc, source, record.importedDict, {false, record.handle});
+        record.author = GetStringBytes(record.importedDict->Get("T"));
+    }
+    FormFieldEntry entry;
+    entry.FieldDict = record.importedDict;
+    entry.PageIndex = record.pageIndex;
+    entry.HasWidget = true;
+    entry.IsKid = parent && !widget->Has("T");
+    entry.WidgetAnnotHandle = record.handle;
+    Register(doc, source, sourceObjNum, parent ? source.fieldHandles[parent] : 0, std::move(entry));
+    source.fieldsUnfinished = true;
+}
+
+void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
+    if (!source.fieldsUnfinished) return;
+    source.fieldsUnfinished = false;
+    ImportHiddenFields(doc, source);
+
+    const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
+    std::vector<int32_t> handles;
+    for (uint32_t i = 0; order && i < order->Size(); ++i) {
+        const auto field = source.fieldHandles.find(RefObjNum(order->Get(i)));
+        if (field != source.fieldHandles.end() && field->second) handles.push_back(field->second);
+    }
+    const std::unordered_set<int32_t> replaced(handles.begin(), handles.end());
+    std::vector<int32_t>& all = doc.forms.CalculationOrder;
+    std::erase_if(all, [&](int32_t handle) { return replaced.count(handle) != 0; });
+    all.insert(all.end(), handles.begin(), handles.end());
+}
+
+void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
+    const IPtr<IPdfDict> form = AcroForm(source);
+    doc.forms.acroForm = CopyOtherEntries(source, form, {"Fields", "CO", "DR"});
+    const OtherEntries resources = CopyOtherEntries(source, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
+    if (resources.empty()) return;
+    const IPtr<IPdfDict> defaults = NewPdfDict();
+    for (const PdfDictEntry& entry : resources) defaults->Set(entry.key, entry.value);
+    doc.forms.acroForm.push_back({"DR", defaults});
+}
+
+}  // namespace tavro

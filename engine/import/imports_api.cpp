@@ -1,0 +1,168 @@
+#include "engine/api/imports.h"
+
+#include "engine/document/api_frame.h"
+#include "engine/document/pages.h"
+#include "engine/import/catalog_import.h"
+#include "engine/import/opened_source.h"
+#include "engine/import/outline_import.h"
+#include "engine/import/page_import.h"
+#include "engine/import/source_facts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+int32_t OpenResult(int32_t truth) {
+    return truth ? 0 : -1;
+}
+
+}  // namespace
+
+int32_t OpenImportFile(Handle document, const char16_t* path, int32_t, const char* password) {
+    return OpenResult(ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return path && OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password));
+    }));
+}
+
+int32_t OpenImportBuffer(Handle document, const void* bytes, uint32_t length) {
+    return OpenResult(ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return OpenImportBuffer(doc, {static_cast<const char*>(bytes), bytes ? length : 0});
+    }));
+}
+
+int32_t CloseImportFile(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) {
+        CloseImportFile(doc);
+        return true;
+    });
+}
+
+int32_t pdfSetImportFlags(Handle document, int32_t flags) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        doc.import.flags = static_cast<uint32_t>(flags);
+        return true;
+    });
+}
+
+int32_t pdfImportPage(Handle document, int32_t page) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return ImportPage(doc, page); });
+}
+
+int32_t ImportPDFFile(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return ImportPDFFile(doc); });
+}
+
+int32_t pdfImportBookmarks(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return ImportBookmarks(doc); });
+}
+
+int32_t pdfImportCatalog(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return ImportCatalog(doc); });
+}
+
+int32_t pdfImportDocInfo(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return ImportDocInfo(doc, false); });
+}
+
+// Takes the lock itself: it may be told not to wait for it.
+int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
+    try {
+        auto* doc = LookupHandle<TTavroPdfDoc>(document);
+        return doc ? ProcessPendingPages(*doc, limit) : 0;
+    } catch (...) {
+        return 0;
+    }
+}
+
+int32_t pdfImportPageCount(Handle document) {
+    return ReadDocument(document, ImportPageCount);
+}
+int32_t pdfImportPdfVersion(Handle document) {
+    return ReadDocument(document, ImportPdfVersion);
+}
+int32_t pdfImportPermissions(Handle document) {
+    return ReadDocument(document, ImportPermissions);
+}
+int32_t pdfImportIsPortfolio(Handle document) {
+    return ReadDocument(document, ImportIsPortfolio);
+}
+int32_t pdfImportIsSigned(Handle document) {
+    return ReadDocument(document, ImportIsSigned);
+}
+int32_t pdfImportIsTagged(Handle document) {
+    return ReadDocument(document, ImportIsTagged);
+}
+int32_t pdfImportHasXfa(Handle document) {
+    return ReadDocument(document, ImportHasXfa);
+}
+int32_t pdfImportIsEncrypted(Handle document) {
+    return ReadDocument(document, ImportIsEncrypted);
+}
+int32_t pdfImportObjectCount(Handle document) {
+    return ReadDocument(document, ImportObjectCount);
+}
+
+int32_t pdfGetRepairMode(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        return !doc.import.current || doc.import.current->parser->RepairMode();
+    });
+}
+
+int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        if (!encryption || !doc.import.current) return false;
+        const ImportEncryption facts = GetImportEncryption(doc);
+        *encryption = {sizeof *encryption, facts.cipher, 0, facts.encrypted ? -1 : 0, facts.deniedPermissions, {0, 0}};
+        return true;
+    });
+}
+
+int32_t pdfGetImportMetadata(Handle document, int32_t, const void** bytes, uint32_t* length) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        std::string& metadata = doc.handedOut.metadata;
+        metadata = GetImportMetadata(doc);
+        if (metadata.empty()) return false;
+        if (bytes) *bytes = metadata.data();
+        if (length) *length = static_cast<uint32_t>(metadata.size());
+        return true;
+    });
+}
+
+int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        std::u16string& value = doc.handedOut.importInfo;
+        value.clear();
+        for (const char c : GetImportInfo(doc, key)) value.push_back(static_cast<uint8_t>(c));
+        if (text) *text = value.c_str();
+        return static_cast<int32_t>(value.size());
+    });
+}
+
+const char* GetObjectText(Handle document, int32_t objectNumber) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> const char* {
+        doc.handedOut.objectText = GetObjectText(doc, objectNumber);
+        return doc.handedOut.objectText.empty() ? nullptr : doc.handedOut.objectText.c_str();
+    });
+}
+
+int32_t pdfImportLinkCount(Handle document, int32_t page) {
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageLinks(doc, page).size()); });
+}
+
+int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
+                         int32_t* destinationPage) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const std::vector<PageLink> links = PageLinks(doc, page);
+        if (index < 0 || static_cast<size_t>(index) >= links.size()) return false;
+        const PageLink& link = links[static_cast<size_t>(index)];
+        if (x1) *x1 = link.rect.x0;
+        if (y1) *y1 = link.rect.y0;
+        if (x2) *x2 = link.rect.x1;
+        if (y2) *y2 = link.rect.y1;
+        if (destinationPage) *destinationPage = link.page;
+        return true;
+    });
+}
+
+}  // namespace tavro

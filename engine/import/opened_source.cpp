@@ -1,0 +1,124 @@
+#include "engine/import/opened_source.h"
+
+#include <algorithm>
+
+#include "engine/cos/stream.h"
+#include "engine/document/objects.h"
+#include "engine/document/pages.h"
+#include "engine/import/catalog_import.h"
+#include "engine/import/outline_import.h"
+#include "platform/base/files.h"
+
+namespace tavro {
+namespace {
+
+// Files up to this size are read at once: every later look is a look into memory, and nobody can change the file below
+// us.
+constexpr int64_t kReadAtOnce = int64_t{96} << 20;
+// A closed file that is still needed is read up to this size. From a larger one everything is copied at once.
+constexpr int64_t kReadAtClose = int64_t{512} << 20;
+
+constexpr uint32_t kMissingFile = 0x20, kBadFile = 2;  // message flags
+
+class TDocImportSink final : public IPdfImportSink {
+  public:
+    explicit TDocImportSink(TTavroPdfDoc& doc) : doc_(doc) {}
+    uint32_t AllocateObjectNumber() override { return AppendObjectSlot(doc_); }
+    void StoreObject(uint32_t objNum, const IPtr<IPdfObj>& object) override { doc_.objects.Store(objNum, object); }
+
+  private:
+    TTavroPdfDoc& doc_;
+};
+
+bool Install(TTavroPdfDoc& doc, const IPtr<IPdfStream>& file, const std::string& path, const std::string& password,
+             bool onlyThisPassword) {
+    auto reader = std::make_unique<PdfParserContext>(file, password, onlyThisPassword);
+    if (!reader->hasTrailer) return false;
+    doc.import.current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
+    doc.import.sources.push_back(doc.import.current);
+    return true;
+}
+
+bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        if (doc.PageAt(i)->source == source) return true;
+    }
+    if (doc.import.primary == source && !static_cast<OpenedSource&>(*source).catalogImported) return true;
+    return std::any_of(doc.outline.entries.begin(), doc.outline.entries.end(),
+                       [&](const OutlineEntry& entry) { return entry.pendingSource == source; });
+}
+
+void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
+    for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
+        doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
+    }
+    if (doc.import.primary == source) doc.import.primary.reset();
+    std::erase(doc.import.sources, source);
+}
+
+}  // namespace
+
+OpenedSource::OpenedSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, std::string filePath)
+    : destinations(*reader) {
+    path = std::move(filePath);
+    parser = std::move(reader);
+    sink = std::make_unique<TDocImportSink>(doc);
+    importer = std::make_unique<DocImporter>(*parser, *sink);
+}
+
+uint32_t OpenedSource::ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum) {
+    const uint32_t known = importer->MappedObjectNumber(static_cast<uint32_t>(sourceObjNum));
+    if (known) return known;
+    const uint32_t objNum = AppendObjectSlot(doc);
+    importer->SetMappedNumber(static_cast<uint32_t>(sourceObjNum), objNum);
+    return objNum;
+}
+
+OpenedSource* CurrentSource(const TTavroPdfDoc& doc) {
+    return static_cast<OpenedSource*>(doc.import.current.get());
+}
+
+OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
+    auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
+    return primary && !primary->catalogImported ? primary : CurrentSource(doc);
+}
+
+bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
+    CloseImportFile(doc);
+    if (!base::FileExists(path)) {
+        doc.messages.Report(0, kMissingFile, "Import file not found: " + path);
+        return false;
+    }
+    IPtr<IPdfStream> file;
+    try {
+        file = NewFilePdfStream(path, kOpenToRead);
+        if (const IPtr<IPdfStream> memory = ReadIntoMemory(file, kReadAtOnce)) file = memory;
+    } catch (const StreamError&) {
+        doc.messages.Report(0, kMissingFile, "Cannot open import file: " + path);
+        return false;
+    }
+    if (Install(doc, file, path, password, true)) return true;
+    doc.messages.Report(0, kBadFile, "Import file is not a valid PDF: " + path);
+    return false;
+}
+
+bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
+    CloseImportFile(doc);
+    return !bytes.empty() && Install(doc, NewMemoryPdfStreamFromBytes(bytes.data(), bytes.size()), {}, {}, false);
+}
+
+void CloseImportFile(TTavroPdfDoc& doc) {
+    const std::shared_ptr<ImportSource> source = std::move(doc.import.current);
+    doc.import.current.reset();
+    if (!source) return;
+    if (IsNeeded(doc, source)) {
+        if (source->parser->ReadAllIntoMemory(kReadAtClose)) return;
+        ProcessPendingPages(doc);
+        ResolveAllBookmarks(doc);
+        ImportCatalog(doc);
+        LoadAllImportedContent(doc);
+    }
+    Drop(doc, source);
+}
+
+}  // namespace tavro

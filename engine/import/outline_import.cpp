@@ -1,0 +1,88 @@
+#include "engine/import/outline_import.h"
+
+#include <unordered_set>
+
+#include "engine/document/pdf_text.h"
+#include "engine/import/annotation_reader.h"
+#include "engine/import/opened_source.h"
+#include "engine/import/other_entries.h"
+
+namespace tavro {
+namespace {
+
+// Where the item leads, as it stands in the file; null when that is no place in this file.
+IPtr<IPdfObj> TargetOf(const ObjectSource& file, const IPtr<IPdfDict>& item) {
+    if (const IPtr<IPdfObj> destination = item->Get("Dest")) return destination;
+    const IPtr<IPdfDict> action = file.ResolveKeyDict(item, "A");
+    return action && file.NameKey(action, "S") == "GoTo" ? action->Get("D") : IPtr<IPdfObj>();
+}
+
+void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item, int32_t parent) {
+    const ObjectSource file(source.parser.get());
+    OutlineEntry entry;
+    entry.handle = static_cast<int32_t>(doc.outline.entries.size()) + 1;
+    entry.parent = parent;
+    entry.title = PdfTextToWide(GetStringBytes(file.ResolveKey(item, "Title")));
+    entry.open = file.IntKey(item, "Count", 0) >= 0;
+    entry.style = static_cast<int32_t>(file.IntKey(item, "F", 0));
+    ReadPackedColor(*source.parser, item->Get("C"), entry.color);
+    if (const IPtr<IPdfObj> target = TargetOf(file, item)) {
+        entry.pendingDest = target;
+        entry.pendingSource = doc.import.current;
+    } else if (item->Has("A")) {
+        entry.action = CopyAction(source, item->Get("A"));
+    }
+    doc.outline.entries.push_back(std::move(entry));
+}
+
+}  // namespace
+
+int32_t ImportBookmarks(TTavroPdfDoc& doc) {
+    OpenedSource* source = CurrentSource(doc);
+    if (!source || source->outlineImported) return 0;
+    source->outlineImported = true;
+    PdfParserContext& file = *source->parser;
+    const IPtr<IPdfDict> root = file.ResolveKeyDict(file.GetCatalog(), "Outlines");
+    if (!root) return 0;
+
+    struct Pending {
+        IPtr<IPdfObj> item;
+        int32_t parent;
+    };
+    const size_t before = doc.outline.entries.size();
+    std::unordered_set<int32_t> seen;
+    std::vector<Pending> open{{root->Get("First"), 0}};
+    while (!open.empty()) {
+        const Pending next = std::move(open.back());
+        open.pop_back();
+        const int32_t number = RefObjNum(next.item);
+        const IPtr<IPdfDict> item = file.ResolveDict(next.item);
+        if (!item || (number && !seen.insert(number).second)) continue;
+        AddItem(doc, *source, item, next.parent);
+        // What is below an item comes before what is behind it.
+        open.push_back({item->Get("Next"), next.parent});
+        open.push_back({item->Get("First"), doc.outline.entries.back().handle});
+    }
+    if (!(doc.flags & kDocLazyContent)) ResolveAllBookmarks(doc);
+    return static_cast<int32_t>(doc.outline.entries.size() - before);
+}
+
+int32_t ResolveBookmarkPage(TTavroPdfDoc& doc, int32_t entryNumber) {
+    if (entryNumber < 1 || static_cast<size_t>(entryNumber) > doc.outline.entries.size()) return 0;
+    OutlineEntry& entry = doc.outline.entries[static_cast<size_t>(entryNumber) - 1];
+    if (!entry.pendingDest) return entry.page;
+    auto& source = static_cast<OpenedSource&>(*entry.pendingSource);
+    const Destination destination = source.destinations.Read(entry.pendingDest);
+    entry.page = doc.PageOfSource({source.id, destination.page - 1}) + 1;
+    entry.destFit = destination.fit;
+    std::copy(std::begin(destination.values), std::end(destination.values), entry.destValues);
+    entry.pendingDest = {};
+    entry.pendingSource.reset();
+    return entry.page;
+}
+
+void ResolveAllBookmarks(TTavroPdfDoc& doc) {
+    for (const OutlineEntry& entry : doc.outline.entries) ResolveBookmarkPage(doc, entry.handle);
+}
+
+}  // namespace tavro

@@ -1,0 +1,182 @@
+#include "engine/import/source_facts.h"
+
+#include <algorithm>
+
+#include "engine/cos/stream.h"
+#include "engine/document/catalog.h"
+#include "engine/document/pdf_text.h"
+#include "engine/import/annotation_reader.h"
+#include "engine/import/opened_source.h"
+
+namespace tavro {
+namespace {
+
+IPtr<IPdfDict> EncryptDict(PdfParserContext& file) {
+    return file.ResolveKeyDict(file.GetTrailer(), "Encrypt");
+}
+
+// Asks the catalogue of the import source.
+template <class Question>
+int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return kNoImportSource;
+    const IPtr<IPdfDict> catalog = source->parser->GetCatalog();
+    return catalog && question(ObjectSource(source->parser.get()), catalog) ? 1 : 0;
+}
+
+}  // namespace
+
+int32_t ImportPageCount(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    return source ? source->parser->GetPageCount() : kNoImportSource;
+}
+
+int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    return source ? static_cast<int32_t>(GetIntOr(source->parser->GetTrailer()->Get("Size"), 0)) - 1 : 0;
+}
+
+int32_t ImportPdfVersion(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return kNoImportSource;
+    const int32_t version = source->parser->HeaderVersion();
+    return version >= 10 && version <= 17 ? version - 10 : version >= 20 && version < 30 ? 20 : -1;
+}
+
+int32_t ImportPermissions(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return kNoImportSource;
+    return static_cast<int32_t>(ObjectSource(source->parser.get()).IntKey(EncryptDict(*source->parser), "P", 0));
+}
+
+int32_t ImportIsPortfolio(const TTavroPdfDoc& doc) {
+    return AskCatalog(doc,
+                      [](const ObjectSource&, const IPtr<IPdfDict>& catalog) { return catalog->Has("Collection"); });
+}
+
+int32_t ImportIsEncrypted(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    return source && source->parser->GetTrailer()->Has("Encrypt") ? 1 : 0;
+}
+
+int32_t ImportIsSigned(const TTavroPdfDoc& doc) {
+    return AskCatalog(doc, [](const ObjectSource& file, const IPtr<IPdfDict>& catalog) {
+        return (file.IntKey(file.ResolveKeyDict(catalog, "AcroForm"), "SigFlags", 0) & 1) != 0 || catalog->Has("Perms");
+    });
+}
+
+int32_t ImportIsTagged(const TTavroPdfDoc& doc) {
+    return AskCatalog(doc, [](const ObjectSource& file, const IPtr<IPdfDict>& catalog) {
+        const IPtr<IPdfDict> marks = file.ResolveKeyDict(catalog, "MarkInfo");
+        return marks && marks->Has("Marked");  // whatever its value
+    });
+}
+
+int32_t ImportHasXfa(const TTavroPdfDoc& doc) {
+    return AskCatalog(doc, [](const ObjectSource& file, const IPtr<IPdfDict>& catalog) {
+        const IPtr<IPdfDict> form = file.ResolveKeyDict(catalog, "AcroForm");
+        return form && form->Has("XFA");
+    });
+}
+
+ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
+    ImportEncryption result;
+    const OpenedSource* source = CurrentSource(doc);
+    const IPtr<IPdfDict> encrypt = source ? EncryptDict(*source->parser) : IPtr<IPdfDict>();
+    if (!encrypt) return result;
+    const ObjectSource file(source->parser.get());
+    const int64_t version = file.IntKey(encrypt, "V", 0);
+    result.encrypted = true;
+    result.deniedPermissions = ~static_cast<uint32_t>(file.IntKey(encrypt, "P", 0)) & kAllPermissions;
+    if (version == 4) {
+        const IPtr<IPdfDict> filter = file.ResolveKeyDict(file.ResolveKeyDict(encrypt, "CF"), "StdCF");
+        const std::string method = file.NameKey(filter, "CFM");
+        result.cipher = method == "AESV2" ? 3 : method == "AESV3" ? 4 : 1;
+    } else if (version == 5) {
+        result.cipher = file.IntKey(encrypt, "R", 0) >= 6 ? 5 : 4;
+    } else if (version != 1) {
+        result.cipher = file.IntKey(encrypt, "Length", 40) >= 128 ? 1 : 0;
+    }
+    return result;
+}
+
+std::string GetImportMetadata(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return {};
+    const IPtr<IPdfStreamObj> metadata = AsStream(source->parser->ResolveKey(source->parser->GetCatalog(), "Metadata"));
+    if (!metadata) return {};
+    return {reinterpret_cast<const char*>(metadata->Data()), static_cast<size_t>(metadata->DataSize())};
+}
+
+std::string GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {
+    const OpenedSource* source = CurrentSource(doc);
+    const std::string_view name = InfoKeyName(key);
+    if (!source || name.empty()) return {};
+    PdfParserContext& file = *source->parser;
+    return GetStringBytes(file.ResolveKey(file.ResolveKeyDict(file.GetTrailer(), "Info"), std::string(name).c_str()));
+}
+
+std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber) {
+    const OpenedSource* source = CurrentSource(doc);
+    const IPtr<IPdfObj> object = source ? source->parser->GetObject(objectNumber) : IPtr<IPdfObj>();
+    if (!object) return {};
+    const IPtr<IPdfStream> text = NewMemoryPdfStream();
+    object->Serialize(text);
+    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+}
+
+bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return false;
+    PdfParserContext& file = *source->parser;
+    const IPtr<IPdfDict> info = file.ResolveKeyDict(file.GetTrailer(), "Info");
+    bool found = false;
+    for (uint32_t i = 0; info && i < info->Count(); ++i) {
+        const std::string name = info->KeyAt(i), value = NarrowPdfText(GetStringBytes(file.Resolve(info->ValueAt(i))));
+        if (value.empty()) continue;
+        const int32_t key = InfoKeyFromName(name);
+        if (key != kInfoUnnamed) {
+            if (!keepExisting || GetInfoEntry(doc, key).empty()) found |= SetDocInfo(doc, key, value);
+            continue;
+        }
+        std::vector<CustomInfoEntry>& custom = doc.catalog.customInfo;
+        const auto same =
+            std::find_if(custom.begin(), custom.end(), [&](const auto& entry) { return entry.key == name; });
+        if (same == custom.end()) {
+            custom.push_back({name, value});
+        } else if (!keepExisting) {
+            same->value = value;
+        }
+        found = true;
+    }
+    return found;
+}
+
+std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
+    std::vector<PageLink> links;
+    const TTavroPdfPage* page = doc.PageAt(pageNumber - 1);
+    if (!page) return links;
+    if (!page->annotationsPending) {
+        for (const AnnotRecord& annot : doc.annots) {
+            if (annot.pageIndex != page->Index() || annot.subtypeName != "Link") continue;
+            const int32_t target =
+                annot.importedDestPage ? doc.PageOfSource(annot.importedDestPage) + 1 : annot.destPage;
+            links.push_back({annot.rect.Normalised(), target});
+        }
+        return links;
+    }
+    auto& source = static_cast<OpenedSource&>(*page->source);
+    const IPtr<IPdfArray> annots =
+        AsArray(source.parser->ResolveKey(source.parser->GetPageDict(page->sourcePage.index), "Annots"));
+    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
+        const IPtr<IPdfDict> dict = source.parser->ResolveDict(annots->Get(i));
+        if (!dict || GetNameStr(source.parser->ResolveKey(dict, "Subtype")) != "Link") continue;
+        AnnotRecord link;
+        link.subtypeName = "Link";
+        ReadAnnotationRecord(*source.parser, source.destinations, dict, link);
+        links.push_back({link.rect.Normalised(), doc.PageOfSource({source.id, link.importedDestPage.index}) + 1});
+    }
+    return links;
+}
+
+}  // namespace tavro

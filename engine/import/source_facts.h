@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// What the opened file says about itself. Without an import source most answers are this code.
+constexpr int32_t kNoImportSource = static_cast<int32_t>(0xBFFFFF45);
+
+constexpr uint32_t kAllPermissions = 0xF3C;  // the bits of /P that deny or allow something
+
+struct ImportEncryption {
+    bool encrypted = false;
+    int32_t cipher = 0;  // 0 RC4, 1 RC4 128, 3 AES 128, 4 AES 256 of the first kind, 5 AES 256
+    uint32_t deniedPermissions = 0;
+};
+
+int32_t ImportPageCount(const TTavroPdfDoc& doc);
+int32_t ImportObjectCount(const TTavroPdfDoc& doc);  // 0 without a source
+int32_t ImportPdfVersion(const TTavroPdfDoc& doc);   // 0 to 7 for 1.0 to 1.7, 20 for 2.x, -1 for no header
+int32_t ImportPermissions(const TTavroPdfDoc& doc);  // /P; 0 when the file is not encrypted
+int32_t ImportIsPortfolio(const TTavroPdfDoc& doc);
+int32_t ImportIsEncrypted(const TTavroPdfDoc& doc);  // 0 without a source
+int32_t ImportIsSigned(const TTavroPdfDoc& doc);
+int32_t ImportIsTagged(const TTavroPdfDoc& doc);
+int32_t ImportHasXfa(const TTavroPdfDoc& doc);
+ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc);
+std::string GetImportMetadata(const TTavroPdfDoc& doc);  // as it stands in the file, filters not undone
+std::string GetImportInfo(const TTavroPdfDoc& doc, int32_t key);
+std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber);
+
+// Copies the information dictionary; `keepExisting` leaves entries alone that the document has.
+bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting);
+
+// The links of a page of the document (from 1) that lead to another of its pages.
+struct PageLink {
+    Rect rect;
+    int32_t page;  // from 1; 0 for a link to somewhere else
+};
+std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t page);
+
+}  // namespace tavro

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/ui/types.h"
+
+constexpr UINT MF_STRING = 0, MF_GRAYED = 0x0001, MF_CHECKED = 0x0008, MF_POPUP = 0x0010, MF_SEPARATOR = 0x0800;
+constexpr UINT TPM_LEFTALIGN = 0, TPM_RIGHTALIGN = 0x0008, TPM_RIGHTBUTTON = 0x0002, TPM_NONOTIFY = 0x0080,
+               TPM_RETURNCMD = 0x0100;
+
+HMENU CreatePopupMenu();
+// Text after "\t" is a shortcut at the right edge; "&" marks the key of an item. With MF_POPUP the id is a menu
+// (SubMenuId), which goes with this one.
+BOOL AppendMenuW(HMENU menu, UINT flags, UINT_PTR id, LPCWSTR text);
+inline UINT_PTR SubMenuId(HMENU menu) {
+    return reinterpret_cast<UINT_PTR>(menu);
+}
+// A picture in front of an item: 32 bits, premultiplied. It is copied.
+BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture);
+BOOL DestroyMenu(HMENU menu);
+
+// Shows the menu at a point of the screen until the user chose. With TPM_RETURNCMD the id of the item (0: none);
+// otherwise the window gets WM_COMMAND and the answer is TRUE.
+int TrackPopupMenuEx(HMENU menu, UINT flags, int x, int y, HWND window, void* unused);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace desktop {
+
+// The connection to the desktop. main() holds one for as long as the program has windows; the thread that makes it is
+// the user-interface thread. Everything runs without a display too, with QT_QPA_PLATFORM=offscreen.
+// TR_UI_SCRIPT names a file of user input that is played back while the program runs (see testing.h).
+class Session {
+  public:
+    Session(int argc, char** argv);
+    ~Session();
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
+};
+
+// The command line, the program's own name first.
+std::vector<std::u16string> Arguments();
+
+// The colours of everything that the layer draws itself: controls, menus, tooltips, dialogs. A control whose parent
+// answers WM_CTLCOLOR... takes the colours given there.
+struct Colours {
+    bool dark = false;
+    COLORREF face = RGB(0xFA, 0xFA, 0xFA);   // dialogs, menus, buttons
+    COLORREF field = RGB(0xFF, 0xFF, 0xFF);  // edits and lists
+    COLORREF text = RGB(0x1A, 0x1A, 0x1C);
+    COLORREF secondaryText = RGB(0x77, 0x77, 0x7F);  // disabled texts, placeholders
+    COLORREF border = RGB(0xCE, 0xCE, 0xD4);
+    COLORREF hover = RGB(0xED, 0xE9, 0xFE);
+    COLORREF pressed = RGB(0xDD, 0xD6, 0xFE);
+    COLORREF accent = RGB(0x7C, 0x3A, 0xED);  // focus, selection, ticks, sliders
+};
+void SetColours(const Colours& colours);
+const Colours& CurrentColours();
+Colours DefaultColours(bool dark);
+
+}  // namespace desktop

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QPalette>
+
+#include "platform/ui/program.h"
+
+class QStyle;
+
+namespace desktop {
+
+// The look of the controls: flat, with the colours of the program.
+QStyle* NewStyle();
+QPalette PaletteOf(const Colours& colours);
+
+}  // namespace desktop

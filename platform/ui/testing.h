@@ -1,0 +1,57 @@
+#pragma once
+
+// Input and pixels for tests and for scripted runs of the whole program. Input takes the same way as the user's.
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace desktop::testing {
+
+enum Modifier : unsigned { kNone = 0, kShift = 1, kControl = 2, kAlt = 4 };
+enum class Button { Left, Right, Middle };
+
+// Points are in the client area of `window`; the window that lies there gets the message.
+void MoveMouse(HWND window, int x, int y, unsigned modifiers = kNone);
+void PressMouse(HWND window, int x, int y, Button button = Button::Left, unsigned modifiers = kNone);
+void ReleaseMouse(HWND window, int x, int y, Button button = Button::Left, unsigned modifiers = kNone);
+void Click(HWND window, int x, int y, Button button = Button::Left, unsigned modifiers = kNone);
+void DoubleClick(HWND window, int x, int y);
+void Wheel(HWND window, int x, int y, int delta, unsigned modifiers = kNone, bool horizontal = false);
+
+// To whatever has the focus, an open menu and a message box included.
+void Key(int virtualKey, unsigned modifiers = kNone);
+void Type(std::u16string_view text);
+
+// Runs the message loop until nothing is waiting, or until the condition holds; false when the time is over.
+void Pump();
+bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
+// Runs `action` inside the next modal loop that waits for input (a dialog, a menu, a message box).
+void WhenIdle(std::function<void()> action, int afterMilliseconds = 0);
+
+struct Pixels {
+    int width = 0, height = 0;
+    std::vector<COLORREF> colours;  // 0x00BBGGRR
+    COLORREF At(int x, int y) const {
+        return colours[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+    }
+};
+// A window with its children as it shows now, invalid parts painted first.
+Pixels Screenshot(HWND window);
+bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the active window, a dialog or menu included
+
+// As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
+void SetDpi(int dpi);
+
+// A script is a text file, one step a line; "#" begins a comment. It waits for the program to be idle before each step.
+//   wait MS | size W H | key Ctrl+Shift+S | type TEXT | move X Y | click X Y [right|middle|double] [Ctrl+...]
+//   drag X Y X2 Y2 | wheel X Y DELTA [Ctrl+...] | shot FILE.png | dpi N | close | exit CODE
+// Points are in the client area of the active window. `close` closes the main window as its user would; `exit` ends the
+// program at once. A line that cannot be read ends it with code 3.
+void StartScript(const std::string& path);
+
+}  // namespace desktop::testing

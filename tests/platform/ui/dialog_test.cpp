@@ -1,0 +1,300 @@
+#include "platform/ui/dialogs.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/ui/clipboard.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/menu.h"
+#include "test_window.h"
+
+using namespace desktop::testing;
+
+namespace {
+
+// Dialogs are written here as the program writes them.
+class Template {
+  public:
+    Template(std::u16string_view title, int width, int height) {
+        for (int word : {1, 0xFFFF, 0, 0, 0, 0}) Word(word);
+        Double(0x80C808C0);
+        for (int word : {0, 0, 0, width, height, 0, 0}) Word(word);
+        Text(title);
+        for (int word : {9, 400, 0x0100}) Word(word);
+        Text(u"Segoe UI");
+    }
+    Template& Add(WORD atom, DWORD style, RECT place, int id, std::u16string_view text) {
+        if (words_.size() & 1) Word(0);
+        Double(0);
+        Double(0);
+        Double(style | WS_CHILD | WS_VISIBLE);
+        for (int word : {place.left, place.top, place.right, place.bottom}) Word(word);
+        Double(static_cast<DWORD>(id));
+        Word(0xFFFF);
+        Word(atom);
+        Text(text);
+        Word(0);
+        ++words_[8];
+        return *this;
+    }
+    const DLGTEMPLATE* Data() const { return words_.data(); }
+
+  private:
+    void Word(int value) { words_.push_back(static_cast<uint16_t>(value)); }
+    void Double(DWORD value) {
+        Word(LOWORD(value));
+        Word(HIWORD(value));
+    }
+    void Text(std::u16string_view text) {
+        words_.insert(words_.end(), text.begin(), text.end());
+        Word(0);
+    }
+    std::vector<uint16_t> words_;
+};
+
+Template Question() {
+    Template dialog(u"Preferences", 200, 90);
+    dialog.Add(STATIC_ATOM, 0, {8, 8, 60, 10}, -1, u"Author name:")
+        .Add(EDIT_ATOM, WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL, {70, 8, 100, 13}, 2004, u"")
+        .Add(COMBOBOX_ATOM, CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, {70, 28, 100, 120}, 2008, u"")
+        .Add(EDIT_ATOM, ES_MULTILINE | ES_WANTRETURN | WS_TABSTOP, {8, 45, 100, 20}, 2010, u"")
+        .Add(BUTTON_ATOM, BS_DEFPUSHBUTTON | WS_TABSTOP, {80, 70, 50, 14}, IDOK, u"OK")
+        .Add(BUTTON_ATOM, BS_PUSHBUTTON | WS_TABSTOP, {140, 70, 50, 14}, IDCANCEL, u"Cancel");
+    return dialog;
+}
+
+struct Answers {
+    HWND dialog = nullptr;
+    std::u16string author;
+    std::vector<int> commands;
+};
+
+INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        reinterpret_cast<Answers*>(lParam)->dialog = dialog;
+        SetWindowLongPtrW(dialog, DWLP_USER, lParam);
+        SetDlgItemTextW(dialog, 2004, u"nobody");
+        SendDlgItemMessageW(dialog, 2008, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"Points"));
+        return TRUE;
+    }
+    auto* answers = reinterpret_cast<Answers*>(GetWindowLongPtrW(dialog, DWLP_USER));
+    if (message != WM_COMMAND || !answers || HIWORD(wParam) != BN_CLICKED) return FALSE;
+    answers->commands.push_back(LOWORD(wParam));
+    WCHAR text[64];
+    GetDlgItemTextW(dialog, 2004, text, 64);
+    answers->author = text;
+    return EndDialog(dialog, LOWORD(wParam) * 10);
+}
+
+INT_PTR Ask(TestWindow& owner, Answers& answers, std::function<void()> user) {
+    WhenIdle(std::move(user));
+    return DialogBoxIndirectParamW(nullptr, Question().Data(), owner.window, Procedure,
+                                   reinterpret_cast<LPARAM>(&answers));
+}
+
+}  // namespace
+
+TEST(Dialog, KeysAreThoseOfADialog) {
+    TestWindow owner;
+    Answers answers;
+    auto focused = [] { return GetDlgCtrlID(GetFocus()); };
+    EXPECT_EQ(Ask(owner, answers,
+                  [&] {
+                      EXPECT_FALSE(IsWindowEnabled(owner.window));
+                      EXPECT_EQ(focused(), 2004) << "the first control that takes keys";
+                      Type(u"Ada");
+                      Key(VK_TAB);
+                      EXPECT_EQ(focused(), 2008);
+                      Key(VK_TAB);
+                      EXPECT_EQ(focused(), 2010);
+                      Key(VK_RETURN);  // a line break there
+                      EXPECT_TRUE(answers.commands.empty());
+                      Key(VK_TAB, kShift);
+                      Key(VK_TAB, kShift);
+                      EXPECT_EQ(focused(), 2004);
+                      Key(VK_RETURN);
+                  }),
+              10);
+    EXPECT_EQ(answers.author, u"Ada");
+    EXPECT_TRUE(IsWindowEnabled(owner.window));
+    EXPECT_FALSE(IsWindow(answers.dialog));
+    Pump();
+    EXPECT_EQ(GetActiveWindow(), owner.window);
+
+    EXPECT_EQ(Ask(owner, answers, [] { Key(VK_ESCAPE); }), 20);
+    EXPECT_EQ(Ask(owner, answers, [&] { SendMessageW(answers.dialog, WM_CLOSE, 0, 0); }), 20);
+    EXPECT_EQ(Ask(owner, answers,
+                  [&] {
+                      SetFocus(GetDlgItem(answers.dialog, IDCANCEL));
+                      Key(VK_RETURN);  // the focused button, not the default one
+                  }),
+              20);
+    EXPECT_EQ(answers.commands, (std::vector<int>{IDOK, IDCANCEL, IDCANCEL, IDCANCEL}));
+}
+
+TEST(Dialog, TheRestOfTheProgramGoesOn) {
+    TestWindow owner;
+    int ticks = 0;
+    bool posted = false;
+    owner.on[WM_TIMER] = [&](WPARAM, LPARAM) { return ++ticks; };
+    owner.on[WM_APP] = [&](WPARAM, LPARAM) { return posted = true; };
+    SetTimer(owner.window, 1, 10, nullptr);
+    const auto wait = [&] {
+        ticks = 0;
+        posted = false;
+        PostMessageW(owner.window, WM_APP, 0, 0);
+        WhenIdle([] { Key(VK_ESCAPE); }, 80);
+    };
+    wait();
+    Answers answers;
+    DialogBoxIndirectParamW(nullptr, Question().Data(), owner.window, Procedure, reinterpret_cast<LPARAM>(&answers));
+    EXPECT_TRUE(posted && ticks >= 2) << "dialog";
+    wait();
+    EXPECT_EQ(MessageBoxW(owner.window, u"Save?", u"Reader", MB_YESNOCANCEL | MB_ICONQUESTION), IDCANCEL);
+    EXPECT_TRUE(posted && ticks >= 2) << "message box";
+    wait();
+    HMENU menu = CreatePopupMenu();
+    AppendMenuW(menu, MF_STRING, 10, u"Copy\tCtrl+C");
+    EXPECT_EQ(TrackPopupMenuEx(menu, TPM_RETURNCMD | TPM_NONOTIFY, 10, 10, owner.window, nullptr), 0);
+    EXPECT_TRUE(posted && ticks >= 2) << "menu";
+    DestroyMenu(menu);
+}
+
+TEST(Dialog, QuittingEndsWhatIsOpen) {
+    TestWindow owner;
+    Answers answers;
+    EXPECT_EQ(Ask(owner, answers, [] { PostQuitMessage(5); }), -1);
+    MSG message;
+    EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0));
+    EXPECT_EQ(message.wParam, 5u);
+    WhenIdle([] { PostQuitMessage(6); });
+    MessageBoxW(owner.window, u"?", u"", MB_OK);
+    EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0));
+    EXPECT_EQ(message.wParam, 6u);
+}
+
+TEST(Dialog, PlainWindowsCanHaveItsKeysToo) {
+    TestWindow window;
+    HWND button = CreateWindowExW(0, u"BUTTON", u"Cancel", WS_CHILD | WS_VISIBLE | WS_TABSTOP | BS_DEFPUSHBUTTON, 0, 0,
+                                  80, 26, window.window, MenuId(2), nullptr, nullptr);
+    Pump();
+    SetFocus(button);
+    MSG message;
+    EXPECT_FALSE(IsDialogMessageW(window.window, &message));
+    Key(VK_ESCAPE);
+    Key(VK_RETURN);
+    EXPECT_EQ(window.Count(WM_COMMAND), 2u);
+    EXPECT_EQ(LOWORD(window.Last(WM_COMMAND).wParam), 2);
+}
+
+TEST(MessageBox, AnswersWithTheButton) {
+    struct Case {
+        UINT type;
+        int key, answer;
+    };
+    static constexpr Case kCases[] = {{MB_OK, VK_ESCAPE, IDOK},
+                                      {MB_OKCANCEL, VK_RETURN, IDOK},
+                                      {MB_OKCANCEL | MB_DEFBUTTON2, VK_RETURN, IDCANCEL},
+                                      {MB_YESNO | MB_ICONWARNING, VK_RETURN, IDYES},
+                                      {MB_YESNO | MB_DEFBUTTON2, VK_RETURN, IDNO},
+                                      {MB_YESNO, VK_ESCAPE, IDNO},
+                                      {MB_YESNOCANCEL, VK_ESCAPE, IDCANCEL}};
+    TestWindow owner;
+    for (const Case& one : kCases) {
+        SCOPED_TRACE(one.type);
+        WhenIdle([&] { Key(one.key); }, 20);
+        EXPECT_EQ(MessageBoxW(owner.window, u"A long text\nwith <b>lines</b> & signs", u"Reader", one.type),
+                  one.answer);
+    }
+}
+
+TEST(Menu, ReturnsWhatWasChosen) {
+    TestWindow owner;
+    HMENU menu = CreatePopupMenu(), inner = CreatePopupMenu();
+    AppendMenuW(inner, MF_STRING, 20, u"Inner");
+    AppendMenuW(menu, MF_STRING | MF_GRAYED, 1, u"Rulers\tCtrl+R");
+    AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
+    AppendMenuW(menu, MF_STRING | MF_CHECKED, 2, u"Guides");
+    AppendMenuW(menu, MF_POPUP, SubMenuId(inner), u"More");
+    auto choose = [&](UINT flags, std::vector<int> keys) {
+        WhenIdle(
+            [keys] {
+                for (int key : keys) Key(key);
+            },
+            20);
+        return TrackPopupMenuEx(menu, flags, 20, 20, owner.window, nullptr);
+    };
+    EXPECT_EQ(choose(TPM_RETURNCMD, {VK_DOWN, VK_RETURN}), 2) << "a greyed item cannot be chosen";
+    EXPECT_EQ(choose(TPM_RETURNCMD, {VK_UP, VK_RIGHT, VK_RETURN}), 20);
+    EXPECT_EQ(owner.Count(WM_COMMAND), 0u);
+    choose(0, {VK_UP, VK_RIGHT, VK_RETURN});
+    EXPECT_EQ(owner.Last(WM_COMMAND).wParam, 20u);
+    DestroyMenu(menu);
+}
+
+TEST(Find, EditsItsRecordInPlace) {
+    TestWindow owner;
+    WCHAR text[8] = u"old";
+    FINDREPLACEW record;
+    record.hwndOwner = owner.window;
+    record.Flags = FR_DOWN | FR_HIDEWHOLEWORD;
+    record.lpstrFindWhat = text;
+    record.wFindWhatLen = 8;
+    const UINT message = RegisterWindowMessageW(u"commdlg_FindReplace");
+    std::vector<DWORD> flags;
+    owner.on[message] = [&](WPARAM, LPARAM lParam) {
+        EXPECT_EQ(reinterpret_cast<FINDREPLACEW*>(lParam), &record);
+        flags.push_back(record.Flags);
+        return 0;
+    };
+    HWND dialog = FindTextW(&record);
+    ASSERT_NE(dialog, nullptr);
+    Pump();
+    EXPECT_TRUE(IsWindowEnabled(owner.window));
+    Type(u"rainfalls");
+    Key(VK_RETURN);
+    EXPECT_EQ(std::u16string(text), u"rainfal") << "as much as there is room for";
+    Key(VK_ESCAPE);
+    EXPECT_FALSE(IsWindow(dialog));
+    ASSERT_EQ(flags.size(), 2u);
+    EXPECT_EQ(flags[0] & (FR_FINDNEXT | FR_DOWN | FR_MATCHCASE | FR_DIALOGTERM), FR_FINDNEXT | FR_DOWN);
+    EXPECT_TRUE(flags[1] & FR_DIALOGTERM);
+}
+
+TEST(Clipboard, TextsComeBackWithTheirLines) {
+    const std::u16string text = u"Zeile 1\r\nZeile 2 \U0001F600";
+    EXPECT_EQ(SetClipboardData(CF_UNICODETEXT, nullptr), nullptr);
+    ASSERT_TRUE(OpenClipboard(nullptr));
+    EXPECT_FALSE(OpenClipboard(nullptr)) << "one at a time";
+    EmptyClipboard();
+    HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, (text.size() + 1) * sizeof(WCHAR));
+    std::copy_n(text.c_str(), text.size() + 1, static_cast<WCHAR*>(GlobalLock(memory)));
+    GlobalUnlock(memory);
+    EXPECT_EQ(SetClipboardData(CF_UNICODETEXT, memory), memory);
+    CloseClipboard();
+
+    EXPECT_TRUE(IsClipboardFormatAvailable(CF_UNICODETEXT));
+    OpenClipboard(nullptr);
+    EXPECT_EQ(std::u16string(static_cast<const WCHAR*>(GlobalLock(GetClipboardData(CF_UNICODETEXT)))), text);
+    EXPECT_EQ(GetClipboardData(CF_DIB), nullptr);
+    CloseClipboard();
+}
+
+TEST(Clipboard, PicturesComeBack) {
+    struct Picture {
+        BITMAPINFOHEADER header;
+        uint32_t pixels[4] = {0xFF0000, 0x00FF00, 0x0000FF, 0x123456};
+    } picture;
+    picture.header.biWidth = picture.header.biHeight = 2;
+    OpenClipboard(nullptr);
+    EmptyClipboard();
+    HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, sizeof picture);
+    std::copy_n(reinterpret_cast<const uint8_t*>(&picture), sizeof picture, static_cast<uint8_t*>(GlobalLock(memory)));
+    SetClipboardData(CF_DIB, memory);
+    CloseClipboard();
+    OpenClipboard(nullptr);
+    const auto* read = static_cast<const Picture*>(GlobalLock(GetClipboardData(CF_DIB)));
+    ASSERT_NE(read, nullptr);
+    EXPECT_EQ(read->header.biHeight, 2);
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(read->pixels[i] & 0xFFFFFF, picture.pixels[i]);
+    CloseClipboard();
+}
