@@ -320,7 +320,7 @@ TEST(PageRenderer, HostileNestingEndsSoon) {
     }
     const auto start = std::chrono::steady_clock::now();
     TestPage("/X Do", "/XObject<</X 10 0 R>>", objects).Render();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST(PageRenderer, ThreadsShareACache) {
