@@ -12,8 +12,17 @@ namespace tavro {
 namespace {
 
 enum DictKey : int32_t {
-    kCharset = 15, kEncoding = 16, kCharStrings = 17, kPrivate = 18, kSubrs = 19, kDefaultWidthX = 20,
-    kNominalWidthX = 21, kFontMatrix = 1207, kRos = 1230, kFdArray = 1236, kFdSelect = 1237,
+    kCharset = 15,
+    kEncoding = 16,
+    kCharStrings = 17,
+    kPrivate = 18,
+    kSubrs = 19,
+    kDefaultWidthX = 20,
+    kNominalWidthX = 21,
+    kFontMatrix = 1207,
+    kRos = 1230,
+    kFdArray = 1236,
+    kFdSelect = 1237,
 };
 
 constexpr uint32_t kCustomStrings = 391;  // where a font's own strings begin
@@ -122,7 +131,8 @@ const CffFont::Charset& CffFont::LoadedCharset() const {
         ReadCharset(charset_);
         charset_.glyphsByCode.fill(-1);
         if (isCidKeyed_) {
-            const uint16_t largest = charset_.ids.empty() ? 0 : *std::max_element(charset_.ids.begin(), charset_.ids.end());
+            const uint16_t largest =
+                charset_.ids.empty() ? 0 : *std::max_element(charset_.ids.begin(), charset_.ids.end());
             charset_.glyphsByCid.assign(size_t{largest} + 1, -1);
             for (size_t glyph = charset_.ids.size(); glyph-- > 0;) {
                 charset_.glyphsByCid[charset_.ids[glyph]] = static_cast<int32_t>(glyph);
@@ -222,14 +232,17 @@ int32_t CffFont::GlyphByName(std::string_view name) const {
     return found == glyphs.end() ? -1 : found->second;
 }
 
-int32_t CffFont::GlyphByCode(uint8_t code) const { return LoadedCharset().glyphsByCode[code]; }
+int32_t CffFont::GlyphByCode(uint8_t code) const {
+    return LoadedCharset().glyphsByCode[code];
+}
 
 std::string_view CffFont::NameOfCode(uint8_t code) const {
     const int32_t glyph = GlyphByCode(code);
     return glyph < 0 ? std::string_view() : GlyphName(static_cast<uint32_t>(glyph));
 }
 
-double CffFont::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed, base::GlyphOutline& outline) const {
+double CffFont::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed,
+                          base::GlyphOutline& outline) const {
     const CffFdRecord& record = RecordOf(glyph);
     CharstringPen pen(record.matrix, outline);
     pen.x = dx;

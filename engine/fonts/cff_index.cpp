@@ -21,8 +21,8 @@ double ReadRealOperand(base::BigEndianReader& reader) {
                 done = true;
                 break;
             }
-            static constexpr const char* kSpelling[] = {"0", "1", "2", "3", "4", "5",  "6", "7",
-                                                        "8", "9", ".", "E", "E-", "", "-"};
+            static constexpr const char* kSpelling[] = {"0", "1", "2", "3", "4",  "5", "6", "7",
+                                                        "8", "9", ".", "E", "E-", "",  "-"};
             text += kSpelling[nibble];
         }
     }

@@ -24,8 +24,8 @@ std::shared_ptr<const CMap> ReadCMapObject(const ObjectSource& source, const IPt
     return ParseCMap(source.GetDecodedStream(stream), std::move(parent));
 }
 
-// Walks the arrays /W and /W2: "first [v v ...]" gives `count` values to each CID from the first, "first last v ..." the
-// same ones to a whole range.
+// Walks the arrays /W and /W2: "first [v v ...]" gives `count` values to each CID from the first, "first last v ..."
+// the same ones to a whole range.
 template <class Store>
 void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, size_t count, Store store) {
     const uint32_t size = array ? static_cast<uint32_t>(array->Size()) : 0;
@@ -60,7 +60,8 @@ std::u16string_view TextOfUsualGlyph(uint32_t glyph) {
             if (i < kFirstLacking || i >= kFirstLacking + kLacking) made.push_back(GlyphNameToText(MacGlyphName(i)));
         }
         made.resize(kCentralEuropean);
-        for (char16_t letter : std::u16string_view(u"ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż")) made.emplace_back(1, letter);
+        constexpr std::u16string_view kLetters = u"ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż";
+        for (char16_t letter : kLetters) made.emplace_back(1, letter);
         made.resize(kCyrillic);
         for (char16_t letter = u'А'; letter <= u'я'; ++letter) made.emplace_back(1, letter);
         return made;

@@ -14,8 +14,8 @@ constexpr uint32_t kNoGlyph = UINT32_MAX;
 // What /Font dictionaries of every kind have in common, read from the one that carries the /FontDescriptor: the font's
 // own, or that of a descendant.
 struct FontDescription {
-    std::string baseName;  // without a subset tag
-    std::shared_ptr<const FontProgram> program;  // the embedded one, when it is of use
+    std::string baseName;                              // without a subset tag
+    std::shared_ptr<const FontProgram> program;        // the embedded one, when it is of use
     std::shared_ptr<const SubstituteFont> substitute;  // in its place
     FontFamilyStyle substituteStyle;
     bool symbolic = false;

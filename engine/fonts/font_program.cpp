@@ -36,8 +36,12 @@ std::shared_ptr<const FontProgram> OpenAny(std::string data, std::string_view vi
 
 }  // namespace
 
-std::shared_ptr<const FontProgram> FontProgram::Open(std::string data) { return OpenAny(std::move(data), {}); }
+std::shared_ptr<const FontProgram> FontProgram::Open(std::string data) {
+    return OpenAny(std::move(data), {});
+}
 
-std::shared_ptr<const FontProgram> FontProgram::OpenInPlace(std::string_view data) { return OpenAny({}, data); }
+std::shared_ptr<const FontProgram> FontProgram::OpenInPlace(std::string_view data) {
+    return OpenAny({}, data);
+}
 
 }  // namespace tavro

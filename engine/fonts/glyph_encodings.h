@@ -17,6 +17,8 @@ int32_t CodeInEncoding(NamedEncoding encoding, std::string_view name);
 
 // The character of a ZapfDingbats glyph, whose names ("a20") say nothing; 0 for any other name.
 uint32_t DingbatToUnicode(std::string_view name);
+// The nearest character for the usual signs of the Wingdings font: bullets, arrows, check marks; 0 for the rest.
+uint32_t WingdingToUnicode(uint8_t code);
 
 // The strings that CFF fonts refer to by number, 0 to 390, and the glyph names of post tables, 0 to 257. Empty past the
 // end.

@@ -6,7 +6,8 @@
 namespace tavro {
 
 std::shared_ptr<const PageFont> PageFont::Load(const ObjectSource& source, const IPtr<IPdfDict>& font) {
-    const bool isComposite = source.NameKey(font, "Subtype") == "Type0" || source.ResolveKeyArray(font, "DescendantFonts");
+    const bool isComposite =
+        source.NameKey(font, "Subtype") == "Type0" || source.ResolveKeyArray(font, "DescendantFonts");
     if (isComposite) return std::make_shared<const CompositeFont>(source, font);
     return std::make_shared<const SimpleFont>(source, font);
 }

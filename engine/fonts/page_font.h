@@ -40,15 +40,15 @@ class PageFont {
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
     virtual bool IsVertical() const = 0;
-    virtual double Ascent() const = 0;   // parts of the font size
-    virtual double Descent() const = 0;  // negative below the line
+    virtual double Ascent() const = 0;                // parts of the font size
+    virtual double Descent() const = 0;               // negative below the line
     virtual const std::string& BaseName() const = 0;  // without a subset tag
 
     // Type 3 fonts have content streams in place of outlines.
     struct Type3 {
         Matrix matrix;
         Rect box;
-        IPtr<IPdfDict> resources;  // empty: those of the content that shows the text
+        IPtr<IPdfDict> resources;                     // empty: those of the content that shows the text
         std::vector<IPtr<IPdfStreamObj>> procedures;  // by code, 256
     };
     virtual const Type3* AsType3() const = 0;  // null for every other kind

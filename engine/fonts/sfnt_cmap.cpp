@@ -39,8 +39,12 @@ CmapSubtable::CmapSubtable(uint16_t platform, uint16_t encoding, std::string_vie
     }
 }
 
-uint32_t CmapSubtable::U16(uint64_t position) const { return base::BigEndianReader(data_, position).U16(); }
-uint32_t CmapSubtable::U32(uint64_t position) const { return base::BigEndianReader(data_, position).U32(); }
+uint32_t CmapSubtable::U16(uint64_t position) const {
+    return base::BigEndianReader(data_, position).U16();
+}
+uint32_t CmapSubtable::U32(uint64_t position) const {
+    return base::BigEndianReader(data_, position).U32();
+}
 
 uint32_t CmapSubtable::Glyph(uint32_t code) const {
     switch (format_) {

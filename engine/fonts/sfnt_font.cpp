@@ -13,7 +13,9 @@ constexpr uint32_t kCollection = 0x74746366;  // "ttcf"
 constexpr uint32_t kMaxTables = 256;
 constexpr uint32_t kHeadMagic = 0x5F0F3CF5;
 
-uint32_t TagValue(std::string_view tag) { return base::BigEndianReader(tag).U32(); }
+uint32_t TagValue(std::string_view tag) {
+    return base::BigEndianReader(tag).U32();
+}
 
 // How well an encoding serves for any character.
 int CmapRank(const CmapSubtable& cmap) {

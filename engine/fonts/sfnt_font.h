@@ -61,6 +61,7 @@ class SfntFont final : public FontProgram {
     const CmapSubtable* Cmap(uint16_t platform, uint16_t encoding) const;
     // The fullest Unicode encoding there is; null when the font has none.
     const CmapSubtable* UnicodeCmap() const { return unicodeCmap_; }
+    const CmapSubtable* BestCmap() const { return bestCmap_; }  // Unicode, else that of a symbol font, else any
     // Through the best encoding of the font, that of a symbol font included; 0 when there is none.
     uint32_t CmapLookup(uint32_t code) const;
 

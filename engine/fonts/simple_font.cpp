@@ -49,14 +49,15 @@ class GlyphsByCharacter {
     std::unordered_map<uint32_t, uint32_t> glyphs_;
 };
 
-// Some writers name glyphs after their codes in Windows fonts: "G41" or "C65" is "A". Whether the numbers are hexadecimal
-// shows only in the whole set.
+// Some writers name glyphs after their codes in Windows fonts: "G41" or "C65" is "A". Whether the numbers are
+// hexadecimal shows only in the whole set.
 class NumberedNames {
   public:
     explicit NumberedNames(const std::array<std::string, 256>& names) {
         hex_ = std::any_of(names.begin(), names.end(), [](const std::string& name) {
             const std::string_view number = std::string_view(name).substr(std::min<size_t>(name.size(), 1));
-            return number.size() == 2 && Value(number, 16) >= 0 && Value(number, 10) < 0 && GlyphNameToUnicode(name) == 0;
+            return number.size() == 2 && Value(number, 16) >= 0 && Value(number, 10) < 0 &&
+                   GlyphNameToUnicode(name) == 0;
         });
     }
     int Code(std::string_view name) const {
@@ -93,20 +94,23 @@ int32_t SfntGlyphByName(const SfntFont& font, std::string_view name) {
 
 struct SimpleFont::Encoding {
     std::array<std::string, 256> names;
-    bool isGiven = false;  // by the dictionary, and not by the kind of font
-    bool isDingbats = false;
+    bool isGiven = false;                          // by the dictionary, and not by the kind of font
+    bool isDingbats = false, isWingdings = false;  // fonts of pictures, whose names say nothing
 
     uint32_t Character(size_t code) const {
+        if (isWingdings) return WingdingToUnicode(static_cast<uint8_t>(code));
         return isDingbats ? DingbatToUnicode(names[code]) : GlyphNameToUnicode(names[code]);
     }
     std::u16string Text(size_t code) const {
-        if (!isDingbats) return GlyphNameToText(names[code]);
-        const uint32_t character = DingbatToUnicode(names[code]);
+        if (!isDingbats && !isWingdings) return GlyphNameToText(names[code]);
+        const uint32_t character = Character(code);
         return character ? std::u16string(1, static_cast<char16_t>(character)) : std::u16string();
     }
 
     Encoding(const ObjectSource& source, const IPtr<IPdfDict>& font, const FontDescription& description) {
-        isDingbats = base::ToLowerAscii(description.baseName).find("dingbats") != std::string::npos;
+        const std::string name = base::ToLowerAscii(description.baseName);
+        isDingbats = name.find("dingbats") != std::string::npos;
+        isWingdings = !description.program && name == "wingdings";
         const IPtr<IPdfObj> object = source.ResolveKey(font, "Encoding");
         const IPtr<IPdfDict> dict = AsDict(object);
         const std::string baseName = dict ? source.NameKey(dict, "BaseEncoding") : GetNameStr(object);
@@ -263,7 +267,8 @@ void SimpleFont::ReadWidths(const ObjectSource& source, const IPtr<IPdfDict>& fo
         } else if (!widths.empty() || type3_) {
             entry.width = description_.missingWidth;
         } else if (description_.program) {
-            entry.width = entry.glyph == kNoGlyph ? description_.missingWidth : description_.program->Advance(entry.glyph);
+            entry.width =
+                entry.glyph == kNoGlyph ? description_.missingWidth : description_.program->Advance(entry.glyph);
         } else if (face == StandardFace::Symbol || face == StandardFace::ZapfDingbats) {
             entry.width = StandardFontWidth(face, static_cast<uint8_t>(code)) / 1000.0;
         } else {

@@ -33,7 +33,9 @@ constexpr struct {
 constexpr double kWidestStretch = 1.25;
 
 // Spaces and other characters for which a missing glyph is no reason to search the system's fonts.
-bool IsInvisible(char32_t c) { return c <= 0x20 || (c >= 0x7F && c <= 0xA0) || c == 0xAD || (c >= 0x2000 && c <= 0x200F); }
+bool IsInvisible(char32_t c) {
+    return c <= 0x20 || (c >= 0x7F && c <= 0xA0) || c == 0xAD || (c >= 0x2000 && c <= 0x200F);
+}
 
 }  // namespace
 
@@ -43,7 +45,8 @@ bool SubstituteFontFamily(std::string_view name, FontFamilyStyle& result) {
     result.bold = has("bold");
     result.italic = has("italic") || has("oblique");
     for (const auto& row : kFamilies) {
-        if (std::any_of(std::begin(row.parts), std::end(row.parts), [&](auto part) { return !part.empty() && has(part); })) {
+        if (std::any_of(std::begin(row.parts), std::end(row.parts),
+                        [&](auto part) { return !part.empty() && has(part); })) {
             result.family = row.family;
             return true;
         }
@@ -102,7 +105,9 @@ SubstituteFont::SubstituteFont(FontFamilyStyle style) : style_(std::move(style))
     }
 }
 
-bool SubstituteFont::Has(char32_t character) const { return face_.Glyph(character) != 0; }
+bool SubstituteFont::Has(char32_t character) const {
+    return face_.Glyph(character) != 0;
+}
 
 double SubstituteFont::Advance(char32_t character) const {
     const uint32_t glyph = face_.Glyph(character);

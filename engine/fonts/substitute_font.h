@@ -28,8 +28,8 @@ class SubstituteFont {
     // Shared by all that ask for the same style; never null.
     static std::shared_ptr<const SubstituteFont> For(const FontFamilyStyle& style);
 
-    bool Has(char32_t character) const;            // in the family itself
-    double Advance(char32_t character) const;      // parts of the em; 0 when the family lacks it
+    bool Has(char32_t character) const;        // in the family itself
+    double Advance(char32_t character) const;  // parts of the em; 0 when the family lacks it
     double Ascent() const { return ascent_; }
     double Descent() const { return descent_; }
     // Pressed together or widened to `width`, where that is known and does not spoil the letter. False when no font has

@@ -14,10 +14,26 @@ constexpr int kMaxDepth = 20;
 constexpr uint32_t kMaxSteps = 1000000;  // numbers and operators of one glyph
 
 enum Operator : int {
-    kVMoveTo = 4, kRLineTo = 5, kHLineTo = 6, kVLineTo = 7, kRRCurveTo = 8, kClosePath = 9, kCallSubr = 10,
-    kReturn = 11, kEscape = 12, kHsbw = 13, kEndChar = 14, kRMoveTo = 21, kHMoveTo = 22, kVHCurveTo = 30,
+    kVMoveTo = 4,
+    kRLineTo = 5,
+    kHLineTo = 6,
+    kVLineTo = 7,
+    kRRCurveTo = 8,
+    kClosePath = 9,
+    kCallSubr = 10,
+    kReturn = 11,
+    kEscape = 12,
+    kHsbw = 13,
+    kEndChar = 14,
+    kRMoveTo = 21,
+    kHMoveTo = 22,
+    kVHCurveTo = 30,
     kHVCurveTo = 31,
-    kSeac = 256 + 6, kSbw = 256 + 7, kDiv = 256 + 12, kCallOtherSubr = 256 + 16, kPop = 256 + 17,
+    kSeac = 256 + 6,
+    kSbw = 256 + 7,
+    kDiv = 256 + 12,
+    kCallOtherSubr = 256 + 16,
+    kPop = 256 + 17,
 };
 
 class Type1Interpreter {
@@ -127,8 +143,9 @@ class Type1Interpreter {
                 return;
             case kSeac:
                 if (has(5)) {
-                    result.accented = AccentedGlyph{static_cast<int>(std::nearbyint(s[3])),
-                                                    static_cast<int>(std::nearbyint(s[4])), bearing_ + s[1] - s[0], s[2]};
+                    result.accented =
+                        AccentedGlyph{static_cast<int>(std::nearbyint(s[3])), static_cast<int>(std::nearbyint(s[4])),
+                                      bearing_ + s[1] - s[0], s[2]};
                 }
                 finished_ = true;
                 return;

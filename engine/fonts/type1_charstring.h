@@ -16,7 +16,7 @@ struct Type1Result {
 };
 
 struct Type1Subroutines {
-    std::span<const std::string> subrs;     // decrypted
+    std::span<const std::string> subrs;    // decrypted
     std::span<const double> weightVector;  // of a multiple master font: how much each master counts
 };
 

@@ -188,7 +188,8 @@ void Type1Font::ReadPrivateText() {
         }
     }
 
-    for (size_t at = text.find("/CharStrings"); at != text.npos && glyphs_.empty(); at = text.find("/CharStrings", at)) {
+    for (size_t at = text.find("/CharStrings"); at != text.npos && glyphs_.empty();
+         at = text.find("/CharStrings", at)) {
         at += 12;
         Words words(text, at);
         for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {

@@ -39,7 +39,9 @@ class Type1Font final : public FontProgram {
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
     int32_t GlyphByName(std::string_view name) const override;
-    std::string_view GlyphName(uint32_t glyph) const override { return glyph < glyphs_.size() ? glyphs_[glyph].name : ""; }
+    std::string_view GlyphName(uint32_t glyph) const override {
+        return glyph < glyphs_.size() ? glyphs_[glyph].name : "";
+    }
     int32_t GlyphByCode(uint8_t code) const override { return GlyphByName(encoding_[code]); }
     std::string_view NameOfCode(uint8_t code) const override { return encoding_[code]; }
 

@@ -9,7 +9,9 @@ namespace {
 // Behind the encrypted part stand 512 zeros; a few of them may be missing.
 constexpr size_t kFewestTrailerZeros = 128;
 
-bool IsBlank(char c) { return c == '\0' || c == '\t' || c == '\n' || c == '\r' || c == ' '; }
+bool IsBlank(char c) {
+    return c == '\0' || c == '\t' || c == '\n' || c == '\r' || c == ' ';
+}
 
 int HexValue(char c) {
     if (c >= '0' && c <= '9') return c - '0';

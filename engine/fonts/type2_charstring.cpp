@@ -16,16 +16,57 @@ constexpr uint32_t kMaxSteps = 1000000;
 constexpr size_t kRegisters = 32;
 
 enum Operator : int {
-    kHStem = 1, kVStem = 3, kVMoveTo = 4, kRLineTo = 5, kHLineTo = 6, kVLineTo = 7, kRRCurveTo = 8, kCallSubr = 10,
-    kReturn = 11, kEscape = 12, kEndChar = 14, kHStemHM = 18, kHintMask = 19, kCntrMask = 20, kRMoveTo = 21,
-    kHMoveTo = 22, kVStemHM = 23, kRCurveLine = 24, kRLineCurve = 25, kVVCurveTo = 26, kHHCurveTo = 27,
-    kCallGSubr = 29, kVHCurveTo = 30, kHVCurveTo = 31,
+    kHStem = 1,
+    kVStem = 3,
+    kVMoveTo = 4,
+    kRLineTo = 5,
+    kHLineTo = 6,
+    kVLineTo = 7,
+    kRRCurveTo = 8,
+    kCallSubr = 10,
+    kReturn = 11,
+    kEscape = 12,
+    kEndChar = 14,
+    kHStemHM = 18,
+    kHintMask = 19,
+    kCntrMask = 20,
+    kRMoveTo = 21,
+    kHMoveTo = 22,
+    kVStemHM = 23,
+    kRCurveLine = 24,
+    kRLineCurve = 25,
+    kVVCurveTo = 26,
+    kHHCurveTo = 27,
+    kCallGSubr = 29,
+    kVHCurveTo = 30,
+    kHVCurveTo = 31,
 };
 
 enum EscapedOperator : int {
-    kAnd = 3, kOr = 4, kNot = 5, kAbs = 9, kAdd = 10, kSub = 11, kDiv = 12, kNeg = 14, kEq = 15, kDrop = 18, kPut = 20,
-    kGet = 21, kIfElse = 22, kRandom = 23, kMul = 24, kSqrt = 26, kDup = 27, kExch = 28, kIndex = 29, kRoll = 30,
-    kHFlex = 34, kFlex = 35, kHFlex1 = 36, kFlex1 = 37,
+    kAnd = 3,
+    kOr = 4,
+    kNot = 5,
+    kAbs = 9,
+    kAdd = 10,
+    kSub = 11,
+    kDiv = 12,
+    kNeg = 14,
+    kEq = 15,
+    kDrop = 18,
+    kPut = 20,
+    kGet = 21,
+    kIfElse = 22,
+    kRandom = 23,
+    kMul = 24,
+    kSqrt = 26,
+    kDup = 27,
+    kExch = 28,
+    kIndex = 29,
+    kRoll = 30,
+    kHFlex = 34,
+    kFlex = 35,
+    kHFlex1 = 36,
+    kFlex1 = 37,
 };
 
 class Type2Interpreter {
@@ -191,19 +232,33 @@ class Type2Interpreter {
             Push(apply(a, b));
         };
         switch (op) {
-            case kAnd: return binary([](double a, double b) { return a != 0 && b != 0 ? 1.0 : 0.0; });
-            case kOr: return binary([](double a, double b) { return a != 0 || b != 0 ? 1.0 : 0.0; });
-            case kEq: return binary([](double a, double b) { return a == b ? 1.0 : 0.0; });
-            case kAdd: return binary([](double a, double b) { return a + b; });
-            case kSub: return binary([](double a, double b) { return a - b; });
-            case kMul: return binary([](double a, double b) { return a * b; });
-            case kDiv: return binary([](double a, double b) { return b == 0 ? 0 : a / b; });
-            case kNot: return Push(Pop() == 0 ? 1 : 0);
-            case kAbs: return Push(std::abs(Pop()));
-            case kNeg: return Push(-Pop());
-            case kSqrt: return Push(std::sqrt(std::max(Pop(), 0.0)));
-            case kRandom: return Push(0.5);  // the same picture every time
-            case kDrop: Pop(); return;
+            case kAnd:
+                return binary([](double a, double b) { return a != 0 && b != 0 ? 1.0 : 0.0; });
+            case kOr:
+                return binary([](double a, double b) { return a != 0 || b != 0 ? 1.0 : 0.0; });
+            case kEq:
+                return binary([](double a, double b) { return a == b ? 1.0 : 0.0; });
+            case kAdd:
+                return binary([](double a, double b) { return a + b; });
+            case kSub:
+                return binary([](double a, double b) { return a - b; });
+            case kMul:
+                return binary([](double a, double b) { return a * b; });
+            case kDiv:
+                return binary([](double a, double b) { return b == 0 ? 0 : a / b; });
+            case kNot:
+                return Push(Pop() == 0 ? 1 : 0);
+            case kAbs:
+                return Push(std::abs(Pop()));
+            case kNeg:
+                return Push(-Pop());
+            case kSqrt:
+                return Push(std::sqrt(std::max(Pop(), 0.0)));
+            case kRandom:
+                return Push(0.5);  // the same picture every time
+            case kDrop:
+                Pop();
+                return;
             case kDup:
                 if (count_ > 0) Push(stack_[count_ - 1]);
                 return;

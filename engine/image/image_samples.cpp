@@ -5,6 +5,7 @@
 
 #include "engine/image/ccitt_fax.h"
 #include "engine/image/color_space_kinds.h"
+#include "engine/image/jbig2.h"
 #include "engine/image/jpx_decoder.h"
 #include "platform/base/jpeg.h"
 
@@ -53,7 +54,7 @@ std::shared_ptr<const ColorSpace> OwnColors(const JpxPicture& picture) {
 
 bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSamples& samples) {
     JpxPicture picture;
-    if (!DecodeJpx(data, {header.reduce, header.isIndexed}, picture)) return false;
+    if (!DecodeJpx(data, {header.isIndexed ? 1 : header.reduce, header.isIndexed}, picture)) return false;
     samples.fullWidth = picture.fullWidth;
     samples.fullHeight = picture.fullHeight;
     samples.width = picture.width;
@@ -68,7 +69,19 @@ bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSam
     return true;
 }
 
-// One bit a pixel, 0 for black unless /BlackIs1 turns it round.
+// Both codecs for black and white give 1 for black, where a PDF expects 0.
+void KeepBits(std::vector<uint8_t> bits, bool blackIs1, const ImageHeader& header, uint32_t columns,
+              ImageSamples& samples) {
+    if (!blackIs1) {
+        for (uint8_t& byte : bits) byte = static_cast<uint8_t>(~byte);
+    }
+    samples.width = samples.fullWidth = std::min(header.width, columns);
+    samples.height = samples.fullHeight = header.height;
+    samples.rowBytes = (uint64_t{columns} + 7) / 8;
+    samples.components = samples.bits = samples.depth = 1;
+    samples.Keep(std::move(bits));
+}
+
 bool ReadFaxSamples(const std::string& data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
                     const ImageHeader& header, ImageSamples& samples) {
     CcittFaxParameters fax;
@@ -79,14 +92,18 @@ bool ReadFaxSamples(const std::string& data, const IPtr<IPdfDict>& parameters, c
     fax.encodedByteAlign = GetBoolOr(source.ResolveKey(parameters, "EncodedByteAlign"), false);
     std::vector<uint8_t> bits;
     if (!DecodeCcittFax(data, fax, bits)) return false;
-    if (!GetBoolOr(source.ResolveKey(parameters, "BlackIs1"), false)) {
-        for (uint8_t& byte : bits) byte = static_cast<uint8_t>(~byte);
-    }
-    samples.width = samples.fullWidth = std::min(header.width, fax.columns);
-    samples.height = samples.fullHeight = header.height;
-    samples.rowBytes = (uint64_t{fax.columns} + 7) / 8;
-    samples.components = samples.bits = samples.depth = 1;
-    samples.Keep(std::move(bits));
+    const bool blackIs1 = GetBoolOr(source.ResolveKey(parameters, "BlackIs1"), false);
+    KeepBits(std::move(bits), blackIs1, header, fax.columns, samples);
+    return true;
+}
+
+bool ReadJbig2Samples(const std::string& data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
+                      const ImageHeader& header, ImageSamples& samples) {
+    const IPtr<IPdfObj> shared = source.ResolveKey(parameters, "JBIG2Globals");
+    std::vector<uint8_t> bits;
+    if (!DecodeJbig2(data, shared ? source.GetDecodedStream(shared) : "", header.width, header.height, bits))
+        return false;
+    KeepBits(std::move(bits), false, header, header.width, samples);
     return true;
 }
 
@@ -100,6 +117,7 @@ bool ReadImageSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& ima
     if (codec.name == "DCTDecode") return ReadJpegSamples(data, codec.parameters, source, header, samples);
     if (codec.name == "JPXDecode") return ReadJpxSamples(data, header, samples);
     if (codec.name == "CCITTFaxDecode") return ReadFaxSamples(data, codec.parameters, source, header, samples);
+    if (codec.name == "JBIG2Decode") return ReadJbig2Samples(data, codec.parameters, source, header, samples);
     return false;
 }
 

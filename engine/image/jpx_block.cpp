@@ -73,11 +73,11 @@ class CodedBits {
     CodedBits() { Reset(); }
     void Reset() {
         contexts_.fill(0);
-        contexts_[0] = 2 * 4;
-        contexts_[kRunContext] = 2 * 3;
-        contexts_[kUniformContext] = 2 * 46;
+        contexts_[0] = MakeMqContext(4);
+        contexts_[kRunContext] = MakeMqContext(3);
+        contexts_[kUniformContext] = MakeMqContext(46);
     }
-    void Start(const uint8_t* data, size_t size) { decoder_ = MqDecoder({reinterpret_cast<const char*>(data), size}); }
+    void Start(std::string_view data) { decoder_ = MqDecoder(data); }
     uint32_t Read(size_t context) { return static_cast<uint32_t>(decoder_.Decode(contexts_[context])); }
     uint32_t ReadSign(uint8_t context) { return Read(context & 127) ^ context >> 7; }
 
@@ -89,19 +89,19 @@ class CodedBits {
 // Passes that bypass the arithmetic coder: plain bits, with a 0 stuffed in behind each FF.
 class RawBits {
   public:
-    RawBits(const uint8_t* data, size_t size) : next_(data), end_(data + size) {}
+    explicit RawBits(std::string_view data) : data_(data) {}
     uint32_t Read(size_t) {
         if (left_ == 0) {
             left_ = byte_ == 0xFF ? 7 : 8;
-            byte_ = next_ < end_ ? *next_++ : 0xFF;
+            byte_ = next_ < data_.size() ? static_cast<uint8_t>(data_[next_++]) : 0xFF;
         }
         return byte_ >> --left_ & 1;
     }
     uint32_t ReadSign(uint8_t) { return Read(0); }
 
   private:
-    const uint8_t* next_;
-    const uint8_t* end_;
+    std::string_view data_;
+    size_t next_ = 0;
     uint32_t byte_ = 0;
     int left_ = 0;
 };
@@ -214,7 +214,7 @@ void JpxBlockDecoder::CleanupPass(Bits& sharedBits, int plane) {
     sharedBits = bits;
 }
 
-const int32_t* JpxBlockDecoder::Decode(const uint8_t* data, const std::vector<JpxSegment>& segments, uint32_t width,
+const int32_t* JpxBlockDecoder::Decode(std::string_view data, const std::vector<JpxSegment>& segments, uint32_t width,
                                        uint32_t height, JpxOrientation orientation, int bitPlanes, uint8_t style) {
     width_ = width;
     height_ = height;
@@ -231,8 +231,9 @@ const int32_t* JpxBlockDecoder::Decode(const uint8_t* data, const std::vector<Jp
     for (const JpxSegment& segment : segments) {
         // The four top planes are never plain.
         const bool isRaw = style & JpxBlockStyle::kBypass && pass < 2 && plane < bitPlanes - 4;
-        RawBits raw(data + segment.start, segment.length);
-        if (!isRaw) coded.Start(data + segment.start, segment.length);
+        const std::string_view bytes = data.substr(segment.start, segment.length);
+        RawBits raw(bytes);
+        if (!isRaw) coded.Start(bytes);
         for (int i = 0; i < segment.passes && plane >= 0; ++i) {
             if (pass == 2) {
                 CleanupPass(coded, plane);

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 namespace tavro {
@@ -26,8 +27,8 @@ class JpxBlockDecoder {
     static constexpr int kMaxBitPlanes = 29;
 
     // Row by row, in halves: what the missing bits leave open is taken in the middle, so 5 with no bit missing is 11.
-    const int32_t* Decode(const uint8_t* data, const std::vector<JpxSegment>& segments, uint32_t width, uint32_t height,
-                          JpxOrientation orientation, int bitPlanes, uint8_t style);
+    const int32_t* Decode(std::string_view data, const std::vector<JpxSegment>& segments, uint32_t width,
+                          uint32_t height, JpxOrientation orientation, int bitPlanes, uint8_t style);
 
   private:
     template <class Bits>

@@ -54,7 +54,7 @@ class TileDecoder {
         const int roiShift = parameters_.roiShift[component];
         const uint32_t width = block.area.Width(), height = block.area.Height();
         const int32_t* value =
-            blocks_.Decode(reinterpret_cast<const uint8_t*>(data_.data()), segments_, width, height, band.orientation,
+            blocks_.Decode(data_, segments_, width, height, band.orientation,
                            band.bitPlanes + roiShift - block.missingPlanes, parameters_.coding[component].blockStyle);
         const size_t stride = plane.area.Width();
         const size_t start =

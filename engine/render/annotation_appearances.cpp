@@ -38,10 +38,14 @@ class ContentText {
 // The operator for a colour with 1, 3 or 4 components; empty for any other count.
 std::string_view ColorOperator(size_t components, bool stroking) {
     switch (components) {
-        case 1: return stroking ? "G" : "g";
-        case 3: return stroking ? "RG" : "rg";
-        case 4: return stroking ? "K" : "k";
-        default: return {};
+        case 1:
+            return stroking ? "G" : "g";
+        case 3:
+            return stroking ? "RG" : "rg";
+        case 4:
+            return stroking ? "K" : "k";
+        default:
+            return {};
     }
 }
 
@@ -149,7 +153,8 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
     if (corners.size() < 4) return {};
     const Rect rect = Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
     const std::vector<double> border = Numbers(source, annotation, "C"), interior = Numbers(source, annotation, "IC");
-    const std::string_view borderOp = ColorOperator(border.size(), true), interiorOp = ColorOperator(interior.size(), false);
+    const std::string_view borderOp = ColorOperator(border.size(), true),
+                           interiorOp = ColorOperator(interior.size(), false);
     const double width = BorderWidth(source, annotation);
     const bool stroke = !borderOp.empty() && width > 0, fill = !interiorOp.empty();
     if (!stroke && !fill) return {};

@@ -26,9 +26,7 @@ struct IntRect {
     // Every pixel that the rectangle touches by more than a trace, cut to what an int can hold.
     static IntRect Around(const Rect& r) {
         constexpr double kTrace = 1.0 / 256;
-        const auto limit = [](double v) {
-            return static_cast<int>(std::clamp(std::isfinite(v) ? v : 0.0, -1e9, 1e9));
-        };
+        const auto limit = [](double v) { return static_cast<int>(std::clamp(std::isfinite(v) ? v : 0.0, -1e9, 1e9)); };
         return {limit(std::floor(r.x0 + kTrace)), limit(std::floor(r.y0 + kTrace)), limit(std::ceil(r.x1 - kTrace)),
                 limit(std::ceil(r.y1 - kTrace))};
     }

@@ -8,9 +8,13 @@ namespace {
 
 constexpr size_t kMaxSavedStates = 2000;
 
-uint8_t ToShare(double value) { return static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255)); }
+uint8_t ToShare(double value) {
+    return static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
+}
 
-Pixel ToPixel(Rgb color) { return OpaquePixel(color.r, color.g, color.b); }
+Pixel ToPixel(Rgb color) {
+    return OpaquePixel(color.r, color.g, color.b);
+}
 
 // Rectangles are edged at whole pixels and never vanish: rules stay sharp, and cells that touch leave no seam.
 void AlignRectangles(Polygons& shape) {
@@ -21,8 +25,10 @@ void AlignRectangles(Polygons& shape) {
         first = contour.end;
         if (count != 4 && !(count == 5 && p[4] == p[0])) continue;
         const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-        const bool flatFirst = same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y) && same(p[3].x, p[0].x);
-        const bool steepFirst = same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x) && same(p[3].y, p[0].y);
+        const bool flatFirst =
+            same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y) && same(p[3].x, p[0].x);
+        const bool steepFirst =
+            same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x) && same(p[3].y, p[0].y);
         if (!flatFirst && !steepFirst) continue;
         const auto align = [&](double Point::*axis) {
             const double low = std::min(p[0].*axis, p[2].*axis), high = std::max(p[0].*axis, p[2].*axis);
@@ -222,19 +228,30 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
 void ContentRenderer::ExecuteColor(const PsrOp& op) {
     if (ignoresColors_) return;
     switch (op.op) {
-        case PsrOperator::StrokeColorSpace: return SetColorSpace(state_.stroke, OperandText(op, 0));
-        case PsrOperator::FillColorSpace: return SetColorSpace(state_.fill, OperandText(op, 0));
+        case PsrOperator::StrokeColorSpace:
+            return SetColorSpace(state_.stroke, OperandText(op, 0));
+        case PsrOperator::FillColorSpace:
+            return SetColorSpace(state_.fill, OperandText(op, 0));
         case PsrOperator::StrokeColor:
-        case PsrOperator::StrokeColorN: return SetColorOrPattern(state_.stroke, op);
+        case PsrOperator::StrokeColorN:
+            return SetColorOrPattern(state_.stroke, op);
         case PsrOperator::FillColor:
-        case PsrOperator::FillColorN: return SetColorOrPattern(state_.fill, op);
-        case PsrOperator::StrokeGray: return SetColor(state_.stroke, scope_->DeviceSpace(1), op);
-        case PsrOperator::FillGray: return SetColor(state_.fill, scope_->DeviceSpace(1), op);
-        case PsrOperator::StrokeRgb: return SetColor(state_.stroke, scope_->DeviceSpace(3), op);
-        case PsrOperator::FillRgb: return SetColor(state_.fill, scope_->DeviceSpace(3), op);
-        case PsrOperator::StrokeCmyk: return SetColor(state_.stroke, scope_->DeviceSpace(4), op);
-        case PsrOperator::FillCmyk: return SetColor(state_.fill, scope_->DeviceSpace(4), op);
-        default: return;
+        case PsrOperator::FillColorN:
+            return SetColorOrPattern(state_.fill, op);
+        case PsrOperator::StrokeGray:
+            return SetColor(state_.stroke, scope_->DeviceSpace(1), op);
+        case PsrOperator::FillGray:
+            return SetColor(state_.fill, scope_->DeviceSpace(1), op);
+        case PsrOperator::StrokeRgb:
+            return SetColor(state_.stroke, scope_->DeviceSpace(3), op);
+        case PsrOperator::FillRgb:
+            return SetColor(state_.fill, scope_->DeviceSpace(3), op);
+        case PsrOperator::StrokeCmyk:
+            return SetColor(state_.stroke, scope_->DeviceSpace(4), op);
+        case PsrOperator::FillCmyk:
+            return SetColor(state_.fill, scope_->DeviceSpace(4), op);
+        default:
+            return;
     }
 }
 
@@ -254,7 +271,8 @@ void ContentRenderer::SetColor(Paint& paint, const std::shared_ptr<const ColorSp
     double components[ColorSpace::kMaxComponents];
     size_t count = 0;
     for (const PsrOperand& operand : op.operands) {
-        if (operand.kind == PsrOperandKind::Number && count < std::size(components)) components[count++] = operand.Number();
+        if (operand.kind == PsrOperandKind::Number && count < std::size(components))
+            components[count++] = operand.Number();
     }
     paint.space = space;
     paint.pattern = nullptr;
@@ -321,7 +339,9 @@ void ContentRenderer::PaintShape(const Polygons& shape, FillRule rule, Paint& pa
     WithPainter(paint, [&](Painter& painter) { Fill(session_.scratch.rasterizer, shape, rule, state_.clip, painter); });
 }
 
-Compositing ContentRenderer::CompositingFor(uint8_t alpha) { return {PreparedSoftMask(), state_.blendMode, alpha}; }
+Compositing ContentRenderer::CompositingFor(uint8_t alpha) {
+    return {PreparedSoftMask(), state_.blendMode, alpha};
+}
 
 void ContentRenderer::ExecuteMarked(const PsrOp& op) {
     if (op.op == PsrOperator::EndMarked) {

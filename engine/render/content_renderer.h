@@ -27,8 +27,8 @@ struct RenderSession {
     bool IsStopped() const { return operationsLeft <= 0 || (cancel && cancel->load(std::memory_order_relaxed)); }
 };
 
-// Draws one content stream onto a surface: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer of
-// their own, so that nothing they leave open reaches this one.
+// Draws one content stream onto a surface: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer
+// of their own, so that nothing they leave open reaches this one.
 class ContentRenderer {
   public:
     ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,

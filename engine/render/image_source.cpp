@@ -21,9 +21,9 @@ class ImageSource : public PaintSource {
         const int scaledWidth = limit(width, placement.Width()), scaledHeight = limit(height, placement.Height());
 
         // Image space has its origin at the top left corner, y down.
-        toImage_ = placement.ToPixels().Inverted() * Matrix{static_cast<double>(scaledWidth), 0, 0,
-                                                            -static_cast<double>(scaledHeight), 0,
-                                                            static_cast<double>(scaledHeight)};
+        toImage_ = placement.ToPixels().Inverted() *
+                   Matrix{static_cast<double>(scaledWidth),   0, 0,
+                          -static_cast<double>(scaledHeight), 0, static_cast<double>(scaledHeight)};
         const double enlarged = std::min(placement.Width() / scaledWidth, placement.Height() / scaledHeight);
         const bool isExact = placement.IsAligned() && placement.Width() / scaledWidth < 1.001 &&
                              placement.Height() / scaledHeight < 1.001;
@@ -138,8 +138,8 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
     if (isInline) return DecodePicture(source, image, scope.Resources());
     // Sizes go by powers of two, so that zooming does not decode a picture anew each time.
     const auto own = [&](const char* key) { return static_cast<double>(source.IntKey(image, key, 1)); };
-    const double ratio = std::min(own("Width") / std::max(placement.Width(), 1.0),
-                                  own("Height") / std::max(placement.Height(), 1.0));
+    const double ratio =
+        std::min(own("Width") / std::max(placement.Width(), 1.0), own("Height") / std::max(placement.Height(), 1.0));
     uint32_t level = 0;
     while (level < 12 && ratio >= 2.0 * (1 << level)) ++level;
     PictureOptions options;
@@ -148,7 +148,8 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
         options.wantedHeight = static_cast<uint32_t>(std::ceil(own("Height") / (1 << level)));
     }
     return scope.Cache().Get<Picture>(
-        RenderCache::Kind::Picture, image, level, [&] { return DecodePicture(source, image, scope.Resources(), options); },
+        RenderCache::Kind::Picture, image, level,
+        [&] { return DecodePicture(source, image, scope.Resources(), options); },
         [](const Picture& picture) { return picture.ByteSize(); });
 }
 

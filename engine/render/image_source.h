@@ -8,8 +8,8 @@
 
 namespace tavro {
 
-// Where an image stands on the page: the unit square of its matrix. Images along the axes are widened to whole pixels, so
-// that the strips of a scan meet without a seam.
+// Where an image stands on the page: the unit square of its matrix. Images along the axes are widened to whole pixels,
+// so that the strips of a scan meet without a seam.
 class ImagePlacement {
   public:
     explicit ImagePlacement(const Matrix& unitToPixels);

@@ -19,9 +19,12 @@ struct Vertex {
 class MeshReader {
   public:
     MeshReader(const ObjectSource& source, const IPtr<IPdfStreamObj>& shading, const ShadingColors& colors)
-        : colors_(colors), data_(source.GetDecodedStream(shading)),
+        : colors_(colors),
+          data_(source.GetDecodedStream(shading)),
           decode_(source.Numbers(source.ResolveKey(shading, "Decode"))) {
-        const auto bits = [&](const char* key) { return static_cast<int>(std::clamp<int64_t>(source.IntKey(shading, key, 0), 0, 33)); };
+        const auto bits = [&](const char* key) {
+            return static_cast<int>(std::clamp<int64_t>(source.IntKey(shading, key, 0), 0, 33));
+        };
         coordinateBits_ = bits("BitsPerCoordinate");
         componentBits_ = bits("BitsPerComponent");
         flagBits_ = bits("BitsPerFlag");
@@ -86,7 +89,9 @@ class MeshReader {
 class MeshPainter {
   public:
     MeshPainter(const IntRect& area, const Matrix& toPixels, std::optional<ColorRamp> ramp)
-        : pixels(area, 0), toPixels_(toPixels), ramp_(std::move(ramp)),
+        : pixels(area, 0),
+          toPixels_(toPixels),
+          ramp_(std::move(ramp)),
           pixelsLeft_(static_cast<int64_t>(pixels.pixels.size()) * kMaxCoverage) {}
 
     bool IsSpent() const { return pixelsLeft_ < 0 || trianglesLeft_ < 0; }
@@ -135,7 +140,9 @@ class MeshPainter {
             if (ramp_) {
                 *row = ramp_->At(color[0]);
             } else {
-                const auto channel = [&](size_t i) { return static_cast<uint32_t>(std::clamp(color[i], 0.0, 255.0) + 0.5); };
+                const auto channel = [&](size_t i) {
+                    return static_cast<uint32_t>(std::clamp(color[i], 0.0, 255.0) + 0.5);
+                };
                 *row = OpaquePixel(channel(0), channel(1), channel(2));
             }
             for (size_t i = 0; i < 3; ++i) color[i] += step[i];
@@ -215,7 +222,8 @@ void DrawPatch(const Patch& patch, bool isTensor, MeshPainter& painter) {
             const auto mix = [&](double Point::*v) {
                 return (-4 * (p[nearR][nearC].*v) + 6 * (p[nearR][c].*v + p[r][nearC].*v) -
                         2 * (p[nearR][farC].*v + p[farR][nearC].*v) + 3 * (p[farR][c].*v + p[r][farC].*v) -
-                        p[farR][farC].*v) / 9;
+                        p[farR][farC].*v) /
+                       9;
             };
             return Point{mix(&Point::x), mix(&Point::y)};
         };
@@ -299,9 +307,15 @@ Bitmap DrawMeshShading(const ResourceScope& scope, const IPtr<IPdfStreamObj>& sh
     if (colors.HasFunction()) ramp.emplace(colors, reader.LowParameter(), reader.HighParameter());
     MeshPainter painter(area, toPixels, std::move(ramp));
     switch (kind) {
-        case 4: DrawFreeTriangles(reader, painter); break;
-        case 5: DrawLattice(reader, painter, scope.Source().IntKey(shading, "VerticesPerRow", 0)); break;
-        default: DrawPatches(reader, painter, kind == 7); break;
+        case 4:
+            DrawFreeTriangles(reader, painter);
+            break;
+        case 5:
+            DrawLattice(reader, painter, scope.Source().IntKey(shading, "VerticesPerRow", 0));
+            break;
+        default:
+            DrawPatches(reader, painter, kind == 7);
+            break;
     }
     return std::move(painter.pixels);
 }

@@ -53,7 +53,8 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
     state.clip.box = surface.bitmap.box;
     state.clip.Intersect(visible, FillRule::NonZero, (*scratch).rasterizer);
 
-    RenderSession session{cache, *scratch, options.layers ? *options.layers : kAllLayers, options.cancel, options.thinLines};
+    RenderSession session{cache, *scratch, options.layers ? *options.layers : kAllLayers, options.cancel,
+                          options.thinLines};
     if (!state.clip.box.IsEmpty()) {
         const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
         ContentRenderer(session, surface, scope, state).Run(*ParsedPage(page, cache));
@@ -74,7 +75,9 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
 RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi) {
     RenderOptions options;
     options.shownToPixels = Matrix::Scale(dpi / 72, dpi / 72);
-    const auto pixels = [&](double points) { return static_cast<int>(std::clamp(std::ceil(points * dpi / 72 - 1e-6), 1.0, 1e5)); };
+    const auto pixels = [&](double points) {
+        return static_cast<int>(std::clamp(std::ceil(points * dpi / 72 - 1e-6), 1.0, 1e5));
+    };
     options.area = {0, 0, pixels(geometry.Width()), pixels(geometry.Height())};
     return options;
 }

@@ -100,7 +100,8 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
     if (tiling.box.IsEmpty() || !(tiling.stepX > 0) || !(tiling.stepY > 0)) return;
 
     const IPtr<IPdfDict> resources = source.ResolveKeyDict(pattern, "Resources");
-    const auto scope = resources ? std::make_shared<const ResourceScope>(source, resources, session_.cache) : paint.scope;
+    const auto scope =
+        resources ? std::make_shared<const ResourceScope>(source, resources, session_.cache) : paint.scope;
     const std::shared_ptr<const PsrContent> content = StreamContent(session_, source, pattern);
     const bool isUncolored = source.IntKey(pattern, "PaintType", 1) == 2;
     const auto drawTiles = [&](const IntRect& tiles, const Matrix& matrix, Surface& surface) {
@@ -123,7 +124,8 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
     };
 
     const IntRect& area = paint.area;
-    const Rect seen = toPixels.Inverted().Apply(Rect{double(area.x0), double(area.y0), double(area.x1), double(area.y1)});
+    const Rect seen =
+        toPixels.Inverted().Apply(Rect{double(area.x0), double(area.y0), double(area.x1), double(area.y1)});
     const IntRect tiles = TilesWithin(tiling, seen);
     Surface surface;
     if (tiles.IsEmpty()) return;
@@ -139,10 +141,11 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
     width = std::clamp(std::round(width / tooLarge), 1.0, 20'000.0);
     height = std::clamp(std::round(height / tooLarge), 1.0, 20'000.0);
     surface.bitmap = Bitmap({0, 0, static_cast<int>(width), static_cast<int>(height)}, 0);
-    const Matrix toCell = Matrix::Translate(-tiling.box.x0, -tiling.box.y0) *
-                          Matrix::Scale(width / tiling.stepX, height / tiling.stepY);
+    const Matrix toCell =
+        Matrix::Translate(-tiling.box.x0, -tiling.box.y0) * Matrix::Scale(width / tiling.stepX, height / tiling.stepY);
     // Boxes larger than the step reach into the cells next to theirs.
-    IntRect overlapping = TilesWithin(tiling, {tiling.box.x0, tiling.box.y0, tiling.box.x0 + tiling.stepX, tiling.box.y0 + tiling.stepY});
+    IntRect overlapping =
+        TilesWithin(tiling, {tiling.box.x0, tiling.box.y0, tiling.box.x0 + tiling.stepX, tiling.box.y0 + tiling.stepY});
     overlapping = overlapping.Intersected({-8, -8, 9, 9});
     drawTiles(overlapping, toCell, surface);
     paint.source = std::make_unique<CellSource>(std::move(surface.bitmap), toPixels.Inverted() * toCell);

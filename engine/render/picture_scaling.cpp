@@ -43,7 +43,8 @@ void SumRow(const uint8_t* row, const std::vector<Span>& spans, uint32_t* sums) 
         uint32_t sum[kChannels];
         for (int c = 0; c < kChannels; ++c) sum[c] = 0;
         for (uint32_t i = span.first + 1; i < span.last; ++i) {
-            for (int c = 0; c < kChannels; ++c) sum[c] += sample[(i - span.first) * kChannels + static_cast<uint32_t>(c)];
+            for (int c = 0; c < kChannels; ++c)
+                sum[c] += sample[(i - span.first) * kChannels + static_cast<uint32_t>(c)];
         }
         const uint8_t* last = row + size_t{span.last} * kChannels;
         for (int c = 0; c < kChannels; ++c) {

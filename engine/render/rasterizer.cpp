@@ -1,7 +1,5 @@
 #include "engine/render/rasterizer.h"
 
-#include <new>
-
 namespace tavro {
 
 void Rasterizer::Begin(const IntRect& box) {
@@ -10,16 +8,8 @@ void Rasterizer::Begin(const IntRect& box) {
     words_ = stride_ / 64 + 1;
     const size_t cells = stride_ * static_cast<size_t>(box.Height());
     const size_t words = words_ * static_cast<size_t>(box.Height());
-    // calloc gives large memory that costs nothing until it is touched.
-    if (cells > cellCapacity_) {
-        cells_.reset(static_cast<int32_t*>(std::calloc(cells, sizeof(int32_t))));
-        cellCapacity_ = cells_ ? cells : 0;
-    }
-    if (words > wordCapacity_) {
-        touched_.reset(static_cast<uint64_t*>(std::calloc(words, sizeof(uint64_t))));
-        wordCapacity_ = touched_ ? words : 0;
-    }
-    if (!cells_ || !touched_) throw std::bad_alloc();
+    if (cells > cells_.size()) cells_.resize(std::max(cells, cells_.size() * 2));
+    if (words > touched_.size()) touched_.resize(std::max(words, touched_.size() * 2));
 }
 
 void Rasterizer::LineFixed(Fixed x0, Fixed y0, Fixed x1, Fixed y1) {

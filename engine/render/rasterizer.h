@@ -3,8 +3,8 @@
 #include <bit>
 #include <cstdint>
 #include <cstdlib>
-#include <memory>
 #include <utility>
+#include <vector>
 
 #include "engine/render/bitmap.h"
 
@@ -43,10 +43,10 @@ class Rasterizer {
     void LineInside(Fixed x0, Fixed y0, Fixed x1, Fixed y1, int32_t sign);
     void RowPiece(int row, Fixed xa, Fixed xb, int32_t dy);
     void Add(int row, int column, int32_t dy, int32_t xSum) {
-        int32_t* cell = cells_.get() + static_cast<size_t>(row) * stride_ + static_cast<size_t>(column);
+        int32_t* cell = cells_.data() + static_cast<size_t>(row) * stride_ + static_cast<size_t>(column);
         cell[0] += dy * (512 - xSum);
         cell[1] += dy * xSum;
-        uint64_t* touched = touched_.get() + static_cast<size_t>(row) * words_;
+        uint64_t* touched = touched_.data() + static_cast<size_t>(row) * words_;
         touched[column >> 6] |= uint64_t{1} << (column & 63);
         touched[(column + 1) >> 6] |= uint64_t{1} << ((column + 1) & 63);
     }
@@ -59,22 +59,18 @@ class Rasterizer {
         return static_cast<uint32_t>(std::min(area, kFull) * 255 + kFull / 2) >> 17;
     }
 
-    struct Free {
-        void operator()(void* memory) const { std::free(memory); }
-    };
     IntRect box_;
     size_t stride_ = 0, words_ = 0;
-    size_t cellCapacity_ = 0, wordCapacity_ = 0;
-    std::unique_ptr<int32_t[], Free> cells_;     // all 0 between two shapes
-    std::unique_ptr<uint64_t[], Free> touched_;  // a bit for each cell that an edge has changed
+    std::vector<int32_t> cells_;     // all 0 between two shapes
+    std::vector<uint64_t> touched_;  // a bit for each cell that an edge has changed
 };
 
 template <class Sink>
 void Rasterizer::Finish(FillRule rule, Sink&& sink) {
     const int width = box_.Width();
     for (int row = 0; row < box_.Height(); ++row) {
-        int32_t* cells = cells_.get() + static_cast<size_t>(row) * stride_;
-        uint64_t* touched = touched_.get() + static_cast<size_t>(row) * words_;
+        int32_t* cells = cells_.data() + static_cast<size_t>(row) * stride_;
+        uint64_t* touched = touched_.data() + static_cast<size_t>(row) * words_;
         int32_t sum = 0;
         int start = 0;
         uint32_t coverage = 0;

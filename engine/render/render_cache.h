@@ -14,8 +14,8 @@ namespace tavro {
 
 class RenderScratch;
 
-// What does not change between renders of one document: decoded images, fonts, colour spaces, parsed content. Any number
-// of threads use it at once; what has not been used for longest goes when the budget is spent.
+// What does not change between renders of one document: decoded images, fonts, colour spaces, parsed content. Any
+// number of threads use it at once; what has not been used for longest goes when the budget is spent.
 class RenderCache {
   public:
     enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, PlainStates };

@@ -7,7 +7,9 @@ namespace {
 // Loaded fonts and profiles are larger than their objects tell; a round figure keeps the budget honest.
 constexpr size_t kFontBytes = 100'000, kSpaceBytes = 20'000;
 
-int DeviceIndex(int components) { return components == 1 ? 0 : components == 4 ? 2 : 1; }
+int DeviceIndex(int components) {
+    return components == 1 ? 0 : components == 4 ? 2 : 1;
+}
 
 }  // namespace
 

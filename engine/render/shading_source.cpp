@@ -49,8 +49,13 @@ class RadialSource : public PaintSource {
   public:
     RadialSource(const std::vector<double>& coords, Extent extend, ColorRamp ramp, Pixel background,
                  const Matrix& toPixels)
-        : ramp_(std::move(ramp)), extend_(extend), background_(background), toShading_(toPixels.Inverted()),
-          centre_{coords[0], coords[1]}, way_{coords[3] - coords[0], coords[4] - coords[1]}, radius_(coords[2]),
+        : ramp_(std::move(ramp)),
+          extend_(extend),
+          background_(background),
+          toShading_(toPixels.Inverted()),
+          centre_{coords[0], coords[1]},
+          way_{coords[3] - coords[0], coords[4] - coords[1]},
+          radius_(coords[2]),
           growth_(coords[5] - coords[2]) {}
 
     void Row(int x, int y, int count, Pixel* pixels) const override {
@@ -226,7 +231,8 @@ std::unique_ptr<PaintSource> MakeShadingSource(const ResourceScope& scope, const
     std::unique_ptr<PaintSource> source = MakeUnboxed(scope, dict, toPixels, area, asPattern);
     const std::vector<double> box = scope.Source().Numbers(scope.Source().ResolveKey(dict, "BBox"));
     if (!source || box.size() < 4) return source;
-    return std::make_unique<BoxedSource>(std::move(source), Rect{box[0], box[1], box[2], box[3]}.Normalised(), toPixels);
+    return std::make_unique<BoxedSource>(std::move(source), Rect{box[0], box[1], box[2], box[3]}.Normalised(),
+                                         toPixels);
 }
 
 }  // namespace tavro

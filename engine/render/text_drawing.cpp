@@ -11,10 +11,13 @@ constexpr double kMaxCachedSize = 100;
 struct ModeRow {
     bool fill, stroke, clip;
 };
-constexpr ModeRow kRenderModes[8] = {{true, false, false}, {false, true, false}, {true, true, false}, {false, false, false},
-                                     {true, false, true},  {false, true, true},  {true, true, true},  {false, false, true}};
+constexpr ModeRow kRenderModes[8] = {{true, false, false},  {false, true, false}, {true, true, false},
+                                     {false, false, false}, {true, false, true},  {false, true, true},
+                                     {true, true, true},    {false, false, true}};
 
-double PixelSize(const Matrix& m) { return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d)); }
+double PixelSize(const Matrix& m) {
+    return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+}
 
 }  // namespace
 
@@ -58,8 +61,12 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             MoveTextBy(value, OperandNumberOr(op, 1, 0));
             break;
         case PsrOperator::TextMatrix:
-            textMatrix_ = lineMatrix_ = {value, OperandNumberOr(op, 1, 0), OperandNumberOr(op, 2, 0),
-                                         OperandNumberOr(op, 3, 0), OperandNumberOr(op, 4, 0), OperandNumberOr(op, 5, 0)};
+            textMatrix_ = lineMatrix_ = {value,
+                                         OperandNumberOr(op, 1, 0),
+                                         OperandNumberOr(op, 2, 0),
+                                         OperandNumberOr(op, 3, 0),
+                                         OperandNumberOr(op, 4, 0),
+                                         OperandNumberOr(op, 5, 0)};
             break;
         case PsrOperator::NextLine:
             MoveTextBy(0, -text.leading);
@@ -85,9 +92,13 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
     }
 }
 
-void ContentRenderer::MoveTextBy(double x, double y) { textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_; }
+void ContentRenderer::MoveTextBy(double x, double y) {
+    textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_;
+}
 
-void ContentRenderer::AdvanceText(double x, double y) { textMatrix_ = Matrix::Translate(x, y) * textMatrix_; }
+void ContentRenderer::AdvanceText(double x, double y) {
+    textMatrix_ = Matrix::Translate(x, y) * textMatrix_;
+}
 
 void ContentRenderer::ShowArray(const PsrOperand& array) {
     if (array.kind == PsrOperandKind::String) return ShowString(array.Text());
@@ -148,7 +159,8 @@ void ContentRenderer::ShowString(std::string_view bytes) {
                 if (x0 >= x1) continue;
                 const int y1 = std::min(clip.y1, row + glyph.box.y1);
                 for (int at = std::max(clip.y0, row + glyph.box.y0); at < y1; ++at) {
-                    const auto offset = static_cast<size_t>(at - row - glyph.box.y0) * static_cast<size_t>(glyph.box.Width());
+                    const auto offset =
+                        static_cast<size_t>(at - row - glyph.box.y0) * static_cast<size_t>(glyph.box.Width());
                     painter->Row(at, x0, x1, glyph.coverage.data() + offset + (x0 - column - glyph.box.x0));
                 }
             }
@@ -200,8 +212,9 @@ void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode
     inside.ctm = font.matrix * toPixels;
     inside.text = {};
     inside.stroke = inside.fill;  // what a glyph strokes has its text's colour
-    const auto scope = font.resources ? std::make_shared<const ResourceScope>(scope_->Source(), font.resources, session_.cache)
-                                      : scope_;
+    const auto scope = font.resources
+                           ? std::make_shared<const ResourceScope>(scope_->Source(), font.resources, session_.cache)
+                           : scope_;
     ContentRenderer glyph(session_, surface_, scope, inside);
     glyph.Run(*StreamContent(session_, scope_->Source(), procedure));
 }

@@ -43,7 +43,8 @@ bool HasPlainStates(const ObjectSource& source, const IPtr<IPdfDict>& resources,
         const IPtr<IPdfDict> state = source.ResolveDict(states->ValueAt(i));
         if (!state) continue;
         const std::string mode = source.NameKey(state, "BM");
-        if (source.ResolveKeyArray(state, "BM") || (!mode.empty() && mode != "Normal" && mode != "Compatible")) return false;
+        if (source.ResolveKeyArray(state, "BM") || (!mode.empty() && mode != "Normal" && mode != "Compatible"))
+            return false;
         if (source.RealKey(state, "ca", 1) < 1 || source.RealKey(state, "CA", 1) < 1) return false;
         if (source.ResolveKeyDict(state, "SMask")) return false;
     }
@@ -164,7 +165,9 @@ const Mask* ContentRenderer::PreparedSoftMask() {
         if (transfer) transfer->Evaluate({&value, 1}, {&value, 1});
         transferred[i] = static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
     }
-    const auto luminosity = [](Pixel p) { return (77 * Channel(p, 0) + 151 * Channel(p, 1) + 28 * Channel(p, 2)) >> 8; };
+    const auto luminosity = [](Pixel p) {
+        return (77 * Channel(p, 0) + 151 * Channel(p, 1) + 28 * Channel(p, 2)) >> 8;
+    };
 
     Pixel ground = 0;
     if (isLuminosity) {
@@ -183,7 +186,8 @@ const Mask* ContentRenderer::PreparedSoftMask() {
     state.clip.box = soft.area;
     IntRect area;
     if (form && guard) {
-        area = IntRect::Around((ReadMatrix(source, form) * soft.ctm).Apply(ReadBox(source, form))).Intersected(soft.area);
+        area =
+            IntRect::Around((ReadMatrix(source, form) * soft.ctm).Apply(ReadBox(source, form))).Intersected(soft.area);
         if (area.IsEmpty()) area = {};
     }
     auto mask = std::make_unique<Mask>(area);

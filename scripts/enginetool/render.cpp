@@ -8,18 +8,19 @@
 namespace {
 
 void WritePpm(const tavro::Bitmap& bitmap, const char* path) {
-    std::string bytes = "P6\n" + std::to_string(bitmap.box.Width()) + " " + std::to_string(bitmap.box.Height()) + "\n255\n";
-    const size_t header = bytes.size();
-    bytes.resize(header + bitmap.pixels.size() * 3);
-    char* next = bytes.data() + header;
-    for (tavro::Pixel p : bitmap.pixels) {
-        *next++ = static_cast<char>(p);
-        *next++ = static_cast<char>(p >> 8);
-        *next++ = static_cast<char>(p >> 16);
-    }
     std::FILE* file = std::fopen(path, "wb");
     if (!file) throw ToolError("cannot write the picture");
-    const bool written = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    bool written = std::fprintf(file, "P6\n%d %d\n255\n", bitmap.box.Width(), bitmap.box.Height()) > 0;
+    std::string row(static_cast<size_t>(bitmap.box.Width()) * 3, 0);
+    for (int y = bitmap.box.y0; y < bitmap.box.y1; ++y) {
+        const tavro::Pixel* pixel = bitmap.At(bitmap.box.x0, y);
+        for (size_t i = 0; i < row.size(); i += 3, ++pixel) {
+            row[i] = static_cast<char>(*pixel);
+            row[i + 1] = static_cast<char>(*pixel >> 8);
+            row[i + 2] = static_cast<char>(*pixel >> 16);
+        }
+        written &= std::fwrite(row.data(), 1, row.size(), file) == row.size();
+    }
     if (std::fclose(file) != 0 || !written) throw ToolError("cannot write the picture");
 }
 
@@ -34,7 +35,8 @@ void Render(Arguments arguments) {
                                  arguments.size() > 4 ? arguments[4] : "", 0);
     if (!file.hasTrailer) throw ToolError(file.isEncrypted ? "the password does not open the file" : "not a PDF file");
     tavro::PageContent content;
-    if (!tavro::ReadPageContent(file, static_cast<int32_t>(*page - 1), content)) throw ToolError("there is no such page");
+    if (!tavro::ReadPageContent(file, static_cast<int32_t>(*page - 1), content))
+        throw ToolError("there is no such page");
 
     const tavro::ObjectSource source(&file);
     const tavro::OptionalContent layers(source, source.ResolveKeyDict(file.GetCatalog(), "OCProperties"));

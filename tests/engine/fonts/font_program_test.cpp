@@ -16,7 +16,9 @@ namespace {
 using namespace tavro;
 using namespace std::string_literals;
 
-std::string Fixture(const std::string& name) { return base::ReadWholeFile(TEST_DATA "/" + name).value(); }
+std::string Fixture(const std::string& name) {
+    return base::ReadWholeFile(TEST_DATA "/" + name).value();
+}
 
 // What a contour covers, whichever point it starts at.
 struct ContourShape {
@@ -146,7 +148,8 @@ TEST(FontProgram, FindsGlyphsOfCidKeyedFonts) {
 TEST(FontProgram, ReadsType1InEveryShape) {
     const std::string plain = Fixture("steps.pfa");
     const size_t start = plain.find("eexec\n") + 6, end = plain.find("\n000000");
-    const std::string clear = plain.substr(0, start), cipher = plain.substr(start, end - start), rest = plain.substr(end);
+    const std::string clear = plain.substr(0, start), cipher = plain.substr(start, end - start),
+                      rest = plain.substr(end);
     const auto segment = [](char type, const std::string& bytes) {
         const size_t n = bytes.size();
         return "\x80"s + type + static_cast<char>(n) + static_cast<char>(n >> 8) + "\0\0"s + bytes;
@@ -159,7 +162,8 @@ TEST(FontProgram, ReadsType1InEveryShape) {
     }
     const auto judge = base::FontFace::FromMemory(plain);
     ASSERT_TRUE(judge);
-    for (const std::string& data : {plain, segment(1, clear) + segment(2, cipher) + segment(1, rest) + "\x80\x03", clear + hex + rest}) {
+    for (const std::string& data :
+         {plain, segment(1, clear) + segment(2, cipher) + segment(1, rest) + "\x80\x03", clear + hex + rest}) {
         const auto font = FontProgram::Open(data);
         ASSERT_TRUE(font);
         ASSERT_EQ(font->GlyphCount(), 8u);

@@ -55,26 +55,34 @@ TEST(PageFont, TextOfSimpleFonts) {
         {"standard", "<</Subtype/Type1/BaseFont/Helvetica>>", "A\x27\xE9", "A\u2019\u00D8"},
         {"Windows", "<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>", "\x27\xE9\x80", "'\u00E9\u20AC"},
         {"Mac", "<</Subtype/TrueType/BaseFont/Arial/Encoding/MacRomanEncoding>>", "\x8E", "\u00E9"},
-        {"differences", "<</Subtype/Type1/BaseFont/Arial/Encoding<</Differences[65/Euro/f_i 3/alpha]>>>>", "AB\x03""C",
-         "\u20ACfi\u03B1""C"},
-        {"hexadecimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/G4B/G61/GE9]>>>>", "\1\2\3", "Ka\u00E9"},
+        {"differences", "<</Subtype/Type1/BaseFont/Arial/Encoding<</Differences[65/Euro/f_i 3/alpha]>>>>",
+         "AB\x03"
+         "C",
+         "\u20ACfi\u03B1"
+         "C"},
+        {"hexadecimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/G4B/G61/GE9]>>>>", "\1\2\3",
+         "Ka\u00E9"},
         {"decimal names", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[1/C75/C97]>>>>", "\1\2", "Ka"},
         {"nothing known", "<</Subtype/Type1/BaseFont/X/Encoding<</Differences[65/mark 66/.notdef]>>>>", "AB", "A"},
         {"symbols", "<</Subtype/Type1/BaseFont/Symbol>>", "ab", "\u03B1\u03B2"},
         {"dingbats", "<</Subtype/Type1/BaseFont/ZapfDingbats>>", "4", "\u2714"},
+        {"bullets", "<</Subtype/TrueType/BaseFont/Wingdings/Encoding/WinAnsiEncoding>>", "n\xFC", "\u25A0\u2713"},
         {"a map goes first", "<</Subtype/Type1/BaseFont/Arial/ToUnicode 10 0 R>>", "AB", "fiB"},
     };
     for (const auto& row : rows) EXPECT_EQ(TextOf(*Load(row.dictionary, {toUnicode}), row.bytes), row.text) << row.what;
 }
 
 TEST(PageFont, WidthsOfSimpleFonts) {
-    const auto given = Load("<</Subtype/TrueType/BaseFont/X/FirstChar 65/Widths[700 0]/FontDescriptor<</MissingWidth 333>>>>");
+    const auto given =
+        Load("<</Subtype/TrueType/BaseFont/X/FirstChar 65/Widths[700 0]/FontDescriptor<</MissingWidth 333>>>>");
     EXPECT_EQ(WidthsOf(*given, "ABC"), (std::vector<double>{700, 0, 333}));
     EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Helvetica-Bold>>"), "Wi"), (std::vector<double>{944, 278}));
     EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Symbol>>"), "a"), (std::vector<double>{631}));
     // Glyph space is what the font's matrix says.
-    const auto drawn = Load("<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 65/Widths[50]"
-                            "/Encoding<</Differences[65/box]>>/CharProcs<</box 10 0 R>>>>", {"0 0 10 10 re f"});
+    const auto drawn = Load(
+        "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 65/Widths[50]"
+        "/Encoding<</Differences[65/box]>>/CharProcs<</box 10 0 R>>>>",
+        {"0 0 10 10 re f"});
     EXPECT_EQ(WidthsOf(*drawn, "A"), (std::vector<double>{500}));
     ASSERT_TRUE(drawn->AsType3());
     EXPECT_TRUE(drawn->AsType3()->procedures['A']);
@@ -82,11 +90,13 @@ TEST(PageFont, WidthsOfSimpleFonts) {
 }
 
 TEST(PageFont, CompositeFonts) {
-    const std::string cid = "<</Subtype/CIDFontType2/BaseFont/ABCDEF+X/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)>>"
-                            "/DW 500/W[1[600 700]10 12 250 5[-1]]/DW2[900 -800]/W2[2[-700 350 850]]/CIDToGIDMap 11 0 R"
-                            "/FontDescriptor<</FontFile2 10 0 R>>>>";
+    const std::string cid =
+        "<</Subtype/CIDFontType2/BaseFont/ABCDEF+X/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)>>"
+        "/DW 500/W[1[600 700]10 12 250 5[-1]]/DW2[900 -800]/W2[2[-700 350 850]]/CIDToGIDMap 11 0 R"
+        "/FontDescriptor<</FontFile2 10 0 R>>>>";
     const std::string program(LoadBuiltinFont("Arial", 0));
-    const auto font = Load("<</Subtype/Type0/Encoding/Identity-V/DescendantFonts[" + cid + "]>>", {program, "\0\0\0\x24\0\x25"s});
+    const auto font =
+        Load("<</Subtype/Type0/Encoding/Identity-V/DescendantFonts[" + cid + "]>>", {program, "\0\0\0\x24\0\x25"s});
     EXPECT_EQ(font->BaseName(), "X");
     EXPECT_EQ(WidthsOf(*font, "\0\1\0\2\0\3\0\x0B\0\5"s), (std::vector<double>{600, 700, 500, 250, 0}));
     std::vector<TextCode> codes;
@@ -103,12 +113,14 @@ TEST(PageFont, CompositeFonts) {
     // Without any other word on it, the program's own encoding tells the text.
     EXPECT_EQ(TextOf(*font, "\0\1\0\2"s), "AB");
 
-    const auto japanese = Load("<</Subtype/Type0/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Ryumin"
-                               "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>");
+    const auto japanese = Load(
+        "<</Subtype/Type0/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Ryumin"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>");
     EXPECT_EQ(TextOf(*japanese, "A\x82\xA0"), "A\u3042");
 
     // Glyph numbers of a font that is not there.
-    const auto named = Load("<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/ArialMT>>]>>");
+    const auto named =
+        Load("<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/ArialMT>>]>>");
     EXPECT_EQ(TextOf(*named, "\0\x24\0\xE3\1\x24\2\x5A"s), "A\u0161\u016F\u0430");
 }
 
@@ -128,8 +140,9 @@ TEST(PageFont, GlyphsOfTrueTypePrograms) {
         {"", 4, 'A', U'A'},
     };
     for (const auto& row : rows) {
-        const auto font = Load("<</Subtype/TrueType/BaseFont/X"s + row.encoding + "/FontDescriptor<</FontFile2 10 0 R/Flags " +
-                               std::to_string(row.flags) + ">>>>", {program});
+        const auto font = Load("<</Subtype/TrueType/BaseFont/X"s + row.encoding +
+                                   "/FontDescriptor<</FontFile2 10 0 R/Flags " + std::to_string(row.flags) + ">>>>",
+                               {program});
         std::vector<TextCode> codes;
         font->Decode(std::string(1, static_cast<char>(row.code)), codes);
         EXPECT_EQ(codes[0].glyph, glyphOf(row.character)) << row.encoding;
@@ -153,10 +166,12 @@ TEST(PageFont, SubstitutesAreFittedToTheirWidths) {
 
 TEST(PageFont, EncodesWhatItCanShow) {
     const std::string cff = *base::ReadWholeFile(TEST_DATA "/operators.cff");
-    const auto subset = Load("<</Subtype/Type1/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
-    const auto composite = Load("<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType0"
-                                "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
-                                {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
+    const auto subset =
+        Load("<</Subtype/Type1/BaseFont/X/Encoding/WinAnsiEncoding/FontDescriptor<</FontFile3 10 0 R>>>>", {cff});
+    const auto composite = Load(
+        "<</Subtype/Type0/Encoding/Identity-H/ToUnicode 11 0 R/DescendantFonts[<</Subtype/CIDFontType0"
+        "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
+        {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
     const auto standard = Load("<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
     const struct {
         const PageFont& font;
@@ -164,8 +179,9 @@ TEST(PageFont, EncodesWhatItCanShow) {
         bool can;
         std::string bytes;
     } rows[] = {
-        {*subset, u"AB C", true, "AB C"},    {*subset, u"AZ", false, ""},     {*composite, u"ab", true, "\0\5\0\6"s},
-        {*composite, u"c", false, ""},       {*standard, u"a\u20AC", true, "a\x80"}, {*standard, u"\u3042", false, ""},
+        {*subset, u"AB C", true, "AB C"},       {*subset, u"AZ", false, ""},
+        {*composite, u"ab", true, "\0\5\0\6"s}, {*composite, u"c", false, ""},
+        {*standard, u"a\u20AC", true, "a\x80"}, {*standard, u"\u3042", false, ""},
     };
     for (const auto& row : rows) {
         std::string bytes;
@@ -175,7 +191,8 @@ TEST(PageFont, EncodesWhatItCanShow) {
 }
 
 TEST(PageFont, BrokenDictionariesGiveASubstitute) {
-    for (const char* text : {"<<>>", "<</Subtype/Type0>>", "<</Subtype/Type3>>", "<</Subtype/Type1/Widths 5/Encoding[1]/FontDescriptor 7>>",
+    for (const char* text : {"<<>>", "<</Subtype/Type0>>", "<</Subtype/Type3>>",
+                             "<</Subtype/Type1/Widths 5/Encoding[1]/FontDescriptor 7>>",
                              "<</Subtype/Type0/DescendantFonts[3]/Encoding 4>>"}) {
         const auto font = Load(text);
         std::vector<TextCode> codes;
