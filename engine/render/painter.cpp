@@ -85,9 +85,8 @@ void Painter::GeneralRun(int y, int x0, int x1, uint32_t coverage) {
 void Painter::Row(int y, int x0, int x1, const uint8_t* coverage) {
     if (isPlain_) {
         Pixel* pixels = surface_.bitmap.At(x0, y);
-        for (int i = 0; i < x1 - x0; ++i) {
-            if (coverage[i]) pixels[i] = Over(Scale(color_, coverage[i]), pixels[i]);
-        }
+        const Pixel color = color_;
+        for (int i = 0; i < x1 - x0; ++i) pixels[i] = Over(Scale(color, coverage[i]), pixels[i]);
         return;
     }
     uint8_t shares[kChunk];

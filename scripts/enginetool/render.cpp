@@ -38,16 +38,14 @@ class OpenFile {
         const tavro::ObjectSource source(&file);
         layers_ = tavro::OptionalContent(source, source.ResolveKeyDict(file.GetCatalog(), "OCProperties"));
     }
-    // Pages count from 1. Empty when there is no such page.
-    tavro::Bitmap RenderPage(int64_t page, double dpi) {
+    // Pages count from 1. False when there is no such page.
+    bool RenderPage(int64_t page, double dpi, tavro::Bitmap& bitmap) {
         tavro::PageContent content;
-        if (!tavro::ReadPageContent(file, static_cast<int32_t>(page - 1), content)) return {};
+        if (!tavro::ReadPageContent(file, static_cast<int32_t>(page - 1), content)) return false;
         tavro::RenderOptions options = tavro::OptionsForDpi(content.geometry, dpi);
         options.layers = &layers_;
         options.above = tavro::PageAnnotationForms(content, &layers_);
-        tavro::Bitmap bitmap;
-        tavro::RenderPageContent(content, options, cache_, bitmap);
-        return bitmap;
+        return tavro::RenderPageContent(content, options, cache_, bitmap);
     }
     tavro::PdfParserContext file;
 
@@ -73,8 +71,9 @@ int64_t ReadCount(const char* text) {
 void Render(Arguments arguments) {
     const int64_t page = ReadCount(arguments[1]);
     const double dpi = ReadDpi(arguments[2]);
-    const tavro::Bitmap bitmap = OpenFile(arguments[0], arguments.size() > 4 ? arguments[4] : "").RenderPage(page, dpi);
-    if (bitmap.pixels.empty()) throw ToolError("there is no such page");
+    OpenFile file(arguments[0], arguments.size() > 4 ? arguments[4] : "");
+    tavro::Bitmap bitmap;
+    if (!file.RenderPage(page, dpi, bitmap)) throw ToolError("there is no such page");
     WritePpm(bitmap, arguments[3]);
 }
 
@@ -88,7 +87,8 @@ void TimeRendering(Arguments arguments) {
     std::vector<std::thread> threads;
     for (int64_t i = 0; i < threadCount; ++i) {
         threads.emplace_back([&] {
-            for (int64_t page = next++; page <= pages; page = next++) file.RenderPage(page, dpi);
+            tavro::Bitmap bitmap;
+            for (int64_t page = next++; page <= pages; page = next++) file.RenderPage(page, dpi, bitmap);
         });
     }
     for (std::thread& thread : threads) thread.join();
