@@ -44,6 +44,11 @@ struct Bitmap {
     Bitmap(const IntRect& area, Pixel fill)
         : box(area), pixels(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height()), fill) {}
 
+    // Another box on the same memory.
+    void Reset(const IntRect& area, Pixel fill) {
+        box = area;
+        pixels.assign(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height()), fill);
+    }
     Pixel* At(int x, int y) {
         return pixels.data() + static_cast<size_t>(y - box.y0) * static_cast<size_t>(box.Width()) + (x - box.x0);
     }

@@ -30,7 +30,7 @@ struct RenderOptions {
 };
 
 // Draws a page into a bitmap of the wanted area. Any number of threads render one document at once with one cache.
-// False when it was cancelled; then the bitmap holds a part of the page.
+// False when it was cancelled; then the bitmap holds a part of the page. Memory that the bitmap has is used again.
 bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
 
 // The size of a whole page at a resolution, and the options to render it.

@@ -32,6 +32,7 @@ struct Verb {
 constexpr Verb kVerbs[] = {
     {"info", "FILE [PASSWORD]", 1, 2, Info},
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
+    {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };
 
 int Usage() {
