@@ -80,6 +80,7 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
             handles[objNum] = record.handle;
             annotHandles.try_emplace(objNum, record.handle);
         }
+        doc.objects.Store(static_cast<uint32_t>(record.importedObject), record.importedDict);
         doc.annots.Append(std::move(record));
     }
     doc.annots.nextHandle = std::max(doc.annots.nextHandle, doc.annots.nextImportedHandle);

@@ -58,7 +58,7 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
         if (FormFieldEntry* parent = doc.forms.ImportedFields.Find(parentHandle)) parent->KidHandles.push_back(handle);
         RegisterFieldActions(doc, field, handle);
     }
-    if (sourceObjNum) source.fieldHandles.try_emplace(sourceObjNum, handle);
+    if (sourceObjNum) source.fieldHandles[sourceObjNum] = handle;
     return handle;
 }
 
@@ -109,11 +109,17 @@ int32_t ParentOf(OpenedSource& source, const IPtr<IPdfDict>& field) {
     return parent && !isPage ? number : 0;
 }
 
+// Not when the field went with the last page that showed it.
+bool IsImported(const TTavroPdfDoc& doc, const OpenedSource& source, int32_t sourceObjNum) {
+    const auto field = source.fieldHandles.find(sourceObjNum);
+    return field != source.fieldHandles.end() && (!field->second || doc.forms.ImportedFields.Find(field->second));
+}
+
 // Imports a field with all fields above it, from the top.
 void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) {
     std::vector<int32_t> missing;
     for (int32_t number = sourceObjNum;
-         number && !source.fieldHandles.count(number) && missing.size() < kMaxFieldDepth;) {
+         number && !IsImported(doc, source, number) && missing.size() < kMaxFieldDepth;) {
         if (std::find(missing.begin(), missing.end(), number) != missing.end()) break;
         missing.push_back(number);
         number = ParentOf(source, AsDict(source.parser->GetObject(number)));
@@ -121,7 +127,7 @@ void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) 
     for (size_t i = missing.size(); i-- > 0;) {
         const int32_t parent = ParentOf(source, AsDict(source.parser->GetObject(missing[i])));
         // A chain that was cut short or runs in a circle begins here.
-        ImportNode(doc, source, missing[i], source.fieldHandles.count(parent) ? parent : 0);
+        ImportNode(doc, source, missing[i], IsImported(doc, source, parent) ? parent : 0);
     }
 }
 
@@ -194,7 +200,8 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     std::vector<int32_t> handles;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
         const auto field = source.fieldHandles.find(RefObjNum(order->Get(i)));
-        if (field != source.fieldHandles.end() && field->second) handles.push_back(field->second);
+        if (field == source.fieldHandles.end() || !doc.forms.ImportedFields.Find(field->second)) continue;
+        handles.push_back(field->second);
     }
     const std::unordered_set<int32_t> replaced(handles.begin(), handles.end());
     std::vector<int32_t>& all = doc.forms.CalculationOrder;

@@ -81,8 +81,14 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
     DeletePage(doc, 1);
     EXPECT_EQ(kidsOf(doc, "choice"), "Off ");
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name"}));
-    const size_t topLevel = doc.forms.ImportedFieldRefs.size();
-    EXPECT_EQ(topLevel, 3u);
+    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 3u);
+
+    // Fields come back with their page.
+    ImportPage(doc, 1);
+    EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name", "person.address.town"}));
+    EXPECT_EQ(kidsOf(doc, "choice"), "Off b ");
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldByName(doc, "town"), "FT")), "Tx");
+    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 4u);
 }
 
 TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
