@@ -73,7 +73,7 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
         ReadAnnotationRecord(*parser, destinations, dict, record);
         if (record.importedDestPage.index >= 0) record.importedDestPage.source = id;
         const bool isWidget = record.subtypeName == "Widget";
-        if (isWidget) ImportFieldsAbove(doc, *this, dict);
+        if (isWidget) ImportFieldsAbove(doc, *this, objNum, dict);
         record.importedDict = CopyAnnotation(*this, dict);
         if (isWidget) ImportWidget(doc, *this, objNum, dict, record);
         if (objNum) {

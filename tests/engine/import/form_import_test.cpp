@@ -99,5 +99,17 @@ TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
                                       "person_1.address.town", "unlike"}));
 }
 
+TEST(FormImport, FindsTheWayUpThatAFileLeavesOut) {
+    OpenedDocument doc(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[5 0 R 6 0 R]>>",
+                  "<</FT/Btn/T(choice)/V/b/Kids[5 0 R 6 0 R]>>", "<</Subtype/Widget/FT/Btn/T(choice)/AS/Off>>",
+                  "<</Subtype/Widget/FT/Btn/T(choice)/AS/b>>"}));
+    EXPECT_EQ(FieldNames(doc), Names{"choice"});
+    const FormFieldEntry& field = *FindFieldEntry(doc, FindFieldByName(doc, "choice"));
+    ASSERT_EQ(field.KidHandles.size(), 2u);
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, field.KidHandles[0], "V")), "b");
+}
+
 }  // namespace
 }  // namespace tavro
