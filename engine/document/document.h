@@ -17,6 +17,7 @@
 #include "engine/document/import_source.h"
 #include "engine/document/layer_records.h"
 #include "engine/document/message_log.h"
+#include "engine/document/object_cache.h"
 #include "engine/document/outline_records.h"
 #include "engine/document/output_records.h"
 #include "engine/document/page.h"
@@ -72,6 +73,7 @@ class TTavroPdfDoc : public LObject {
 
     mutable DocumentLock lock;
     mutable MessageLog messages;
+    mutable ObjectCache cache;  // shared by all that look at the document
 
     // Pages count from 0 here. Whatever else in the document names a page follows when pages come, go or move.
     int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }

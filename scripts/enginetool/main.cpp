@@ -31,6 +31,7 @@ struct Verb {
 
 constexpr Verb kVerbs[] = {
     {"info", "FILE [PASSWORD]", 1, 2, Info},
+    {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
 };
 

@@ -12,3 +12,4 @@ class ToolError : public std::runtime_error {
 using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
+void Text(Arguments arguments);
