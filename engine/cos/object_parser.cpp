@@ -23,6 +23,21 @@ bool EndsObject(const CosToken& token) {
            std::find(std::begin(kOutside), std::end(kOutside), token.text) != std::end(kOutside);
 }
 
+// Takes what the lexer reads meanwhile off the budget.
+class BudgetedRead {
+  public:
+    BudgetedRead(CosLexer& lexer, StreamLengthSource& lengths)
+        : lexer_(lexer), lengths_(lengths), start_(lexer.Reader().Position()) {}
+    BudgetedRead(const BudgetedRead&) = delete;
+    BudgetedRead& operator=(const BudgetedRead&) = delete;
+    ~BudgetedRead() { lengths_.budget -= lexer_.Reader().Position() - start_; }
+
+  private:
+    CosLexer& lexer_;
+    StreamLengthSource& lengths_;
+    const int64_t start_;
+};
+
 class ObjectParser {
   public:
     ObjectParser(CosLexer& lexer, StreamLengthSource& lengths) : lexer_(lexer), lengths_(lengths) {}
@@ -151,10 +166,11 @@ class ObjectParser {
     }
 
     std::optional<int64_t> FindEndstream(int64_t start, int64_t left) {
+        if (!lengths_.searchesForEnd) return {};
         std::string window(64 * 1024, '\0');
         const int64_t step = static_cast<int64_t>(window.size() - kEndstream.size());
         for (int64_t done = 0; done < left; done += step) {
-            if ((lengths_.searchBudget -= step) < 0) return {};
+            if ((lengths_.budget -= step) < 0) return {};
             const size_t found = ReadAt(start + done, window.data(), window.size()).find(kEndstream);
             if (found != std::string_view::npos) return start + done + static_cast<int64_t>(found);
         }
@@ -199,6 +215,12 @@ class ObjectParser {
 
 IPtr<IPdfObj> ParseCosObject(CosLexer& lexer) {
     StreamLengthSource lengths;
+    return ParseCosObject(lexer, lengths);
+}
+
+IPtr<IPdfObj> ParseCosObject(CosLexer& lexer, StreamLengthSource& lengths) {
+    if (lengths.budget < 0) return {};
+    const BudgetedRead read(lexer, lengths);
     return ObjectParser(lexer, lengths).Object();
 }
 
@@ -209,6 +231,8 @@ IPtr<IPdfObj> ParseCosToken(CosLexer& lexer, const CosToken& token) {
 
 bool ParseIndirectObject(CosLexer& lexer, ParsedIndirectObject& result, StreamLengthSource& lengths) {
     result = {};
+    if (lengths.budget < 0) return false;
+    const BudgetedRead read(lexer, lengths);
     const CosToken number = lexer.Next();
     if (number.kind != CosTokenKind::Integer) return false;
     const CosToken generation = lexer.Next();

@@ -10,12 +10,15 @@ namespace tavro {
 // What the parser asks of the file that it reads, to find the end of a stream's data.
 class StreamLengthSource {
   public:
+    explicit StreamLengthSource(int64_t fileSize = 0) : budget((int64_t{1} << 28) + 16 * fileSize) {}
     virtual ~StreamLengthSource() = default;
     virtual int64_t IndirectLength(int32_t) { return -1; }  // -1 when there is none
 
-    // How many bytes may still be searched for "endstream" in all. A file can hold thousands of streams without it, and
-    // each search would read the whole rest of the file.
-    int64_t searchBudget = int64_t{1} << 31;
+    // How many bytes may still be read in all. Thousands of objects that never end would each be read to the end of the
+    // file; a sound file is read once.
+    int64_t budget;
+    // Whether to look for "endstream" where the length is wrong.
+    bool searchesForEnd = true;
 };
 
 struct ParsedIndirectObject {
@@ -28,6 +31,7 @@ struct ParsedIndirectObject {
 // The parser never reports an error: what it cannot read is empty or left out of its container. References stay
 // references. An array or dictionary that is never closed ends with its object.
 IPtr<IPdfObj> ParseCosObject(CosLexer& lexer);
+IPtr<IPdfObj> ParseCosObject(CosLexer& lexer, StreamLengthSource& lengths);
 // The object that starts with a token already taken.
 IPtr<IPdfObj> ParseCosToken(CosLexer& lexer, const CosToken& token);
 

@@ -7,6 +7,7 @@ namespace {
 
 constexpr int kMaxDepth = 64;
 constexpr size_t kMaxPages = 200'000;
+constexpr int64_t kMaxVisits = 2'000'000;  // nodes can share one long list of kids
 constexpr const char* kInheritable[] = {"MediaBox", "Resources", "CropBox", "Rotate"};
 
 IPtr<IPdfDict> WithInherited(const IPdfDict& own, const IPtr<IPdfDict>& inherited) {
@@ -68,13 +69,15 @@ void PageTree::Build() {
         builtRevision_ = revision_;
         leaves_.clear();
         walked_.clear();
+        visitsLeft_ = kMaxVisits;
         if (const IPtr<IPdfDict> catalog = file_.GetCatalog()) Walk(catalog->Get("Pages"), {}, 0);
     }
 }
 
 void PageTree::Walk(const IPtr<IPdfObj>& node, const IPtr<IPdfDict>& inherited, int depth) {
+    if (depth > kMaxDepth || leaves_.size() >= kMaxPages || --visitsLeft_ < 0) return;
     const IPtr<IPdfDict> dict = file_.ResolveDict(node);
-    if (!dict || depth > kMaxDepth || leaves_.size() >= kMaxPages) return;
+    if (!dict) return;
     if (IsPage(dict)) {
         leaves_.push_back({node, inherited, {}});
         return;
@@ -86,7 +89,7 @@ void PageTree::Walk(const IPtr<IPdfObj>& node, const IPtr<IPdfDict>& inherited, 
 
     const IPtr<IPdfDict> passedOn = InheritableOf(*dict, inherited);
     const bool trusted = !readEveryNode_ && HoldsOnlyPages(dict, *kids);
-    for (uint32_t i = 0; i < kids->Size() && leaves_.size() < kMaxPages; ++i) {
+    for (uint32_t i = 0; i < kids->Size() && leaves_.size() < kMaxPages && visitsLeft_ >= 0; ++i) {
         if (trusted) {
             leaves_.push_back({kids->Get(i), passedOn, {}});
         } else {
@@ -99,6 +102,7 @@ void PageTree::Walk(const IPtr<IPdfObj>& node, const IPtr<IPdfDict>& inherited, 
 bool PageTree::HoldsOnlyPages(const IPtr<IPdfDict>& node, const IPdfArray& kids) {
     const auto count = static_cast<uint32_t>(kids.Size());
     if (count == 0 || GetIntOr(file_.ResolveKey(node, "Count"), 0) != count) return false;
+    visitsLeft_ -= count;
     for (uint32_t i = 0; i < count; ++i) {
         if (!file_.HasObject(RefObjNum(kids.Get(i)))) return false;
     }

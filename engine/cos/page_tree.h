@@ -43,6 +43,7 @@ class PageTree {
     bool readEveryNode_ = false;
     std::vector<Leaf> leaves_;
     std::unordered_set<int32_t> walked_;
+    int64_t visitsLeft_ = 0;
 };
 
 }  // namespace tavro

@@ -57,9 +57,11 @@ struct FileView {
 
 struct PdfParserContext::State : StreamLengthSource {
     State(PdfParserContext& owner, const IPtr<IPdfStream>& stream, const std::string& givenPassword, int flag)
-        : source(stream), password(givenPassword), tryEmptyPassword(flag == 0), pages(owner) {
-        searchBudget = std::max(searchBudget, 16 * source->Size());
-    }
+        : StreamLengthSource(stream->Size()),
+          source(stream),
+          password(givenPassword),
+          tryEmptyPassword(flag == 0),
+          pages(owner) {}
 
     // All of these need the lock, but for the constructing thread.
     void Open();
@@ -176,9 +178,7 @@ IPtr<IPdfObj> PdfParserContext::State::ReadAt(int32_t objNum, const XrefEntry& e
     source->Seek(entry.offset, 0);
     CosLexer lexer(source);
     ParsedIndirectObject parsed;
-    if (searchBudget < 0 || !ParseIndirectObject(lexer, parsed, *this)) return {};
-    searchBudget -= lexer.Reader().Position() - entry.offset;
-    if (parsed.objNum != objNum || !parsed.object) return {};
+    if (!ParseIndirectObject(lexer, parsed, *this) || parsed.objNum != objNum || !parsed.object) return {};
     if (!security || objNum == encryptObjNum) return parsed.object;
     return DecryptObject(*security, parsed.object, objNum, parsed.generation);
 }

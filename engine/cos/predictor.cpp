@@ -1,6 +1,7 @@
 #include <algorithm>
-#include <cstdlib>
+#include <bit>
 #include <cstring>
+#include <type_traits>
 
 #include "engine/cos/filters.h"
 
@@ -20,39 +21,76 @@ void UndoUp(uint8_t* __restrict row, const uint8_t* __restrict above, size_t siz
     for (size_t i = 0; i < size; ++i) row[i] = static_cast<uint8_t>(row[i] + above[i]);
 }
 
-int Paeth(int a, int b, int c) {
-    const int toA = std::abs(b - c), toB = std::abs(a - c), toC = std::abs(a + b - 2 * c);
-    if (toA <= toB && toA <= toC) return a;
-    return toB <= toC ? b : c;
+// One pixel of up to eight bytes, each in a lane of its own: the bytes of a pixel do not depend on each other, but each
+// needs the pixel before it. A single byte is a plain number.
+using Lanes = int16_t __attribute__((vector_size(16)));
+using Bytes = uint8_t __attribute__((vector_size(8)));
+template <size_t kPixel>
+using Pixel = std::conditional_t<kPixel == 1, int, Lanes>;
+
+// Through a number and not through memory, which would have to wait for the pixel written just before.
+template <size_t kPixel>
+Pixel<kPixel> Load(const uint8_t* pixel) {
+    uint64_t number = 0;
+    for (size_t i = 0; i < kPixel; ++i) number |= uint64_t{pixel[i]} << 8 * i;
+    if constexpr (kPixel == 1) {
+        return static_cast<int>(number);
+    } else {
+        return __builtin_convertvector(std::bit_cast<Bytes>(number), Lanes);
+    }
 }
 
-// The last pixel stays in registers: each byte needs the one a pixel before it.
 template <size_t kPixel>
-void UndoLeftward(int type, uint8_t* __restrict row, const uint8_t* __restrict above, size_t size) {
-    int left[kPixel] = {}, aboveLeft[kPixel] = {};
-    const auto walk = [&](auto&& predict) {
-        size_t i = 0;
-        for (; i + kPixel <= size; i += kPixel) {
-            for (size_t k = 0; k < kPixel; ++k) {
-                const int up = above[i + k];
-                left[k] = (row[i + k] + predict(left[k], up, aboveLeft[k])) & 0xFF;
-                aboveLeft[k] = up;
-                row[i + k] = static_cast<uint8_t>(left[k]);
-            }
-        }
-        for (size_t k = 0; i < size; ++i, ++k) {
-            row[i] = static_cast<uint8_t>(row[i] + predict(left[k], above[i], aboveLeft[k]));
-        }
-    };
-    if (type == 1) walk([](int a, int, int) { return a; });
-    if (type == 3) walk([](int a, int b, int) { return (a + b) / 2; });
-    if (type == 4) walk([](int a, int b, int c) { return Paeth(a, b, c); });
+void Store(Pixel<kPixel> value, uint8_t* pixel) {
+    if constexpr (kPixel == 1) {
+        *pixel = static_cast<uint8_t>(value);
+    } else {
+        const uint64_t number = std::bit_cast<uint64_t>(__builtin_convertvector(value, Bytes));
+        for (size_t i = 0; i < kPixel; ++i) pixel[i] = static_cast<uint8_t>(number >> 8 * i);
+    }
+}
+
+template <class Value>
+Value Magnitude(Value value) {
+    return value > -value ? value : -value;
+}
+
+// Of the pixels left, above and above left the one nearest to left + above - above left.
+template <class Value>
+Value Paeth(Value left, Value above, Value aboveLeft) {
+    const Value toLeft = Magnitude(above - aboveLeft), toAbove = Magnitude(left - aboveLeft);
+    const Value toAboveLeft = Magnitude((left - aboveLeft) + (above - aboveLeft));
+    const Value nearest = toLeft <= toAbove ? left : above;
+    const Value distance = toLeft <= toAbove ? toLeft : toAbove;
+    return toAboveLeft < distance ? aboveLeft : nearest;
+}
+
+template <int kType, class Value>
+Value Predict(Value left, Value above, Value aboveLeft) {
+    return kType == 1 ? left : kType == 3 ? (left + above) >> 1 : Paeth(left, above, aboveLeft);
+}
+
+template <size_t kPixel, int kType>
+void UndoLeftward(uint8_t* __restrict row, const uint8_t* __restrict above, size_t size, size_t step) {
+    Pixel<kPixel> left{}, aboveLeft{};
+    for (size_t i = 0; i + kPixel <= size; i += step) {
+        const Pixel<kPixel> up = Load<kPixel>(above + i);
+        left = (Load<kPixel>(row + i) + Predict<kType>(left, up, aboveLeft)) & 0xFF;
+        aboveLeft = up;
+        Store<kPixel>(left, row + i);
+    }
+}
+
+template <size_t kPixel>
+void UndoLeftward(int type, uint8_t* row, const uint8_t* above, size_t size, size_t step = kPixel) {
+    if (type == 1) UndoLeftward<kPixel, 1>(row, above, size, step);
+    if (type == 3) UndoLeftward<kPixel, 3>(row, above, size, step);
+    if (type == 4) UndoLeftward<kPixel, 4>(row, above, size, step);
 }
 
 void UndoPngRow(int type, uint8_t* row, const uint8_t* above, size_t size, size_t pixelBytes) {
     if (type == 2) return UndoUp(row, above, size);
-    if (type != 1 && type != 3 && type != 4) return;
-    switch (pixelBytes) {
+    switch (size % pixelBytes == 0 ? pixelBytes : 0) {
         case 1:
             return UndoLeftward<1>(type, row, above, size);
         case 2:
@@ -68,11 +106,8 @@ void UndoPngRow(int type, uint8_t* row, const uint8_t* above, size_t size, size_
         default:
             break;
     }
-    for (size_t i = 0; i < size; ++i) {
-        const int a = i >= pixelBytes ? row[i - pixelBytes] : 0;
-        const int b = above[i];
-        const int c = i >= pixelBytes ? above[i - pixelBytes] : 0;
-        row[i] = static_cast<uint8_t>(row[i] + (type == 1 ? a : type == 3 ? (a + b) / 2 : Paeth(a, b, c)));
+    for (size_t i = 0; i < std::min(pixelBytes, size); ++i) {
+        UndoLeftward<1>(type, row + i, above + i, size - i, pixelBytes);
     }
 }
 

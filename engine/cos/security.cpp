@@ -4,6 +4,7 @@
 #include <array>
 #include <climits>
 
+#include "engine/cos/password.h"
 #include "engine/cos/stream.h"
 #include "platform/base/ciphers.h"
 #include "platform/base/system.h"
@@ -290,12 +291,8 @@ class EncryptDictionary {
     void* context_;
 };
 
-int32_t KeyLength(const EncryptDictionary& encrypt, const SecurityHandlerState& state) {
-    if (state.V < 2) return 5;
-    const bool hasAes = state.stringCipher == kCipherAes128 || state.streamCipher == kCipherAes128 ||
-                        state.embeddedFileCipher == kCipherAes128;
-    if (hasAes) return 16;
-    // Counted in bits, but some producers write bytes; fewer than 40 bits cannot be meant.
+// Counted in bits, but some producers write bytes; fewer than 40 bits cannot be meant.
+int32_t DeclaredKeyLength(const EncryptDictionary& encrypt) {
     const int32_t length = encrypt.Integer("Length", 40);
     return std::clamp(length < 40 && length >= 5 ? length : length / 8, 5, 16);
 }
@@ -336,6 +333,12 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     state.U = encrypt.Text("U");
     state.encryptMetadata = GetBoolOr(encrypt.Get("EncryptMetadata"), true);
     state.id = firstId;
+    // Not every producer prepares a password as it should, so it is tried as it was typed too.
+    const Secret prepared(PreparePassword(password, state.V == 5 ? 5 : state.R));
+
+    const auto tryPasswords = [&](const auto& opens) {
+        return (tryEmptyPasswordFirst && opens("")) || opens(password) || (prepared != password && opens(prepared));
+    };
 
     if (state.V == 5 || state.R >= 5) {
         state.V = 5;
@@ -345,19 +348,25 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
         state.OE = encrypt.Text("OE");
         state.Perms = encrypt.Text("Perms");
         ReadCiphers(encrypt, state);
-        return (tryEmptyPasswordFirst && AuthenticateAes256Password(state, "")) ||
-               AuthenticateAes256Password(state, password);
+        return tryPasswords([&](const std::string& bytes) { return AuthenticateAes256Password(state, bytes); });
     }
 
     if (state.R < 2 || state.R > 4) return false;
     ReadCiphers(encrypt, state);
     if (state.cipher == kCipherAes256) return false;
-    state.keyLength = KeyLength(encrypt, state);
     state.O.resize(std::min(state.O.size(), kPasswordSize));
     state.U.resize(std::min(state.U.size(), kPasswordSize));
-    return (tryEmptyPasswordFirst && AuthenticateUserPassword(state, "")) ||
-           AuthenticateUserPassword(state, password) ||
-           (!password.empty() && AuthenticateOwnerPassword(state, password));
+    const auto opens = [&](const std::string& bytes) {
+        return AuthenticateUserPassword(state, bytes) || (!bytes.empty() && AuthenticateOwnerPassword(state, bytes));
+    };
+    state.keyLength = state.V < 2 ? 5 : state.V < 4 ? DeclaredKeyLength(encrypt) : 16;
+    if (tryPasswords(opens)) return true;
+    if (state.V < 4) return false;
+    // Version 4 always works with 16 bytes. A file that declares fewer fills its key up with zeros.
+    state.keyLength = DeclaredKeyLength(encrypt);
+    if (!tryPasswords(opens)) return false;
+    state.fileKey.resize(16);
+    return true;
 }
 
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
@@ -383,9 +392,11 @@ bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, con
     state.P = P;
     state.id = fileId;
 
-    const Secret ownerKey(OwnerKey(state, ownerPassword.empty() ? userPassword : ownerPassword));
-    state.O = Rc4Passes(PadPassword(userPassword), ownerKey, 0, state.R == 2 ? 0 : 19);
-    state.fileKey = ComputeFileKey(state, userPassword);
+    const Secret user(PreparePassword(userPassword, state.R));
+    const Secret owner(PreparePassword(ownerPassword.empty() ? userPassword : ownerPassword, state.R));
+    const Secret ownerKey(OwnerKey(state, owner));
+    state.O = Rc4Passes(PadPassword(user), ownerKey, 0, state.R == 2 ? 0 : 19);
+    state.fileKey = ComputeFileKey(state, user);
     state.U = ComputeUserValue(state, state.fileKey);
     return state.ready = true;
 }
@@ -406,7 +417,7 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
     const std::string zeroVector(16, '\0');
     const auto lock = [&](const std::string& password, std::string_view bothSalts, std::string_view userData,
                           std::string& value, std::string& lockedKey) {
-        const Secret cut(password.substr(0, kMaxUtf8Password));
+        const Secret cut(PreparePassword(password, state.R).substr(0, kMaxUtf8Password));
         value = PasswordHash(state.R, cut, bothSalts.substr(0, kSaltSize), userData) + std::string(bothSalts);
         const Secret key(PasswordHash(state.R, cut, bothSalts.substr(kSaltSize), userData));
         lockedKey = AesCbcEncrypt(state.fileKey, key, zeroVector);

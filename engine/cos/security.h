@@ -42,7 +42,7 @@ struct SecurityHandlerState {
 
 // Opens an encrypted file. `encrypt` is the trailer's resolved /Encrypt dictionary, `firstId` the first string of its
 // /ID; `resolve` follows references inside the dictionary. False, with the state not ready: the password is wrong or
-// the handler is unknown. The given password is tried as the user's and as the owner's.
+// the handler is unknown. The given password, in UTF-8, is tried as the user's and as the owner's.
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encrypt, const std::string& firstId,
                          const std::string& password, bool tryEmptyPasswordFirst, ObjectResolver resolve,
                          void* context);

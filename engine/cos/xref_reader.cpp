@@ -19,7 +19,8 @@ IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) { return object; }
 // an older section only adds numbers that no newer one names.
 class XrefReader {
   public:
-    explicit XrefReader(const IPtr<IPdfStream>& source) : source_(source), table_(std::make_unique<XrefTable>()) {}
+    explicit XrefReader(const IPtr<IPdfStream>& source) 
+        : source_(source), table_(std::make_unique<XrefTable>()), lengths_(source->Size()) {}
 
     std::unique_ptr<XrefTable> Read(int64_t newest) {
         std::set<int64_t> visited;
@@ -75,7 +76,7 @@ class XrefReader {
             token = lexer.Next();
         }
         if (token.kind != CosTokenKind::Keyword || token.text != "trailer") return {};
-        return AsDict(ParseCosObject(lexer));
+        return AsDict(ParseCosObject(lexer, lengths_));
     }
 
     bool Subsection(CosLexer& lexer, int64_t first, int64_t count) {

@@ -16,6 +16,31 @@ struct ObjectHeader {
     size_t offset;
 };
 
+// Declared lengths only: nothing is searched for.
+class TableLengths : public StreamLengthSource {
+  public:
+    TableLengths(const IPtr<IPdfStream>& source, const XrefTable& table)
+        : StreamLengthSource(source->Size()), source_(source), table_(table) {
+        searchesForEnd = false;
+    }
+    int64_t IndirectLength(int32_t objNum) override {
+        XrefEntry entry;
+        if (inside_ || !table_.Lookup(objNum, entry)) return -1;
+        inside_ = true;
+        CosLexer lexer(source_);
+        lexer.Seek(entry.offset);
+        ParsedIndirectObject length;
+        ParseIndirectObject(lexer, length, *this);
+        inside_ = false;
+        return GetIntOr(length.object, -1);
+    }
+
+  private:
+    const IPtr<IPdfStream> source_;
+    const XrefTable& table_;
+    bool inside_ = false;
+};
+
 class ObjectScanner {
   public:
     explicit ObjectScanner(const IPtr<IPdfStream>& source)
@@ -26,11 +51,12 @@ class ObjectScanner {
         XrefScan scan;
         FindHeaders();
         if (headers_.empty()) return scan;
-        scan.table = std::make_unique<XrefTable>();
-        for (const auto& [objNum, offset] : headers_) {
-            *scan.table->At(objNum) = {.offset = static_cast<int64_t>(offset), .kind = XrefKind::InUse};
-        }
+        scan.table = TableOfHeaders();
         table_ = scan.table.get();
+        if (DropHeadersInsideStreams()) {
+            scan.table = TableOfHeaders();
+            table_ = scan.table.get();
+        }
         scan.objectStreams = ObjectsThatSay("/ObjStm");
         scan.catalogs = ObjectsThatSay("/Catalog");
         scan.table->trailer = Trailer();
@@ -48,6 +74,45 @@ class ObjectScanner {
             if (!NumberBefore(position, generation) || !NumberBefore(position, objNum)) continue;
             if (objNum <= kMaxObjectNumber) headers_.push_back({static_cast<int32_t>(objNum), position});
         }
+    }
+
+    std::unique_ptr<XrefTable> TableOfHeaders() const {
+        auto table = std::make_unique<XrefTable>();
+        for (const auto& [objNum, offset] : headers_) {
+            *table->At(objNum) = {.offset = static_cast<int64_t>(offset), .kind = XrefKind::InUse};
+        }
+        return table;
+    }
+
+    // A PDF file can lie unpacked inside another one, as an attachment. Its objects are not those of the file.
+    bool DropHeadersInsideStreams() {
+        TableLengths lengths(source_, *table_);
+        std::vector<ObjectHeader> kept;
+        for (size_t i = 0; i < headers_.size();) {
+            const size_t start = headers_[i].offset;
+            kept.push_back(headers_[i++]);
+            const size_t next = i < headers_.size() ? headers_[i].offset : bytes_.size();
+            const std::string_view text = bytes_.substr(start, next - start);
+            if (text.find("stream") == std::string_view::npos || text.find("endstream") != std::string_view::npos) continue;
+            const size_t end = EndOfStreamData(start, lengths);
+            while (i < headers_.size() && headers_[i].offset < end) ++i;
+        }
+        const bool dropped = kept.size() < headers_.size();
+        headers_ = std::move(kept);
+        return dropped;
+    }
+
+    // 0 when the stream's length is wrong.
+    size_t EndOfStreamData(size_t header, TableLengths& lengths) {
+        CosLexer lexer(source_);
+        lexer.Seek(static_cast<int64_t>(header));
+        ParsedIndirectObject parsed;
+        if (!ParseIndirectObject(lexer, parsed, lengths)) return 0;
+        const IPtr<IPdfStreamObj> stream = AsStream(parsed.object);
+        if (!stream) return 0;
+        const auto* data = reinterpret_cast<const char*>(stream->Data());
+        const size_t end = static_cast<size_t>(data - bytes_.data()) + stream->DataSize();
+        return bytes_.substr(end, 16).find("endstream") != std::string_view::npos ? end : 0;
     }
 
     // Steps back over white space and digits.
@@ -102,12 +167,11 @@ class ObjectScanner {
     std::vector<IPtr<IPdfDict>> Trailers() const {
         std::vector<std::pair<size_t, IPtr<IPdfDict>>> found;
         CosLexer lexer(source_);
+        StreamLengthSource lengths(source_->Size());
         for (size_t at = bytes_.find("trailer"); at != std::string_view::npos; at = bytes_.find("trailer", at + 7)) {
             lexer.Seek(static_cast<int64_t>(at + 7));
-            if (lexer.Peek().kind != CosTokenKind::DictOpen) continue;
-            if (const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer))) found.emplace_back(at, dict);
+            if (const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer, lengths))) found.emplace_back(at, dict);
         }
-        StreamLengthSource lengths;
         for (const int32_t objNum : ObjectsThatSay("/XRef")) {
             XrefEntry entry;
             table_->Lookup(objNum, entry);

@@ -30,10 +30,6 @@ bool LeaveHold(const DocumentLock& lock) {
 
 }  // namespace
 
-bool DocumentLock::HeldByThisThread() const {
-    return FindHold(*this) != nullptr;
-}
-
 ReadLock::ReadLock(DocumentLock& lock) : lock_(lock) {
     if (Hold* hold = FindHold(lock)) {
         ++hold->depth;

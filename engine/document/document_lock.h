@@ -7,17 +7,13 @@ namespace tavro {
 // The one lock of a document. The rule:
 //
 // - Whoever reads a document holds it shared, whoever changes anything in it holds it exclusively: pages, records, the
-//   object table, and the caches and copies of its import sources.
+//   object table, and copying out of its import sources.
 // - The functions of the flat API take it (api_frame.h), and so does drawing. What they call says nothing about locks.
 // - It is re-entrant. A thread that reads can't begin to change: an EditLock then owns nothing, and work that was put
 //   off until later stays put off.
 // - An opened file (PdfParserContext) is safe by itself. A page whose PageContent names a file can be drawn without the
 //   lock once that record is filled; dictionaries of the document's own table are changed in place and need it.
 class DocumentLock {
-  public:
-    bool HeldByThisThread() const;
-
-  private:
     friend class ReadLock;
     friend class EditLock;
     base::SharedLock lock_;

@@ -1,6 +1,7 @@
 #include "engine/document/fields.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "engine/document/objects.h"
@@ -110,17 +111,29 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
 void UpdateFieldKids(TTavroPdfDoc& doc) {
     FormRecords& forms = doc.forms;
     std::unordered_set<int32_t> alive;
+    std::unordered_map<int32_t, std::vector<int32_t>> widgetsOf;  // by their field
     for (const AnnotRecord& annot : doc.annots) {
-        if (annot.importedObject && annot.pageIndex >= 0) alive.insert(annot.importedObject);
+        if (!annot.importedObject || annot.pageIndex < 0) continue;
+        alive.insert(annot.importedObject);
+        if (annot.subtypeName != "Widget") continue;
+        if (const int32_t field = RefObjNum(annot.importedDict->Get("Parent"))) {
+            widgetsOf[field].push_back(annot.importedObject);
+        }
     }
     for (size_t i = forms.importedNodes.size(); i-- > 0;) {
         const int32_t number = forms.importedNodes[i];
         const IPtr<IPdfDict> dict = AsDict(doc.objects.Get(static_cast<uint32_t>(number)));
         const IPtr<IPdfArray> kids = dict ? AsArray(dict->Get("Kids")) : IPtr<IPdfArray>();
         if (kids) {
+            // The order of the file counts for radio buttons. Widgets of a page that came twice follow.
+            std::vector<int32_t> numbers;
+            for (uint32_t k = 0; k < kids->Size(); ++k) numbers.push_back(RefObjNum(kids->Get(k)));
+            for (const int32_t widget : widgetsOf[number]) {
+                if (std::find(numbers.begin(), numbers.end(), widget) == numbers.end()) numbers.push_back(widget);
+            }
             const IPtr<IPdfArray> kept = NewPdfArray();
-            for (uint32_t k = 0; k < kids->Size(); ++k) {
-                if (alive.count(RefObjNum(kids->Get(k)))) kept->Append(kids->Get(k));
+            for (const int32_t kid : numbers) {
+                if (alive.count(kid)) kept->Append(NewPdfRef(kid, 0));
             }
             dict->Set("Kids", kept);
             if (!kept->Size()) continue;

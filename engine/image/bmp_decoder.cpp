@@ -1,6 +1,8 @@
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstdlib>
+#include <cstring>
 #include <vector>
 
 #include "engine/image/image_formats.h"
@@ -41,34 +43,29 @@ class BmpDecoder {
         const uint32_t headerSize = fields_.U32(14);
         const int32_t height = static_cast<int32_t>(fields_.U32(22));
         // The oldest headers, of 12 bytes, have other fields.
-        if (data_.size() < 54 || headerSize < 40 || height == INT32_MIN) return false;
-        if (!PrepareImage(image_, static_cast<int32_t>(fields_.U32(18)), std::abs(height), 3)) return false;
+        if (data_.size() < 54 || headerSize < 40) return false;
         isTopDown_ = height < 0;
         start_ = fields_.U32(10);
         bits_ = static_cast<int>(fields_.U16(28));
         compression_ = static_cast<int>(fields_.U32(30));
+        isPacked_ = (bits_ == 8 && compression_ == kRle8) || (bits_ == 4 && compression_ == kRle4);
+        const int64_t width = static_cast<int32_t>(fields_.U32(18)), rows = std::abs(int64_t{height});
+        // Before room is made: the rows have to be there, as far as they have a size of their own.
+        const int64_t left = static_cast<int64_t>(data_.size()) - static_cast<int64_t>(start_);
+        if (width < 1 || rows < 1 || (!isPacked_ && (width * bits_ + 31) / 32 * 4 > left / rows)) return false;
+        if (!PrepareImage(image_, width, rows, 3)) return false;
         image_.dpiX = DpiFromMetre(fields_.U32(38));
         image_.dpiY = DpiFromMetre(fields_.U32(42));
-        switch (bits_) {
-            case 1:
-            case 4:
-            case 8:
-                return DecodeIndexed(kFileHeader + headerSize);
-            case 16:
-                return DecodeHighColor();
-            case 24:
-            case 32:
-                return DecodeTrueColor();
-            default:
-                return false;
-        }
+        if (bits_ == 1 || bits_ == 4 || bits_ == 8) return DecodeIndexed(kFileHeader + headerSize);
+        if (bits_ != 16 && bits_ != 24 && bits_ != 32) return false;
+        bits_ == 16 ? DecodeHighColor() : DecodeTrueColor();
+        return true;
     }
 
   private:
     uint64_t Width() const { return static_cast<uint64_t>(image_.width); }
     uint64_t Height() const { return static_cast<uint64_t>(image_.height); }
     uint64_t RowBytes() const { return (Width() * static_cast<uint64_t>(bits_) + 31) / 32 * 4; }
-    bool HasAllRows() const { return start_ + RowBytes() * Height() <= data_.size(); }
     const uint8_t* FileRow(uint64_t row) const {
         return reinterpret_cast<const uint8_t*>(data_.data()) + start_ + row * RowBytes();
     }
@@ -84,31 +81,30 @@ class BmpDecoder {
         colors = std::min(colors, data_.size() > tableStart ? (data_.size() - tableStart) / 4 : 0);
         if (colors == 0) return false;
 
-        std::vector<uint8_t> indices(Width() + kUnpackSlack);
-        const bool isPacked = compression_ == kRle8 || compression_ == kRle4;
-        if (isPacked) {
-            indices.assign(Width() * Height(), 0);
-            Unpack(indices);
-        } else if (!HasAllRows()) {
-            return false;
+        // An index that the table does not have looks like the first one.
+        for (uint64_t i = 0; i < 256; ++i) {
+            const uint64_t entry = tableStart + 4 * (i < colors ? i : 0);
+            for (uint64_t j = 0; j < 3; ++j) colors_[i][j] = static_cast<uint8_t>(fields_.U8(entry + 2 - j));
         }
-        for (uint64_t row = 0; row < Height(); ++row) {
-            if (!isPacked) UnpackSamples(FileRow(row), bits_, Width(), indices.data());
-            const uint8_t* index = indices.data() + (isPacked ? row * Width() : 0);
-            uint8_t* out = OutputRow(row);
-            for (uint64_t x = 0; x < Width(); ++x) {
-                const uint64_t entry = tableStart + 4 * (index[x] < colors ? index[x] : 0u);
-                for (uint64_t i = 0; i < 3; ++i) *out++ = static_cast<uint8_t>(fields_.U8(entry + 2 - i));
-            }
-        }
+        isPacked_ ? DecodeRuns() : DecodeIndices();
         return true;
     }
 
-    // Runs of indices; what they do not reach stays 0.
-    void Unpack(std::vector<uint8_t>& indices) const {
+    void DecodeIndices() const {
+        std::vector<uint8_t> indices(Width() + kUnpackSlack);
+        for (uint64_t row = 0; row < Height(); ++row) {
+            UnpackSamples(FileRow(row), bits_, Width(), indices.data());
+            uint8_t* out = OutputRow(row);
+            for (uint64_t x = 0; x < Width(); ++x) std::memcpy(out + 3 * x, colors_[indices[x]].data(), 3);
+        }
+    }
+
+    // What the runs do not reach has the first colour.
+    void DecodeRuns() const {
+        for (size_t i = 0; i < image_.pixels.size(); i += 3) std::memcpy(&image_.pixels[i], colors_[0].data(), 3);
         uint64_t x = 0, y = 0;
         const auto put = [&](uint32_t index) {
-            if (x < Width() && y < Height()) indices[y * Width() + x] = static_cast<uint8_t>(index);
+            if (x < Width() && y < Height()) std::memcpy(OutputRow(y) + 3 * x, colors_[index].data(), 3);
             ++x;
         };
         for (uint64_t at = start_; at + 1 < data_.size() && y < Height();) {
@@ -136,12 +132,11 @@ class BmpDecoder {
         return compression_ == kRle4 ? (place % 2 == 0 ? value >> 4 : value & 15) : value;
     }
 
-    bool DecodeHighColor() const {
+    void DecodeHighColor() const {
         uint32_t masks[3] = {0x7C00, 0x03E0, 0x001F};
         if (compression_ == kBitFields) {
             for (uint32_t i = 0; i < 3; ++i) masks[i] = fields_.U32(54 + 4 * i);
         }
-        if (!HasAllRows()) return false;
         for (uint64_t row = 0; row < Height(); ++row) {
             const uint8_t* in = FileRow(row);
             uint8_t* out = OutputRow(row);
@@ -150,11 +145,9 @@ class BmpDecoder {
                 for (uint32_t mask : masks) *out++ = ScaleMaskedChannel(word, mask);
             }
         }
-        return true;
     }
 
-    bool DecodeTrueColor() const {
-        if (!HasAllRows()) return false;
+    void DecodeTrueColor() const {
         const size_t step = static_cast<size_t>(bits_ / 8);
         for (uint64_t row = 0; row < Height(); ++row) {
             const uint8_t* in = FileRow(row);
@@ -165,7 +158,6 @@ class BmpDecoder {
                 out[2] = in[0];
             }
         }
-        return true;
     }
 
     const std::string_view data_;
@@ -175,6 +167,8 @@ class BmpDecoder {
     uint64_t start_ = 0;
     int bits_ = 0;
     int compression_ = 0;
+    bool isPacked_ = false;  // in runs
+    std::array<std::array<uint8_t, 3>, 256> colors_{};
 };
 
 }  // namespace

@@ -149,9 +149,13 @@ class GifDecoder {
         const std::string_view local = ReadColors(packed);
         const std::string_view colors = local.empty() ? global : local;
         const int rootBits = U8();
-        if (colors.empty() || rootBits < 2 || rootBits > 8 || !PrepareImage(image_, width, height, 3)) return false;
-
         const std::string codes = ReadSubBlocks();
+        // No code stands for more indices than there are codes.
+        const bool canSuffice =
+            static_cast<uint64_t>(width) * static_cast<uint64_t>(height) <= codes.size() * kMaxCodes;
+        if (colors.empty() || rootBits < 2 || rootBits > 8 || !canSuffice) return false;
+        if (!PrepareImage(image_, width, height, 3)) return false;
+
         const size_t columns = static_cast<size_t>(width), rows = static_cast<size_t>(height);
         std::vector<uint8_t> indices(columns * rows);
         if (!GifLzw(codes, rootBits).Decode(indices)) return false;

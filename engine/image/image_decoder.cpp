@@ -187,7 +187,8 @@ class PictureDecoder {
         const std::vector<double> keyRanges = source_.Numbers(image->Get("Mask"));
         if (keyRanges.empty()) header.reduce = Reduction({header.width, header.height}, options_);
         ImageSamples samples;
-        if (!ReadImageSamples(source_, image, header, samples)) return false;
+        if (!ReadImageSamples(source_, image, header, samples) || samples.width == 0 || samples.height == 0)
+            return false;
         if (!space_ || space_->Components() != samples.components) {
             space_ = samples.ownColors ? samples.ownColors : ColorSpace::Device(samples.components);
             if (space_->Components() != samples.components) return false;

@@ -54,7 +54,7 @@ std::shared_ptr<const ColorSpace> OwnColors(const JpxPicture& picture) {
 
 bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSamples& samples) {
     JpxPicture picture;
-    if (!DecodeJpx(data, {header.reduce, header.isIndexed}, picture)) return false;
+    if (!DecodeJpx(data, {header.isIndexed ? 1 : header.reduce, header.isIndexed}, picture)) return false;
     samples.fullWidth = picture.fullWidth;
     samples.fullHeight = picture.fullHeight;
     samples.width = picture.width;

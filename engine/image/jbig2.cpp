@@ -1,7 +1,6 @@
 #include "engine/image/jbig2.h"
 
 #include <algorithm>
-#include <cstring>
 #include <map>
 #include <optional>
 
@@ -82,7 +81,7 @@ SegmentHeader ReadSegmentHeader(base::BigEndianReader& reader) {
 class Decoder {
   public:
     Decoder(uint32_t width, uint32_t height)
-        : width_(width), height_(height), budget_(uint64_t{width} * height * 16 + (uint64_t{1} << 26)) {}
+        : width_(width), height_(height), budget_(uint64_t{width} * height * 16 + (uint64_t{1} << 27)) {}
 
     void ReadStream(std::string_view data) {
         base::BigEndianReader reader(data);
@@ -223,7 +222,7 @@ class Decoder {
         if (reader.Short()) throw Damage();
         MqDecoder decoder(data.substr(static_cast<size_t>(reader.Position())));
         Contexts contexts = NewGenericContexts();
-        DecodeGeneric(region, decoder, contexts, bitmap);
+        DecodeGeneric(region, decoder, contexts, budget_, bitmap);
         return bitmap;
     }
 
@@ -253,7 +252,7 @@ class Decoder {
         Bitmap bitmap(place.width, place.height, budget_);
         MqDecoder decoder(data.substr(static_cast<size_t>(reader.Position())));
         Contexts contexts = NewRefinementContexts();
-        DecodeRefinement(region, *reference, 0, 0, decoder, contexts, bitmap);
+        DecodeRefinement(region, *reference, 0, 0, decoder, contexts, budget_, bitmap);
         return bitmap;
     }
 
@@ -319,7 +318,7 @@ bool DecodeJbig2(std::string_view data, std::string_view globals, uint32_t width
     bits.resize(static_cast<size_t>(rowBytes * height));
     const size_t copied = std::min<size_t>(rowBytes, page.RowBytes());
     for (uint32_t y = 0; y < std::min(height, page.Height()); ++y) {
-        std::memcpy(bits.data() + y * rowBytes, page.Row(y), copied);
+        std::copy_n(page.Row(y), copied, bits.data() + y * rowBytes);
     }
     return true;
 }

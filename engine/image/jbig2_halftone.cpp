@@ -56,7 +56,7 @@ Patterns ReadPatternDictionary(std::string_view data, Budget& budget) {
         region.adaptive[0] = {static_cast<int8_t>(-static_cast<int>(width)), 0};
         MqDecoder decoder(coded);
         Contexts contexts = NewGenericContexts();
-        DecodeGeneric(region, decoder, contexts, all);
+        DecodeGeneric(region, decoder, contexts, budget, all);
     }
     Patterns patterns;
     for (uint32_t i = 0; i < count; ++i) patterns.push_back(all.Part(int64_t{i} * width, 0, width, height, budget));
@@ -98,7 +98,7 @@ Bitmap ReadHalftoneRegion(std::string_view data, uint32_t width, uint32_t height
         if (isGroup4) {
             position += DecodeGroup4(coded.substr(position), grid.width, grid.height, bits.Row(0), bits.RowBytes());
         } else {
-            DecodeGeneric(region, decoder, contexts, bits);
+            DecodeGeneric(region, decoder, contexts, budget, bits);
         }
         for (uint32_t y = 0; y < grid.height; ++y) {
             bits.UnpackRow(y, row.data());

@@ -81,10 +81,14 @@ const RefinementShape& RefinementShapeOf(int shape) {
 // The last rows of a picture, one pixel to a byte, with white around them.
 class PixelRows {
   public:
-    PixelRows(uint32_t width, int count)
+    PixelRows(uint32_t width, int count, Budget& budget)
         : stride_(size_t{width} + 2 * kMargin),
-          mask_(static_cast<int64_t>(std::bit_ceil(static_cast<unsigned>(count))) - 1),
-          pixels_(stride_ * static_cast<size_t>(mask_ + 1)) {}
+          mask_(static_cast<int64_t>(std::bit_ceil(static_cast<unsigned>(count))) - 1) {
+        // Far adaptive pixels need many rows, which a file can ask for with every tiny symbol. Clearing is quick work.
+        const size_t size = stride_ * static_cast<size_t>(mask_ + 1);
+        budget.Spend(size / 16);
+        pixels_.resize(size);
+    }
     uint8_t* Row(int64_t y) { return pixels_.data() + static_cast<size_t>(y & mask_) * stride_ + kMargin; }
 
   private:
@@ -181,13 +185,13 @@ struct RowDecoder {
 // A reference's rows as they lie under the target.
 class ReferenceRows {
   public:
-    ReferenceRows(const Bitmap& reference, int64_t dx, int64_t dy, uint32_t width, int first, int last)
+    ReferenceRows(const Bitmap& reference, int64_t dx, int64_t dy, uint32_t width, int first, int last, Budget& budget)
         : reference_(reference),
           dx_(dx),
           dy_(dy),
           width_(width),
           next_(first),
-          rows_(width, last - first + 1),
+          rows_(width, last - first + 1, budget),
           whole_(reference.Width()) {}
 
     // Rows are asked for from the top down.
@@ -240,7 +244,8 @@ Contexts NewRefinementContexts() {
     return Contexts(size_t{1} << 13);
 }
 
-void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Bitmap& target) {
+void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Budget& budget,
+                   Bitmap& target) {
     const Shape& shape = GenericShape(region.shape);
     const std::vector<TemplatePixel> pixels = Place(shape.pixels, region.adaptive);
     CheckOrder(pixels);
@@ -250,12 +255,12 @@ void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& co
     }
 
     const uint32_t width = target.Width();
-    PixelRows rows(width, 1 - HighestRow(pixels));
+    PixelRows rows(width, 1 - HighestRow(pixels), budget);
     ContextRow fromAbove(width);
     std::vector<uint8_t> skipped(region.skip ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isLikeAbove = false;
-    for (uint32_t y = 0; y < target.Height(); ++y) {
+    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
         uint8_t* row = rows.Row(y);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isLikeAbove = !isLikeAbove;
         if (isLikeAbove) {
@@ -279,7 +284,7 @@ void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& co
 }
 
 void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, int64_t dx, int64_t dy,
-                      MqDecoder& decoder, Contexts& contexts, Bitmap& target) {
+                      MqDecoder& decoder, Contexts& contexts, Budget& budget, Bitmap& target) {
     const RefinementShape& shape = RefinementShapeOf(region.shape);
     const std::vector<TemplatePixel> own = Place(shape.own, region.adaptive);
     const std::vector<TemplatePixel> under = Place(shape.reference, region.adaptive);
@@ -292,13 +297,13 @@ void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, i
     for (const TemplatePixel& pixel : under) lowest = std::max(lowest, pixel.dy);
 
     const uint32_t width = target.Width();
-    PixelRows rows(width, 1 - HighestRow(own));
-    ReferenceRows referenceRows(reference, dx, dy, width, std::min(HighestRow(under), -1), lowest);
+    PixelRows rows(width, 1 - HighestRow(own), budget);
+    ReferenceRows referenceRows(reference, dx, dy, width, std::min(HighestRow(under), -1), lowest, budget);
     ContextRow finished(width);
     std::vector<uint8_t> known(region.typicalPrediction ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isTypical = false;
-    for (uint32_t y = 0; y < target.Height(); ++y) {
+    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
         uint8_t* row = rows.Row(y);
         referenceRows.LoadUpTo(int64_t{y} + lowest);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isTypical = !isTypical;

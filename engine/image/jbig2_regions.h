@@ -36,9 +36,9 @@ Contexts NewGenericContexts();
 Contexts NewRefinementContexts();
 
 // Both fill a new, white bitmap.
-void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Bitmap& target);
+void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Budget& budget, Bitmap& target);
 // The reference stands `dx`, `dy` right of and below the target.
 void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, int64_t dx, int64_t dy,
-                      MqDecoder& decoder, Contexts& contexts, Bitmap& target);
+                      MqDecoder& decoder, Contexts& contexts, Budget& budget, Bitmap& target);
 
 }  // namespace tavro::jbig2

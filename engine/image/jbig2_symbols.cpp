@@ -113,7 +113,7 @@ class DictionaryReader {
     Bitmap ReadSymbol(uint32_t width, uint32_t height) {
         if (header_.hasRefinements) return ReadRefinedSymbol(width, height);
         Bitmap symbol(width, height, budget_);
-        DecodeGeneric(header_.generic, values_.Arithmetic(), generic_, symbol);
+        DecodeGeneric(header_.generic, values_.Arithmetic(), generic_, budget_, symbol);
         return symbol;
     }
 

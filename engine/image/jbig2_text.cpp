@@ -58,7 +58,7 @@ Bitmap DecodeRefinedSymbol(const RefinementRegion& refinement, const Bitmap& ref
     if (width < 0 || height < 0 || width > UINT32_MAX || height > UINT32_MAX) throw Damage();
     Bitmap symbol(static_cast<uint32_t>(width), static_cast<uint32_t>(height), budget);
     if (!values.IsHuffman()) {
-        DecodeRefinement(refinement, reference, dx, dy, values.Arithmetic(), contexts, symbol);
+        DecodeRefinement(refinement, reference, dx, dy, values.Arithmetic(), contexts, budget, symbol);
         return symbol;
     }
     // In Huffman data the bitmap is a piece of arithmetic data by itself.
@@ -66,7 +66,7 @@ Bitmap DecodeRefinedSymbol(const RefinementRegion& refinement, const Bitmap& ref
     const int32_t size = values.ReadNumber(sizeTable, unused);
     if (size < 0) throw Damage();
     MqDecoder decoder(values.TakeBytes(static_cast<uint32_t>(size)));
-    DecodeRefinement(refinement, reference, dx, dy, decoder, contexts, symbol);
+    DecodeRefinement(refinement, reference, dx, dy, decoder, contexts, budget, symbol);
     return symbol;
 }
 

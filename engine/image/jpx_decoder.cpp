@@ -17,7 +17,7 @@ constexpr uint16_t kSoc = 0xFF4F, kSot = 0xFF90, kSod = 0xFF93, kEoc = 0xFFD9, k
 // Far beyond what pictures have.
 constexpr size_t kMaxComponents = 32;
 // Large pictures with next to no data are not worth their memory.
-constexpr uint64_t kUsualPixels = 1 << 24, kPixelsPerByte = 1 << 14;
+constexpr uint64_t kUsualPixels = 1 << 23, kPixelsPerByte = 1 << 15;
 
 uint32_t ShiftUp(uint32_t value, int bits) {
     return static_cast<uint32_t>((uint64_t{value} + (1u << bits) - 1) >> bits);

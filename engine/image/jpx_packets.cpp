@@ -168,7 +168,7 @@ class PacketReader {
         precinct.nextLayer = layer + 1;
 
         const JpxCoding& coding = parameters_.coding[static_cast<size_t>(&component - tile_.components.data())];
-        if (data_.substr(position_, 2) == "\xFF\x91") position_ += 6;  // a packet's number
+        if (data_.substr(position_, 2) == "\xFF\x91") position_ = std::min(position_ + 6, data_.size());  // its number
         PacketBitReader bits(data_, position_);
         received_.clear();
         if (bits.ReadBit()) {

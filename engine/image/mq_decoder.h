@@ -95,6 +95,9 @@ class MqDecoder {
         return bit;
     }
 
+    // Whole data needs few bytes from behind its end. Whoever reads this many is decoding nothing.
+    bool IsExhausted() const { return madeUp_ > 1000; }
+
   private:
     uint8_t Byte(std::ptrdiff_t ahead) const { return ahead < end_ - next_ ? next_[ahead] : 0xFF; }
 
@@ -105,6 +108,7 @@ class MqDecoder {
         if (isShort && byte > 0x8F) {
             code_ += 0xFF00;
             bits_ = 8;
+            ++madeUp_;
             return;
         }
         ++next_;
@@ -129,6 +133,7 @@ class MqDecoder {
     uint32_t code_ = 0;
     uint32_t interval_ = 0x80000000;
     int bits_ = 0;
+    uint32_t madeUp_ = 0;
 };
 
 }  // namespace tavro

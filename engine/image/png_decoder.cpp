@@ -146,6 +146,10 @@ class PngDecoder {
     }
 
     bool DecodeRows() {
+        // Deflated data grows by a factor of 1032 at most: no room is made for rows that cannot come.
+        uint64_t compressed = 0;
+        for (std::string_view chunk : chunks_) compressed += chunk.size();
+        if (uint64_t{header_.width} * header_.height / 8 > compressed * 1032) return false;
         const int components = header_.channels >= 3 || header_.isPalette ? 3 : 1;
         if (!PrepareImage(image_, header_.width, header_.height, components)) return false;
         image_.hasAlpha = header_.hasAlpha || !transparency_.empty();

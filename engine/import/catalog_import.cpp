@@ -90,6 +90,7 @@ void ImportPageLabels(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDi
     }
     std::sort(doc.catalog.pageLabels.begin(), doc.catalog.pageLabels.end(),
               [](const PageLabelRecord& a, const PageLabelRecord& b) { return a.firstPage < b.firstPage; });
+    if (!doc.catalog.pageLabels.empty()) doc.catalog.pageLabels.front().firstPage = 0;  // every page is in some range
 }
 
 void ImportScripts(TTavroPdfDoc& doc, PdfParserContext& reader) {

@@ -34,6 +34,7 @@ Destination Destinations::Read(const IPtr<IPdfObj>& destination) {
 }
 
 int32_t Destinations::PageNumber(const IPtr<IPdfObj>& element) {
+    const std::lock_guard lock(mutex_);
     ReadPageObjects();
     const auto found = pageOfObject_.find(RefObjNum(element));
     if (found != pageOfObject_.end()) return found->second + 1;
@@ -44,6 +45,7 @@ int32_t Destinations::PageNumber(const IPtr<IPdfObj>& element) {
 }
 
 int32_t Destinations::PageObject(int32_t page) {
+    const std::lock_guard lock(mutex_);
     ReadPageObjects();
     return page >= 1 && static_cast<size_t>(page) <= pageObjects_.size() ? pageObjects_[static_cast<size_t>(page) - 1]
                                                                          : 0;
@@ -58,6 +60,7 @@ void Destinations::ReadPageObjects() {
 }
 
 IPtr<IPdfObj> Destinations::LookupNamed(const std::string& name) {
+    const std::lock_guard lock(mutex_);
     if (!named_.count(name) && !allNamesRead_) {
         FindInTree(name);
         if (!named_.count(name)) ReadAllNames();

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/cos/parser_context.h"
 
@@ -18,7 +20,7 @@ struct Destination {
 
 int32_t DestFitCode(const std::string& name);
 
-// The destinations of one file, with what they need to be found quickly. One thread at a time.
+// The destinations of one file, with what they need to be found quickly. Any number of threads may ask.
 class Destinations {
   public:
     explicit Destinations(PdfParserContext& file) : file_(file) {}
@@ -38,6 +40,7 @@ class Destinations {
     void ReadAllNames();
 
     PdfParserContext& file_;
+    std::recursive_mutex mutex_;  // for all that follows
     std::vector<int32_t> pageObjects_;
     std::unordered_map<int32_t, int32_t> pageOfObject_;
     std::unordered_map<std::string, IPtr<IPdfObj>> named_;

@@ -152,7 +152,7 @@ int32_t pdfImportLinkCount(Handle document, int32_t page) {
 
 int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
                          int32_t* destinationPage) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const std::vector<PageLink> links = PageLinks(doc, page);
         if (index < 0 || static_cast<size_t>(index) >= links.size()) return false;
         const PageLink& link = links[static_cast<size_t>(index)];

@@ -43,7 +43,8 @@ bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& sour
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         if (doc.PageAt(i)->source == source) return true;
     }
-    if (doc.import.primary == source && !static_cast<OpenedSource&>(*source).catalogImported) return true;
+    const auto& opened = static_cast<const OpenedSource&>(*source);
+    if (doc.import.primary == source && !(opened.catalogImported && opened.otherEntriesImported)) return true;
     return std::any_of(doc.outline.entries.begin(), doc.outline.entries.end(),
                        [&](const OutlineEntry& entry) { return entry.pendingSource == source; });
 }

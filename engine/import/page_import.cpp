@@ -1,5 +1,7 @@
 #include "engine/import/page_import.h"
 
+#include <utility>
+
 #include "engine/document/catalog.h"
 #include "engine/document/pages.h"
 #include "engine/import/layer_import.h"
@@ -76,23 +78,23 @@ int32_t ImportPage(TTavroPdfDoc& doc, int32_t page) {
     OpenedSource* source = CurrentSource(doc);
     if (!source || page < 1 || page > source->parser->GetPageCount()) return 0;
     if (!source->importFlags) source->importFlags = doc.import.flags;
-    if (!doc.import.primary) doc.import.primary = doc.import.current;
+    if (!doc.PageCount()) doc.import.primary = doc.import.current;
     return doc.import.flags & kImportAsPages ? ImportAsPage(doc, *source, page - 1)
                                              : ImportAsTemplate(doc, *source, page - 1);
 }
 
 int32_t ImportPDFFile(TTavroPdfDoc& doc) {
-    OpenedSource* source = CurrentSource(doc);
-    if (!source || !(doc.import.flags & kImportAsPages)) return 0;
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return 0;
     doc.isOpen = true;
+    const uint32_t flags = std::exchange(doc.import.flags, doc.import.flags | kImportAsPages);
     int32_t imported = 0;
     const int32_t count = source->parser->GetPageCount();
-    for (int32_t page = 1; page <= count; ++page) {
-        if (ImportPage(doc, page) > 0) ++imported;
-        CloseOpenPage(doc);
-    }
-    if (doc.import.flags & kImportOutline) ImportBookmarks(doc);
-    if (doc.import.flags & kImportDocInfo) ImportDocInfo(doc, true);
+    for (int32_t page = 1; page <= count; ++page) imported += ImportPage(doc, page) > 0;
+    CloseOpenPage(doc);
+    if (flags & kImportOutline) ImportBookmarks(doc);
+    if (flags & kImportDocInfo) ImportDocInfo(doc, true);
+    doc.import.flags = flags;
     return imported;
 }
 

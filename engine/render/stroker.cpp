@@ -1,6 +1,7 @@
 #include "engine/render/stroker.h"
 
 #include <numbers>
+#include <span>
 
 namespace tavro {
 
@@ -235,31 +236,40 @@ bool IsSimilarity(const Matrix& m) {
     return turned || mirrored;
 }
 
+bool AreClose(double a, double b) { return std::abs(a - b) < 0.02; }
+
 // Rules and table borders stand sharp when their edges lie on pixel borders. False when the path has other lines too.
 bool AlignToPixels(Polygons& lines, double width) {
-    uint32_t first = 0;
+    const bool isOdd = std::lround(width) % 2 != 0;
+    const auto align = [&](double v) { return isOdd ? std::floor(v) + 0.5 : std::round(v); };
     bool all = true;
-    const bool odd = std::lround(width) % 2 != 0;
-    const auto align = [&](double v) { return odd ? std::floor(v) + 0.5 : std::round(v); };
-    const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
+    uint32_t first = 0;
     for (const Polygons::Contour& contour : lines.contours) {
-        bool along = true;
-        for (uint32_t i = first; along && i + 1 < contour.end; ++i) {
-            along = same(lines.points[i].x, lines.points[i + 1].x) || same(lines.points[i].y, lines.points[i + 1].y);
-        }
-        along &= contour.end - first > 1;
-        all &= along;
-        if (along) {
-            const bool isLine = contour.end - first == 2;
-            for (uint32_t i = first; i < contour.end; ++i) {
-                Point& p = lines.points[i];
-                const Point other = lines.points[i == first ? i + 1 : first];
-                // A single line keeps its length.
-                if (!isLine || same(p.x, other.x)) p.x = align(p.x);
-                if (!isLine || same(p.y, other.y)) p.y = align(p.y);
-            }
-        }
+        const std::span points(lines.points.data() + first, contour.end - first);
         first = contour.end;
+        bool along = points.size() > 1;
+        for (size_t i = 1; along && i < points.size(); ++i) {
+            along = AreClose(points[i].x, points[i - 1].x) || AreClose(points[i].y, points[i - 1].y);
+        }
+        all &= along;
+        if (!along) continue;
+        // A single line keeps its length; what is nearly one coordinate becomes exactly one.
+        const bool keepsX = points.size() == 2 && !AreClose(points[0].x, points[1].x);
+        const bool keepsY = points.size() == 2 && !AreClose(points[0].y, points[1].y);
+        const Point start = points[0];
+        Point before = start, alignedBefore{align(start.x), align(start.y)};
+        const Point alignedStart = alignedBefore;
+        for (Point& p : points) {
+            const auto place = [&](double Point::*axis) {
+                if (AreClose(p.*axis, before.*axis)) return alignedBefore.*axis;
+                return AreClose(p.*axis, start.*axis) ? alignedStart.*axis : align(p.*axis);
+            };
+            const Point aligned{place(&Point::x), place(&Point::y)};
+            before = p;
+            alignedBefore = aligned;
+            if (!keepsX) p.x = aligned.x;
+            if (!keepsY) p.y = aligned.y;
+        }
     }
     return all;
 }

@@ -23,7 +23,8 @@ class BigEndianReader {
 
     // The next bytes; empty, with Short() set, when there are fewer.
     std::string_view Bytes(uint64_t count) {
-        if (count > Left() || position_ > data_.size()) {
+        if (count == 0) return {};  // also where a seek has led past the end
+        if (count > Left()) {
             short_ = true;
             position_ = data_.size();
             return {};

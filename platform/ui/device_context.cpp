@@ -1,10 +1,13 @@
 // Device contexts: what they draw on, their clipping and what is selected into them.
 
+#include <sys/mman.h>
+
 #include <QApplication>
 #include <QPainterPath>
 #include <QScreen>
 #include <algorithm>
-#include <new>
+#include <cstdlib>
+#include <cstring>
 #include <utility>
 
 #include "platform/ui/drawing_objects.h"
@@ -18,21 +21,35 @@ namespace {
 // last one saves the system from handing out and clearing megabytes each time.
 constexpr size_t kWorthKeeping = 256 * 256;
 constexpr int64_t kMostPixels = int64_t{1} << 28;
-std::unique_ptr<uint32_t[]> spare;
+PixelMemory spare;
 size_t spareSize = 0;
+
+// Touching a large picture for the first time costs a page fault for each 4 KB, or for each 2 MB when asked for.
+constexpr size_t kLargePage = size_t{2} << 20;
+
+PixelMemory Allocate(size_t pixels) {
+    const size_t bytes = pixels * sizeof(uint32_t);
+    if (bytes < kLargePage) return PixelMemory(static_cast<uint32_t*>(std::calloc(pixels, sizeof(uint32_t))));
+    const size_t rounded = (bytes + kLargePage - 1) / kLargePage * kLargePage;
+    void* memory = std::aligned_alloc(kLargePage, rounded);
+    if (!memory) return nullptr;
+    madvise(memory, rounded, MADV_HUGEPAGE);
+    std::memset(memory, 0, bytes);
+    return PixelMemory(static_cast<uint32_t*>(memory));
+}
 
 }  // namespace
 
 PixelBuffer::PixelBuffer(int width, int height, bool clear) : width_(width), height_(height) {
     if (width <= 0 || height <= 0 || int64_t{width} * height > kMostPixels) return;
     const size_t size = static_cast<size_t>(width) * static_cast<size_t>(height);
-    if (spareSize == size) {
-        spareSize = 0;
-        bits_ = std::move(spare);
-        if (clear) std::fill_n(bits_.get(), size, 0u);
-    } else {
-        bits_.reset(new (std::nothrow) uint32_t[size]());
+    if (spareSize != size) {
+        bits_ = Allocate(size);
+        return;
     }
+    spareSize = 0;
+    bits_ = std::move(spare);
+    if (clear) std::fill_n(bits_.get(), size, 0u);
 }
 
 PixelBuffer::~PixelBuffer() {

@@ -10,7 +10,7 @@
 #include <QPainter>
 #include <QPen>
 #include <QRegion>
-#include <functional>
+#include <cstdlib>
 #include <memory>
 #include <vector>
 
@@ -55,6 +55,11 @@ class ObjectRef {
     T* object_ = nullptr;
 };
 
+struct FreeMemory {
+    void operator()(void* memory) const { std::free(memory); }
+};
+using PixelMemory = std::unique_ptr<uint32_t[], FreeMemory>;
+
 // 32-bit pixels that a window or a bitmap and the contexts that draw on it share.
 class PixelBuffer {
   public:
@@ -71,7 +76,7 @@ class PixelBuffer {
 
   private:
     int width_, height_;
-    std::unique_ptr<uint32_t[]> bits_;
+    PixelMemory bits_;
 };
 
 QColor ToColor(COLORREF colour);

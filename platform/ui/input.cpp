@@ -216,7 +216,33 @@ UINT MouseMessage(const QMouseEvent& event, bool doubleClicks) {
     return event.type() == QEvent::MouseButtonDblClick && doubleClicks ? message + 2 : message;
 }
 
+namespace {
+
+// A press on the caption moves the window only when the pointer moves too: the desktop takes the pointer over then, and
+// a double click would never be seen.
+struct {
+    HWND window = nullptr;
+    QPoint start;
+} caption;
+
+bool StartMoving(const QMouseEvent& event) {
+    Window* window = Find(caption.window);
+    if (!window) return false;
+    if (event.type() != QEvent::MouseMove || !(event.buttons() & Qt::LeftButton)) {
+        caption.window = nullptr;
+        return false;
+    }
+    const QPoint way = event.globalPosition().toPoint() - caption.start;
+    if (way.manhattanLength() < GetSystemMetrics(SM_CXDRAG)) return true;
+    caption.window = nullptr;
+    if (QWindow* frame = window->widget->windowHandle()) frame->startSystemMove();
+    return true;
+}
+
+}  // namespace
+
 void SendMouse(Window* window, const QMouseEvent& event) {
+    if (StartMoving(event)) return;
     const QPoint screen = event.globalPosition().toPoint();
     const bool press = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
     Window* capturing = Find(capture);
@@ -263,7 +289,7 @@ void DefaultFrameButton(Window* window, UINT message, WPARAM hit) {
         if (window->style & WS_MAXIMIZEBOX)
             ShowWindow(window->handle, IsZoomed(window->handle) ? SW_RESTORE : SW_MAXIMIZE);
     } else if (hit == HTCAPTION) {
-        frame->startSystemMove();
+        caption = {window->Root()->handle, QCursor::pos()};
     } else if (hit >= HTLEFT && hit <= HTBOTTOMRIGHT && sizable) {
         static constexpr std::array<int, 8> kEdges = {Qt::LeftEdge,
                                                       Qt::RightEdge,

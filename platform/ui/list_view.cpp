@@ -139,7 +139,9 @@ class ListViewControl final : public Control {
         QTreeWidgetItem* header = list_->headerItem();
         header->setText(index, column.mask & LVCF_TEXT ? ToQString(column.pszText) : QString());
         if (column.mask & LVCF_WIDTH) list_->setColumnWidth(index, column.cx);
-        if ((column.mask & LVCF_FMT) && column.fmt == LVCFMT_RIGHT) header->setTextAlignment(index, Qt::AlignRight);
+        const bool right = (column.mask & LVCF_FMT) && column.fmt == LVCFMT_RIGHT;
+        alignment_.insert(alignment_.begin() + index, Qt::AlignVCenter | (right ? Qt::AlignRight : Qt::AlignLeft));
+        header->setTextAlignment(index, alignment_[static_cast<size_t>(index)]);
         return index;
     }
 
@@ -163,9 +165,10 @@ class ListViewControl final : public Control {
             return TRUE;
         }
         if (!item) return FALSE;
-        if (message == LVM_SETITEMTEXTW || (all && (values.mask & LVIF_TEXT))) {
+        const bool text = message == LVM_SETITEMTEXTW || (all && (values.mask & LVIF_TEXT));
+        if (text && values.iSubItem >= 0 && values.iSubItem < list_->columnCount()) {
             item->setText(values.iSubItem, ToQString(values.pszText));
-            item->setTextAlignment(values.iSubItem, Qt::Alignment(list_->headerItem()->textAlignment(values.iSubItem)));
+            item->setTextAlignment(values.iSubItem, alignment_[static_cast<size_t>(values.iSubItem)]);
         }
         if (all && (values.mask & LVIF_PARAM)) item->setData(0, Qt::UserRole, static_cast<qlonglong>(values.lParam));
         if (message == LVM_SETITEMSTATE || (all && (values.mask & LVIF_STATE))) SetState(item, values);
@@ -216,6 +219,7 @@ class ListViewControl final : public Control {
 
     QTreeWidget* list_;
     DWORD extended_ = 0;
+    std::vector<Qt::Alignment> alignment_;  // of the columns
 };
 
 }  // namespace

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QApplication>
+
 #include "platform/ui/window_object.h"
 
 namespace desktop {
@@ -12,7 +14,12 @@ class ModalScope {
         wasEnabled_ = owner_ && IsWindowEnabled(owner_);
         if (wasEnabled_) EnableWindow(owner_, FALSE);
     }
-    ~ModalScope() { End(); }
+    ~ModalScope() {
+        End();
+        // Window managers activate the owner by themselves; without one nobody would.
+        const bool inFront = QGuiApplication::applicationState() == Qt::ApplicationActive;
+        if (inFront && !QApplication::activeWindow() && Parent()) Parent()->activateWindow();
+    }
     ModalScope(const ModalScope&) = delete;
     ModalScope& operator=(const ModalScope&) = delete;
 

@@ -106,6 +106,7 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     dc->printer = std::make_unique<PrinterContext>(dc.get());
     dc->dpi = kResolution;
     QPrinter& printer = PrinterOf(dc.get())->Device();
+    printer.setDocName("print");  // names the file when it goes into one
     dialog->hDC = nullptr;
     ModalScope modal(dialog->hwndOwner);
     QPrintDialog box(&printer, modal.Parent());

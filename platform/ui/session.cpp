@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QInputEvent>
 #include <QSessionManager>
-#include <QToolTip>
 #include <QWindow>
 #include <array>
 #include <cstdio>
@@ -181,10 +180,7 @@ const Colours& CurrentColours() {
 
 void SetColours(const Colours& wanted) {
     colours = wanted;
-    if (!running) return;
-    const QPalette palette = PaletteOf(wanted);
-    QApplication::setPalette(palette);
-    QToolTip::setPalette(palette);
+    if (running) UseColours(wanted);
 }
 
 }  // namespace desktop

@@ -1,11 +1,13 @@
 #include "platform/ui/style.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QMenu>
 #include <QPainter>
 #include <QPainterPath>
 #include <QProxyStyle>
 #include <QStyleOption>
+#include <QToolTip>
 #include <algorithm>
 
 #include "platform/ui/screen.h"
@@ -56,6 +58,8 @@ class FlatStyle final : public QProxyStyle {
             case PM_ButtonShiftHorizontal:
             case PM_ButtonShiftVertical:
                 return 0;
+            case PM_MessageBoxIconSize:
+                return Scaled(36);
             case PM_MenuHMargin:
             case PM_MenuVMargin:
                 return Scaled(4);
@@ -83,11 +87,33 @@ class FlatStyle final : public QProxyStyle {
         }
     }
 
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override {
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        if (type == CT_ItemViewItem || type == CT_HeaderSection || type == CT_MenuItem) {
+            const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+            if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
+        }
+        return size;
+    }
+
+    QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
+        const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+        const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
+        const bool edge = element == SE_LineEditContents && frame && frame->lineWidth > 0;
+        return edge ? rect.adjusted(Scaled(4), 0, -Scaled(4), 0) : rect;
+    }
+
     // Scroll bars have no arrows: the thumb runs over the whole length.
     QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                          const QWidget* widget) const override {
         const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);
-        if (control != CC_ScrollBar || !bar) return QProxyStyle::subControlRect(control, option, part, widget);
+        if (control != CC_ScrollBar || !bar) {
+            const QRect rect = QProxyStyle::subControlRect(control, option, part, widget);
+            const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
+            const bool text = control == CC_ComboBox && part == SC_ComboBoxEditField && box && !box->editable;
+            return text ? rect.adjusted(Scaled(4), 0, 0, 0) : rect;
+        }
         const bool across = bar->orientation == Qt::Horizontal;
         const QRect all = bar->rect;
         const int length = across ? all.width() : all.height();
@@ -127,6 +153,9 @@ class FlatStyle final : public QProxyStyle {
         } else if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
                    control == CC_ComboBox && box) {
             DrawCombo(*box, painter, widget);
+        } else if (const auto* group = qstyleoption_cast<const QStyleOptionGroupBox*>(option);
+                   control == CC_GroupBox && group) {
+            DrawGroup(*group, painter);
         } else {
             QProxyStyle::drawComplexControl(control, option, painter, widget);
         }
@@ -156,11 +185,14 @@ class FlatStyle final : public QProxyStyle {
                 DrawTick(element == PE_IndicatorRadioButton, *option, painter);
                 return;
             case PE_FrameFocusRect:
-                if (!(option->state & State_KeyboardFocusChange)) return;
+                if (!(option->state & State_KeyboardFocusChange) || qobject_cast<const QAbstractItemView*>(widget))
+                    return;
                 RoundBox(painter, option->rect, {}, Hue(&Colours::accent), Scaled(3));
                 return;
-            case PE_FrameGroupBox:
-                RoundBox(painter, option->rect, {}, Hue(&Colours::border), Scaled(5));
+            case PE_Frame:
+                painter->setPen(Hue(&Colours::border));
+                painter->setBrush(Qt::NoBrush);
+                painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
                 return;
             case PE_PanelTipLabel:
                 painter->fillRect(option->rect, Hue(&Colours::field));
@@ -172,7 +204,68 @@ class FlatStyle final : public QProxyStyle {
         }
     }
 
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override {
+        const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (element == CE_MenuItem && item && (item->state & State_Selected)) {
+            QStyleOptionMenuItem plain(*item);
+            plain.state &= ~State_Selected;
+            if (item->state & State_Enabled) RoundBox(painter, item->rect, Hue(&Colours::hover), {}, Scaled(4));
+            return QProxyStyle::drawControl(element, &plain, painter, widget);
+        }
+        if (element != CE_HeaderSection && element != CE_HeaderEmptyArea) {
+            return QProxyStyle::drawControl(element, option, painter, widget);
+        }
+        const QRect& rect = option->rect;
+        painter->fillRect(rect, option->palette.color(QPalette::Base));
+        painter->fillRect(QRect(rect.left(), rect.bottom(), rect.width(), 1), Hue(&Colours::border));
+    }
+
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override {
+        struct Sign {
+            StandardPixmap icon;
+            QRgb color;
+            const char* text;
+        };
+        static constexpr Sign kSigns[] = {{SP_MessageBoxInformation, 0xFF2563EB, "i"},
+                                          {SP_MessageBoxQuestion, 0xFF7C3AED, "?"},
+                                          {SP_MessageBoxWarning, 0xFFD97706, "!"},
+                                          {SP_MessageBoxCritical, 0xFFDC2626, "\u00D7"}};
+        for (const Sign& sign : kSigns) {
+            if (sign.icon == icon) return DrawSign(QColor(sign.color), QString::fromUtf8(sign.text));
+        }
+        return QProxyStyle::standardIcon(icon, option, widget);
+    }
+
   private:
+    static QIcon DrawSign(const QColor& color, const QString& text) {
+        const int size = Scaled(36);
+        QPixmap picture(size, size);
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        RoundBox(&painter, picture.rect(), color, {}, size / 2.0);
+        QFont font = QApplication::font();
+        font.setPixelSize(size * 2 / 3);
+        font.setBold(true);
+        painter.setFont(font);
+        painter.setPen(Qt::white);
+        painter.drawText(picture.rect(), Qt::AlignCenter, text);
+        return {picture};
+    }
+
+    // The title stands in a gap of the frame.
+    static void DrawGroup(const QStyleOptionGroupBox& option, QPainter* painter) {
+        const QFontMetrics& metrics = option.fontMetrics;
+        const QRect frame = option.rect.adjusted(0, metrics.height() / 2, 0, 0);
+        RoundBox(painter, frame, {}, Hue(&Colours::border), Scaled(5));
+        if (option.text.isEmpty()) return;
+        const int width = metrics.size(Qt::TextShowMnemonic, option.text).width();
+        const QRect title(option.rect.left() + Scaled(10), option.rect.top(), width + Scaled(8), metrics.height());
+        painter->fillRect(title, option.palette.window());
+        painter->setPen(option.palette.color(QPalette::WindowText));
+        painter->drawText(title, Qt::AlignCenter | Qt::TextShowMnemonic, option.text);
+    }
+
     void DrawScrollBar(const QStyleOptionSlider& option, QPainter* painter, const QWidget* widget) const {
         const Colours& colours = CurrentColours();
         const QColor face = ToColor(colours.face), text = ToColor(colours.text);
@@ -279,6 +372,8 @@ QStyle* NewStyle() {
     return new FlatStyle;
 }
 
+namespace {
+
 QPalette PaletteOf(const Colours& colours) {
     const QColor face = ToColor(colours.face), text = ToColor(colours.text), field = ToColor(colours.field);
     const QColor soft = ToColor(colours.secondaryText);
@@ -308,6 +403,21 @@ QPalette PaletteOf(const Colours& colours) {
     }
     palette.setColor(QPalette::Disabled, QPalette::Highlight, ToColor(colours.border));
     return palette;
+}
+
+}  // namespace
+
+void UseColours(const Colours& colours) {
+    const QPalette palette = PaletteOf(colours);
+    QApplication::setPalette(palette);
+    QToolTip::setPalette(palette);
+    // Rows and menu items are marked softly, with their own text colour.
+    QPalette soft = palette;
+    soft.setColor(QPalette::HighlightedText, ToColor(colours.text));
+    soft.setColor(QPalette::Highlight, ToColor(colours.pressed));
+    QApplication::setPalette(soft, "QAbstractItemView");
+    soft.setColor(QPalette::Highlight, ToColor(colours.hover));
+    QApplication::setPalette(soft, "QMenu");
 }
 
 }  // namespace desktop

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QPalette>
-
 #include "platform/ui/program.h"
 
 class QStyle;
@@ -10,6 +8,6 @@ namespace desktop {
 
 // The look of the controls: flat, with the colours of the program.
 QStyle* NewStyle();
-QPalette PaletteOf(const Colours& colours);
+void UseColours(const Colours& colours);
 
 }  // namespace desktop

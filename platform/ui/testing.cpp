@@ -166,11 +166,33 @@ bool PumpUntil(const std::function<bool()>& condition, int milliseconds) {
     return true;
 }
 
-void WhenIdle(std::function<void()> action, int afterMilliseconds) {
-    QTimer::singleShot(afterMilliseconds, qApp, [action = std::move(action)] {
-        QCoreApplication::processEvents();  // a window that was just shown becomes active
-        action();
+namespace {
+
+// Whether something waits for its user: a menu, one of the desktop's dialogs, or one of ours over its disabled owner.
+bool DialogIsOpen() {
+    if (QApplication::activePopupWidget()) return true;
+    const QWidget* modal = QApplication::activeModalWidget();
+    if (modal) return modal->isActiveWindow();
+    const Window* window = Find(GetActiveWindow());
+    return window && window->parent && !window->parent->enabled;
+}
+
+// It becomes active when the desktop says so, and has a second for that.
+void WhenOpened(std::function<void()> action, int tries) {
+    QTimer::singleShot(10, qApp, [action = std::move(action), tries]() mutable {
+        if (DialogIsOpen() || tries == 0) return action();
+        WhenOpened(std::move(action), tries - 1);
     });
+}
+
+}  // namespace
+
+void InNextDialog(std::function<void()> action) {
+    WhenOpened(std::move(action), 100);
+}
+
+void After(int milliseconds, std::function<void()> action) {
+    QTimer::singleShot(milliseconds, qApp, std::move(action));
 }
 
 namespace {
@@ -255,6 +277,8 @@ class Script {
     }
 
     void Step() {
+        if (!ActiveFrame() && ++waited_ < 200) return Next(10);  // something is opening or closing
+        waited_ = 0;
         std::string line;
         if (!std::getline(lines_, line)) return;
         ++number_;
@@ -355,7 +379,7 @@ class Script {
     }
 
     std::istringstream lines_;
-    int number_ = 0;
+    int number_ = 0, waited_ = 0;
 };
 
 }  // namespace

@@ -30,8 +30,9 @@ void Type(std::u16string_view text);
 // Runs the message loop until nothing is waiting, or until the condition holds; false when the time is over.
 void Pump();
 bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
-// Runs `action` inside the next modal loop that waits for input (a dialog, a menu, a message box).
-void WhenIdle(std::function<void()> action, int afterMilliseconds = 0);
+// For what waits for its user: `action` runs in the loop of the dialog, menu or message box that the test opens next.
+void InNextDialog(std::function<void()> action);
+void After(int milliseconds, std::function<void()> action);
 
 struct Pixels {
     int width = 0, height = 0;

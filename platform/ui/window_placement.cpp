@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QWindow>
 #include <algorithm>
 
 #include "platform/ui/window_object.h"
@@ -16,7 +17,7 @@ Qt::WindowFlags FrameFlags(const Window& window) {
         if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
         if (!window.parent && (style & WS_MINIMIZEBOX)) flags |= Qt::WindowMinimizeButtonHint;
         if (!window.parent && (style & WS_MAXIMIZEBOX)) flags |= Qt::WindowMaximizeButtonHint;
-        if (window.frameless) flags |= Qt::FramelessWindowHint;
+        if (window.frameless) flags = (window.parent ? Qt::Dialog : Qt::Window) | Qt::FramelessWindowHint;
     } else {
         flags = Qt::Tool | Qt::FramelessWindowHint;
         if (window.exStyle & WS_EX_DLGMODALFRAME) flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
@@ -197,6 +198,7 @@ void Place(Window* window, const QRect& place, UINT flags) {
     }
     if (WantsFullScreen(*window, place)) {
         widget->setWindowState(Qt::WindowFullScreen);
+        if (widget->windowHandle()) widget->windowHandle()->setGeometry(place);  // where no window manager does it
         return;
     }
     if (!(flags & SWP_NOMOVE)) widget->move(place.topLeft());

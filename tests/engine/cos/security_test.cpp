@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/cos/filters.h"
+#include "engine/cos/password.h"
 #include "engine/cos/serialize.h"
 #include "string_stream.h"
 
@@ -112,6 +113,24 @@ TEST(Security, OpensFilesOfEveryRevisionWithBothPasswords) {
     }
 }
 
+TEST(Security, ShortKeysOfVersion4AreFilledUp) {
+    // 40 bits declared, an empty password, and data under 16 bytes of key.
+    const EncryptedFile file = {"",
+                                4,
+                                4,
+                                40,
+                                "V2",
+                                true,
+                                "4c1029697ee358715d3a14a2add817c4b01651440de808371f78165ac90dc581",
+                                "9d0bc3caf03b5e20e99449f720bc5c6d00000000000000000000000000000000",
+                                "",
+                                "",
+                                "ee2b95aa7e4ab08615d9625f24e4"};
+    SecurityHandlerState state;
+    ASSERT_TRUE(Open(state, EncryptDictOf(file), ""));
+    EXPECT_EQ(GetStringBytes(DecryptObject(state, NewPdfHexStr(FromHex(file.title)), 2, 0)), "A secret title");
+}
+
 TEST(Security, DamagedDictionariesAreRefused) {
     for (const EncryptedFile& file : kFiles) {
         for (const char* key : {"U", "Filter", "R"}) {
@@ -204,6 +223,31 @@ TEST(Security, WhatIsWrittenOpensAgain) {
     SecurityHandlerState state;
     EXPECT_FALSE(PrepareStandardEncryption(state, 7, "u", "o", -4, kFileId));
     EXPECT_FALSE(state.ready);
+}
+
+TEST(Security, PasswordsAreWrittenAsOtherReadersTypeThem) {
+    const struct {
+        int revision;
+        const char *typed, *bytes;
+    } cases[] = {
+        {3, "p\u00E4ss", "p\xE4ss"},
+        {3, "\u0416", "\xD0\x96"},  // has no single byte
+        {3, "p\xE4ss", "p\xE4ss"},  // was no UTF-8
+        {6, "S\u00AAL\u00ADprep", "SaLprep"},
+        {6, "\uFF21\u3000\u00E4", "A \u00E4"},
+    };
+    for (const auto& c : cases) EXPECT_EQ(PreparePassword(c.typed, c.revision), c.bytes);
+
+    // Both forms open the file.
+    SecurityHandlerState written;
+    ASSERT_TRUE(PrepareStandardEncryption(written, 1, "p\u00E4ss", "", -4, kFileId));
+    const IPtr<IPdfDict> dict = EncryptDictOf(kFiles[1]);
+    dict->Set("O", NewPdfLitStr(written.O));
+    dict->Set("U", NewPdfLitStr(written.U));
+    for (const char* password : {"p\u00E4ss", "p\xE4ss"}) {
+        SecurityHandlerState opened;
+        EXPECT_TRUE(Open(opened, dict, password));
+    }
 }
 
 TEST(Security, PermissionsOnlyDenyKnownRights) {

@@ -477,6 +477,11 @@ TEST(Jbig2, DamagedDataEnds) {
     EXPECT_FALSE(DecodeJbig2("", "", 50, 40, bits));
     EXPECT_FALSE(DecodeJbig2(whole, "", UINT32_MAX, UINT32_MAX, bits));
     EXPECT_FALSE(DecodeJbig2(whole, "", 0, 40, bits));
+
+    // A region without rows may still claim to be as wide as it likes.
+    std::string wide = GenericSegment(Drawing(50, 0), 0, kUsual[0], false);
+    wide.replace(11, 4, "\xFF\xFF\xFF\xFF");
+    EXPECT_EQ(Decode(Page(50, 40) + wide, 50, 40), Pixels(50, 40));
 }
 
 }  // namespace

@@ -86,7 +86,7 @@ INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
 }
 
 INT_PTR Ask(TestWindow& owner, Answers& answers, std::function<void()> user) {
-    WhenIdle(std::move(user));
+    InNextDialog(std::move(user));
     return DialogBoxIndirectParamW(nullptr, Question().Data(), owner.window, Procedure,
                                    reinterpret_cast<LPARAM>(&answers));
 }
@@ -142,7 +142,7 @@ TEST(Dialog, TheRestOfTheProgramGoesOn) {
         ticks = 0;
         posted = false;
         PostMessageW(owner.window, WM_APP, 0, 0);
-        WhenIdle([] { Key(VK_ESCAPE); }, 80);
+        After(150, [] { Key(VK_ESCAPE); });
     };
     wait();
     Answers answers;
@@ -166,7 +166,7 @@ TEST(Dialog, QuittingEndsWhatIsOpen) {
     MSG message;
     EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0));
     EXPECT_EQ(message.wParam, 5u);
-    WhenIdle([] { PostQuitMessage(6); });
+    InNextDialog([] { PostQuitMessage(6); });
     MessageBoxW(owner.window, u"?", u"", MB_OK);
     EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0));
     EXPECT_EQ(message.wParam, 6u);
@@ -201,7 +201,7 @@ TEST(MessageBox, AnswersWithTheButton) {
     TestWindow owner;
     for (const Case& one : kCases) {
         SCOPED_TRACE(one.type);
-        WhenIdle([&] { Key(one.key); }, 20);
+        InNextDialog([&] { Key(one.key); });
         EXPECT_EQ(MessageBoxW(owner.window, u"A long text\nwith <b>lines</b> & signs", u"Reader", one.type),
                   one.answer);
     }
@@ -216,11 +216,9 @@ TEST(Menu, ReturnsWhatWasChosen) {
     AppendMenuW(menu, MF_STRING | MF_CHECKED, 2, u"Guides");
     AppendMenuW(menu, MF_POPUP, SubMenuId(inner), u"More");
     auto choose = [&](UINT flags, std::vector<int> keys) {
-        WhenIdle(
-            [keys] {
-                for (int key : keys) Key(key);
-            },
-            20);
+        InNextDialog([keys] {
+            for (int key : keys) Key(key);
+        });
         return TrackPopupMenuEx(menu, flags, 20, 20, owner.window, nullptr);
     };
     EXPECT_EQ(choose(TPM_RETURNCMD, {VK_DOWN, VK_RETURN}), 2) << "a greyed item cannot be chosen";
@@ -248,7 +246,7 @@ TEST(Find, EditsItsRecordInPlace) {
     };
     HWND dialog = FindTextW(&record);
     ASSERT_NE(dialog, nullptr);
-    Pump();
+    EXPECT_TRUE(PumpUntil([&] { return GetActiveWindow() == dialog; }));
     EXPECT_TRUE(IsWindowEnabled(owner.window));
     Type(u"rainfalls");
     Key(VK_RETURN);

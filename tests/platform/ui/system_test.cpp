@@ -129,15 +129,19 @@ TEST(Printing, PagesGoIntoAFileOrNowhere) {
     dialog.Flags = PD_RETURNDC | PD_NOSELECTION;
     dialog.nMinPage = 1;
     dialog.nMaxPage = 10;
-    WhenIdle([] { desktop::testing::Key(VK_ESCAPE); }, 50);
+    InNextDialog([] { desktop::testing::Key(VK_ESCAPE); });
     EXPECT_FALSE(PrintDlgW(&dialog));
-    WhenIdle([] { desktop::testing::Key(VK_RETURN); }, 50);
+    InNextDialog([&] {
+        desktop::testing::Key('F', kAlt);  // "Output file"
+        desktop::testing::Key('A', kControl);
+        Type(output);
+        desktop::testing::Key(VK_RETURN);
+    });
     ASSERT_TRUE(PrintDlgW(&dialog));
     ASSERT_NE(dialog.hDC, nullptr);
 
     DOCINFOW info;
     info.lpszDocName = u"Test";
-    info.lpszOutput = output.c_str();
     const int width = GetDeviceCaps(dialog.hDC, HORZRES);
     EXPECT_GT(width, GetDeviceCaps(dialog.hDC, LOGPIXELSX) * 6);
     const uint32_t red[] = {0xFF0000};

@@ -36,6 +36,9 @@ class TestWindow {
         window =
             CreateWindowExW(exStyle, u"TestWindow", u"test", style, place.left, place.top, place.right - place.left,
                             place.bottom - place.top, parent ? parent->window : nullptr, nullptr, nullptr, this);
+        if ((style & WS_VISIBLE) && !(style & WS_CHILD)) {  // a window manager takes its time
+            desktop::testing::PumpUntil([this] { return GetActiveWindow() == window; }, 2000);
+        }
         desktop::testing::Pump();
     }
     ~TestWindow() {

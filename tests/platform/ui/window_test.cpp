@@ -96,30 +96,33 @@ TEST(Window, FullScreenAndBack) {
                           WS_POPUP | WS_VISIBLE);
     SetWindowPos(window.window, HWND_TOP, all.left, all.top, all.right - all.left, all.bottom - all.top,
                  SWP_NOOWNERZORDER | SWP_FRAMECHANGED);
-    Pump();
-    RECT client;
-    GetClientRect(window.window, &client);
-    EXPECT_EQ(client.right, all.right - all.left);
-    EXPECT_EQ(client.bottom, all.bottom - all.top);
+    auto comesToBe = [&](int width, int height) {
+        return PumpUntil([&] {
+            RECT client;
+            GetClientRect(window.window, &client);
+            return client.right == width && client.bottom == height;
+        });
+    };
+    EXPECT_TRUE(comesToBe(all.right - all.left, all.bottom - all.top));
 
     SetWindowLongPtrW(window.window, GWL_STYLE, style);
     SetWindowPlacement(window.window, &placement);
     SetWindowPos(window.window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_FRAMECHANGED);
-    Pump();
-    GetClientRect(window.window, &client);
-    EXPECT_EQ(client.right, 400);
-    EXPECT_EQ(client.bottom, 300);
+    EXPECT_TRUE(comesToBe(400, 300));
     EXPECT_TRUE(IsWindowVisible(window.window));
 }
 
 TEST(Window, CustomFrameIsAllClientAreaAndHitTested) {
     TestWindow window(
         WS_OVERLAPPEDWINDOW, nullptr, {0, 0, 400, 300},
-        {{WM_NCCALCSIZE, [](WPARAM, LPARAM) { return 0; }},
-         {WM_NCHITTEST, [](WPARAM, LPARAM place) { return GET_Y_LPARAM(place) < 40 ? HTCLOSE : HTCLIENT; }}});
+        {{WM_NCCALCSIZE, [](WPARAM, LPARAM) { return 0; }}, {WM_NCHITTEST, [&](WPARAM, LPARAM place) {
+                                                                 POINT point{GET_X_LPARAM(place), GET_Y_LPARAM(place)};
+                                                                 ScreenToClient(window.window, &point);
+                                                                 return point.y < 40 ? HTCLOSE : HTCLIENT;
+                                                             }}});
     SetWindowPos(window.window, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_FRAMECHANGED);
     ShowWindow(window.window, SW_SHOW);
-    Pump();
+    EXPECT_TRUE(PumpUntil([&] { return GetActiveWindow() == window.window; }));
     RECT outer;
     GetWindowRect(window.window, &outer);
     EXPECT_EQ(outer.right - outer.left, 400);

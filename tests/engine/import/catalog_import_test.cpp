@@ -1,0 +1,83 @@
+#include "engine/document/catalog.h"
+#include "engine/document/layers.h"
+#include "engine/document/page_content.h"
+#include "engine/import/source_facts.h"
+#include "opened_document.h"
+
+namespace tavro {
+namespace {
+
+std::string Keys(const OtherEntries& entries) {
+    std::string keys;
+    for (const PdfDictEntry& entry : entries) keys += entry.key + " ";
+    return keys;
+}
+
+// What no record holds has to come through all the same.
+TEST(CatalogImport, KeepsEntriesThatTheDocumentDoesNotModel) {
+    OpenedDocument doc(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/Lang(de)/OpenAction[3 0 R/Fit]/AcroForm<</Fields[]/NeedAppearances true>>"
+         "/ViewerPreferences<</FitWindow true/Direction/R2L>>/Names<</Dests<<>>/AP<<>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[10 20 110 220]/Rotate 450>>",
+         "<</Type/Page/Parent 2 0 R/UserUnit 2/Group<</S/Transparency>>/Contents 4 0 R>>", PdfStreamText("1 w")}));
+    const TTavroPdfPage& page = *doc.PageAt(0);
+    EXPECT_EQ(page.Geometry().Width(), 400);  // turned, in units of 1/36 inch
+    EXPECT_EQ(page.Geometry().Height(), 200);
+    PageContent before, after;
+    ASSERT_TRUE(PageContentOf(doc, 0, before));
+    EXPECT_TRUE(before.source.File());
+
+    ImportCatalog(doc);
+    LoadAllImportedContent(doc);
+    EXPECT_EQ(Keys(doc.catalog.catalog), "Lang OpenAction ");
+    EXPECT_EQ(Keys(doc.catalog.viewer.other), "Direction ");
+    EXPECT_EQ(doc.catalog.viewer.flags, 8);
+    EXPECT_EQ(Keys(doc.catalog.names), "AP ");
+    EXPECT_EQ(Keys(doc.forms.acroForm), "NeedAppearances ");
+    EXPECT_EQ(Keys(page.otherEntries), "Group ");
+
+    ASSERT_TRUE(PageContentOf(doc, 0, after));
+    EXPECT_TRUE(after.source.IsDocumentTable());
+    EXPECT_EQ(after.content, before.content + "\n");  // so that more can follow
+    EXPECT_EQ(after.geometry.UserToShown(), before.geometry.UserToShown());
+}
+
+TEST(CatalogImport, LayersStartAsTheFileSays) {
+    const auto states = [](const std::string& config) {
+        OpenedDocument doc(
+            SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R 5 0 R]/D<<" + config + ">>>>>>",
+                      "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>", "<</Type/OCG/Name(a)>>",
+                      "<</Type/OCG>>"}));
+        EXPECT_EQ(LayerAt(doc, 2)->name, "Layer 2");
+        const ObjectSource file(doc.import.current->parser.get());
+        EXPECT_EQ(LayerOfGroup(doc, file, 5), 2);
+        EXPECT_EQ(LayerOfGroup(doc, ObjectSource(&doc.objects), LayerAt(doc, 2)->importedObject), 2);
+        return std::string(LayerAt(doc, 1)->state ? "on " : "off ") + (LayerAt(doc, 2)->state ? "on" : "off");
+    };
+    EXPECT_EQ(states(""), "on on");
+    EXPECT_EQ(states("/OFF[5 0 R]"), "on off");
+    EXPECT_EQ(states("/BaseState/OFF/ON[5 0 R]"), "off on");
+}
+
+TEST(CatalogImport, AttachmentsAndInformation) {
+    OpenedDocument doc(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(k)4 0 R]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</F(dir/a.txt)/Desc(about)/EF<</F 5 0 R>>>>", PdfStreamText("6162>", "/Filter/ASCIIHexDecode"),
+                  "<</Title<FEFF00E9>/Author<FEFF0416>/Mine(1)>>"},
+                 "/Info 6 0 R"));
+    ImportCatalog(doc);
+    const EmbeddedFileRecord* file = EmbeddedFileAt(doc, 1);
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->name, "a.txt");
+    EXPECT_EQ(EmbeddedFileData(doc, *file), "ab");
+
+    EXPECT_TRUE(ImportDocInfo(doc, false));
+    EXPECT_EQ(GetInfoEntry(doc, kInfoTitle), "\xE9");
+    EXPECT_EQ(GetInfoEntry(doc, kInfoAuthor), std::string("\xFE\xFF\x04\x16", 4));
+    ASSERT_EQ(doc.catalog.customInfo.size(), 1u);
+    EXPECT_EQ(doc.catalog.customInfo[0].key, "Mine");
+}
+
+}  // namespace
+}  // namespace tavro

@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/api/contents.h"
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
+#include "engine/api/outline.h"
+#include "engine/api/pages.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+struct Document {
+    Document() { pdfCreateNewPDF(handle, nullptr); }
+    ~Document() { pdfDeleteDocument(handle); }
+    const Handle handle = pdfNewPDF();
+};
+
+TEST(FlatApi, EveryCallSurvivesAWrongHandle) {
+    Document document;
+    pdfAppendPage(document.handle);
+    int local = 0;
+    for (const Handle wrong : {Handle{}, Handle{&local}, GetPageHandle(document.handle, 1)}) {
+        EXPECT_EQ(pdfDeleteDocument(wrong), 0);
+        EXPECT_EQ(pdfPageCount(wrong), 0);
+        EXPECT_EQ(pdfPageWidth(wrong), 0);
+        EXPECT_EQ(pdfLastMessage(wrong), nullptr);
+        EXPECT_EQ(pdfGetAnnotType(wrong, 0), -1);
+        EXPECT_EQ(OpenImportFile(wrong, u"x", 0, nullptr), -1);
+        EXPECT_EQ(pdfImportPageCount(wrong), 0);
+        EXPECT_EQ(pdfProcessPendingPages(wrong, 0), 0);
+    }
+    EXPECT_EQ(pdfPageHandleRotation(document.handle), 0);
+    EXPECT_EQ(pdfImportPageCount(document.handle), kNoImportFile);
+    EXPECT_EQ(pdfImportIsEncrypted(document.handle), 0);
+}
+
+TEST(FlatApi, SaysWhyAFileDoesNotOpen) {
+    Document document;
+    EXPECT_EQ(OpenImportFile(document.handle, u"/nowhere/\u0416.pdf", 0, nullptr), -1);
+    EXPECT_STREQ(pdfLastMessage(document.handle), "Import file not found: /nowhere/\u0416.pdf");
+    EXPECT_EQ(OpenImportFile(document.handle, u"/dev/null", 0, nullptr), -1);
+    EXPECT_STREQ(pdfLastMessage(document.handle), "Import file is not a valid PDF: /dev/null");
+    TPdfMessage message{};
+    message.structSize = sizeof message;
+    EXPECT_EQ(pdfGetMessage(document.handle, 0, &message), -1);
+    EXPECT_EQ(message.flags, 0x20u);
+}
+
+TEST(FlatApi, DrawingIsRefusedWhileAPageIsOpen) {
+    Document document;
+    EXPECT_EQ(pdfAppendPage(document.handle), -1);
+    EXPECT_EQ(pdfAppendPage(document.handle), 0);
+    EXPECT_EQ(EditPage(document.handle, 1), 0);
+    EXPECT_STREQ(pdfLastMessage(document.handle), "EditPage: Open page detected!");
+    EXPECT_EQ(pdfCloseOpenPage(document.handle), -1);
+    EXPECT_EQ(EditPage(document.handle, 1), -1);
+}
+
+TEST(FlatApi, BoxesAndBookmarksOfAnOpenedFile) {
+    const std::string file =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines<</First 4 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[110 220 10 20]/CropBox[20 30 40 50]/Rotate -90>>",
+                  "<</Title(Part)/A<</S/URI/URI(x)>>/C[1 0 0]/F 2/Next 5 0 R/First 5 0 R/Count -1>>",
+                  "<</Title<FEFF0416>/Dest[3 0 R/FitR 1 2 3 4]/Next 4 0 R>>"});
+    Document document;
+    EXPECT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
+    EXPECT_EQ(ImportPDFFile(document.handle), 1);
+    EXPECT_EQ(pdfBookmarkCount(document.handle), 2);    // a ring of items ends
+    EXPECT_EQ(pdfImportBookmarks(document.handle), 0);  // they are there already
+
+    const Handle page = GetPageHandle(document.handle, 1);
+    TPageBox box{};
+    EXPECT_EQ(GetPageBox(page, 2, &box), -1);
+    EXPECT_EQ(box.x2, 40);
+    EXPECT_EQ(GetPageBox(page, 0, &box), 0);
+    EXPECT_EQ(GetPageBox(page, 7, &box), -1);
+    EXPECT_EQ(box.x2, 100);
+    EXPECT_EQ(pdfPageHandleRotation(page), 270);
+
+    TBookmarkInfo part{}, inner{};
+    EXPECT_EQ(pdfBookmarkPage(document.handle, 1), 0);
+    EXPECT_EQ(pdfBookmarkPage(document.handle, 2), 1);
+    ASSERT_EQ(pdfGetBookmark(document.handle, 1, &part), -1);
+    EXPECT_EQ(part.color, 0xFF);
+    EXPECT_EQ(part.style, 2);
+    EXPECT_EQ(part.open, 0);
+    ASSERT_EQ(pdfGetBookmark(document.handle, 2, &inner), -1);
+    EXPECT_EQ(std::u16string(inner.title), u"\u0416");
+    EXPECT_EQ(inner.parent, 1);
+    EXPECT_EQ(inner.destType, 4);
+    EXPECT_EQ(inner.destValues[3], 4);
+    EXPECT_EQ(pdfGetBookmark(document.handle, 3, &inner), 0);
+}
+
+}  // namespace
+}  // namespace tavro

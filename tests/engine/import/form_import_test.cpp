@@ -1,0 +1,97 @@
+#include "engine/document/annotations.h"
+#include "engine/document/fields.h"
+#include "engine/document/objects.h"
+#include "opened_document.h"
+
+namespace tavro {
+namespace {
+
+// A radio button group with one button on each of two pages, a text field two levels deep that inherits its type, a
+// field that shows nowhere, and a top-level text field.
+std::string Form(const std::string& name = "name") {
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 8 0 R 12 0 R 11 0 R]/CO[11 0 R 10 0 R]"
+         "/DA(/F1 0 Tf)/DR<</Font<</F1<</Subtype/Type1/BaseFont/Courier>>>>>>>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[7 0 R 10 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[6 0 R 11 0 R]>>",
+         "<</FT/Btn/Ff 49152/T(choice)/V/b/Opt[(first)(second)]/Kids[6 0 R 7 0 R]>>",
+         "<</Subtype/Widget/Parent 5 0 R/Rect[0 0 1 1]/AS/Off>>", "<</Subtype/Widget/Parent 5 0 R/Rect[0 0 1 1]/AS/b>>",
+         "<</T(person)/FT/Tx/Kids[9 0 R]>>", "<</T(address)/Parent 8 0 R/Kids[10 0 R]>>",
+         "<</Subtype/Widget/Parent 9 0 R/T(town)/Rect[0 0 1 1]/AA<</V<</S/JavaScript/JS(check\\(\\))>>>>>>",
+         "<</Subtype/Widget/FT/Tx/T(" + name + ")/Rect[0 0 1 1]/V(x)>>", "<</FT/Tx/T(hidden)/V(42)>>"});
+}
+
+std::string FullName(TTavroPdfDoc& doc, const FormFieldEntry& field) {
+    std::string name;
+    for (const FormFieldEntry* f = &field; f; f = doc.forms.ImportedFields.Find(f->ParentHandle)) {
+        const std::string part = GetStringBytes(f->FieldDict->Get("T"));
+        if (!part.empty()) name = name.empty() ? part : part + "." + name;
+    }
+    return name;
+}
+
+std::vector<std::string> FieldNames(TTavroPdfDoc& doc) {
+    ProcessPendingPages(doc);
+    std::vector<std::string> names;
+    for (const FormFieldEntry& field : doc.forms.ImportedFields) {
+        if (!field.IsKid) names.push_back(FullName(doc, field));
+    }
+    std::sort(names.begin(), names.end());
+    return names;
+}
+
+using Names = std::vector<std::string>;
+
+TEST(FormImport, KeepsTheTreeOfFields) {
+    OpenedDocument doc(Form());
+    EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name", "person.address.town"}));
+    EXPECT_EQ(FieldCount(doc), 4);
+
+    const int32_t town = FindFieldByName(doc, "town"), choice = FindFieldByName(doc, "choice");
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, town, "FT")), "Tx");
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldEntry(doc, choice)->KidHandles.at(0), "V")), "b");
+    EXPECT_EQ(doc.forms.CalculationOrder, (std::vector<int32_t>{FindFieldByName(doc, "name"), town}));
+    EXPECT_EQ(doc.forms.DRFontNames, Names{"F1"});
+
+    ASSERT_EQ(doc.actions.links.size(), 1u);
+    EXPECT_EQ(doc.actions.links[0].ownerId, town);
+    EXPECT_EQ(doc.actions.links[0].event, kEventValidate);
+    EXPECT_EQ(doc.actions.actions[0].text1, "check()");
+}
+
+// The buttons of a group belong to its options by their order in the file, not by the order of pages.
+TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
+    const auto kidsOf = [](TTavroPdfDoc& doc, const char* name) {
+        UpdateFieldKids(doc);
+        std::string marks;
+        const FormFieldEntry* field = FindFieldEntry(doc, FindFieldByName(doc, name));
+        const IPtr<IPdfArray> kids = field ? AsArray(field->FieldDict->Get("Kids")) : IPtr<IPdfArray>();
+        for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+            for (const AnnotRecord& annot : doc.annots) {
+                if (annot.importedObject == RefObjNum(kids->Get(i)))
+                    marks += GetNameStr(annot.importedDict->Get("AS")) + " ";
+            }
+        }
+        return marks;
+    };
+    OpenedDocument doc(Form());
+    ProcessPendingPages(doc);
+    EXPECT_EQ(kidsOf(doc, "choice"), "Off b ");
+    DeletePage(doc, 1);
+    EXPECT_EQ(kidsOf(doc, "choice"), "Off ");
+    EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name"}));
+    const size_t topLevel = doc.forms.ImportedFieldRefs.size();
+    EXPECT_EQ(topLevel, 3u);
+}
+
+TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
+    OpenedDocument doc(Form("unlike"));
+    ProcessPendingPages(doc);
+    Open(doc, Form("name"));
+    EXPECT_EQ(FieldNames(doc), (Names{"choice", "choice_1", "hidden", "hidden_1", "name", "person.address.town",
+                                      "person_1.address.town", "unlike"}));
+}
+
+}  // namespace
+}  // namespace tavro

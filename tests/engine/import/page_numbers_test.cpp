@@ -1,0 +1,76 @@
+#include "engine/import/source_facts.h"
+#include "opened_document.h"
+
+namespace tavro {
+namespace {
+
+// Four pages; whatever can name a page names one or two of them.
+std::string FourPages() {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]";
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 7 0 R/Dests<</two[4 0 R/Fit]/four[6 0 R/FitH 9]>>"
+         "/PageLabels<</Nums[0<</S/r>>2<</S/D/P(A-)>>]>>/Threads[<</F 9 0 R>>]>>",
+         "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>",
+         page + "/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest[3/Fit]>>]>>", page + ">>",
+         page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]/Contents(third)>>]>>", page + ">>", "<</First 8 0 R>>",
+         "<</Title(last)/Dest(four)>>", "<</P 6 0 R/R[0 0 1 1]/N 9 0 R>>"});
+}
+
+// The pages of bookmark, destinations, bead, link and note, then the starts of the labels.
+using Numbers = std::vector<int32_t>;
+
+Numbers NumbersOf(TTavroPdfDoc& doc) {
+    ProcessPendingPages(doc);
+    ImportCatalog(doc);
+    Numbers result{ResolveBookmarkPage(doc, 1), 0, 0, doc.catalog.threads.at(0).beads.at(0).pageIndex, 0, 0};
+    for (const NamedDest& dest : doc.catalog.namedDests) result[dest.name == "two" ? 1 : 2] = dest.page;
+    for (const AnnotRecord& annot : doc.annots) {
+        if (annot.subtypeName == "Link") result[4] = PageLinks(doc, annot.pageIndex + 1).at(0).page;
+        if (annot.subtypeName == "Text") result[5] = annot.pageIndex;
+    }
+    for (const PageLabelRecord& label : doc.catalog.pageLabels) result.push_back(label.firstPage);
+    return result;
+}
+
+TEST(PageNumbers, FollowWhenPagesMoveOrGo) {
+    const struct {
+        const char* what;
+        void (*edit)(TTavroPdfDoc&);
+        Numbers after;
+    } kCases[] = {
+        {"nothing", [](TTavroPdfDoc&) {}, {4, 2, 4, 3, 4, 2, 0, 2}},
+        {"delete the second", [](TTavroPdfDoc& doc) { DeletePage(doc, 2); }, {3, 0, 3, 2, 3, 1, 0, 1}},
+        {"delete the last", [](TTavroPdfDoc& doc) { DeletePage(doc, 4); }, {0, 2, 0, -1, 0, 2, 0, 2}},
+        {"last to the front", [](TTavroPdfDoc& doc) { MovePage(doc, 4, 1); }, {1, 3, 1, 0, 1, 3, 0, 3}},
+        {"new page in front", [](TTavroPdfDoc& doc) { MovePage(doc, AddPage(doc), 1); }, {5, 3, 5, 4, 5, 3, 0, 3}},
+    };
+    for (const auto& test : kCases) {
+        SCOPED_TRACE(test.what);
+        // It must not matter whether things were imported before the pages changed.
+        OpenedDocument late(FourPages()), early(FourPages());
+        test.edit(late);
+        EXPECT_EQ(NumbersOf(late), test.after);
+        NumbersOf(early);
+        test.edit(early);
+        EXPECT_EQ(NumbersOf(early), test.after);
+    }
+}
+
+TEST(PageNumbers, AnotherFileBetweenLeavesTheFirstOnesIntact) {
+    OpenedDocument doc(FourPages());
+    const std::string other = SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/Lang(xx)/PageLabels<</Nums[0<</S/A>>]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 7 7]/Contents 4 0 R>>", PdfStreamText("q Q")});
+    doc.import.flags = kImportAsPages;
+    Open(doc, other);
+    CloseImportFile(doc);
+    MovePage(doc, 5, 1);
+
+    EXPECT_EQ(NumbersOf(doc), (Numbers{5, 3, 5, 4, 5, 3, 0, 3}));
+    LoadAllImportedContent(doc);
+    EXPECT_TRUE(doc.catalog.catalog.empty());
+    EXPECT_EQ(doc.PageAt(0)->writer->text, "q Q\n");
+}
+
+}  // namespace
+}  // namespace tavro

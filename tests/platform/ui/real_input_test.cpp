@@ -1,0 +1,83 @@
+// Keys and clicks that come from outside, through a real X server.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string_view>
+#include <thread>
+
+#include "platform/base/text.h"
+#include "platform/ui/controls.h"
+#include "test_window.h"
+
+using namespace desktop::testing;
+
+namespace {
+
+class RealInput : public testing::Test {
+  protected:
+    void SetUp() override {
+        const char* platform = std::getenv("QT_QPA_PLATFORM");
+        if (!platform || std::string_view(platform) != "xcb") GTEST_SKIP() << "needs an X server";
+    }
+    // While the other program works, this one has to answer the server.
+    static void User(const std::string& actions) {
+        bool done = false;
+        int result = -1;
+        std::thread other([&] {
+            result = std::system(("xdotool " + actions).c_str());
+            done = true;
+        });
+        EXPECT_TRUE(PumpUntil([&] { return done; }, 20000));
+        other.join();
+        EXPECT_EQ(result, 0) << actions;
+        PumpUntil([] { return false; }, 100);
+    }
+    static std::string At(HWND window, int x, int y) {
+        POINT point{x, y};
+        ClientToScreen(window, &point);
+        return "mousemove " + std::to_string(point.x) + " " + std::to_string(point.y) + " ";
+    }
+};
+
+}  // namespace
+
+TEST_F(RealInput, ReachesWindowsAndControls) {
+    TestWindow window(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {100, 100, 600, 500});
+    HWND edit = CreateWindowExW(0, u"EDIT", u"", WS_CHILD | WS_VISIBLE | WS_BORDER, 20, 20, 200, 26, window.window,
+                                MenuId(1), nullptr, nullptr);
+    HWND button = CreateWindowExW(0, u"BUTTON", u"Go", WS_CHILD | WS_VISIBLE, 20, 60, 100, 30, window.window, MenuId(2),
+                                  nullptr, nullptr);
+    SetForegroundWindow(window.window);
+    SetFocus(window.window);
+    PumpUntil([&] { return GetFocus() == window.window; }, 2000);
+    ASSERT_EQ(GetFocus(), window.window);
+
+    User("key ctrl+o key Page_Down key F11 key plus");
+    std::vector<WPARAM> keys;
+    for (const auto& one : window.seen) {
+        if (one.message == WM_KEYDOWN && one.wParam != VK_CONTROL && one.wParam != VK_SHIFT) keys.push_back(one.wParam);
+    }
+    EXPECT_EQ(keys, (std::vector<WPARAM>{'O', VK_NEXT, VK_F11, VK_OEM_PLUS}));
+
+    User(At(window.window, 300, 300) + "click 1 click 4 " + At(window.window, 310, 300) +
+         "click --repeat 2 --delay 50 1");
+    EXPECT_EQ(window.Last(WM_LBUTTONUP).lParam, MAKELPARAM(310, 300));
+    EXPECT_EQ(window.Count(WM_LBUTTONDBLCLK), 1u);
+    EXPECT_EQ(GET_WHEEL_DELTA_WPARAM(window.Last(WM_MOUSEWHEEL).wParam), 120);
+
+    User(At(edit, 50, 13) + "click 1 type 'Rain 12'");
+    WCHAR text[32];
+    GetWindowTextW(edit, text, 32);
+    EXPECT_EQ(base::EncodeUtf8(text), "Rain 12");
+    User(At(button, 50, 15) + "click 1");
+    EXPECT_EQ(window.Last(WM_COMMAND).wParam, MAKEWPARAM(2, BN_CLICKED));
+
+    // A drag goes on outside the window while it has the capture.
+    window.on[WM_LBUTTONDOWN] = [&](WPARAM, LPARAM) { return reinterpret_cast<LRESULT>(SetCapture(window.window)); };
+    window.on[WM_LBUTTONUP] = [](WPARAM, LPARAM) { return ReleaseCapture(); };
+    User(At(window.window, 300, 300) + "mousedown 1 mousemove 20 30 mouseup 1");
+    POINT outside{20, 30};
+    ScreenToClient(window.window, &outside);
+    EXPECT_EQ(window.Last(WM_LBUTTONUP).lParam, MAKELPARAM(outside.x, outside.y));
+}
