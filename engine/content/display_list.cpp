@@ -12,7 +12,7 @@ enum class Payload : uint8_t { None, Number, Integer, Matrix, FillColor, StrokeC
 
 struct CommandRow {
     PsrOperator op;
-    TPsrCommandKind kind;
+    PsrCommandKind kind;
     Payload payload;
 };
 constexpr CommandRow kCommands[] = {
@@ -142,8 +142,8 @@ class DisplayListBuilder {
   private:
     struct State {
         Matrix ctm;
-        const TPsrColor* fill = nullptr;
-        const TPsrColor* stroke = nullptr;
+        const PsrColorRecord* fill = nullptr;
+        const PsrColorRecord* stroke = nullptr;
         int32_t fillSpace = 2, strokeSpace = 2;
         double charSpacing = 0, wordSpacing = 0, horizontalScale = 100, lineWidth = 0, fontSize = 0, leading = 0;
         int32_t renderMode = 0;
@@ -164,7 +164,7 @@ class DisplayListBuilder {
         return kept;
     }
 
-    void Emit(TPsrCommandKind kind, int32_t first, const void* data) {
+    void Emit(PsrCommandKind kind, int32_t first, const void* data) {
         list_.commands_.push_back({kind, data});
         list_.ranges_.push_back({first, index_});
     }
@@ -281,8 +281,8 @@ class DisplayListBuilder {
         for (int i = 0; i < part.points * 2; ++i) points_.push_back(static_cast<float>(c[i]));
     }
 
-    const TPsrPath* PathOf(int32_t paint, bool evenOddClip) {
-        auto* path = Allocate<TPsrPath>();
+    const PsrPathRecord* PathOf(int32_t paint, bool evenOddClip) {
+        auto* path = Allocate<PsrPathRecord>();
         path->paint = paint;
         path->verbs = Keep(verbs_);
         path->verbCount = static_cast<int32_t>(verbs_.size());
@@ -311,9 +311,9 @@ class DisplayListBuilder {
         points_.clear();
     }
 
-    const TPsrColor* ColorOf(const PsrOp& op, int32_t& space) {
+    const PsrColorRecord* ColorOf(const PsrOp& op, int32_t& space) {
         space = ColorSpaceOf(op.op, space);
-        auto* color = Allocate<TPsrColor>();
+        auto* color = Allocate<PsrColorRecord>();
         color->space = space;
         color->count = static_cast<int32_t>(op.operands.size());
         if (op.operands.empty()) return color;
@@ -323,8 +323,8 @@ class DisplayListBuilder {
         return color;
     }
 
-    const TPsrMarkedContent* MarkedContentOf(const PsrOp& op) {
-        auto* marked = Allocate<TPsrMarkedContent>();
+    const PsrMarkedContentRecord* MarkedContentOf(const PsrOp& op) {
+        auto* marked = Allocate<PsrMarkedContentRecord>();
         const std::string_view tag = OperandText(op, 0);
         marked->mcid = op.mcid;
         marked->reserved = -1;
@@ -337,8 +337,8 @@ class DisplayListBuilder {
         return marked;
     }
 
-    const TPsrInlineImage* InlineImageOf(const PsrOp& op) {
-        auto* image = Allocate<TPsrInlineImage>();
+    const PsrInlineImageRecord* InlineImageOf(const PsrOp& op) {
+        auto* image = Allocate<PsrInlineImageRecord>();
         image->reserved3 = image->reserved6 = -1;
         if (op.operands.size() < 2) return image;
         const PsrOperand& dict = op.operands[0];
@@ -392,25 +392,26 @@ class DisplayListBuilder {
         return {first, &runs[nextRun_]};
     }
 
-    const TPsrText* TextOf() {
-        auto* text = Allocate<TPsrText>();
+    const PsrTextRecord* TextOf() {
+        auto* text = Allocate<PsrTextRecord>();
         text->fontSize = static_cast<float>(state_.fontSize);
         text->entry = static_cast<int32_t>(list_.commands_.size());
         text->reserved3 = -1;
         const auto [first, last] = RunsOfOperation();
+        if (first) text->fontSize = static_cast<float>(first->fontSize);  // its matrix has the sign
         // Text that follows other text on its line begins where that ended.
         const Matrix matrix = first && state_.ctm.IsInvertible() ? first->toPage * state_.ctm.Inverted() : textMatrix_;
         Copy(matrix, text->textMatrix);
         if (flags_ & kPsrMeasureText) {
-            TPsrTextMeasure* measure = MeasureOf(first, last, matrix);
+            PsrTextMeasureRecord* measure = MeasureOf(first, last, matrix);
             text->measure = measure;
             text->width = measure->width;
         }
         return text;
     }
 
-    TPsrTextMeasure* MeasureOf(const TextRun* first, const TextRun* last, const Matrix& matrix) {
-        auto* measure = Allocate<TPsrTextMeasure>();
+    PsrTextMeasureRecord* MeasureOf(const TextRun* first, const TextRun* last, const Matrix& matrix) {
+        auto* measure = Allocate<PsrTextMeasureRecord>();
         const double size = first && first->fontSize > 0 ? first->fontSize : 1;
         const Point origin = first ? Point{first->X(), first->Y()} : Point{textMatrix_.e, textMatrix_.f};
         if (first) {

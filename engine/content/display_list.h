@@ -25,12 +25,12 @@ class DisplayList {
     // The text is that of the same content.
     DisplayList(const PsrContent& content, const PageText& text, uint32_t flags);
 
-    const std::vector<TPsrCommand>& Commands() const { return commands_; }
+    const std::vector<PsrCommand>& Commands() const { return commands_; }
     const std::vector<OpRange>& Ranges() const { return ranges_; }  // of each command
 
   private:
     friend class DisplayListBuilder;
-    std::vector<TPsrCommand> commands_;
+    std::vector<PsrCommand> commands_;
     std::vector<OpRange> ranges_;
     std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_;  // of what the commands point to
 };

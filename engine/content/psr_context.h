@@ -3,6 +3,7 @@
 #include <deque>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -13,11 +14,10 @@
 
 namespace tavro {
 
-// A stretch of the page's text. `start` and `end` count in the text as searches see it.
-struct TextMatch {
+// A stretch of the page's text, from `start` up to `end` in the order in which it is read.
+struct TextStretch {
     size_t start = 0, end = 0;
-    std::vector<RunPart> parts;
-    std::u16string text;  // as it stands on the page
+    bool IsEmpty() const { return start >= end; }
 };
 
 // One page of a document, opened for finding, measuring and changing what stands on it. One thread at a time uses a
@@ -34,11 +34,18 @@ class PSRContext : public LObject {
     const PsrContent& Content() const { return *content_; }
     const DisplayList& Objects() const { return objects_; }
 
-    // The first match from `from` on, or the last one that ends at `before` or earlier.
-    std::optional<TextMatch> Find(const SearchPattern& pattern, size_t from);
-    std::optional<TextMatch> FindBackward(const SearchPattern& pattern, size_t before);
+    // The first match that begins at `from` or behind it, or the last one that ends at `before` or earlier; empty when
+    // there is none.
+    TextStretch Find(const SearchPattern& pattern, size_t from);
+    TextStretch FindBackward(const SearchPattern& pattern, size_t before);
+    // The place in the text that is nearest to a point of the page.
+    size_t PositionAt(Point point);
+    size_t TextLength();
 
-    std::optional<TextMatch> selection;
+    std::u16string TextOf(TextStretch stretch);
+    std::vector<RunPart> PartsOf(TextStretch stretch);
+
+    TextStretch selection;
     std::deque<std::u16string> handedOutTexts;  // of matches; they stay until the context goes
     std::u16string textInRect;
     std::vector<std::string> fontNames;
@@ -51,18 +58,17 @@ class PSRContext : public LObject {
     std::optional<Edit> edit;
 
   private:
-    void PrepareSearch();
-    TextMatch MatchOf(const SearchPattern::Match& found) const;
+    const TextFlow& Flow();
 
     int32_t pageNumber_ = 0;
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;
 
-    // Made by the first search
-    bool isPrepared_ = false;
+    // Made when they are first asked for
+    bool hasFlow_ = false, isPrepared_ = false;
     TextFlow flow_;
-    std::u16string prepared_;
+    std::u16string prepared_;  // for searches
     std::vector<uint32_t> origins_;
 };
 

@@ -60,7 +60,8 @@ struct DrawingState {
 // Texts and data that the flat API handed out: each holds until the same function is called again.
 struct HandedOut {
     std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
-    std::u16string fileNameWide, importInfo, bookmarkTitle;
+    std::u16string fileNameWide, importInfo, bookmarkTitle, areaText;
+    std::shared_ptr<void> pageText;  // the runs of GetPageText
 };
 
 // A document: an opened file is never edited but copied into one of these, most of it when it is first needed. The

@@ -13,3 +13,4 @@ using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
 void Text(Arguments arguments);
+void Find(Arguments arguments);
