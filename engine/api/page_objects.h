@@ -96,9 +96,9 @@ struct PsrInlineImageRecord {
 static_assert(sizeof(PsrInlineImageRecord) == 112);
 
 struct PsrMarkedContentRecord {
-    int32_t mcid;       // -1 for none
-    int32_t reserved;   // -1
-    int32_t kind;       // 0 optional content, 3 a part of the structure, 2 any other
+    int32_t mcid;      // -1 for none
+    int32_t reserved;  // -1
+    int32_t kind;      // 0 optional content, 3 a part of the structure, 2 any other
     int32_t reserved2[9];
     const char* tag;  // null for none
     int32_t tagLength;

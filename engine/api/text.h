@@ -5,8 +5,8 @@
 #include "engine/api/handles.h"
 #include "engine/api/page_objects.h"
 
-// The text of pages. Pages count from 1. Positions are in the page's user space, in points with y up: PageGeometry leads
-// from there to the page as it is shown.
+// The text of pages. Pages count from 1. Positions are in the page's user space, in points with y up: PageGeometry
+// leads from there to the page as it is shown.
 namespace tavro {
 
 // Text as a reader sees it, with spaces and line feeds: of a whole page, or of what begins within x0, y0, x1, y1. It
@@ -14,7 +14,8 @@ namespace tavro {
 int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t reserved, const float* area, const char16_t** text,
                             uint32_t* length);
 
-// ---- Finding and selecting -------------------------------------------------------------------------------------------
+// ---- Finding and selecting
+// -------------------------------------------------------------------------------------------
 
 // A context holds one page at a time. One thread at a time uses it.
 Handle pdfCreatePSRContext(Handle document, int32_t reserved, int32_t reserved2);
@@ -78,7 +79,8 @@ constexpr int32_t kRunsAsGiven = 0x10;  // else they are put into reading order
 int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const float* rect, const char16_t** text,
                          int32_t* length);
 
-// ---- Run by run ------------------------------------------------------------------------------------------------------
+// ---- Run by run
+// ------------------------------------------------------------------------------------------------------
 
 struct FontTextMetrics {
     char tag[4];  // "FNTP"

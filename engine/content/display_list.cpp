@@ -8,7 +8,17 @@ namespace tavro {
 
 namespace {
 
-enum class Payload : uint8_t { None, Number, Integer, Matrix, FillColor, StrokeColor, MarkedContent, InlineImage, Text };
+enum class Payload : uint8_t {
+    None,
+    Number,
+    Integer,
+    Matrix,
+    FillColor,
+    StrokeColor,
+    MarkedContent,
+    InlineImage,
+    Text
+};
 
 struct CommandRow {
     PsrOperator op;
@@ -65,8 +75,8 @@ struct PathRow {
     uint8_t verb, points;
 };
 constexpr PathRow kPathParts[] = {
-    {PsrOperator::CurveToV, 0, 2}, {PsrOperator::CurveToY, 1, 2}, {PsrOperator::CurveTo, 2, 3},
-    {PsrOperator::ClosePath, 3, 0}, {PsrOperator::LineTo, 4, 1},  {PsrOperator::MoveTo, 5, 1},
+    {PsrOperator::CurveToV, 0, 2},  {PsrOperator::CurveToY, 1, 2}, {PsrOperator::CurveTo, 2, 3},
+    {PsrOperator::ClosePath, 3, 0}, {PsrOperator::LineTo, 4, 1},   {PsrOperator::MoveTo, 5, 1},
     {PsrOperator::Rectangle, 6, 3},
 };
 
@@ -370,7 +380,10 @@ class DisplayListBuilder {
         static constexpr struct {
             std::string_view shortName, fullName;
             int32_t space, components;
-        } kSpaces[] = {{"G", "DeviceGray", 2, 1}, {"RGB", "DeviceRGB", 0, 3}, {"CMYK", "DeviceCMYK", 1, 4}, {"I", "Indexed", 8, 0}};
+        } kSpaces[] = {{"G", "DeviceGray", 2, 1},
+                       {"RGB", "DeviceRGB", 0, 3},
+                       {"CMYK", "DeviceCMYK", 1, 4},
+                       {"I", "Indexed", 8, 0}};
         const PsrOperand* space = value("CS", "ColorSpace");
         if (space && !space->Items().empty()) space = &space->Items()[0];
         for (const auto& row : kSpaces) {

@@ -71,7 +71,8 @@ int32_t FindPageWithText(const TTavroPdfDoc& doc, const SearchPattern& pattern, 
             for (int32_t step = next++; step < found; step = next++) {
                 if (!HasMatch(doc, pattern, pageOf(step), above)) continue;
                 int32_t nearest = found;
-                while (step < nearest && !found.compare_exchange_weak(nearest, step)) {}
+                while (step < nearest && !found.compare_exchange_weak(nearest, step)) {
+                }
             }
         } catch (...) {
             const std::lock_guard lock(failureLock);

@@ -16,9 +16,9 @@
 
 namespace tavro {
 
-// One shown string, an operand of a text-showing operator, or one of its codes when they stand far apart. Texts and offsets live as long as the PageText they are in.
-// A run has a space of its own: the baseline begins at (0, 0), goes the way in which the text is written along x, and
-// letters rise along y. Lengths in it are text space units.
+// One shown string, an operand of a text-showing operator, or one of its codes when they stand far apart. Texts and
+// offsets live as long as the PageText they are in. A run has a space of its own: the baseline begins at (0, 0), goes
+// the way in which the text is written along x, and letters rise along y. Lengths in it are text space units.
 struct TextRun {
     std::u16string_view text;
     const float* offsets = nullptr;  // where each unit of the text begins, and the end: text.size() + 1
@@ -26,8 +26,7 @@ struct TextRun {
     double fontSize = 0;             // not negative
     double advance = 0;              // the length of the run
     const PageFont* font = nullptr;
-    std::string_view alias;  // the font's name in the resources
-    std::string_view raw;    // its bytes
+    std::string_view raw;  // its bytes
 
     int32_t OpSeq = 0;        // the text-showing operator, counted from 1 over the page and its forms
     int32_t opIndex = -1;     // that operator among the page's own operations; -1 within a form

@@ -63,7 +63,8 @@ TextStretch PSRContext::Find(const SearchPattern& pattern, size_t from) {
 
 TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before) {
     TextStretch last;
-    for (TextStretch match = Find(pattern, 0); !match.IsEmpty() && match.end <= before; match = Find(pattern, match.end)) {
+    for (TextStretch match = Find(pattern, 0); !match.IsEmpty() && match.end <= before;
+         match = Find(pattern, match.end)) {
         last = match;
     }
     return last;
@@ -84,9 +85,10 @@ size_t PSRContext::PositionAt(Point point) {
         toRun = run.toPage.Inverted();
         const Point p = toRun.Apply(point);
         const double outsideX = std::max({0.0, -p.x, p.x - run.advance});
-        const double outsideY = std::max({0.0, run.font->Descent() * run.fontSize - p.y, p.y - run.font->Ascent() * run.fontSize});
-        const double distance =
-            std::hypot(outsideX * std::hypot(run.toPage.a, run.toPage.b), kAcross * outsideY * std::hypot(run.toPage.c, run.toPage.d));
+        const double outsideY =
+            std::max({0.0, run.font->Descent() * run.fontSize - p.y, p.y - run.font->Ascent() * run.fontSize});
+        const double distance = std::hypot(outsideX * std::hypot(run.toPage.a, run.toPage.b),
+                                           kAcross * outsideY * std::hypot(run.toPage.c, run.toPage.d));
         if (distance >= nearest) continue;
         nearest = distance;
         nearestRun = index;

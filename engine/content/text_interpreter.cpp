@@ -11,11 +11,11 @@ namespace {
 
 constexpr size_t kMaxSavedStates = 2000;
 constexpr size_t kMaxFormDepth = 28;
+constexpr double kWordGap = 0.125;  // parts of the font size
 
 struct TextState {
     Matrix ctm;
     double charSpacing = 0, wordSpacing = 0, horizontalScale = 1, leading = 0, size = 0, rise = 0;
-    std::string_view alias;
     const PageFont* font = nullptr;
 };
 
@@ -48,7 +48,8 @@ class TextInterpreter {
 
     void ShowForm(const IPtr<IPdfStreamObj>& form) {
         auto& active = session_.activeForms;
-        if (active.size() >= kMaxFormDepth || std::find(active.begin(), active.end(), form.get()) != active.end()) return;
+        if (active.size() >= kMaxFormDepth || std::find(active.begin(), active.end(), form.get()) != active.end())
+            return;
         TextState inside = state_;
         const std::vector<double> m = source_.Numbers(source_.ResolveKey(form, "Matrix"));
         if (m.size() >= 6) inside.ctm = Matrix{m[0], m[1], m[2], m[3], m[4], m[5]} * inside.ctm;
@@ -164,7 +165,6 @@ class TextInterpreter {
     void SetFont(std::string_view name) {
         const auto [place, isNew] = fonts_.try_emplace(name);
         if (isNew) place->second = Keep(LoadedFont(session_.cache, source_, Find("Font", name)));
-        state_.alias = name;
         state_.font = place->second;
     }
 
@@ -175,7 +175,6 @@ class TextInterpreter {
         if (!entry || entry->Size() < 2) return;
         state_.font = Keep(LoadedFont(session_.cache, source_, source_.Resolve(entry->Get(0))));
         state_.size = GetRealOr(source_.Resolve(entry->Get(1)), 0);
-        state_.alias = {};
     }
 
     void ShowXObject(std::string_view name) {
@@ -187,6 +186,9 @@ class TextInterpreter {
         ++session_.showCount;
         if (operand >= op.operands.size()) return;
         const PsrOperand& shown = op.operands[operand];
+        if (!state_.font) SetFont({});
+        letterGap_ = LetterGap(shown);
+        lastSpacing_ = state_.charSpacing;
         if (shown.kind == PsrOperandKind::String) return ShowString(shown.Text(), 0);
         int32_t stringIndex = 0;
         for (const PsrOperand& item : shown.Items()) {
@@ -205,15 +207,13 @@ class TextInterpreter {
 
     void ShowString(std::string_view bytes, int32_t stringIndex) {
         if (bytes.empty()) return;
-        if (!state_.font) SetFont({});
         session_.codes.clear();
         state_.font->Decode(bytes, session_.codes);
         const std::span<const TextCode> codes = session_.codes;
 
         // Codes that stand apart are words of their own, as where a form has a box for each letter.
-        constexpr double kApart = 0.45;
-        const double spacing = IsVertical() ? -state_.charSpacing : state_.charSpacing;
-        const size_t step = spacing * state_.size > kApart * state_.size * state_.size ? 1 : codes.size();
+        const bool isApart = Spacing() - letterGap_ > kWordGap * std::abs(state_.size);
+        const size_t step = isApart ? 1 : codes.size();
         size_t start = 0;
         for (size_t i = 0; i < codes.size(); i += step) {
             size_t end = start;
@@ -224,7 +224,40 @@ class TextInterpreter {
         }
     }
 
-    bool IsVertical() const { return state_.font && state_.font->IsVertical(); }
+    bool IsVertical() const { return state_.font->IsVertical(); }
+    // Behind each letter, in the direction of writing.
+    double Spacing() const { return (IsVertical() ? -1 : 1) * (state_.size < 0 ? -1 : 1) * state_.charSpacing; }
+
+    // How far apart the letters of text stand that is spaced out to look wide. It is no gap between words. Where only
+    // some letters stand apart the producer wrote the spaces between words that way, and the answer is 0.
+    double LetterGap(const PsrOperand& shown) {
+        constexpr double kWidest = 0.45;
+        constexpr int kFewestByPosition = 3;
+        const double size = std::abs(state_.size), spacing = Spacing();
+        const std::span items = shown.kind == PsrOperandKind::String ? std::span(&shown, 1) : shown.Items();
+        const auto isLong = [](const PsrOperand& item) { return item.Text().size() > 2; };
+        if (spacing <= kWordGap * size && std::any_of(items.begin(), items.end(), isLong)) return 0;
+
+        double smallest = kWidest * size, shift = 0;
+        int gaps = 0;
+        bool isFirst = true;
+        for (const PsrOperand& item : items) {
+            if (item.kind != PsrOperandKind::String) {
+                shift -= item.Number() / 1000 * size;
+                continue;
+            }
+            session_.codes.clear();
+            state_.font->Decode(item.Text(), session_.codes);
+            if (session_.codes.empty()) continue;
+            if (!isFirst) smallest = std::min(smallest, spacing + shift);
+            if (session_.codes.size() > 1) smallest = std::min(smallest, spacing);
+            gaps += static_cast<int>(session_.codes.size()) - (isFirst ? 1 : 0);
+            isFirst = false;
+            shift = 0;
+        }
+        const bool isSpacedOut = gaps >= kFewestByPosition || (gaps > 0 && state_.charSpacing == lastSpacing_);
+        return isSpacedOut && smallest < kWidest * size ? std::max(smallest, 0.0) : 0;
+    }
 
     void ShowCodes(std::span<const TextCode> codes, std::string_view bytes, int32_t stringIndex, size_t rawStart) {
         const bool vertical = IsVertical();
@@ -237,7 +270,6 @@ class TextInterpreter {
         if (vertical) run.toPage = Matrix{0, -1, 1, 0, 0, 0} * run.toPage;
         run.fontSize = std::abs(state_.size);
         run.font = state_.font;
-        run.alias = state_.alias;
         run.raw = bytes;
         run.OpSeq = session_.showCount;
         run.opIndex = opIndex_;
@@ -260,7 +292,7 @@ class TextInterpreter {
             AddText(code.text, start, next);
         }
         const double sign = vertical ? -up : forward;
-        run.advance = end * sign;
+        run.advance = end * sign + letterGap_ * std::abs(vertical ? 1 : state_.horizontalScale);
         session_.offsets.push_back(static_cast<float>(end));
         for (float& offset : session_.offsets) offset *= static_cast<float>(sign);
         Store(run);
@@ -302,10 +334,23 @@ class TextInterpreter {
     TextState state_;
     std::vector<TextState> saved_;
     Matrix textMatrix_, lineMatrix_;
-    int32_t opIndex_ = -1;  // within the page's own content
+    double letterGap_ = 0;    // of the operator that shows text
+    double lastSpacing_ = 0;  // of the one before
+    int32_t opIndex_ = -1;    // within the page's own content
     std::unordered_map<std::string_view, const PageFont*> fonts_;
     std::unordered_map<std::string_view, IPtr<IPdfArray>> stateFonts_;
 };
+
+// How many strings the content shows.
+size_t CountStrings(const PsrContent& content) {
+    size_t count = 0;
+    for (const PsrOp& op : content.ops) {
+        if (op.op < PsrOperator::ShowText || op.op > PsrOperator::NextLineShowSpaced || op.operands.empty()) continue;
+        const auto items = op.operands[0].Items();
+        count += items.empty() ? 1 : (items.size() + 1) / 2;
+    }
+    return count;
+}
 
 }  // namespace
 
@@ -313,6 +358,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
                                                 std::span<const ExtraForm> above, ObjectCache& cache) {
     auto result = std::make_shared<PageText>();
     result->visibleBox = page.geometry.VisibleBox();
+    result->runs.reserve(CountStrings(*ops));
     TextSession session{*result, cache};
     TextInterpreter(session, page.source, page.resources, TextState()).RunPage(*ops);
     for (const ExtraForm& extra : above) {

@@ -112,7 +112,8 @@ class FlowBuilder {
 
     void AddRightToLeft(std::span<const int32_t> line) {
         std::vector<Piece> pieces = Pieces(line);
-        std::stable_sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) { return a.start > b.start; });
+        std::stable_sort(pieces.begin(), pieces.end(),
+                         [](const Piece& a, const Piece& b) { return a.start + a.end > b.start + b.end; });
         // Numbers and Latin words in such a line go from left to right, with what stands between their parts.
         for (size_t i = 0; i < pieces.size(); ++i) {
             if (!pieces[i].leftToRight) continue;

@@ -15,10 +15,10 @@ struct Replacement {
     std::u16string_view text;
 };
 constexpr Replacement kReplacements[] = {
-    {0x2010, 0x2015, u"-"},  {0x2018, 0x201B, u"'"},  {0x201C, 0x201F, u"\""}, {0x2032, 0x2032, u"'"},
-    {0x2033, 0x2033, u"\""}, {0x2212, 0x2212, u"-"},  {0xFB00, 0xFB00, u"ff"}, {0xFB01, 0xFB01, u"fi"},
+    {0x2010, 0x2015, u"-"},  {0x2018, 0x201B, u"'"},   {0x201C, 0x201F, u"\""},  {0x2032, 0x2032, u"'"},
+    {0x2033, 0x2033, u"\""}, {0x2212, 0x2212, u"-"},   {0xFB00, 0xFB00, u"ff"},  {0xFB01, 0xFB01, u"fi"},
     {0xFB02, 0xFB02, u"fl"}, {0xFB03, 0xFB03, u"ffi"}, {0xFB04, 0xFB04, u"ffl"}, {0xFB05, 0xFB06, u"st"},
-    {0x200B, 0x200F, u""},   {0x202A, 0x202E, u""},   {0x2060, 0x2064, u""},   {0xFEFF, 0xFEFF, u""},
+    {0x200B, 0x200F, u""},   {0x202A, 0x202E, u""},    {0x2060, 0x2064, u""},    {0xFEFF, 0xFEFF, u""},
 };
 
 const Replacement* ReplacementFor(char16_t unit) {
@@ -71,16 +71,16 @@ std::u16string PrepareForSearch(std::u16string_view text, std::vector<uint32_t>*
     while (at < text.size()) {
         const char16_t unit = text[at];
         if (IsBlank(unit)) {
-            const size_t next =
-                static_cast<size_t>(std::find_if_not(text.begin() + static_cast<ptrdiff_t>(at), text.end(), IsBlank) -
-                                    text.begin());
+            const size_t next = static_cast<size_t>(
+                std::find_if_not(text.begin() + static_cast<ptrdiff_t>(at), text.end(), IsBlank) - text.begin());
             const bool endsLine = text.substr(at, next - at).find(u'\n') != std::u16string_view::npos;
             bool isSpace = true;
             if (endsLine && next < text.size() && !result.empty()) {
                 if (EndsInHyphen(result)) {
                     isSpace = !IsWordUnit(text[next]);
                     if (IsLowerCase(text[next])) result.back() = kSoftHyphen;
-                } else if (result.back() == kSoftHyphen || (IsIdeographic(result.back()) && IsIdeographic(text[next]))) {
+                } else if (result.back() == kSoftHyphen ||
+                           (IsIdeographic(result.back()) && IsIdeographic(text[next]))) {
                     isSpace = false;
                 }
             }
@@ -127,8 +127,8 @@ std::optional<SearchPattern::Match> SearchPattern::Find(std::u16string_view prep
         if (unit != pattern_.front()) continue;
         const size_t end = MatchEnd(prepared, start);
         if (end == 0) continue;
-        const bool inWord = (start > 0 && IsWordUnit(prepared[start - 1])) ||
-                            (end < prepared.size() && IsWordUnit(prepared[end]));
+        const bool inWord =
+            (start > 0 && IsWordUnit(prepared[start - 1])) || (end < prepared.size() && IsWordUnit(prepared[end]));
         if (!options_.wholeWords || !inWord) return Match{start, end};
     }
     return {};

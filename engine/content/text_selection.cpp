@@ -10,7 +10,12 @@ namespace {
 Rect BoxOf(const TextRun& run, const RunPart& part) {
     const double from = run.offsets[part.from], to = run.offsets[part.to];
     if (run.font->IsVertical()) return {from, -run.fontSize / 2, to, run.fontSize / 2};
-    return {from, run.font->Descent() * run.fontSize, to, run.font->Ascent() * run.fontSize};
+    double bottom = run.font->Descent(), top = run.font->Ascent();
+    if (top - bottom < 0.3) {  // what a Type 3 font says about itself may be anything
+        bottom = -0.2;
+        top = 0.9;
+    }
+    return {from, bottom * run.fontSize, to, top * run.fontSize};
 }
 
 TextQuad QuadOf(const TextRun& run, const Rect& box) {

@@ -64,7 +64,8 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
     }
 }
 
-std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, std::span<const ExtraForm> above) {
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex,
+                                           std::span<const ExtraForm> above) {
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return nullptr;
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), above, doc.cache);
@@ -79,10 +80,13 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
     *length = 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         // What comments show themselves is not the text that they were put on.
-        const auto runs = TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PageAnnotationForms(doc, page - 1));
+        const auto runs =
+            TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PageAnnotationForms(doc, page - 1));
         if (!runs) return false;
         std::u16string& result = doc.handedOut.areaText;
-        result = FlowText(*runs, area ? ReadableRunsIn(*runs, {area[0], area[1], area[2], area[3]}) : ReadableRuns(*runs)).text;
+        result =
+            FlowText(*runs, area ? ReadableRunsIn(*runs, {area[0], area[1], area[2], area[3]}) : ReadableRuns(*runs))
+                .text;
         if (!result.empty()) *text = result.c_str();
         *length = static_cast<uint32_t>(result.size());
         return true;
@@ -125,8 +129,8 @@ void pdfPSRReset(Handle handle) {
     });
 }
 
-int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrFindResult* previous, const char16_t* text,
-                       int32_t length, PsrFindResult* match) {
+int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrFindResult* previous,
+                       const char16_t* text, int32_t length, PsrFindResult* match) {
     if (!text || length <= 0 || !match) return 0;
     return WithContext(handle, [&](PSRContext& context) {
         const SearchPattern pattern = PatternOf(text, length, flags);
@@ -198,7 +202,8 @@ int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect
     *length = 0;
     return WithContext(handle, [&](PSRContext& context) {
         const PageText& page = context.Text();
-        std::vector<int32_t> runs = rect ? ReadableRunsIn(page, {rect[0], rect[1], rect[2], rect[3]}) : ReadableRuns(page);
+        std::vector<int32_t> runs =
+            rect ? ReadableRunsIn(page, {rect[0], rect[1], rect[2], rect[3]}) : ReadableRuns(page);
         if ((flags & kRunsFromTop) || !(flags & kRunsAsGiven)) {
             runs = InReadingOrder(page, std::move(runs));
         } else if (flags & kRunsByX) {
@@ -213,7 +218,8 @@ int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect
     });
 }
 
-// ---- Run by run ------------------------------------------------------------------------------------------------------
+// ---- Run by run
+// ------------------------------------------------------------------------------------------------------
 
 namespace {
 

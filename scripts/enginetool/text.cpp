@@ -18,7 +18,8 @@ using namespace tavro;
 class OpenedFile {
   public:
     OpenedFile(const char* path, const char* password) : document(pdfNewPDF()) {
-        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000), kImportForReading = static_cast<int32_t>(0x81BF2430);
+        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
+                          kImportForReading = static_cast<int32_t>(0x81BF2430);
         pdfCreateNewPDF(document, nullptr);
         pdfSetImportFlags(document, kImportForReading);
         pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
@@ -48,7 +49,8 @@ void Text(Arguments arguments) {
     for (int32_t page = first; page <= last; ++page) {
         const char16_t* text = nullptr;
         uint32_t length = 0;
-        if (!ExtractPageTextArea(file.document, page, 0, nullptr, &text, &length)) throw ToolError("there is no such page");
+        if (!ExtractPageTextArea(file.document, page, 0, nullptr, &text, &length))
+            throw ToolError("there is no such page");
         const std::string bytes = base::Utf16ToUtf8(text, length) + "\n";
         std::fwrite(bytes.data(), 1, bytes.size(), stdout);
     }
