@@ -81,7 +81,7 @@ SegmentHeader ReadSegmentHeader(base::BigEndianReader& reader) {
 class Decoder {
   public:
     Decoder(uint32_t width, uint32_t height)
-        : width_(width), height_(height), budget_(uint64_t{width} * height * 16 + (uint64_t{1} << 27)) {}
+        : width_(width), height_(height), budget_(uint64_t{width} * height * 8 + (uint64_t{1} << 27)) {}
 
     void ReadStream(std::string_view data) {
         base::BigEndianReader reader(data);

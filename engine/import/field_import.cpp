@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "engine/document/fields.h"
+#include "engine/document/objects.h"
 #include "engine/document/pdf_text.h"
 #include "engine/import/field_actions.h"
 #include "engine/import/other_entries.h"
@@ -203,12 +204,12 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
 
 void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> form = AcroForm(source);
-    doc.forms.acroForm = CopyOtherEntries(source, form, {"Fields", "CO", "DR"});
-    const OtherEntries resources = CopyOtherEntries(source, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
-    if (resources.empty()) return;
-    const IPtr<IPdfDict> defaults = NewPdfDict();
-    for (const PdfDictEntry& entry : resources) defaults->Set(entry.key, entry.value);
-    doc.forms.acroForm.push_back({"DR", defaults});
+    doc.forms.acroForm = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"});
+    const OtherEntries resources =
+        CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
+    if (!resources) return;
+    if (!doc.forms.acroForm) doc.forms.acroForm = NewPdfDict();
+    doc.forms.acroForm->Set("DR", resources);
 }
 
 }  // namespace tavro

@@ -51,14 +51,14 @@ ContentRenderer::ContentRenderer(RenderSession& session, Surface& surface, std::
     : session_(session), surface_(surface), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
 
 void ContentRenderer::Run(const PsrContent& content) {
-    for (const PsrOp& op : content.ops) {
-        if ((--session_.operationsLeft & 255) == 0 && session_.IsStopped()) return;
-        if (session_.operationsLeft < 0) return;
-        Execute(content, op);
+    for (size_t i = 0; i < content.ops.size(); ++i) {
+        --session_.operationsLeft;
+        if (i % 64 == 0 && session_.IsStopped()) return;
+        Execute(content.ops[i]);
     }
 }
 
-void ContentRenderer::Execute(const PsrContent&, const PsrOp& op) {
+void ContentRenderer::Execute(const PsrOp& op) {
     const auto number = [&](int index) { return OperandNumberOr(op, index, 0); };
     const auto point = [&](int index) { return state_.ctm.Apply(Point{number(index), number(index + 1)}); };
     switch (op.op) {

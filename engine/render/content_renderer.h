@@ -41,9 +41,7 @@ class ContentRenderer {
     void IgnoreColors() { ignoresColors_ = true; }
 
   private:
-    friend class StreamGuard;
-
-    void Execute(const PsrContent& content, const PsrOp& op);
+    void Execute(const PsrOp& op);
     void ExecuteState(const PsrOp& op);
     void ExecutePath(const PsrOp& op);
     void ExecuteColor(const PsrOp& op);

@@ -12,6 +12,7 @@ class StreamGuard {
         auto& active = session.activeStreams;
         isAllowed_ = active.size() < kMaxDepth && std::find(active.begin(), active.end(), stream) == active.end();
         if (isAllowed_) active.push_back(stream);
+        session.operationsLeft -= 100;  // about what entering a stream costs
     }
     ~StreamGuard() {
         if (isAllowed_) session_.activeStreams.pop_back();

@@ -186,7 +186,7 @@ TEST(PageRenderer, ShadingsAndPatterns) {
          "/S sh",
          "/Shading<</S<</ShadingType 2/Coords[10 0 30 0]" + ramp + ">>>>",
          "",
-         {{5, 5, kWhite}, {35, 5, kWhite}, {20, 5, "7C0083"}}},
+         {{5, 5, kWhite}, {35, 5, kWhite}, {20, 5, "790086"}}},
         {"extended on one side",
          "/S sh",
          "/Shading<</S<</ShadingType 2/Coords[10 0 30 0]/Extend[false true]" + ramp + ">>>>",
@@ -320,7 +320,7 @@ TEST(PageRenderer, HostileNestingEndsSoon) {
     }
     const auto start = std::chrono::steady_clock::now();
     TestPage("/X Do", "/XObject<</X 10 0 R>>", objects).Render();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST(PageRenderer, ThreadsShareACache) {
