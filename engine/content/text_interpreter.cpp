@@ -357,6 +357,21 @@ size_t CountStrings(const PsrContent& content) {
 
 }  // namespace
 
+std::vector<CodePlace> CodesOf(const TextRun& run) {
+    std::vector<TextCode> codes;
+    run.font->Decode(run.raw, codes);
+    std::vector<CodePlace> places;
+    CodePlace next{0, 0};
+    for (const TextCode& code : codes) {
+        places.push_back(next);
+        next.byte = std::min(next.byte + code.byteCount, run.raw.size());
+        next.unit +=
+            static_cast<size_t>(std::count_if(code.text.begin(), code.text.end(), [](char16_t c) { return c; }));
+    }
+    places.push_back(next);
+    return places;
+}
+
 std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
                                                 std::span<const ExtraForm> above, ObjectCache& cache) {
     auto result = std::make_shared<PageText>();

@@ -144,6 +144,28 @@ TEST_F(TextApi, StaleMatchesAndContextsAnswerNothing) {
     EXPECT_FALSE(Load(1));
 }
 
+TEST_F(TextApi, WritesAnEditBackOnce) {
+    const std::u16string salmon = u"salmon";
+    const auto replace = [&] { return pdfPSRReplaceText(document_, context_, 0, &match_, salmon.data(), 6); };
+    ASSERT_TRUE(Load(1));
+    EXPECT_FALSE(pdfPSRWriteBack(document_, context_, 0, 0));
+    ASSERT_TRUE(FindNext(u"fish", kFindBackward));
+    ASSERT_TRUE(replace());
+    EXPECT_EQ(PageText(1), "One fish, two fish\nred fish");
+    ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
+    EXPECT_EQ(PageText(1), "One fish, two fish\nred salmon");
+    EXPECT_FALSE(pdfPSRWriteBack(document_, context_, 0, 0));
+    // The context still has the page as it was: this edit would undo the other.
+    ASSERT_TRUE(replace());
+    EXPECT_FALSE(pdfPSRWriteBack(document_, context_, 0, 0));
+    EXPECT_EQ(FindPage(1, u"salmon"), 1);
+
+    match_ = {};
+    ASSERT_TRUE(Load(2));
+    ASSERT_TRUE(FindNext(u"remark"));
+    EXPECT_FALSE(replace());
+}
+
 TEST_F(TextApi, HandsOutTheRunsOfTheOpenPage) {
     PageTextRecord run{};
     EXPECT_FALSE(GetPageText(document_, &run));
