@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "engine/document/document.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {
@@ -209,6 +210,28 @@ std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const Option
         if (!annotation) continue;
         if (layers && annotation->Has("OC") && !layers->IsVisible(page.source, annotation->Get("OC"))) continue;
         if (auto form = AnnotationForm(page.source, annotation, options)) forms.push_back(std::move(*form));
+    }
+    return forms;
+}
+
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex) {
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return {};
+    if (page->annotationsPending) {
+        PageContent content;
+        content.source = ObjectSource(page->source->parser.get());
+        content.page = page->source->parser->GetPageDict(page->sourcePage.index);
+        return PageAnnotationForms(content, nullptr);
+    }
+    std::vector<ExtraForm> forms;
+    for (const AnnotRecord& record : doc.annots) {
+        if (record.pageIndex != pageIndex || record.deleted || !record.importedDict) continue;
+        AppearanceOptions options;
+        if (record.hasFlags) options.flags = record.annotFlags;
+        options.rect = record.rect;
+        if (auto form = AnnotationForm(ObjectSource(&doc.objects), record.importedDict, options)) {
+            forms.push_back(std::move(*form));
+        }
     }
     return forms;
 }

@@ -29,4 +29,7 @@ std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<I
 std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
                                            const AppearanceOptions& options = {});
 
+// The same for a page of a document, from 0, with the annotations that it has now.
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex);
+
 }  // namespace tavro

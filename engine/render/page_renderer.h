@@ -11,14 +11,6 @@
 
 namespace tavro {
 
-// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
-struct ExtraForm {
-    ObjectSource source;
-    IPtr<IPdfStreamObj> form;
-    Matrix toUser;  // from where the form's own matrix leads to the page's user space
-    std::shared_ptr<const void> owner;
-};
-
 struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it

@@ -12,3 +12,5 @@ class ToolError : public std::runtime_error {
 using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
+void Text(Arguments arguments);
+void Find(Arguments arguments);
