@@ -28,6 +28,7 @@ enum TPixelFormat : int32_t {
 // Margins in pixels: left and right of the pages, and above, between and below them. Null for an unknown document.
 Handle CreatePageCache(Handle document, int32_t pixelFormat, int32_t marginX, int32_t marginY, uint32_t background);
 int32_t DeletePageCache(Handle* cache);  // and sets it to null
+Handle PageCacheDocument(Handle cache);  // null once the document is gone
 
 int32_t PageCacheSetViewSize(Handle cache, int32_t width, int32_t height);  // the current page
 // 0 the widest page fits the width, 1 the current page the height, 2 the current page both, 3 the zoom stays. The zoom
