@@ -36,11 +36,11 @@ std::u16string YesNo(int32_t answer) {
     return answer > 0 ? u"Yes" : u"No";
 }
 
-std::u16string PageSize(const ApplicationState& app) {
-    const tavro::PageGeometry* page = app.view.Geometry(1);
-    if (!page) return u"-";
-    return base::DecodeUtf8(base::FormatFixed(page->Width() / 72, 2) + " \u00D7 " +
-                            base::FormatFixed(page->Height() / 72, 2) + " inch");
+std::u16string PageSize(tavro::Handle document) {
+    tavro::PageGeometry page;
+    if (!tavro::GetPageGeometry(document, 1, &page)) return u"-";
+    return base::DecodeUtf8(base::FormatFixed(page.Width() / 72, 2) + " \u00D7 " +
+                            base::FormatFixed(page.Height() / 72, 2) + " inch");
 }
 
 }  // namespace
@@ -62,7 +62,7 @@ ui::DocumentProperties ReadDocumentProperties() {
         {u"Created", InfoDate(document, kCreationDate)},
         {u"Last Modified", InfoDate(document, kModDate)},
         {u"PDF Version", Version(document)},
-        {u"Page Size", PageSize(app)},
+        {u"Page Size", PageSize(document)},
         {u"Pages", base::DecodeUtf8(base::FormatInteger(working.pageCount))},
         {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
         {u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},

@@ -32,8 +32,8 @@ void FitViewToArea() {
     if (!app.hasDocument || app.ViewWidth() <= 0 || app.ViewHeight() <= 0) return;
     app.view.SetFrameSize(app.ViewWidth(), app.ViewHeight());
     app.store->SetViewSize(app.ViewWidth(), app.ViewHeight());
-    app.view.LayOut(app.document.rotation, app.document.zoom);
-    app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMaximum());
+    app.view.Relayout(app.document.rotation, app.document.zoom);
+    app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMax());
     app.view.SetScrollX(app.view.ScrollX());
 }
 
@@ -48,11 +48,11 @@ std::string DiagnosticsSuffix() {
         return std::string(" ") + name + " " + base::FormatInteger(static_cast<int64_t>(value));
     };
     return "  [view" + number("", app.ViewWidth()) + number("x", app.ViewHeight()) + number("dpi", app.window.dpi) +
-           number("scroll", app.document.scroll) + number("of", app.hasDocument ? app.view.ScrollMaximum() : 0) +
+           number("scroll", app.document.scroll) + number("of", app.hasDocument ? app.view.ScrollMax() : 0) +
            number("| rendered", stats.bitmapsInserted) + number("cached", stats.bitmapsCached) +
            number("bytes", stats.bytesUsed) + number("| paints", app.diagnostics.compositions) +
            number("exact", app.diagnostics.lastFrame.pagesExact) +
-           number("placeholder", app.diagnostics.lastFrame.pagesFromPlaceholder) +
+           number("placeholder", app.diagnostics.lastFrame.pagesPlaceholder) +
            number("missing", app.diagnostics.lastFrame.pagesMissing) + "]";
 }
 

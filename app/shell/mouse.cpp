@@ -43,7 +43,7 @@ void HoverTab(int32_t tab) {
 void Pan(int x, int y) {
     const PointerState& pointer = App().pointer;
     ScrollToY(pointer.panStartScroll + pointer.panStart.y - y);
-    if (App().view.ScrollXMaximum() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
+    if (App().view.ScrollXMax() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
 }
 
 // At the edge of the view the pages come along.
@@ -117,7 +117,7 @@ void OnLeftUp(int x, int y, WPARAM keys) {
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
     } else if (app.selection.selecting) {
         ReleaseCapture();
-        EndSelection();
+        app.selection.selecting = false;
         if (!IsClick(app.selection.pressed, x, y)) return;
         ClearSelection();
         FollowLinkAt(x, y);
@@ -148,7 +148,7 @@ void OnWheel(int x, int y, int delta, WPARAM keys) {
     if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
     if (keys & MK_CONTROL) {
         StepZoom(delta > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
-    } else if ((keys & MK_SHIFT) && app.view.ScrollXMaximum() > 0) {
+    } else if ((keys & MK_SHIFT) && app.view.ScrollXMax() > 0) {
         OnHorizontalWheel(-delta);
     } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, app.ViewHeight())) {
         ScrollBy(-pixels);
@@ -157,7 +157,7 @@ void OnWheel(int x, int y, int delta, WPARAM keys) {
 
 void OnHorizontalWheel(int delta) {
     ApplicationState& app = App();
-    if (!app.hasDocument || app.view.ScrollXMaximum() <= 0) return;
+    if (!app.hasDocument || app.view.ScrollXMax() <= 0) return;
     const int pixels = WheelPixels(delta, app.pointer.horizontalWheelRemainder, app.ViewWidth());
     if (pixels) ScrollToX(app.view.ScrollX() + pixels);
 }

@@ -24,12 +24,12 @@ POINT MiddleOfView() {
 
 void LayOut() {
     const DocumentState& document = App().document;
-    App().view.LayOut(document.rotation, document.zoom);
+    App().view.Relayout(document.rotation, document.zoom);
 }
 
-void RequestView(float pagesPerSecond = 0) {
+void RequestView() {
     const DocumentState& document = App().document;
-    App().store->RequestView(App().CurrentPage(), document.zoom, document.rotation, pagesPerSecond);
+    App().store->RequestView(App().CurrentPage(), document.zoom, document.rotation);
 }
 
 void ShowNewView() {
@@ -40,7 +40,7 @@ void ShowNewView() {
 }
 
 int32_t ClampedScroll(int32_t y) {
-    return std::clamp(y, 0, App().view.ScrollMaximum());
+    return std::clamp(y, 0, App().view.ScrollMax());
 }
 
 // Changes how the pages are laid out and brings the place that was at the point `fixed` of the view back there.
@@ -85,7 +85,7 @@ void GoToPage(int32_t page) {
         ShowNewView();
     } else {
         int32_t top = 0;
-        if (app.view.PageScrollTarget(page, top)) ScrollToY(top);
+        if (app.view.PageScrollTarget(page, &top)) ScrollToY(top);
     }
     SettleRender();
 }
@@ -96,13 +96,7 @@ void ScrollToY(int32_t y) {
     y = ClampedScroll(y);
     if (y == app.document.scroll) return;
     app.document.scroll = y;
-    const int32_t page = app.CurrentPage();
-    const uint32_t now = GetTickCount();
-    const float seconds = static_cast<float>(std::max(now - app.lastScrollTime, 1u)) / 1000;
-    const float speed = app.lastScrollTime ? static_cast<float>(page - app.lastScrollPage) / seconds : 0;
-    app.lastScrollTime = now;
-    app.lastScrollPage = page;
-    RequestView(speed);
+    RequestView();
     UpdateScrollBars();
     UpdateTitle();
     InvalidateDocumentArea();
@@ -177,7 +171,7 @@ void RotateView(int32_t degrees) {
     LayOut();
     app.document.scroll = 0;
     int32_t top = 0;
-    if (app.view.PageScrollTarget(page, top)) app.document.scroll = ClampedScroll(top);
+    if (app.view.PageScrollTarget(page, &top)) app.document.scroll = ClampedScroll(top);
     ShowNewView();
     SettleRender();
 }
@@ -191,7 +185,7 @@ void SetPageLayout(LayoutMode mode) {
     LayOut();
     app.document.scroll = 0;
     int32_t top = 0;
-    if (mode != LayoutMode::SinglePage && app.view.PageScrollTarget(page, top))
+    if (mode != LayoutMode::SinglePage && app.view.PageScrollTarget(page, &top))
         app.document.scroll = ClampedScroll(top);
     ShowNewView();
     SettleRender();
@@ -224,7 +218,9 @@ void SettleRender(uint32_t milliseconds) {
     ApplicationState& app = App();
     if (!app.hasDocument || app.ViewHeight() <= 0) return;
     const uint64_t end = base::MonotonicMilliseconds() + milliseconds;
-    for (const int32_t page : app.view.VisiblePages(app.document.scroll)) {
+    std::vector<int32_t> pages;
+    app.view.VisiblePages(app.document.scroll, &pages);
+    for (const int32_t page : pages) {
         RECT rect;
         if (!PageRectInView(page, rect)) continue;
         const int32_t height = rect.bottom - rect.top;
@@ -238,8 +234,8 @@ void UpdateScrollBars() {
     ApplicationState& app = App();
     WindowState& window = app.window;
     if (!window.verticalBar) return;
-    const int32_t maximumX = app.hasDocument ? app.view.ScrollXMaximum() : 0;
-    SetBar(window.verticalBar, app.ViewHeight(), app.hasDocument ? app.view.ScrollMaximum() : 0, app.document.scroll);
+    const int32_t maximumX = app.hasDocument ? app.view.ScrollXMax() : 0;
+    SetBar(window.verticalBar, app.ViewHeight(), app.hasDocument ? app.view.ScrollMax() : 0, app.document.scroll);
     SetBar(window.horizontalBar, app.ViewWidth(), maximumX, app.hasDocument ? app.view.ScrollX() : 0);
     static bool layingOut = false;  // the layout comes back here
     if (window.horizontalBarShown == (maximumX > 0) || layingOut) return;

@@ -58,11 +58,11 @@ void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     RECT part;
     IntersectRect(&part, &area, &update);
     OffsetRect(&part, -area.left, -area.top);
-    app.diagnostics.lastFrame =
-        app.view.Compose(document.scroll, document.zoom, document.rotation, marked ? nullptr : &part);
+    ComposedFrame& frame = app.diagnostics.lastFrame;
+    const bool composed =
+        app.view.Compose(document.scroll, document.zoom, document.rotation, &frame, marked ? nullptr : &part);
     ++app.diagnostics.compositions;
-    const ComposedFrame& frame = app.diagnostics.lastFrame;
-    if (!frame.pixels) return FillColour(dc, area, desktop::CurrentColours().face);
+    if (!composed) return FillColour(dc, area, desktop::CurrentColours().face);
     if (marked) MarkSelectionAndMatches();
 
     BITMAPINFO info;

@@ -2,50 +2,32 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
-#include <memory>
+#include <limits>
 
 #include "app/shell/layout.h"
 #include "app/shell/page_text.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
+#include "app/view/page_selection.h"
 #include "platform/ui/clipboard.h"
 
 namespace rireriredor {
 namespace {
 
-// The pages under the selection, read once for as long as the mouse is down.
-std::map<int32_t, std::unique_ptr<PageText>>& PagesBeingSelected() {
-    static std::map<int32_t, std::unique_ptr<PageText>> pages;
-    return pages;
-}
-
-const PageText& TextOf(int32_t page) {
-    std::unique_ptr<PageText>& text = PagesBeingSelected()[page];
-    if (!text) text = std::make_unique<PageText>(App().document.working.document, page);
-    return *text;
-}
-
-// Calls `take` for the selected piece of every page, in the order of the pages.
-template <class Take>
-void ForEachPiece(const Take& take) {
-    const SelectionState& selection = App().selection;
-    PagePoint first = selection.start, last = selection.end;
-    if (first.page > last.page) std::swap(first, last);
-    const float from[] = {first.x, first.y}, to[] = {last.x, last.y};
-    for (int32_t page = first.page; page && page <= last.page; ++page) {
-        const bool whole = selection.wholePages;
-        take(TextOf(page).Between(page == first.page && !whole ? from : nullptr,
-                                  page == last.page && !whole ? to : nullptr));
-    }
-}
+// Beyond every page: before the beginning of its text, and behind its end.
+constexpr float kFar = std::numeric_limits<float>::max();
 
 void UpdateLines() {
     SelectionState& selection = App().selection;
+    PagePoint first = selection.start, last = selection.end;
+    if (first.page > last.page) std::swap(first, last);
+    std::vector<SelectionRect> rects;
+    if (first.page) {
+        SelectionRects(App().document.working.document, first.page, first.x, first.y, last.page, last.x, last.y,
+                       &rects);
+    }
     selection.lines.clear();
-    ForEachPiece([&](const TextPiece& piece) {
-        selection.lines.insert(selection.lines.end(), piece.lines.begin(), piece.lines.end());
-    });
+    for (const SelectionRect& r : rects) selection.lines.push_back({r.page, r.minX, r.minY, r.maxX, r.maxY});
     InvalidateDocumentArea();
 }
 
@@ -67,40 +49,39 @@ void BeginSelection(int x, int y) {
 }
 
 void MoveSelection(int x, int y) {
-    SelectionState& selection = App().selection;
-    selection.end = PointAt(x, y);
-    selection.shown = true;
+    App().selection.end = PointAt(x, y);
+    App().selection.shown = true;
     UpdateLines();
 }
 
-void EndSelection() {
-    App().selection.selecting = false;
-    PagesBeingSelected().clear();
-}
-
 void ClearSelection() {
-    PagesBeingSelected().clear();
     if (App().selection.shown) InvalidateDocumentArea();
     App().selection = {};
 }
 
 void SelectAll() {
     ClearSelection();
-    SelectionState& selection = App().selection;
-    selection.start.page = selection.end.page = App().CurrentPage();
-    selection.wholePages = selection.shown = true;
+    const int32_t page = App().CurrentPage();
+    App().selection.start = {page, -kFar, kFar};
+    App().selection.end = {page, kFar, -kFar};
+    App().selection.shown = true;
     UpdateLines();
-    EndSelection();
 }
 
 std::u16string SelectedText() {
+    const SelectionState& selection = App().selection;
     std::u16string text;
-    if (!App().hasDocument || !App().selection.shown) return text;
-    ForEachPiece([&](const TextPiece& piece) {
+    if (!App().hasDocument || selection.lines.empty()) return text;
+    PagePoint first = selection.start, last = selection.end;
+    if (first.page > last.page) std::swap(first, last);
+    const float from[] = {first.x, first.y}, to[] = {last.x, last.y};
+    for (int32_t page = first.page; page <= last.page; ++page) {
+        const bool fromStart = page > first.page || first.x == -kFar, toEnd = page < last.page || last.x == kFar;
+        const TextPiece piece =
+            PageText(App().document.working.document, page).Between(fromStart ? nullptr : from, toEnd ? nullptr : to);
         if (!text.empty() && !piece.text.empty()) text += u'\n';
         text += piece.text;
-    });
-    if (!App().selection.selecting) PagesBeingSelected().clear();
+    }
     return text;
 }
 

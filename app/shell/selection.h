@@ -8,7 +8,6 @@ namespace rireriredor {
 
 void BeginSelection(int x, int y);  // client coordinates
 void MoveSelection(int x, int y);
-void EndSelection();  // the button was released; what is selected stays
 void ClearSelection();
 void SelectAll();  // of the page in view
 std::u16string SelectedText();

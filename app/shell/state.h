@@ -79,7 +79,6 @@ struct PagePoint {
 struct SelectionState {
     bool selecting = false;  // the button is down
     bool shown = false;
-    bool wholePages = false;
     POINT pressed;  // where the drag began, in client coordinates
     PagePoint start, end;
     std::vector<PageSpaceRect> lines;  // what is selected, in reading order
@@ -128,8 +127,6 @@ struct ApplicationState {
     FindState find;
     DiagnosticsState diagnostics;
     RenderedPages rendered;
-    uint32_t lastScrollTime = 0;
-    int32_t lastScrollPage = 1;
 
     int32_t ViewWidth() const { return window.documentArea.right - window.documentArea.left; }
     int32_t ViewHeight() const { return window.documentArea.bottom - window.documentArea.top; }

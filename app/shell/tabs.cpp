@@ -20,6 +20,7 @@
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
 #include "app/shell/window_chrome.h"
+#include "app/view/page_selection.h"
 #include "platform/base/numbers.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/program.h"
@@ -82,12 +83,11 @@ void FitFirstPage() {
     const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * 0.9f;
     const float zoom = FloorZoom(app.document.zoom * room / static_cast<float>(page.right - page.left));
     app.document.zoom = std::clamp(zoom, 0.1f, 8.0f);
-    app.view.LayOut(app.document.rotation, app.document.zoom);
+    app.view.Relayout(app.document.rotation, app.document.zoom);
 }
 
 PageStoreConfig StoreConfig() {
     PageStoreConfig config;
-    config.pixelFormat = 3;
     if (const char* delay = std::getenv("TR_SETTLE_MS")) {
         config.idleDelay = static_cast<int32_t>(base::ParseInteger(delay).value_or(0));
     }
@@ -249,14 +249,13 @@ bool BindActive() {
         return false;
     }
     app.hasDocument = true;
-    app.lastScrollTime = 0;
-    app.lastScrollPage = 1;
-    app.view.LayOut(app.document.rotation, app.document.zoom);
+    ForgetPageText();
+    app.view.Relayout(app.document.rotation, app.document.zoom);
     timer.Phase("view.Init");
     if (std::exchange(app.fitPending, false)) FitFirstPage();
     timer.Phase("fit-width");
     Relayout();
-    app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation, 0);
+    app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);
     timer.Phase("layout+scrollbar");
     TellDocumentChanged();
     timer.Phase("sidebar+packages");

@@ -4,16 +4,14 @@
 
 #include "app/shell/state.h"
 
-// Between pages and the view: pixels from the top left corner of the document area. Pages are in their user space,
-// whatever crop box and rotation they have and however the view is turned.
+// Between pages and the view of the active document: pixels from the top left corner of the document area. False, and
+// nothing is changed, without a document or beside its pages.
 namespace rireriredor {
 
 bool PageRectInView(int32_t page, RECT& rect);
-bool PageToView(const PageSpaceRect& area, RECT& rect);  // at least one pixel
+bool PageToView(const PageSpaceRect& area, RECT& rect);
 bool ViewToPage(int32_t page, int x, int y, PagePoint& point);
-// The page at a point; 0 beside the pages.
-int32_t PageAtPoint(int x, int y);
-// The page at a point or else the one nearest to it.
-int32_t PageNear(int x, int y);
+int32_t PageAtPoint(int x, int y);  // 0 beside the pages
+int32_t PageNear(int x, int y);     // the page at a point or else the nearest one to be seen
 
 }  // namespace rireriredor
