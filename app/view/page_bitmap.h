@@ -27,7 +27,4 @@ float ZoomFromPercent(int32_t percent);
 float FloorZoom(float zoom);  // the whole percent below, for zooms that must fit
 int32_t NormalizeRotation(int32_t degrees);
 
-// How many pixels a page's width or height takes, everywhere in the view.
-int32_t PagePixels(double points, float zoom);
-
 }  // namespace rireriredor

@@ -19,7 +19,7 @@ int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry);
 enum TPixelFormat : int32_t {
     kPixelsRgb = 2,
     kPixelsBgr = 3,
-    kPixelsRgba = 4,  // alpha is always 255
+    kPixelsRgba = 4,
     kPixelsBgra = 5,
     kPixelsArgb = 6,
     kPixelsAbgr = 7
@@ -114,7 +114,8 @@ Handle CreateRasterizer(Handle document, void** rows, void* pixels, uint32_t wid
                         int32_t pixelFormat);
 void DeleteRasterizer(Handle* rasterizer);
 
-constexpr uint32_t kRasterTransparent = 0x800;  // on nothing in place of white paper
+// On nothing in place of white paper: formats with alpha get colours multiplied by it, the others a black ground.
+constexpr uint32_t kRasterTransparent = 0x800;
 
 struct TRasterRenderInfo {
     int32_t structSize;  // 240
