@@ -31,7 +31,6 @@ void FitViewToArea() {
     ApplicationState& app = App();
     if (!app.hasDocument || app.ViewWidth() <= 0 || app.ViewHeight() <= 0) return;
     app.view.SetFrameSize(app.ViewWidth(), app.ViewHeight());
-    app.store->SetViewSize(app.ViewWidth(), app.ViewHeight());
     app.view.Relayout(app.document.rotation, app.document.zoom);
     app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMax());
     app.view.SetScrollX(app.view.ScrollX());

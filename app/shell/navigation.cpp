@@ -214,19 +214,18 @@ void ToggleFullScreen() {
     InvalidateWindow();
 }
 
-void SettleRender(uint32_t milliseconds) {
+void SettleRender(int32_t milliseconds) {
     ApplicationState& app = App();
     if (!app.hasDocument || app.ViewHeight() <= 0) return;
-    const uint64_t end = base::MonotonicMilliseconds() + milliseconds;
+    const uint64_t begin = base::MonotonicMilliseconds();
     std::vector<int32_t> pages;
     app.view.VisiblePages(app.document.scroll, &pages);
     for (const int32_t page : pages) {
+        const int64_t left = milliseconds - static_cast<int64_t>(base::MonotonicMilliseconds() - begin);
         RECT rect;
-        if (!PageRectInView(page, rect)) continue;
-        const int32_t height = rect.bottom - rect.top;
+        if (left <= 0 || !PageRectInView(page, rect)) break;
         app.store->RenderNow(page, app.document.zoom, app.document.rotation, std::max(-rect.top, 0),
-                             std::min(app.ViewHeight() - rect.top, height));
-        if (base::MonotonicMilliseconds() >= end) break;
+                             std::min(app.ViewHeight() - rect.top, rect.bottom - rect.top), static_cast<int32_t>(left));
     }
 }
 

@@ -27,8 +27,8 @@ void SetPageLayout(LayoutMode mode);
 void ToggleFullScreen();
 
 // Renders what is visible, for at most so many milliseconds, so that the next paint is complete.
-constexpr uint32_t kSettleMilliseconds = 250;
-void SettleRender(uint32_t milliseconds = kSettleMilliseconds);
+constexpr int32_t kSettleMilliseconds = 250;
+void SettleRender(int32_t milliseconds = kSettleMilliseconds);
 
 void UpdateScrollBars();
 

@@ -95,7 +95,7 @@ PageStoreConfig StoreConfig() {
 }
 
 uint32_t BehindPages() {
-    return desktop::CurrentColours().dark ? 0x1B1818 : 0xDED9D9;
+    return desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
 }
 
 // The active document goes back into its tab.
@@ -242,7 +242,7 @@ bool BindActive() {
     const WorkingDocument& working = app.document.working;
     const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
     app.store->SetNotify(QueueRenderedPage);
-    if (!app.store->Start(working.document, working.pageCount, width, height, StoreConfig())) return false;
+    if (!app.store->Start(working.document, working.pageCount, StoreConfig())) return false;
     timer.Phase("Store.Start");
     if (!app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, BehindPages())) {
         ParkActiveStore();
