@@ -14,9 +14,6 @@ namespace tavro {
 int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t reserved, const float* area, const char16_t** text,
                             uint32_t* length);
 
-// ---- Finding and selecting
-// -------------------------------------------------------------------------------------------
-
 // A context holds one page at a time. One thread at a time uses it.
 Handle pdfCreatePSRContext(Handle document, int32_t reserved, int32_t reserved2);
 void pdfDeletePSRContext(Handle* context);  // and sets it to null
@@ -79,8 +76,22 @@ constexpr int32_t kRunsAsGiven = 0x10;  // else they are put into reading order
 int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const float* rect, const char16_t** text,
                          int32_t* length);
 
-// ---- Run by run
-// ------------------------------------------------------------------------------------------------------
+// Edits change nothing but what they name: every other operation of the page stays as it was written. They wait in the
+// context until they are written back; then the page has to be loaded again. 0 when an edit can't be done.
+
+// Shows another text in place of the match, or of the last one that was found or selected. Null or no length deletes
+// it. Fails when the text's font lacks a character, and for text of annotations and forms.
+int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
+                          const char16_t* text, int32_t length);
+// `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
+int32_t pdfPSRDeleteObject(Handle context, int32_t object);
+int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,
+                              double f);
+// Fails also when the page's content was changed in another way since it was loaded.
+int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
+// Returns how many names there are now.
+int32_t pdfPSRAddFontName(Handle document, Handle context, const char16_t* name, const void* reserved, double reserved2,
+                          int32_t reserved3, int32_t reserved4);
 
 struct FontTextMetrics {
     char tag[4];  // "FNTP"

@@ -40,6 +40,12 @@ struct TextRun {
     Point End() const { return At(advance, 0); }
 };
 
+// Where each code of a run begins in its bytes and in its text; one more for the end.
+struct CodePlace {
+    size_t byte, unit;
+};
+std::vector<CodePlace> CodesOf(const TextRun& run);
+
 // What a page shows as text, its forms included, in the order in which it is drawn. Immutable once made.
 struct PageText {
     std::vector<TextRun> runs;

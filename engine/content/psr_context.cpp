@@ -3,7 +3,22 @@
 #include <algorithm>
 #include <limits>
 
+#include "engine/content/object_edits.h"
+#include "engine/content/text_replacement.h"
+#include "engine/cos/lexer.h"
+#include "engine/document/pages.h"
+
 namespace tavro {
+
+namespace {
+
+// Copying a page's content out of its file may put a line feed behind it.
+std::string_view WithoutLastBlanks(std::string_view text) {
+    while (!text.empty() && IsPdfSpace(static_cast<uint8_t>(text.back()))) text.remove_suffix(1);
+    return text;
+}
+
+}  // namespace
 
 PSRContext::PSRContext() : content_(ParseContentOps({})), text_(std::make_shared<PageText>()) {
     HandleRegistry::Register(this);
@@ -106,6 +121,62 @@ size_t PSRContext::PositionAt(Point point) {
         position = i + 1;
     }
     return position;
+}
+
+bool PSRContext::ReplaceSelection(std::u16string_view newText) {
+    if (selection.IsEmpty()) return false;
+    const std::u16string oldText = TextOf(selection);
+    auto changes = ReplaceText(*content_, *text_, oldText,
+                               std::span(flow_.places).subspan(selection.start, oldText.size()), newText);
+    return changes && AddChanges(std::move(*changes));
+}
+
+std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
+    if (object < 0 || static_cast<size_t>(object) >= std::max(objects_.Ranges().size(), content_->ops.size()))
+        return {};
+    const auto index = static_cast<size_t>(object);
+    if (index < objects_.Ranges().size()) return objects_.Ranges()[index];
+    return DisplayList::OpRange{object, object};
+}
+
+bool PSRContext::DeleteObject(int32_t object) {
+    const auto range = RangeOf(object);
+    return range && AddChanges(DeleteOperations(*content_, *text_, *range));
+}
+
+bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
+    const auto range = RangeOf(object);
+    if (!range) return false;
+    std::vector<ContentChange> changes = TransformOperations(*content_, *range, matrix);
+    return !changes.empty() && AddChanges(std::move(changes));
+}
+
+bool PSRContext::AddChanges(std::vector<ContentChange> changes) {
+    const bool goesOn = edit_.page == pageNumber_ && edit_.content->text == content_->text;
+    Edit edit{pageNumber_, content_, goesOn ? edit_.changes : std::vector<ContentChange>()};
+    edit.changes.insert(edit.changes.end(), changes.begin(), changes.end());
+    if (!SortChanges(edit.changes)) return false;
+    edit_ = std::move(edit);
+    return true;
+}
+
+bool PSRContext::WriteBack(TTavroPdfDoc& doc) {
+    TTavroPdfPage* page = doc.PageAt(edit_.page - 1);
+    if (!page) return false;
+    std::string& text = ContentWriter(*page).text;
+    const std::string& loaded = edit_.content->text;
+    if (WithoutLastBlanks(text) != WithoutLastBlanks(loaded)) return false;
+
+    const bool isAllImported = page->importedLength >= text.size();
+    for (const ContentChange& change : edit_.changes) {
+        if (change.start < page->importedLength)
+            page->importedLength += change.text.size() - (change.end - change.start);
+    }
+    text = ApplyChanges(loaded, edit_.changes);
+    if (!text.empty() && !IsPdfSpace(static_cast<uint8_t>(text.back()))) text += '\n';
+    if (isAllImported) page->importedLength = text.size();
+    edit_ = {};
+    return true;
 }
 
 }  // namespace tavro

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/content/content_change.h"
 #include "engine/content/display_list.h"
 #include "engine/content/text_search.h"
 #include "engine/content/text_selection.h"
@@ -50,20 +51,31 @@ class PSRContext : public LObject {
     std::u16string textInRect;
     std::vector<std::string> fontNames;
 
-    // A new content text for the page that has not been written back yet.
-    struct Edit {
-        int32_t page = 0;
-        std::string text;
-    };
-    std::optional<Edit> edit;
+    // Edits wait until they are written back, also while other pages are loaded; after that the page has to be loaded
+    // again. Each gives false when it can't be done, and changes nothing then. An object is an entry of Objects(), or
+    // an operation by an index behind the last entry.
+    bool ReplaceSelection(std::u16string_view newText);
+    bool DeleteObject(int32_t object);
+    bool TransformObject(int32_t object, const Matrix& matrix);
+    void DropEdits() { edit_ = {}; }
+    // False without edits, and when the page no longer has the content that was loaded.
+    bool WriteBack(TTavroPdfDoc& doc);
 
   private:
     const TextFlow& Flow();
+    std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
+    bool AddChanges(std::vector<ContentChange> changes);
 
     int32_t pageNumber_ = 0;
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;
+    struct Edit {
+        int32_t page = 0;  // 0: none
+        std::shared_ptr<const PsrContent> content;
+        std::vector<ContentChange> changes;
+    };
+    Edit edit_;
 
     // Made when they are first asked for
     bool hasFlow_ = false, isPrepared_ = false;

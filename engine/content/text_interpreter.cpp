@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t kMaxSavedStates = 2000;
 constexpr size_t kMaxFormDepth = 28;
+constexpr int64_t kFormCost = 50;
 constexpr double kWordGap = 0.125;  // parts of the font size
 
 struct TextState {
@@ -22,7 +23,8 @@ struct TextState {
 struct TextSession {
     PageText& result;
     ObjectCache& cache;
-    // A form may be shown a million times by forms that show each other; the page has to end all the same.
+    // A form may be shown a million times by forms that show each other; the page has to end all the same. Showing one
+    // counts as many operations.
     int64_t operationsLeft = 20'000'000;
     int32_t showCount = 0;
     std::vector<const void*> activeForms{};
@@ -58,6 +60,7 @@ class TextInterpreter {
         session_.result.contents.push_back(StreamContent(session_.cache, source_, form));
         const PsrContent& content = *session_.result.contents.back();
 
+        session_.operationsLeft -= kFormCost;
         active.push_back(form.get());
         TextInterpreter interpreter(session_, source_, resources ? resources : resources_, inside);
         for (const PsrOp& op : content.ops) {
@@ -353,6 +356,21 @@ size_t CountStrings(const PsrContent& content) {
 }
 
 }  // namespace
+
+std::vector<CodePlace> CodesOf(const TextRun& run) {
+    std::vector<TextCode> codes;
+    run.font->Decode(run.raw, codes);
+    std::vector<CodePlace> places;
+    CodePlace next{0, 0};
+    for (const TextCode& code : codes) {
+        places.push_back(next);
+        next.byte = std::min(next.byte + code.byteCount, run.raw.size());
+        next.unit +=
+            static_cast<size_t>(std::count_if(code.text.begin(), code.text.end(), [](char16_t c) { return c; }));
+    }
+    places.push_back(next);
+    return places;
+}
 
 std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
                                                 std::span<const ExtraForm> above, ObjectCache& cache) {

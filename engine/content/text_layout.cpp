@@ -89,22 +89,18 @@ class FlowBuilder {
 
     std::vector<Piece> Pieces(std::span<const int32_t> line) const {
         std::vector<Piece> pieces;
-        std::vector<TextCode> codes;
         const Matrix fromPage = Run(line[0]).toPage.Inverted();
         for (int32_t index : line) {
             const TextRun& run = Run(index);
-            codes.clear();
-            run.font->Decode(run.raw, codes);
-            size_t unit = 0;
-            for (const TextCode& code : codes) {
-                const size_t next = std::min(unit + code.text.size(), run.text.size());
+            const std::vector<CodePlace> codes = CodesOf(run);
+            for (size_t i = 0; i + 1 < codes.size(); ++i) {
+                const size_t unit = codes[i].unit, next = codes[i + 1].unit;
                 if (next == unit) continue;
                 const double start = fromPage.Apply(run.At(run.offsets[unit], 0)).x;
                 const double end = fromPage.Apply(run.At(run.offsets[next], 0)).x;
                 const char16_t first = run.text[unit];
                 pieces.push_back({start, end, index, static_cast<int32_t>(unit), static_cast<int32_t>(next - unit),
                                   IsLatinLetter(first) || (first >= u'0' && first <= u'9')});
-                unit = next;
             }
         }
         return pieces;

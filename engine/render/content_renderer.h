@@ -61,7 +61,7 @@ class ContentRenderer {
     // Paths
     void PaintPath(bool fill, bool stroke, FillRule rule);
     void EndPath();
-    void StrokeOutline(const Path& path);
+    void StrokeOutline(const Path& path, LineFit fit);
     void PaintShape(const Polygons& shape, FillRule rule, Paint& paint);
     // Calls draw(painter) with a painter for the paint, or not at all when it leaves no mark.
     template <class Draw>

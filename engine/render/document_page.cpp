@@ -106,7 +106,7 @@ std::vector<ExtraForm> RecordedAnnotationForms(const TTavroPdfDoc& doc, int32_t 
 std::shared_ptr<RenderCache> RenderCacheOf(const TTavroPdfDoc& doc) {
     static std::mutex making;
     const std::lock_guard lock(making);
-    if (!doc.drawn) doc.drawn = std::make_shared<RenderCache>();
+    if (!doc.drawn) doc.drawn = std::make_shared<RenderCache>(doc.cache);
     return std::static_pointer_cast<RenderCache>(doc.drawn);
 }
 

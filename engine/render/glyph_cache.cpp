@@ -11,9 +11,14 @@ constexpr size_t kMaxBytes = 12 << 20;
 }  // namespace
 
 const GlyphBitmap& GlyphCache::Face::Get(const TextCode& code, int stepX, int stepY, Rasterizer& rasterizer) {
-    const auto [place, isNew] =
-        glyphs_.try_emplace(uint64_t{code.code} * kSteps * kSteps + static_cast<uint64_t>(stepY * kSteps + stepX));
+    const uint64_t key = uint64_t{code.code} * kSteps * kSteps + static_cast<uint64_t>(stepY * kSteps + stepX);
+    if (key < simple_.size() && simple_[key]) return *simple_[key];
+    const auto [place, isNew] = glyphs_.try_emplace(key);
     GlyphBitmap& glyph = place->second;
+    if (code.code < 256) {
+        simple_.resize(256 * kSteps * kSteps);
+        simple_[key] = &glyph;
+    }
     if (!isNew) return glyph;
     Matrix m = toPixels_;
     m.e = static_cast<double>(stepX) / kSteps;

@@ -33,6 +33,7 @@ class GlyphCache {
         const Matrix toPixels_;
         GlyphCache& cache_;
         std::unordered_map<uint64_t, GlyphBitmap> glyphs_;
+        std::vector<const GlyphBitmap*> simple_;  // those of one-byte codes again, for quick access
     };
 
     // Only the directions and sizes of the matrix count. The face stays until the next call of Select.

@@ -124,7 +124,7 @@ int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noP
 void pdfPSRReset(Handle handle) {
     WithContext(handle, [](PSRContext& context) {
         context.selection = {};
-        context.edit.reset();
+        context.DropEdits();
         return true;
     });
 }
@@ -218,8 +218,43 @@ int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect
     });
 }
 
-// ---- Run by run
-// ------------------------------------------------------------------------------------------------------
+int32_t pdfPSRReplaceText(Handle, Handle handle, int32_t, const PsrFindResult* match, const char16_t* text,
+                          int32_t length) {
+    return WithContext(handle, [&](PSRContext& context) {
+        if (match) context.selection = StretchOf(context, *match);
+        return context.ReplaceSelection(text && length > 0 ? std::u16string_view(text, static_cast<size_t>(length))
+                                                           : std::u16string_view());
+    });
+}
+
+int32_t pdfPSRDeleteObject(Handle handle, int32_t object) {
+    return WithContext(handle, [&](PSRContext& context) { return context.DeleteObject(object); });
+}
+
+int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b, double c, double d, double e,
+                              double f) {
+    return WithContext(handle, [&](PSRContext& context) {
+        return context.TransformObject(object, {a, b, c, d, e, f});
+    });
+}
+
+int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        return context && context->WriteBack(doc);
+    });
+}
+
+int32_t pdfPSRAddFontName(Handle, Handle handle, const char16_t* name, const void*, double, int32_t, int32_t) {
+    int32_t count = 0;
+    WithContext(handle, [&](PSRContext& context) {
+        std::string& added = context.fontNames.emplace_back();
+        for (char16_t unit : WideArgument(name)) added += static_cast<char>(unit);
+        count = static_cast<int32_t>(context.fontNames.size());
+        return true;
+    });
+    return count;
+}
 
 namespace {
 

@@ -196,7 +196,7 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
         Flatten(path, {}, shape_);
         PaintShape(shape_, FillRule::NonZero, state_.fill);
     }
-    if (mode.stroke) StrokeOutline(path);
+    if (mode.stroke) StrokeOutline(path, LineFit::Exact);
     if (mode.clip) {
         clipsText_ = true;
         textClip_.Append(path, {});
