@@ -42,7 +42,8 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
     // A page that is a transparency group blends within itself and comes onto the paper as a whole.
     const bool isGroup = page.page && page.source.ResolveKeyDict(page.page, "Group") &&
                          !HasPlainStates(cache, page.source, page.page, page.resources);
-    surface.bitmap = Bitmap(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
+    surface.bitmap = std::move(target);
+    surface.bitmap.Reset(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
     const Matrix userToPixels = page.geometry.UserToShown() * options.shownToPixels;
 
     GraphicsState state;
