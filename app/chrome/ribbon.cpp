@@ -109,6 +109,7 @@ struct Ribbon::State {
     std::u16string laidOutName;  // the document's name in the caption
     DWORD lastTabPress = 0;
     int lastTab = -1;
+    std::vector<bool> shownStates;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     HFONT Font(int weight = FW_NORMAL) const { return ChromeFont(kTextSize, dpi, weight); }
@@ -189,6 +190,7 @@ struct Ribbon::State {
             placed.push_back({{Part::Tab, i}, {x, top, right, bottom}});
             x = right + Px(kTabGap);
         }
+        if (backstageOpen) return;
         placed.push_back(
             {{Part::Collapse, 0}, {width - Px(kCollapseWidth), top + Px(3), width - Px(4), bottom - Px(3)}});
     }
@@ -230,6 +232,18 @@ struct Ribbon::State {
         if (spot.part == Part::Qat) return host->IsEnabled(CommandFromId(kQatButtons[spot.index].command));
         const RibbonButton* button = ButtonOf(spot);
         return !button || IsButtonEnabled(*host, *button);
+    }
+
+    // Greyed and chosen, for each button in turn.
+    std::vector<bool> ReadStates() const {
+        std::vector<bool> states{host->IsChecked(kTouchModeCommand)};
+        for (const Placed& item : placed) {
+            if (item.spot.part != Part::Qat && item.spot.part != Part::Button) continue;
+            const RibbonButton* button = ButtonOf(item.spot);
+            states.push_back(IsEnabled(item.spot));
+            states.push_back(button && host->IsChecked(CommandFromId(button->commandId)));
+        }
+        return states;
     }
 
     void Invalidate(Spot spot) const {
@@ -443,6 +457,10 @@ struct Ribbon::State {
             arrow.left = left.right - Px(4);
         }
         painter.Chevron(arrow, Arrow::Down, colours.secondaryText);
+        if (item.spot.part == Part::QatMenu) {  // a line above the arrow: what this row holds
+            const int middle = (arrow.left + arrow.right) / 2, y = (arrow.top + arrow.bottom) / 2 - Px(5);
+            painter.Fill({middle - Px(3), y, middle + Px(3) + 1, y + std::max(1, Px(1))}, colours.secondaryText);
+        }
     }
 
     void PaintTitle(const Painter& painter) const {
@@ -642,6 +660,7 @@ void Ribbon::Paint(HDC dc) {
         const RECT caption{0, 0, s.width, CaptionHeight()};
         InvalidateRect(s.main, &caption, FALSE);
     }
+    s.shownStates = s.ReadStates();
     const Painter painter(dc, s.dpi);
     const ChromeColours& colours = CurrentChromeColours();
     painter.Fill({0, 0, s.width, TopHeight()}, colours.band);
@@ -653,6 +672,13 @@ void Ribbon::Paint(HDC dc) {
     s.PaintCaption(painter);
     s.PaintTabs(painter);
     if (s.BodyShown()) s.PaintBody(painter);
+}
+
+void Ribbon::OnTimer() {
+    State& s = *state_;
+    if (s.shownStates == s.ReadStates() && s.laidOutName == s.host->GetState().fileName) return;
+    const RECT band{0, 0, s.width, Height()};
+    InvalidateRect(s.main, &band, FALSE);
 }
 
 void Ribbon::SetMaximized(bool maximized) {

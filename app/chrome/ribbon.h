@@ -32,6 +32,7 @@ class Ribbon {
     int TopHeight() const;  // caption and tabs: the File view begins below
     int CaptionHeight() const;
     void Paint(HDC dc);
+    void OnTimer();  // repaints when a button is greyed or chosen now that wasn't before
 
     void SetMaximized(bool maximized);
     void SetActive(bool active);

@@ -20,8 +20,8 @@ class Sidebar {
     Sidebar();
     ~Sidebar();
 
-    RECT rect;                      // as laid out last
-    bool draggingSplitter = false;  //
+    RECT rect;  // as laid out last
+    bool draggingSplitter = false;
     int32_t activePanel = kPagesPanel;
     ThumbnailPane thumbnails;
 
@@ -46,6 +46,7 @@ class Sidebar {
     void SetPanelWindow(int32_t panel, HWND window);
 
     void OnDocumentChanged();
+    void OnTimer();  // brings the current page into the strip's sight
     bool OnNotify(const NMHDR* notification);
     bool HitSplitter(int x, int y) const;
     bool OnMouseMove(int x, int y);  // true when the splitter moved: the window has to be laid out again

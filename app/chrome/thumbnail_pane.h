@@ -7,7 +7,7 @@
 
 namespace rireriredor {
 
-// The pages of the document as a strip of small pictures, drawn by a thread of its own.
+// The pages of the document as a strip of small pictures, drawn by a thread of its own. A press goes to a page.
 class ThumbnailPane {
   public:
     ThumbnailPane();
@@ -15,19 +15,18 @@ class ThumbnailPane {
 
     void Init(HWND main, ui::DocHost* host);  // kSidebarRepaintMessage goes to `main` when pictures are ready
     void SetDpi(int dpi);
+    void ApplyTheme();
     void SetRect(const RECT& rect);
     void SetVisible(bool visible);
     void Paint(HDC dc);
 
-    // The document changed: starts the worker again.
-    void Restart();
-    // Stops and joins it. Nothing of the pane touches the document until Restart.
-    void StopWorker();
+    void Restart();     // the document changed
+    void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
 
-    bool OnLButtonDown(int x, int y);
-    bool OnMouseWheel(int x, int y, int delta);
+    void OnLButtonDown(int x, int y);
+    void OnMouseWheel(int delta);
     bool OnVScroll(HWND control, int code, int position);
-    void FollowCurrentPage();
+    void FollowCurrentPage();  // scrolls to the current page when it is another one than before
 
   private:
     struct State;
