@@ -32,6 +32,10 @@ std::u16string Version(tavro::Handle document) {
     return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInteger(version));
 }
 
+std::u16string Number(int32_t value) {
+    return base::DecodeUtf8(base::FormatInteger(value));
+}
+
 std::u16string YesNo(int32_t answer) {
     return answer > 0 ? u"Yes" : u"No";
 }
@@ -51,27 +55,30 @@ ui::DocumentProperties ReadDocumentProperties() {
     const WorkingDocument& working = app.document.working;
     const tavro::Handle document = working.document;
     const int32_t encrypted = tavro::pdfImportIsEncrypted(document);
-    return {
-        {u"File", app.document.path},
-        {u"Title", InfoText(document, kTitle)},
-        {u"Subject", InfoText(document, kSubject)},
-        {u"Author", InfoText(document, kAuthor)},
-        {u"Keywords", InfoText(document, kKeywords)},
-        {u"Creator", InfoText(document, kCreator)},
-        {u"Producer", InfoText(document, kProducer)},
-        {u"Created", InfoDate(document, kCreationDate)},
-        {u"Last Modified", InfoDate(document, kModDate)},
-        {u"PDF Version", Version(document)},
-        {u"Page Size", PageSize(document)},
-        {u"Pages", base::DecodeUtf8(base::FormatInteger(working.pageCount))},
-        {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
-        {u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},
-        {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
-        {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))},
-        {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
-        {u"Layers", base::DecodeUtf8(base::FormatInteger(working.layerCount))},
-        {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"},
-    };
+    const std::u16string version = Version(document);
+    const auto info = [&](InfoKey key) { return InfoText(document, key); };
+    ui::DocumentProperties properties;
+    properties.description = {{u"File", app.document.path},
+                              {u"PDF Version", version},
+                              {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
+                              {u"Page Size", PageSize(document)},
+                              {u"Pages", Number(working.pageCount)},
+                              {u"Title", info(kTitle)},
+                              {u"Subject", info(kSubject)},
+                              {u"Creator", info(kCreator)},
+                              {u"Author", info(kAuthor)},
+                              {u"Producer", info(kProducer)},
+                              {u"Keywords", info(kKeywords)}};
+    properties.dates = {{u"Last Modified", InfoDate(document, kModDate)},
+                        {u"Created", InfoDate(document, kCreationDate)}};
+    properties.security = {{u"Security Method", encrypted > 0 ? u"Password Security" : u"No Security"},
+                           {u"Encrypted", YesNo(encrypted)},
+                           {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
+                           {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
+    properties.advanced = {{u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
+                           {u"Layers", Number(working.layerCount)},
+                           {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
+    return properties;
 }
 
 }  // namespace rireriredor

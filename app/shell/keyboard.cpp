@@ -114,6 +114,7 @@ void OnOwnKey(const Shortcut& key) {
 
 void OnKeyDown(int key) {
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
+    if (chrome::OnKey(key)) return;
     if (App().window.uiReady && features::OnKey(key, pressed.control, pressed.shift)) return;
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.

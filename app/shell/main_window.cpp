@@ -15,7 +15,6 @@
 #include "app/shell/password_prompt.h"
 #include "app/shell/remembered.h"
 #include "app/shell/rendered_pages.h"
-#include "app/shell/settings.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
 #include "app/shell/window_chrome.h"
@@ -41,10 +40,9 @@ void OnCreate(HWND main) {
     WindowState& window = App().window;
     window.main = main;
     window.dpi = static_cast<int32_t>(GetDpiForWindow(main));
-    window.customFrame = chrome::DrawsCaption() && !std::getenv("TR_STDFRAME");
+    window.customFrame = !std::getenv("TR_STDFRAME");
     window.verticalBar = CreateBar(main, SBS_VERT, kVerticalBarId);
     window.horizontalBar = CreateBar(main, SBS_HORZ, kHorizontalBarId);
-    chrome::SetDark(ReadSettingBool(u"dark", false));
     chrome::Create(main);
     window.uiReady = true;
     StartupPhase("window chrome");
@@ -252,8 +250,7 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_COMMAND: {
             const int id = LOWORD(wParam), notification = HIWORD(wParam);
             const HWND control = reinterpret_cast<HWND>(lParam);
-            if (chrome::OnCommand(id, notification, control) || features::OnCommand(id, notification, control))
-                return 0;
+            if (chrome::OnCommand(id, notification) || features::OnCommand(id, notification, control)) return 0;
             break;
         }
         case WM_NOTIFY:
@@ -274,7 +271,7 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case kStoreParkedMessage:
             ReapParkedStores();
             return 0;
-        case chrome::kSidebarRepaintMessage:
+        case kSidebarRepaintMessage:
             chrome::RepaintSidebar();
             return 0;
         default:

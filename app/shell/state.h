@@ -7,6 +7,10 @@
 #include <string>
 #include <vector>
 
+#include "app/chrome/backstage.h"
+#include "app/chrome/ribbon.h"
+#include "app/chrome/sidebar.h"
+#include "app/chrome/status_bar.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/undo.h"
 #include "app/shell/working_document.h"
@@ -43,6 +47,15 @@ struct WindowState {
     bool fullScreen = false;
     WINDOWPLACEMENT placementBefore;  // full screen
     LONG_PTR styleBefore = 0;
+};
+
+// Its windows are made by chrome::Create.
+struct ChromeState {
+    IconCache icons;
+    Ribbon ribbon;
+    Backstage backstage;
+    StatusBar statusBar;
+    Sidebar sidebar;
 };
 
 struct TabsState {
@@ -114,6 +127,7 @@ struct ApplicationState {
     ApplicationState& operator=(const ApplicationState&) = delete;
 
     WindowState window;
+    ChromeState chrome;
     DocumentState document;
     std::unique_ptr<PageStore> store;  // renders the active document
     DocumentView view;

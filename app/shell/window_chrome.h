@@ -7,9 +7,6 @@
 // Coordinates are the main window's. Input functions answer whether the chrome took it.
 namespace rireriredor::chrome {
 
-constexpr UINT kSidebarRepaintMessage = 0x8003;
-
-bool DrawsCaption();
 void Create(HWND main);
 void SetDpi(int dpi);
 void SetDark(bool dark);
@@ -27,12 +24,13 @@ void StopThumbnails();
 void RepaintSidebar();
 void OnTimer();
 
+bool OnKey(int key);
 bool OnMouseMove(int x, int y);
 bool OnLeftDown(int x, int y);
 bool OnLeftUp(int x, int y);
 void OnMouseLeave();
 bool OnWheel(int x, int y, int delta);
-bool OnCommand(int id, int notification, HWND control);
+bool OnCommand(int id, int notification);
 bool OnNotify(LPARAM notification);
 bool OnScroll(UINT message, HWND control, int code, int position);
 HCURSOR CursorAt(int x, int y);  // null: not the chrome's
