@@ -60,6 +60,7 @@ void Rebuild(Theme& theme) {
     chrome.separator = theme.palette.separator;
     chrome.band = dark ? RGB(0x26, 0x26, 0x2B) : RGB(0xF1, 0xF1, 0xF4);
     chrome.accent = dark ? Mix(skin, kWhite, 0.15) : skin;
+    chrome.accentHover = dark ? skin : Mix(skin, kBlack, 0.12);
     chrome.picture = dark ? Mix(skin, kWhite, 0.38) : Mix(skin, kBlack, 0.12);
     chrome.hover = theme.palette.hoverFill;
     chrome.pressed = theme.palette.pressedFill;
