@@ -10,3 +10,4 @@
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"
+#include "engine/api/render.h"

@@ -141,6 +141,7 @@ void TTavroPdfDoc::Clear() {
     import.flags = importFlags;
     pendingPageCount = 0;
     cache.Clear();
+    drawn.reset();
     objects.Clear();
 }
 
