@@ -85,6 +85,7 @@ int32_t RenderSvgPicture(const char* svg, size_t length, uint32_t color, int32_t
     static RenderCache cache(size_t{1} << 20);
     RenderOptions options = OptionsForDpi(picture.Page().geometry, 72);
     options.background = 0;
+    options.exactEdges = true;
     Bitmap bitmap;
     RenderPageContent(picture.Page(), options, cache, bitmap);
     std::transform(bitmap.pixels.begin(), bitmap.pixels.end(), pixels, WithRedLast);
