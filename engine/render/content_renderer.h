@@ -19,6 +19,7 @@ struct RenderSession {
     const OptionalContent& layers;
     const std::atomic<bool>* cancel = nullptr;
     bool thinLines = false;
+    bool exactEdges = false;
 
     // A form may be shown a million times by forms that show each other; the page has to end all the same.
     int64_t operationsLeft = 50'000'000;
