@@ -9,3 +9,4 @@
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
+#include "engine/api/render.h"

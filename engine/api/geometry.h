@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 
 namespace tavro {
 
@@ -84,5 +85,11 @@ class PageGeometry {
     double unit_ = 1;
     Matrix toShown_{1, 0, 0, -1, 0, 792};
 };
+
+// How many pixels a page's width or height takes: layouts and pictures have to agree on it.
+inline int32_t PagePixels(double points, double zoom) {
+    const double pixels = std::nearbyint(points * zoom);
+    return pixels > 0 ? static_cast<int32_t>(std::min(pixels, 1e9)) : 0;
+}
 
 }  // namespace tavro

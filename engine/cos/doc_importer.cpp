@@ -46,15 +46,19 @@ uint32_t DocImporter::MappedObjectNumber(uint32_t sourceObjNum) const {
 // The copy of one value. A container comes back empty; Finish fills it.
 IPtr<IPdfObj> DocImporter::CopyValue(const IPtr<IPdfObj>& value, std::vector<Copying>& open) {
     switch (value ? value->Type() : kPdfNull) {
-        case kPdfNull: return NewPdfNull();
+        case kPdfNull:
+            return NewPdfNull();
         case kPdfArray:
         case kPdfDict:
-        case kPdfStream: open.emplace_back(value); return open.back().Copy();
+        case kPdfStream:
+            open.emplace_back(value);
+            return open.back().Copy();
         case kPdfRef: {
             const uint32_t objNum = MapReference(static_cast<uint32_t>(RefObjNum(value)), open);
             return NewPdfRef(static_cast<int32_t>(objNum), 0);
         }
-        default: return value;  // never changed in place
+        default:
+            return value;  // never changed in place
     }
 }
 
@@ -117,7 +121,9 @@ void DocImporter::Finish(std::vector<Copying>& open) {
     }
 }
 
-std::string DocImporter::DecodeStreamData(const IPtr<IPdfObj>& stream) { return source_.GetDecodedStream(stream); }
+std::string DocImporter::DecodeStreamData(const IPtr<IPdfObj>& stream) {
+    return source_.GetDecodedStream(stream);
+}
 
 std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {
     const IPtr<IPdfObj> contents = source_.ResolveKey(page, "Contents");

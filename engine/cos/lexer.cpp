@@ -13,11 +13,14 @@ enum ByteClass : uint8_t { kRegular, kSpace, kDelimiter };
 constexpr std::array<ByteClass, 256> kByteClasses = [] {
     std::array<ByteClass, 256> classes{};
     for (char byte : {'\0', '\t', '\n', '\f', '\r', ' '}) classes[static_cast<uint8_t>(byte)] = kSpace;
-    for (char byte : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'}) classes[static_cast<uint8_t>(byte)] = kDelimiter;
+    for (char byte : {'%', '(', ')', '/', '<', '>', '[', ']', '{', '}'})
+        classes[static_cast<uint8_t>(byte)] = kDelimiter;
     return classes;
 }();
 
-constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
 
 constexpr int HexValue(uint8_t byte) {
     if (byte >= '0' && byte <= '9') return byte - '0';
@@ -75,17 +78,15 @@ void ReadNumber(ByteReader& reader, uint8_t first, CosToken& token) {
 bool ReadEscape(ByteReader& reader, std::string& text) {
     uint8_t byte;
     if (!reader.Get(byte)) return false;
-    switch (byte) {
-        case 'n': text.push_back('\n'); return true;
-        case 'r': text.push_back('\r'); return true;
-        case 't': text.push_back('\t'); return true;
-        case 'b': text.push_back('\b'); return true;
-        case 'f': text.push_back('\f'); return true;
-        case '\n': return true;
-        case '\r':
-            if (reader.Peek(byte) && byte == '\n') reader.Get(byte);
-            return true;
-        default: break;
+    if (byte == '\r' || byte == '\n') {  // the line goes on
+        uint8_t next;
+        if (byte == '\r' && reader.Peek(next) && next == '\n') reader.Get(next);
+        return true;
+    }
+    constexpr std::string_view kLetters = "nrtbf", kMeanings = "\n\r\t\b\f";
+    if (const size_t letter = kLetters.find(static_cast<char>(byte)); letter != std::string_view::npos) {
+        text.push_back(kMeanings[letter]);
+        return true;
     }
     if (byte < '0' || byte > '7') {
         text.push_back(static_cast<char>(byte));
@@ -176,8 +177,12 @@ bool TakeIf(ByteReader& reader, uint8_t wanted) {
 
 }  // namespace
 
-bool IsPdfSpace(uint8_t byte) { return kByteClasses[byte] == kSpace; }
-bool IsPdfDelimiter(uint8_t byte) { return kByteClasses[byte] == kDelimiter; }
+bool IsPdfSpace(uint8_t byte) {
+    return kByteClasses[byte] == kSpace;
+}
+bool IsPdfDelimiter(uint8_t byte) {
+    return kByteClasses[byte] == kDelimiter;
+}
 
 bool IsNumberSyntax(const std::string& text, double& value) {
     const char* start = text.data();
@@ -236,10 +241,18 @@ CosToken CosLexer::Scan() {
     }
     token.position = reader_.Position() - 1;
     switch (byte) {
-        case '/': ReadName(reader_, token); break;
-        case '(': ReadLiteralString(reader_, token); break;
-        case '[': token.kind = CosTokenKind::ArrayOpen; break;
-        case ']': token.kind = CosTokenKind::ArrayClose; break;
+        case '/':
+            ReadName(reader_, token);
+            break;
+        case '(':
+            ReadLiteralString(reader_, token);
+            break;
+        case '[':
+            token.kind = CosTokenKind::ArrayOpen;
+            break;
+        case ']':
+            token.kind = CosTokenKind::ArrayClose;
+            break;
         case '<':
             if (TakeIf(reader_, '<')) {
                 token.kind = CosTokenKind::DictOpen;
@@ -251,12 +264,13 @@ CosToken CosLexer::Scan() {
             token.kind = TakeIf(reader_, '>') ? CosTokenKind::DictClose : CosTokenKind::Error;
             if (token.kind == CosTokenKind::Error) token.text.push_back('>');
             break;
-        case '+': case '-': case '.':
-        case '0': case '1': case '2': case '3': case '4':
-        case '5': case '6': case '7': case '8': case '9': ReadNumber(reader_, byte, token); break;
         default:
-            token.kind = CosTokenKind::Keyword;
-            token.text = ReadRegularBytes(reader_, byte);
+            if (IsDigit(static_cast<char>(byte)) || byte == '+' || byte == '-' || byte == '.') {
+                ReadNumber(reader_, byte, token);
+            } else {
+                token.kind = CosTokenKind::Keyword;
+                token.text = ReadRegularBytes(reader_, byte);
+            }
             break;
     }
     return token;

@@ -49,18 +49,26 @@ class ObjectParser {
 
     IPtr<IPdfObj> FromToken(const CosToken& token) {
         switch (token.kind) {
-            case CosTokenKind::Name: return NewPdfName(token.text);
-            case CosTokenKind::Integer: return NewPdfInt(token.intValue);
-            case CosTokenKind::Real: return NewPdfReal(token.realValue);
-            case CosTokenKind::LiteralString: return NewPdfLitStr(token.text);
-            case CosTokenKind::HexString: return NewPdfHexStr(token.text);
-            case CosTokenKind::DictOpen: return Nested(&ObjectParser::DictOrStream);
-            case CosTokenKind::ArrayOpen: return Nested(&ObjectParser::Array);
+            case CosTokenKind::Name:
+                return NewPdfName(token.text);
+            case CosTokenKind::Integer:
+                return NewPdfInt(token.intValue);
+            case CosTokenKind::Real:
+                return NewPdfReal(token.realValue);
+            case CosTokenKind::LiteralString:
+                return NewPdfLitStr(token.text);
+            case CosTokenKind::HexString:
+                return NewPdfHexStr(token.text);
+            case CosTokenKind::DictOpen:
+                return Nested(&ObjectParser::DictOrStream);
+            case CosTokenKind::ArrayOpen:
+                return Nested(&ObjectParser::Array);
             case CosTokenKind::Keyword:
                 if (token.text == "null") return NewPdfNull();
                 if (token.text == "true" || token.text == "false") return NewPdfBool(token.text == "true");
                 return {};
-            default: return {};
+            default:
+                return {};
         }
     }
 

@@ -53,8 +53,12 @@ IPtr<IPdfObj> ObjectSource::Resolve(const IPtr<IPdfObj>& object) const {
     return GetObject(static_cast<uint32_t>(RefObjNum(object)));
 }
 
-IPtr<IPdfArray> ObjectSource::ResolveArray(const IPtr<IPdfObj>& object) const { return AsArray(Resolve(object)); }
-IPtr<IPdfDict> ObjectSource::ResolveDict(const IPtr<IPdfObj>& object) const { return AsDict(Resolve(object)); }
+IPtr<IPdfArray> ObjectSource::ResolveArray(const IPtr<IPdfObj>& object) const {
+    return AsArray(Resolve(object));
+}
+IPtr<IPdfDict> ObjectSource::ResolveDict(const IPtr<IPdfObj>& object) const {
+    return AsDict(Resolve(object));
+}
 
 IPtr<IPdfObj> ObjectSource::ResolveKey(const IPtr<IPdfDict>& dict, const char* key) const {
     return dict ? Resolve(dict->Get(key)) : IPtr<IPdfObj>();
@@ -101,7 +105,8 @@ std::string ObjectSource::NameKey(const IPtr<IPdfDict>& dict, const char* key) c
 std::vector<double> ObjectSource::Numbers(const IPtr<IPdfObj>& array) const {
     std::vector<double> result;
     const IPtr<IPdfArray> elements = ResolveArray(array);
-    for (uint32_t i = 0; elements && i < elements->Size(); ++i) result.push_back(GetRealOr(Resolve(elements->Get(i)), 0));
+    for (uint32_t i = 0; elements && i < elements->Size(); ++i)
+        result.push_back(GetRealOr(Resolve(elements->Get(i)), 0));
     return result;
 }
 

@@ -14,14 +14,15 @@ ObjectStream::ObjectStream(const IPdfDict& dict, std::string data)
         const CosToken objNum = lexer_.Next();
         const CosToken offset = lexer_.Next();
         if (objNum.kind != CosTokenKind::Integer || offset.kind != CosTokenKind::Integer) break;
-        const bool isInside = first >= 0 && offset.intValue >= 0 && first <= data_->Size() &&
-                              offset.intValue <= data_->Size() - first;
+        const bool isInside =
+            first >= 0 && offset.intValue >= 0 && first <= data_->Size() && offset.intValue <= data_->Size() - first;
         index_.emplace_back(static_cast<int32_t>(objNum.intValue), isInside ? first + offset.intValue : -1);
     }
 }
 
 IPtr<IPdfObj> ObjectStream::Read(int32_t objNum, int32_t index) {
-    if (index < 0 || static_cast<size_t>(index) >= index_.size() || index_[static_cast<size_t>(index)].first != objNum) {
+    if (index < 0 || static_cast<size_t>(index) >= index_.size() ||
+        index_[static_cast<size_t>(index)].first != objNum) {
         const auto found = std::find_if(index_.begin(), index_.end(), [&](const auto& e) { return e.first == objNum; });
         if (found == index_.end()) return {};
         index = static_cast<int32_t>(found - index_.begin());

@@ -53,6 +53,21 @@ struct FileView {
     ObjectCache cache;
 };
 
+// Notes which object is being loaded, so that none asks for itself.
+class LoadingGuard {
+  public:
+    LoadingGuard(std::vector<int32_t>& loading, int32_t objNum) : loading_(loading), depth_(loading.size()) {
+        loading.push_back(objNum);
+    }
+    LoadingGuard(const LoadingGuard&) = delete;
+    LoadingGuard& operator=(const LoadingGuard&) = delete;
+    ~LoadingGuard() { loading_.resize(std::min(loading_.size(), depth_)); }
+
+  private:
+    std::vector<int32_t>& loading_;
+    const size_t depth_;
+};
+
 }  // namespace
 
 struct PdfParserContext::State : StreamLengthSource {
@@ -67,8 +82,7 @@ struct PdfParserContext::State : StreamLengthSource {
     void Open();
     IPtr<IPdfObj> Load(int32_t objNum);
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object) {
-        const int32_t objNum = RefObjNum(object);
-        return objNum ? Load(objNum) : object;
+        return object && object->Type() == kPdfRef ? Load(RefObjNum(object)) : object;
     }
     bool SetUpSecurity();
     bool Repair();
@@ -157,14 +171,14 @@ IPtr<IPdfObj> PdfParserContext::State::Load(int32_t objNum) {
     if (IPtr<IPdfObj> known = view->cache.Find(objNum)) return known;
     XrefEntry entry;
     if (!view->xref->Lookup(objNum, entry)) return {};
-    if (loading.size() == kMaxNestedLoads || std::find(loading.begin(), loading.end(), objNum) != loading.end()) return {};
+    if (loading.size() == kMaxNestedLoads || std::find(loading.begin(), loading.end(), objNum) != loading.end())
+        return {};
 
-    loading.push_back(objNum);
+    const LoadingGuard guard(loading, objNum);
     IPtr<IPdfObj> object = ReadAt(objNum, entry);
     if (!object && entry.kind == XrefKind::InUse && Repair() && view->xref->Lookup(objNum, entry)) {
         object = ReadAt(objNum, entry);
     }
-    loading.pop_back();
     if (object) view->cache.Keep(objNum, object);
     return object;
 }
@@ -178,7 +192,8 @@ IPtr<IPdfObj> PdfParserContext::State::ReadAt(int32_t objNum, const XrefEntry& e
     source->Seek(entry.offset, 0);
     CosLexer lexer(source);
     ParsedIndirectObject parsed;
-    if (!ParseIndirectObject(lexer, parsed, *this) || parsed.objNum != objNum || !parsed.object) return {};
+    if (!ParseIndirectObject(lexer, parsed, *this) || parsed.objNum != objNum) return {};
+    if (!parsed.object) return NewPdfNull();  // "7 0 obj endobj"
     if (!security || objNum == encryptObjNum) return parsed.object;
     return DecryptObject(*security, parsed.object, objNum, parsed.generation);
 }
@@ -205,14 +220,16 @@ bool PdfParserContext::State::Repair() {
     XrefScan scan = ScanForObjects(source);
     if (!scan.table) return false;
     FileView* const before = view;
-    const std::vector<int32_t> outerLoads = std::exchange(loading, {});
+    std::vector<int32_t> outerLoads = std::exchange(loading, {});
     Use(std::make_unique<FileView>(std::move(scan.table)));
-    if (!security) SetUpSecurity();
+    // Once a file is open, how it is protected is settled, whatever an old trailer says.
+    if (!security && !published) SetUpSecurity();
     if (!locked) IndexObjectStreams(scan.objectStreams);
     const bool usable = locked || HasPages() || FindCatalog(scan.catalogs);
-    loading = outerLoads;
+    loading = std::move(outerLoads);
     if (!usable && before) {
         view = before;
+        DropObjectStreams();
         return false;
     }
     if (before) published = view;
@@ -230,7 +247,8 @@ void PdfParserContext::State::IndexObjectStreams(const std::vector<int32_t>& str
         for (size_t i = 0; i < stream->Index().size(); ++i) {
             const int32_t objNum = stream->Index()[i].first;
             XrefEntry other;
-            if (view->xref->Lookup(objNum, other) && other.kind == XrefKind::InUse && other.offset > place.offset) continue;
+            if (view->xref->Lookup(objNum, other) && other.kind == XrefKind::InUse && other.offset > place.offset)
+                continue;
             if (XrefEntry* entry = view->xref->At(objNum)) {
                 *entry = {.offset = streamNum, .generation = static_cast<int32_t>(i), .kind = XrefKind::Compressed};
             }
@@ -284,12 +302,15 @@ int32_t PdfParserContext::ObjectNumberLimit() const {
 }
 
 IPtr<IPdfObj> PdfParserContext::Resolve(const IPtr<IPdfObj>& object) {
-    const int32_t objNum = RefObjNum(object);
-    return objNum || (object && object->Type() == kPdfRef) ? GetObject(objNum) : object;
+    return object && object->Type() == kPdfRef ? GetObject(RefObjNum(object)) : object;
 }
 
-IPtr<IPdfArray> PdfParserContext::ResolveArray(const IPtr<IPdfObj>& object) { return AsArray(Resolve(object)); }
-IPtr<IPdfDict> PdfParserContext::ResolveDict(const IPtr<IPdfObj>& object) { return AsDict(Resolve(object)); }
+IPtr<IPdfArray> PdfParserContext::ResolveArray(const IPtr<IPdfObj>& object) {
+    return AsArray(Resolve(object));
+}
+IPtr<IPdfDict> PdfParserContext::ResolveDict(const IPtr<IPdfObj>& object) {
+    return AsDict(Resolve(object));
+}
 
 IPtr<IPdfObj> PdfParserContext::ResolveKey(const IPtr<IPdfDict>& dict, const char* key) {
     return dict ? Resolve(dict->Get(key)) : IPtr<IPdfObj>();
@@ -303,7 +324,9 @@ IPtr<IPdfDict> PdfParserContext::GetTrailer() const {
     return hasTrailer ? state_->published.load()->xref->trailer : IPtr<IPdfDict>();
 }
 
-IPtr<IPdfDict> PdfParserContext::GetCatalog() { return ResolveKeyDict(GetTrailer(), "Root"); }
+IPtr<IPdfDict> PdfParserContext::GetCatalog() {
+    return ResolveKeyDict(GetTrailer(), "Root");
+}
 
 std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream) {
     ImageCodec ignored;
@@ -319,9 +342,15 @@ std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream, Imag
     return DecodeStreamFilters(object, resolve, this, &codec);
 }
 
-int32_t PdfParserContext::GetPageCount() { return state_->pages.Count(); }
-IPtr<IPdfDict> PdfParserContext::GetPageDict(int32_t index) { return state_->pages.Page(index); }
-std::vector<int32_t> PdfParserContext::GetPageObjNums() { return state_->pages.ObjectNumbers(); }
+int32_t PdfParserContext::GetPageCount() {
+    return state_->pages.Count();
+}
+IPtr<IPdfDict> PdfParserContext::GetPageDict(int32_t index) {
+    return state_->pages.Page(index);
+}
+std::vector<int32_t> PdfParserContext::GetPageObjNums() {
+    return state_->pages.ObjectNumbers();
+}
 
 bool PdfParserContext::GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1) {
     double* const corners[] = {&x0, &y0, &x1, &y1};
@@ -345,9 +374,15 @@ bool PdfParserContext::GetPageContents(int32_t index, std::string& out) {
     return true;
 }
 
-bool PdfParserContext::RepairMode() const { return state_->repaired; }
-int32_t PdfParserContext::HeaderVersion() const { return state_->headerVersion; }
-const SecurityHandlerState* PdfParserContext::Security() const { return state_->security.get(); }
+bool PdfParserContext::RepairMode() const {
+    return state_->repaired;
+}
+int32_t PdfParserContext::HeaderVersion() const {
+    return state_->headerVersion;
+}
+const SecurityHandlerState* PdfParserContext::Security() const {
+    return state_->security.get();
+}
 
 bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(state_->lock);

@@ -14,7 +14,8 @@ namespace {
 
 class FilePdfStream final : public IPdfStream {
   public:
-    FilePdfStream(const std::string& path, uint16_t mode) : path_(path), file_(std::fopen(path.c_str(), OpenMode(mode))) {
+    FilePdfStream(const std::string& path, uint16_t mode)
+        : path_(path), file_(std::fopen(path.c_str(), OpenMode(mode))) {
         // A folder opens for reading too, with a size of 2^63 - 1.
         if (file_ && std::filesystem::is_directory(path)) std::fclose(std::exchange(file_, nullptr));
         if (!file_) throw StreamError("FilePdfStream: cannot open " + path);
@@ -72,7 +73,8 @@ class FilePdfStream final : public IPdfStream {
 
     [[noreturn]] void Fail(const char* what) const {
         const int error = errno;
-        throw StreamError(std::string("FilePdfStream: ") + what + path_ + ": " + std::generic_category().message(error));
+        throw StreamError(std::string("FilePdfStream: ") + what + path_ + ": " +
+                          std::generic_category().message(error));
     }
 
     const std::string path_;
@@ -128,7 +130,9 @@ IPtr<IPdfStream> NewFilePdfStreamW(const std::u16string& path, uint16_t mode) {
     return NewFilePdfStream(base::EncodeUtf8(path), mode);
 }
 
-IPtr<IPdfStream> NewMemoryPdfStream() { return NewMemoryPdfStreamFromString({}); }
+IPtr<IPdfStream> NewMemoryPdfStream() {
+    return NewMemoryPdfStreamFromString({});
+}
 
 IPtr<IPdfStream> NewMemoryPdfStreamFromBytes(const void* data, uint64_t size) {
     return NewMemoryPdfStreamFromString(data ? std::string(static_cast<const char*>(data), size) : std::string());

@@ -11,10 +11,10 @@
 namespace tavro {
 
 enum class XrefKind : uint8_t {
-    Missing,     // no section names the number
+    Missing,  // no section names the number
     Free,
-    InUse,       // at a byte offset
-    Compressed   // inside an object stream
+    InUse,      // at a byte offset
+    Compressed  // inside an object stream
 };
 
 struct XrefEntry {
@@ -53,9 +53,9 @@ int64_t FindStartXref(const IPtr<IPdfStream>& source);
 
 // What a look through the whole file finds, whatever its cross-reference data says.
 struct XrefScan {
-    std::unique_ptr<XrefTable> table;      // without the objects inside of object streams; the trailer may be missing
-    std::vector<int32_t> objectStreams;    // in the order of the file
-    std::vector<int32_t> catalogs;         // what looks like one
+    std::unique_ptr<XrefTable> table;    // without the objects inside of object streams; the trailer may be missing
+    std::vector<int32_t> objectStreams;  // in the order of the file
+    std::vector<int32_t> catalogs;       // what looks like one
 };
 // The table is null when the file holds no object at all.
 XrefScan ScanForObjects(const IPtr<IPdfStream>& source);

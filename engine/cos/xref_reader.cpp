@@ -13,13 +13,15 @@ namespace {
 
 constexpr size_t kMaxSections = 0xFFFF;
 
-IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) { return object; }
+IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) {
+    return object;
+}
 
 // Reads the chain of sections from the newest to the oldest. Within the newest section a later entry of a number wins;
 // an older section only adds numbers that no newer one names.
 class XrefReader {
   public:
-    explicit XrefReader(const IPtr<IPdfStream>& source) 
+    explicit XrefReader(const IPtr<IPdfStream>& source)
         : source_(source), table_(std::make_unique<XrefTable>()), lengths_(source->Size()) {}
 
     std::unique_ptr<XrefTable> Read(int64_t newest) {

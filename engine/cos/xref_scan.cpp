@@ -93,7 +93,8 @@ class ObjectScanner {
             kept.push_back(headers_[i++]);
             const size_t next = i < headers_.size() ? headers_[i].offset : bytes_.size();
             const std::string_view text = bytes_.substr(start, next - start);
-            if (text.find("stream") == std::string_view::npos || text.find("endstream") != std::string_view::npos) continue;
+            if (text.find("stream") == std::string_view::npos || text.find("endstream") != std::string_view::npos)
+                continue;
             const size_t end = EndOfStreamData(start, lengths);
             while (i < headers_.size() && headers_[i].offset < end) ++i;
         }

@@ -60,6 +60,14 @@ AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle) {
     return doc.annots.Find(handle);
 }
 
+std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t pageIndex) {
+    std::vector<const AnnotRecord*> result;
+    for (const AnnotRecord& annot : doc.annots) {
+        if (annot.pageIndex == pageIndex) result.push_back(&annot);
+    }
+    return result;
+}
+
 int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle) {
     const AnnotRecord* annot = FindAnnotation(doc, handle);
     if (!annot) return -1;

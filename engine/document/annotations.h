@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "engine/document/document.h"
 
@@ -46,6 +47,8 @@ int32_t AnnotTypeFromSubtype(std::string_view subtype);
 
 // Imports pending annotations first. Deleted annotations are found too. The address holds until a page is deleted.
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle);
+// The annotations that lie on a page, from 0, in their order. Empty while they wait to be imported.
+std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t pageIndex);
 int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle);  // -1 when there is no such annotation
 int32_t AnnotCount(TTavroPdfDoc& doc);                    // deleted ones keep counting
 bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle);      // with its pop-up

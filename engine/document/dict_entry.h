@@ -12,8 +12,8 @@ struct PdfDictEntry {
     IPtr<IPdfObj> value;
 };
 
-// Entries of a dictionary that the document has no field for: kept as they were, so that a save loses nothing.
-// References in them name objects of the document's table.
-using OtherEntries = std::vector<PdfDictEntry>;
+// What a dictionary of a file held that the document has no field for: copied, so that a save loses nothing. References
+// name objects of the document's table. Null when nothing was copied.
+using OtherEntries = IPtr<IPdfDict>;
 
 }  // namespace tavro

@@ -119,15 +119,15 @@ void TTavroPdfDoc::Clear() {
     descriptors_.clear();
     outline = {};
     std::erase_if(layers.layers, [](const LayerRecord& layer) { return layer.importedObject != 0; });
-    layers.defaultConfig.clear();
-    layers.properties.clear();
+    layers.defaultConfig = {};
+    layers.properties = {};
     catalog.info = {{kInfoProducer, "Tavro PDF Engine"}};
     catalog.embeddedFiles.clear();
     catalog.collection = {};
-    catalog.viewer.other.clear();
+    catalog.viewer.other = {};
     catalog.structTreeRoot = 0;
-    catalog.catalog.clear();
-    catalog.names.clear();
+    catalog.catalog = {};
+    catalog.names = {};
     resources.templates.clear();
     resources.nextTemplate = 1;
 
@@ -140,6 +140,8 @@ void TTavroPdfDoc::Clear() {
     import = {};
     import.flags = importFlags;
     pendingPageCount = 0;
+    cache.Clear();
+    drawn.reset();
     objects.Clear();
 }
 

@@ -1,19 +1,8 @@
-#include <algorithm>
-#include <string_view>
-
+#include "engine/document/objects.h"
 #include "engine/document/page_content.h"
 #include "engine/document/pages.h"
 
 namespace tavro {
-namespace {
-
-// What a page keeps in fields and lists of its own, or what the writer makes anew. /B belongs to the article threads.
-constexpr std::string_view kModelledPageKeys[] = {"Type",     "Parent",  "Resources",     "MediaBox", "CropBox",
-                                                  "BleedBox", "TrimBox", "ArtBox",        "Rotate",   "Contents",
-                                                  "Annots",   "Tabs",    "StructParents", "UserUnit", "B"};
-
-}  // namespace
-
 bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return false;
@@ -26,6 +15,11 @@ bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& resu
         result.resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page->resourcesObject)));
         if (!result.resources) result.resources = NewPdfDict();
         if (page->writer) result.content = page->writer->text;
+        // A new one each time: whoever remembers a page by its dictionary must not miss that it was drawn on.
+        result.page = NewPdfDict();
+        for (uint32_t i = 0; page->otherEntries && i < page->otherEntries->Count(); ++i) {
+            result.page->Set(page->otherEntries->KeyAt(i), page->otherEntries->ValueAt(i));
+        }
     }
     result.geometry = page->Geometry();
     return true;
@@ -44,15 +38,11 @@ void EnsurePageContent(TTavroPdfPage& page) {
             page.writer = std::make_unique<ContentStreamWriter>();
             page.writer->text = std::move(content);
         }
-        const IPtr<IPdfDict> dict = source.parser->GetPageDict(page.sourcePage.index);
-        for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
-            const std::string key = dict->KeyAt(i);
-            if (std::find(std::begin(kModelledPageKeys), std::end(kModelledPageKeys), key) !=
-                std::end(kModelledPageKeys)) {
-                continue;
-            }
-            page.otherEntries.push_back({key, source.importer->DeepCopyObject(dict->ValueAt(i))});
-        }
+        // /B belongs to the article threads.
+        page.otherEntries =
+            CopyOtherEntries(*source.importer, source.parser->GetPageDict(page.sourcePage.index),
+                             {"Type", "Parent", "Resources", "MediaBox", "CropBox", "BleedBox", "TrimBox", "ArtBox",
+                              "Rotate", "UserUnit", "Contents", "Annots", "Tabs", "StructParents", "B"});
     }
     page.contentPending = false;
     if (!page.annotationsPending) page.source.reset();

@@ -1,5 +1,7 @@
 #include "engine/document/objects.h"
 
+#include <algorithm>
+
 namespace tavro {
 
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc) {
@@ -10,6 +12,18 @@ uint32_t AppendObjectSlot(TTavroPdfDoc& doc) {
 
 IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object) {
     return ObjectSource(&doc.objects).Resolve(object);
+}
+
+OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
+                              std::initializer_list<std::string_view> modelled) {
+    OtherEntries entries;
+    for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
+        const std::string key = dict->KeyAt(i);
+        if (std::find(modelled.begin(), modelled.end(), key) != modelled.end()) continue;
+        if (!entries) entries = NewPdfDict();
+        entries->Set(key, importer.DeepCopyObject(dict->ValueAt(i)));
+    }
+    return entries;
 }
 
 std::vector<PagePlaceholder> PagePlaceholders(const TTavroPdfDoc& doc) {

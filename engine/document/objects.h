@@ -1,6 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
+#include <string_view>
+#include <vector>
 
 #include "engine/document/document.h"
 
@@ -10,6 +13,10 @@ namespace tavro {
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc);
 // Follows a reference into the table; anything else comes back as it is.
 IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object);
+
+// Copies a dictionary's entries but those that the document holds in another way.
+OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
+                              std::initializer_list<std::string_view> modelled);
 
 // Every object of the table that stands for a page, so that references in copied values lead to the page itself.
 std::vector<PagePlaceholder> PagePlaceholders(const TTavroPdfDoc& doc);

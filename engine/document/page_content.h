@@ -19,6 +19,14 @@ struct PageContent {
     PageGeometry geometry;
 };
 
+// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
+struct ExtraForm {
+    ObjectSource source;
+    IPtr<IPdfStreamObj> form;
+    Matrix toUser;  // from where the form's own matrix leads to the page's user space
+    std::shared_ptr<const void> owner;
+};
+
 // A page of an opened file, straight from its reader.
 bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& result);
 
@@ -28,7 +36,8 @@ PageGeometry ReadPageGeometry(const ObjectSource& source, const IPtr<IPdfDict>& 
 class TTavroPdfDoc;
 
 // A page of a document, from 0: out of its file while nothing has been copied, else out of the document's table. Needs
-// the document's lock for reading; when `source` names a file the result stays good without it.
+// the document's lock for reading; when `source` names a file the result stays good without it. The dictionary's /Annots
+// count until the page's annotations have been imported; from then on PageAnnotations says what lies on the page.
 bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result);
 
 }  // namespace tavro

@@ -18,6 +18,12 @@ constexpr int kHighest = 510 - kBelowZero;
 constexpr uint64_t kHalf = uint64_t{1} << (kResultShift - 1);
 constexpr uint64_t kRounding = kHalf | kHalf << kLaneBits | kHalf << (2 * kLaneBits);
 
+// From 0 to the limit, and 0 for what is no number.
+template <class T>
+T Clip(T value, T limit) {
+    return value > 0 ? std::min(value, limit) : T(0);
+}
+
 uint64_t Pack(const Vec3& rgb) {
     uint64_t word = 0;
     for (size_t i = 0; i < 3; ++i) {
@@ -74,8 +80,7 @@ GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
     places_.resize(inputs);
     for (size_t i = 0; i < inputs; ++i) {
         for (size_t value = 0; value < 256; ++value) {
-            const double place =
-                isFull ? static_cast<double>(value) : std::clamp(axes[i][value], 0.0, 1.0) * (points - 1);
+            const double place = isFull ? static_cast<double>(value) : Clip(axes[i][value], 1.0) * (points - 1);
             const int lower = std::min(static_cast<int>(place), points - 2);
             places_[i][value] = {static_cast<uint32_t>(lower) * steps_[i],
                                  static_cast<uint32_t>(std::lround((place - lower) * (1 << kWeightBits)))};
@@ -150,7 +155,7 @@ class MatrixRows final : public ColorRows {
             for (int i = 0; i < 3; ++i) {
                 const float* row = matrix_ + 3 * i;
                 const float level = row[0] * r + row[1] * g + row[2] * b + 0.5f;
-                rgb[i] = encoded_[static_cast<size_t>(std::clamp(level, 0.0f, static_cast<float>(kSteps)))];
+                rgb[i] = encoded_[static_cast<size_t>(Clip(level, static_cast<float>(kSteps)))];
             }
         }
     }

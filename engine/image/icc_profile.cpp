@@ -18,6 +18,7 @@ constexpr uint32_t Signature(const char (&text)[5]) {
 constexpr size_t kMaxInputs = 4;
 // XYZ values are stored as parts of a range that ends just below 2.
 constexpr double kXyzScale = 65535.0 / 32768;
+constexpr double kLightestBlack = 0.1842;  // L* 50
 
 double Fixed(base::BigEndianReader& reader) {
     return reader.S32() / 65536.0;
@@ -234,7 +235,17 @@ class IccProfileReader {
     bool Accept(IccProfileTransform result) {
         result_ = std::move(result);
         result_.toLinearSrgb_ = XyzToLinearSrgb(kD50);
+        result_.black_ = DarkestLight();
         return true;
+    }
+
+    // All inks at once, or no light at all. What is lighter than half is no black.
+    double DarkestLight() const {
+        double places[kMaxInputs];
+        for (size_t i = 0; i < inputs_; ++i) places[i] = result_.ToAxis(static_cast<int>(i), inputs_ == 4 ? 1 : 0);
+        const Vec3 rgb = result_.TablesToLinearSrgb(places);
+        const double light = 0.2126 * rgb[0] + 0.7152 * rgb[1] + 0.0722 * rgb[2];
+        return std::clamp(light, 0.0, kLightestBlack);
     }
 
     // Greys are neutral whatever white the device has.
@@ -282,6 +293,12 @@ Vec3 IccProfileTransform::FromAxes(const double* places) const {
         const double grey = EncodeSrgb(isLab_ ? LabToRelativeXyz(100 * places[0], 0, 0)[1] : places[0]);
         return {grey, grey, grey};
     }
+    Vec3 linear = TablesToLinearSrgb(places);
+    for (double& channel : linear) channel = (channel - black_) / (1 - black_);
+    return EncodeSrgb(linear);
+}
+
+Vec3 IccProfileTransform::TablesToLinearSrgb(const double* places) const {
     Vec3 value = grid_.empty() ? Vec3{places[0], places[1], places[2]} : InterpolateTable(places);
     for (size_t i = 0; i < middleCurves_.size(); ++i) value[i] = middleCurves_[i](value[i]);
     value = matrix_ * value;
@@ -295,7 +312,7 @@ Vec3 IccProfileTransform::FromAxes(const double* places) const {
     } else {
         for (size_t i = 0; i < 3; ++i) xyz[i] = value[i] * kXyzScale;
     }
-    return EncodeSrgb(toLinearSrgb_ * xyz);
+    return toLinearSrgb_ * xyz;
 }
 
 // Multilinear: the weighted mean of the corners of the cell around the colour.

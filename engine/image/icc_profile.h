@@ -42,6 +42,7 @@ class IccProfileTransform {
     friend class IccProfileReader;
 
     Vec3 InterpolateTable(const double* places) const;
+    Vec3 TablesToLinearSrgb(const double* places) const;
 
     bool hasTables_ = false;
     bool isLab_ = false;   // the tables lead to L*a*b*, else to XYZ
@@ -53,6 +54,7 @@ class IccProfileTransform {
     Matrix3 matrix_;
     Vec3 offset_{};
     std::vector<IccCurve> outputCurves_;
+    double black_ = 0;      // how light the darkest colour is: it becomes black, and all others move along
     Matrix3 toLinearSrgb_;  // from XYZ, or right from the linear device colours
 };
 

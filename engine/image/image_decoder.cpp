@@ -195,7 +195,8 @@ class PictureDecoder {
         }
         picture.width = samples.fullWidth;
         picture.height = samples.fullHeight;
-        const uint32_t left = std::max(1u, header.reduce * samples.width / samples.fullWidth);
+        const uint32_t left =
+            static_cast<uint32_t>(std::max<uint64_t>(1, uint64_t{header.reduce} * samples.width / samples.fullWidth));
         if (!ConvertRows(samples, DecodeArray(image, picture.isStencil), keyRanges, left, picture)) return false;
         if (source_.IntKey(image, "SMaskInData", 0) > 0) TakeOwnAlpha(samples, picture);
         return true;

@@ -42,7 +42,7 @@ struct ShiftedRow {
 
 Bitmap::Bitmap(uint32_t width, uint32_t height, Budget& budget)
     : width_(width), height_(height), rowBytes_((size_t{width} + 7) / 8) {
-    constexpr uint64_t kCostOfRow = 32;  // of a bitmap of a few columns it is more than that of its pixels
+    constexpr uint64_t kCostOfRow = 16;  // of a bitmap of a few columns it is more than that of its pixels
     budget.Spend((rowBytes_ * 8 + kCostOfRow) * std::max<uint64_t>(height, 1));
     data_.resize(rowBytes_ * height);
 }

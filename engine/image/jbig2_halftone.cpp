@@ -75,6 +75,7 @@ Bitmap ReadHalftoneRegion(std::string_view data, uint32_t width, uint32_t height
 
     Bitmap target(width, height, budget);
     if (flags & 0x80) target.Fill(true);
+    if (grid.width == 0 || grid.height == 0) return target;
 
     GenericRegion region;
     region.shape = flags >> 1 & 3;

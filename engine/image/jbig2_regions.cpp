@@ -81,12 +81,15 @@ const RefinementShape& RefinementShapeOf(int shape) {
 // The last rows of a picture, one pixel to a byte, with white around them.
 class PixelRows {
   public:
+    static constexpr size_t kMaxBytes = 64 << 20;
+
     PixelRows(uint32_t width, int count, Budget& budget)
         : stride_(size_t{width} + 2 * kMargin),
           mask_(static_cast<int64_t>(std::bit_ceil(static_cast<unsigned>(count))) - 1) {
-        // Far adaptive pixels need many rows, which a file can ask for with every tiny symbol. Clearing is quick work.
+        // Far adaptive pixels need many rows, which a file can ask for with every tiny symbol.
         const size_t size = stride_ * static_cast<size_t>(mask_ + 1);
-        budget.Spend(size / 16);
+        if (size > kMaxBytes) throw Damage();
+        budget.Spend(size / 8);
         pixels_.resize(size);
     }
     uint8_t* Row(int64_t y) { return pixels_.data() + static_cast<size_t>(y & mask_) * stride_ + kMargin; }
@@ -142,6 +145,10 @@ int HighestRow(const std::vector<TemplatePixel>& pixels) {
     int highest = 0;
     for (const TemplatePixel& pixel : pixels) highest = std::min(highest, pixel.dy);
     return highest;
+}
+
+int RowsNeeded(const std::vector<TemplatePixel>& pixels, const Bitmap& target) {
+    return static_cast<int>(std::clamp<int64_t>(target.Height(), 1, 1 - HighestRow(pixels)));
 }
 
 struct RowDecoder {
@@ -255,12 +262,12 @@ void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& co
     }
 
     const uint32_t width = target.Width();
-    PixelRows rows(width, 1 - HighestRow(pixels), budget);
+    PixelRows rows(width, RowsNeeded(pixels, target), budget);
     ContextRow fromAbove(width);
     std::vector<uint8_t> skipped(region.skip ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isLikeAbove = false;
-    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
+    for (uint32_t y = 0; y < target.Height(); ++y) {
         uint8_t* row = rows.Row(y);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isLikeAbove = !isLikeAbove;
         if (isLikeAbove) {
@@ -268,7 +275,7 @@ void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& co
         } else {
             fromAbove.Clear();
             for (size_t bit = 0; bit < pixels.size(); ++bit) {
-                if (pixels[bit].dy < 0) {
+                if (pixels[bit].dy < 0 && int64_t{y} + pixels[bit].dy >= 0) {
                     fromAbove.Add(rows.Row(int64_t{y} + pixels[bit].dy) + pixels[bit].dx, static_cast<int>(bit));
                 }
             }
@@ -297,20 +304,21 @@ void DecodeRefinement(const RefinementRegion& region, const Bitmap& reference, i
     for (const TemplatePixel& pixel : under) lowest = std::max(lowest, pixel.dy);
 
     const uint32_t width = target.Width();
-    PixelRows rows(width, 1 - HighestRow(own), budget);
+    PixelRows rows(width, RowsNeeded(own, target), budget);
     ReferenceRows referenceRows(reference, dx, dy, width, std::min(HighestRow(under), -1), lowest, budget);
     ContextRow finished(width);
     std::vector<uint8_t> known(region.typicalPrediction ? width : 0);
     const RowDecoder decodeRow{decoder, contexts.data(), width};
     bool isTypical = false;
-    for (uint32_t y = 0; y < target.Height() && !decoder.IsExhausted(); ++y) {
+    for (uint32_t y = 0; y < target.Height(); ++y) {
         uint8_t* row = rows.Row(y);
         referenceRows.LoadUpTo(int64_t{y} + lowest);
         if (region.typicalPrediction && decoder.Decode(contexts[shape.typicalContext])) isTypical = !isTypical;
 
         finished.Clear();
         for (size_t bit = 0; bit < own.size(); ++bit) {
-            if (own[bit].dy < 0) finished.Add(rows.Row(int64_t{y} + own[bit].dy) + own[bit].dx, static_cast<int>(bit));
+            if (own[bit].dy < 0 && int64_t{y} + own[bit].dy >= 0)
+                finished.Add(rows.Row(int64_t{y} + own[bit].dy) + own[bit].dx, static_cast<int>(bit));
         }
         for (size_t i = 0; i < under.size(); ++i) {
             finished.Add(referenceRows.Row(int64_t{y} + under[i].dy) + under[i].dx, static_cast<int>(own.size() + i));

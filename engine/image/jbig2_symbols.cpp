@@ -10,7 +10,7 @@ namespace tavro::jbig2 {
 namespace {
 
 constexpr uint32_t kMaxSymbols = 1 << 22;
-constexpr uint64_t kCostOfSymbol = 64;
+constexpr uint64_t kCostOfSymbol = 128;
 
 struct DictionaryHeader {
     bool isHuffman = false, hasRefinements = false, usesContexts = false, retainsContexts = false;

@@ -7,7 +7,7 @@
 namespace tavro::jbig2 {
 namespace {
 
-constexpr uint64_t kCostOfSymbol = 64;
+constexpr uint64_t kCostOfSymbol = 128;
 
 SharedBitmap SymbolAt(const Symbols& symbols, uint32_t index) {
     if (index >= symbols.size()) throw Damage();

@@ -55,8 +55,9 @@ inline constexpr std::array<State, 94> kStates = MakeStates();
 
 }  // namespace mq
 
-// The arithmetic decoder that JBIG2 and JPEG 2000 share. Behind the data it goes on reading set bits, as the standards
-// ask. Cheap to copy: a tight loop keeps one in registers.
+// The arithmetic decoder that JBIG2 and JPEG 2000 share. Behind the data it goes on reading set bits for as long as it
+// is asked: encoders may cut off a tail of them, and much of a picture can lie in it. Cheap to copy: a tight loop keeps
+// one in registers.
 class MqDecoder {
   public:
     MqDecoder() = default;
@@ -95,9 +96,6 @@ class MqDecoder {
         return bit;
     }
 
-    // Whole data needs few bytes from behind its end. Whoever reads this many is decoding nothing.
-    bool IsExhausted() const { return madeUp_ > 1000; }
-
   private:
     uint8_t Byte(std::ptrdiff_t ahead) const { return ahead < end_ - next_ ? next_[ahead] : 0xFF; }
 
@@ -108,7 +106,6 @@ class MqDecoder {
         if (isShort && byte > 0x8F) {
             code_ += 0xFF00;
             bits_ = 8;
-            ++madeUp_;
             return;
         }
         ++next_;
@@ -133,7 +130,6 @@ class MqDecoder {
     uint32_t code_ = 0;
     uint32_t interval_ = 0x80000000;
     int bits_ = 0;
-    uint32_t madeUp_ = 0;
 };
 
 }  // namespace tavro

@@ -14,6 +14,7 @@ namespace {
 // Far more than real programs nest or keep. What would go past the stack is dropped.
 constexpr int kMaxNesting = 32;
 constexpr int kMaxStack = 256;
+constexpr int kMaxWords = 4096;  // a program runs some 50,000 times to prepare a table of colours
 
 enum Operator : int32_t {
     kPush,
@@ -276,6 +277,7 @@ class PostScriptCalculator::Compiler {
   private:
     // A brace or a word; empty at the end.
     std::string_view Next() {
+        if (++words_ > kMaxWords) at_ = text_.size();
         while (at_ < text_.size() && (IsSpace(text_[at_]) || text_[at_] == '%')) {
             if (text_[at_] == '%') {
                 at_ = std::min(text_.find_first_of("\r\n", at_), text_.size());
@@ -334,6 +336,7 @@ class PostScriptCalculator::Compiler {
 
     const std::string& text_;
     size_t at_ = 0;
+    int words_ = 0;
 };
 
 PostScriptCalculator::PostScriptCalculator(const std::string& program) : code_(Compiler(program).Compile()) {}

@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "engine/document/catalog.h"
+#include "engine/document/objects.h"
 #include "engine/document/pages.h"
 #include "engine/import/name_tree.h"
 #include "engine/import/other_entries.h"
@@ -192,13 +193,13 @@ void ImportCatalogSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> catalog = source.parser->GetCatalog();
     // /Perms belongs to a signature that does not outlive the file; the metadata has a record of its own.
     doc.catalog.catalog = CopyOtherEntries(
-        source, catalog,
+        *source.importer, catalog,
         {"Type", "Pages", "Version", "Outlines", "Threads", "AcroForm", "StructTreeRoot", "OCProperties", "Names",
          "Dests", "PageLabels", "PageLayout", "PageMode", "ViewerPreferences", "Metadata", "Perms"});
-    doc.catalog.names = CopyOtherEntries(source, source.parser->ResolveKeyDict(catalog, "Names"),
+    doc.catalog.names = CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(catalog, "Names"),
                                          {"Dests", "JavaScript", "EmbeddedFiles"});
     doc.catalog.viewer.other =
-        CopyOtherEntries(source, source.parser->ResolveKeyDict(catalog, "ViewerPreferences"),
+        CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(catalog, "ViewerPreferences"),
                          {"HideToolbar", "HideMenubar", "HideWindowUI", "FitWindow", "CenterWindow", "DisplayDocTitle",
                           "Duplex", "NumCopies", "PickTrayByPDFSize", "PrintScaling", "PrintPageRange"});
 }

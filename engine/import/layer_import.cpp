@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "engine/document/layers.h"
+#include "engine/document/objects.h"
 #include "engine/document/pdf_text.h"
 #include "engine/import/other_entries.h"
 
@@ -50,9 +51,9 @@ void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file(source.parser.get());
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
-    doc.layers.properties = CopyOtherEntries(source, properties, {"OCGs", "D"});
+    doc.layers.properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});
     doc.layers.defaultConfig =
-        CopyOtherEntries(source, file.ResolveKeyDict(properties, "D"), {"ON", "OFF", "Locked", "BaseState"});
+        CopyOtherEntries(*source.importer, file.ResolveKeyDict(properties, "D"), {"ON", "OFF", "Locked", "BaseState"});
 }
 
 }  // namespace tavro

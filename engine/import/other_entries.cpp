@@ -1,23 +1,10 @@
 #include "engine/import/other_entries.h"
 
-#include <algorithm>
-
 #include "engine/import/catalog_import.h"
 #include "engine/import/field_import.h"
 #include "engine/import/layer_import.h"
 
 namespace tavro {
-
-OtherEntries CopyOtherEntries(OpenedSource& source, const IPtr<IPdfDict>& dict,
-                              std::initializer_list<std::string_view> modelled) {
-    OtherEntries entries;
-    for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
-        const std::string key = dict->KeyAt(i);
-        if (std::find(modelled.begin(), modelled.end(), key) != modelled.end()) continue;
-        entries.push_back({key, source.importer->DeepCopyObject(dict->ValueAt(i))});
-    }
-    return entries;
-}
 
 IPtr<IPdfObj> CopyDestination(OpenedSource& source, const IPtr<IPdfObj>& destination) {
     const IPtr<IPdfArray> array = AsArray(source.parser->Resolve(destination));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/cos/stream.h"
+#include "engine/document/annotations.h"
 #include "engine/document/catalog.h"
 #include "engine/document/pdf_text.h"
 #include "engine/import/annotation_reader.h"
@@ -157,11 +158,11 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
     const TTavroPdfPage* page = doc.PageAt(pageNumber - 1);
     if (!page) return links;
     if (!page->annotationsPending) {
-        for (const AnnotRecord& annot : doc.annots) {
-            if (annot.pageIndex != page->Index() || annot.subtypeName != "Link") continue;
+        for (const AnnotRecord* annot : PageAnnotations(doc, page->Index())) {
+            if (annot->subtypeName != "Link") continue;
             const int32_t target =
-                annot.importedDestPage ? doc.PageOfSource(annot.importedDestPage) + 1 : annot.destPage;
-            links.push_back({annot.rect.Normalised(), target});
+                annot->importedDestPage ? doc.PageOfSource(annot->importedDestPage) + 1 : annot->destPage;
+            links.push_back({annot->rect.Normalised(), target});
         }
         return links;
     }

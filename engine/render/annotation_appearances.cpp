@@ -2,6 +2,7 @@
 
 #include <span>
 
+#include "engine/document/document.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {
@@ -176,28 +177,33 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
     return form;
 }
 
-std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                        const AppearanceOptions& options) {
-    const auto flags = options.flags.value_or(static_cast<int32_t>(source.IntKey(annotation, "F", 0)));
-    if (!annotation || IsHidden(flags, options.printing) || source.NameKey(annotation, "Subtype") == "Popup") return {};
-    IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
-    if (!form) form = GenerateShapeAppearance(source, annotation);
-    if (!form) return {};
-
-    const std::vector<double> corners = Numbers(source, annotation, "Rect"), box = Numbers(source, form, "BBox");
-    const std::vector<double> m = Numbers(source, form, "Matrix");
-    if (corners.size() < 4 || box.size() < 4) return {};
-    const Rect rect = options.rect.value_or(Rect{corners[0], corners[1], corners[2], corners[3]}).Normalised();
+std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect) {
+    const std::vector<double> box = Numbers(source, form, "BBox"), m = Numbers(source, form, "Matrix");
+    if (box.size() < 4) return {};
     const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
-    const Rect drawn = matrix.Apply(Rect{box[0], box[1], box[2], box[3]});
-    if (drawn.IsEmpty() || rect.IsEmpty()) return {};
+    const Rect drawn = matrix.Apply(Rect{box[0], box[1], box[2], box[3]}), target = rect.Normalised();
+    if (drawn.IsEmpty() || target.IsEmpty()) return {};
 
-    const double scaleX = rect.Width() / drawn.Width(), scaleY = rect.Height() / drawn.Height();
+    const double scaleX = target.Width() / drawn.Width(), scaleY = target.Height() / drawn.Height();
     ExtraForm result;
     result.source = source;
     result.form = form;
-    result.toUser = {scaleX, 0, 0, scaleY, rect.x0 - drawn.x0 * scaleX, rect.y0 - drawn.y0 * scaleY};
+    result.toUser = {scaleX, 0, 0, scaleY, target.x0 - drawn.x0 * scaleX, target.y0 - drawn.y0 * scaleY};
     return result;
+}
+
+std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                        const AppearanceOptions& options) {
+    const auto flags = options.flags.value_or(static_cast<int32_t>(source.IntKey(annotation, "F", 0)));
+    const std::string kind = source.NameKey(annotation, "Subtype");
+    if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
+    if (options.withoutNotes && kind == "Text") return {};
+    IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
+    if (!form) form = GenerateShapeAppearance(source, annotation);
+    const std::vector<double> corners = Numbers(source, annotation, "Rect");
+    if (!form || (corners.size() < 4 && !options.rect)) return {};
+    return FormInRect(source, form,
+                      options.rect ? *options.rect : Rect{corners[0], corners[1], corners[2], corners[3]});
 }
 
 std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
@@ -209,6 +215,28 @@ std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const Option
         if (!annotation) continue;
         if (layers && annotation->Has("OC") && !layers->IsVisible(page.source, annotation->Get("OC"))) continue;
         if (auto form = AnnotationForm(page.source, annotation, options)) forms.push_back(std::move(*form));
+    }
+    return forms;
+}
+
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex) {
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return {};
+    if (page->annotationsPending) {
+        PageContent content;
+        content.source = ObjectSource(page->source->parser.get());
+        content.page = page->source->parser->GetPageDict(page->sourcePage.index);
+        return PageAnnotationForms(content, nullptr);
+    }
+    std::vector<ExtraForm> forms;
+    for (const AnnotRecord& record : doc.annots) {
+        if (record.pageIndex != pageIndex || record.deleted || !record.importedDict) continue;
+        AppearanceOptions options;
+        if (record.hasFlags) options.flags = record.annotFlags;
+        options.rect = record.rect;
+        if (auto form = AnnotationForm(ObjectSource(&doc.objects), record.importedDict, options)) {
+            forms.push_back(std::move(*form));
+        }
     }
     return forms;
 }

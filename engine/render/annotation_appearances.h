@@ -12,6 +12,7 @@ struct AppearanceOptions {
     std::optional<int32_t> flags;  // instead of /F
     std::optional<Rect> rect;      // instead of /Rect
     bool printing = false;         // annotations for the screen stay away, and those without the Print flag
+    bool withoutNotes = false;     // Text annotations stay away
 };
 
 // The normal appearance as /AS selects it; null when there is none.
@@ -21,6 +22,9 @@ IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr
 // Null for every other kind and when there is nothing to see.
 IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
+// A form moved and stretched so that it fills a rectangle of the page; nothing when either is empty.
+std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect);
+
 // The annotation as a form that fills its rectangle; nothing when it is hidden or has no appearance.
 std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                         const AppearanceOptions& options = {});
@@ -28,5 +32,8 @@ std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<I
 // All annotations of a page, in the order in which they lie on it.
 std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
                                            const AppearanceOptions& options = {});
+
+// The same for a page of a document, from 0, with the annotations that it has now.
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex);
 
 }  // namespace tavro

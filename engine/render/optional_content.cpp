@@ -15,7 +15,8 @@ void ForEachReference(const IPtr<IPdfArray>& array, Visit&& visit) {
 
 }  // namespace
 
-OptionalContent::OptionalContent(const ObjectSource& source, const IPtr<IPdfDict>& properties, bool printing) {
+OptionalContent::OptionalContent(const ObjectSource& source, const IPtr<IPdfDict>& properties, bool printing)
+    : file_(source.File()) {
     const IPtr<IPdfDict> config = source.ResolveKeyDict(properties, "D");
     if (!config) return;
     baseVisible_ = source.NameKey(config, "BaseState") != "OFF";
@@ -32,21 +33,22 @@ OptionalContent::OptionalContent(const ObjectSource& source, const IPtr<IPdfDict
             const IPtr<IPdfDict> group = AsDict(source.GetObject(static_cast<uint32_t>(objNum)));
             const IPtr<IPdfDict> wanted = source.ResolveKeyDict(source.ResolveKeyDict(group, "Usage"), event.c_str());
             const std::string state = wanted ? source.NameKey(wanted, (event + "State").c_str()) : std::string();
-            if (state == "ON" || state == "OFF") switched_[objNum] = state == "ON";
+            if (state == "ON" || state == "OFF") SetVisible(source, objNum, state == "ON");
         });
     }
 }
 
-bool OptionalContent::IsGroupVisible(const IPtr<IPdfObj>& reference) const {
-    const int32_t objNum = RefObjNum(reference);
-    const auto switched = switched_.find(objNum);
-    return switched != switched_.end() ? switched->second : baseVisible_ != exceptions_.contains(objNum);
+bool OptionalContent::IsGroupVisible(const ObjectSource& source, int32_t layerObjNum) const {
+    const auto switched = switched_.find({source.File(), layerObjNum});
+    if (switched != switched_.end()) return switched->second;
+    return source.File() != file_ || baseVisible_ != exceptions_.contains(layerObjNum);
 }
 
 bool OptionalContent::IsVisible(const ObjectSource& source, const IPtr<IPdfObj>& object) const {
     const IPtr<IPdfDict> dict = source.ResolveDict(object);
     if (!dict) return true;
-    return source.NameKey(dict, "Type") == "OCMD" ? IsMemberVisible(source, dict) : IsGroupVisible(object);
+    return source.NameKey(dict, "Type") == "OCMD" ? IsMemberVisible(source, dict)
+                                                  : IsGroupVisible(source, RefObjNum(object));
 }
 
 bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPdfDict>& membership) const {
@@ -55,10 +57,10 @@ bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPd
     }
     const IPtr<IPdfObj> groups = membership->Get("OCGs");
     const IPtr<IPdfArray> array = source.ResolveArray(groups);
-    if (!array) return !groups || !source.ResolveDict(groups) || IsGroupVisible(groups);
+    if (!array) return !groups || !source.ResolveDict(groups) || IsGroupVisible(source, RefObjNum(groups));
     int visible = 0, hidden = 0;
     for (uint32_t i = 0; i < array->Size(); ++i) {
-        if (source.ResolveDict(array->Get(i))) ++(IsGroupVisible(array->Get(i)) ? visible : hidden);
+        if (source.ResolveDict(array->Get(i))) ++(IsGroupVisible(source, RefObjNum(array->Get(i))) ? visible : hidden);
     }
     if (visible + hidden == 0) return true;
     const std::string policy = source.NameKey(membership, "P");
@@ -71,7 +73,7 @@ bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPd
 // [/And a b ...], [/Or a b ...] or [/Not a], each operand a group or another expression.
 bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int depth) const {
     const IPtr<IPdfArray> array = source.ResolveArray(expression);
-    if (!array) return IsGroupVisible(expression);
+    if (!array) return IsGroupVisible(source, RefObjNum(expression));
     if (depth > kMaxExpressionDepth || array->Size() < 2) return true;
     const std::string op = GetNameStr(source.Resolve(array->Get(0)));
     if (op == "Not") return !Evaluate(source, array->Get(1), depth + 1);

@@ -1,8 +1,9 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
+#include <map>
 #include <unordered_set>
+#include <utility>
 
 #include "engine/cos/object_source.h"
 
@@ -15,21 +16,24 @@ class OptionalContent {
     // As the file's default configuration has it, on the screen or, with `printing`, on paper.
     OptionalContent(const ObjectSource& source, const IPtr<IPdfDict>& properties, bool printing = false);
 
-    // Layers by object number that the user has switched.
-    void SetVisible(int32_t layerObjNum, bool visible) { switched_[layerObjNum] = visible; }
+    // For layers that the user has switched.
+    void SetVisible(const ObjectSource& source, int32_t layerObjNum, bool visible) {
+        switched_[{source.File(), layerObjNum}] = visible;
+    }
 
     // Whether content marked with this group or membership dictionary shows. `object` as the file has it: groups are
     // known by their reference.
     bool IsVisible(const ObjectSource& source, const IPtr<IPdfObj>& object) const;
+    bool IsGroupVisible(const ObjectSource& source, int32_t layerObjNum) const;
 
   private:
-    bool IsGroupVisible(const IPtr<IPdfObj>& reference) const;
     bool IsMemberVisible(const ObjectSource& source, const IPtr<IPdfDict>& membership) const;
     bool Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int depth) const;
 
+    const PdfParserContext* file_ = nullptr;  // whose configuration it is
     bool baseVisible_ = true;
-    std::unordered_set<int32_t> exceptions_;  // to the base state
-    std::unordered_map<int32_t, bool> switched_;
+    std::unordered_set<int32_t> exceptions_;                                // to the base state
+    std::map<std::pair<const PdfParserContext*, int32_t>, bool> switched_;  // null for the document's own table
 };
 
 }  // namespace tavro

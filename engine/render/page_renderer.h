@@ -11,14 +11,6 @@
 
 namespace tavro {
 
-// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
-struct ExtraForm {
-    ObjectSource source;
-    IPtr<IPdfStreamObj> form;
-    Matrix toUser;  // from where the form's own matrix leads to the page's user space
-    std::shared_ptr<const void> owner;
-};
-
 struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
@@ -29,8 +21,8 @@ struct RenderOptions {
     const std::atomic<bool>* cancel = nullptr;
 };
 
-// Draws a page into a bitmap of the wanted area. Any number of threads render one document at once with one cache.
-// False when it was cancelled; then the bitmap holds a part of the page. Memory that the bitmap has is used again.
+// Draws a page into a bitmap of the wanted area; the memory that the bitmap has is used again. Any number of threads
+// render one document at once with one cache. False when it was cancelled; then the bitmap holds a part of the page.
 bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
 
 // The size of a whole page at a resolution, and the options to render it.

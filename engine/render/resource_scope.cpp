@@ -1,11 +1,13 @@
 #include "engine/render/resource_scope.h"
 
+#include "engine/content/cached_values.h"
+
 namespace tavro {
 
 namespace {
 
-// Loaded fonts and profiles are larger than their objects tell; a round figure keeps the budget honest.
-constexpr size_t kFontBytes = 100'000, kSpaceBytes = 20'000;
+// Loaded profiles are larger than their objects tell; a round figure keeps the budget honest.
+constexpr size_t kSpaceBytes = 20'000;
 
 int DeviceIndex(int components) {
     return components == 1 ? 0 : components == 4 ? 2 : 1;
@@ -43,9 +45,7 @@ std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const
 }
 
 std::shared_ptr<const PageFont> ResourceScope::Font(const IPtr<IPdfObj>& font) const {
-    return cache_.Get<PageFont>(
-        RenderCache::Kind::Font, font, 0, [&] { return PageFont::Load(source_, AsDict(font)); },
-        [](const PageFont&) { return kFontBytes; });
+    return LoadedFont(cache_.Values(), source_, font);
 }
 
 std::shared_ptr<const ColorSpace> ResourceScope::Space(std::string_view name) const {

@@ -97,13 +97,17 @@ class TextLabel final : public QLabel {
     TextLabel(QWidget* parent, DWORD style) : QLabel(parent), style_(style) {
         setTextFormat(Qt::PlainText);
         setAttribute(Qt::WA_TransparentForMouseEvents);
-        const int across = style & SS_CENTER ? Qt::AlignHCenter : style & SS_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
-        setAlignment(Qt::Alignment(across | (OneLine() ? Qt::AlignVCenter : Qt::AlignTop)));
-        setWordWrap(!OneLine());
         setAutoFillBackground(true);
     }
 
   protected:
+    // A box for one line holds one line, in its middle; only a higher one wraps.
+    void resizeEvent(QResizeEvent*) override {
+        const bool wrap = !(style_ & (SS_CENTERIMAGE | SS_ENDELLIPSIS)) && height() >= 2 * fontMetrics().height();
+        const int across = style_ & SS_CENTER ? Qt::AlignHCenter : style_ & SS_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
+        setAlignment(Qt::Alignment(across | (wrap ? Qt::AlignTop : Qt::AlignVCenter)));
+        setWordWrap(wrap);
+    }
     void paintEvent(QPaintEvent* event) override {
         if (!(style_ & SS_ENDELLIPSIS)) return QLabel::paintEvent(event);
         QPainter painter(this);
@@ -113,7 +117,6 @@ class TextLabel final : public QLabel {
     }
 
   private:
-    bool OneLine() const { return style_ & (SS_CENTERIMAGE | SS_ENDELLIPSIS); }
     DWORD style_;
 };
 

@@ -24,6 +24,8 @@ constexpr int64_t kMostPixels = int64_t{1} << 28;
 PixelMemory spare;
 size_t spareSize = 0;
 
+std::map<int, std::unique_ptr<BrushObject>> systemBrushes;
+
 // Touching a large picture for the first time costs a page fault for each 4 KB, or for each 2 MB when asked for.
 constexpr size_t kLargePage = size_t{2} << 20;
 
@@ -61,6 +63,10 @@ PixelBuffer::~PixelBuffer() {
 
 QImage PixelBuffer::Image(QImage::Format format) const {
     return {reinterpret_cast<uchar*>(bits_.get()), width_, height_, width_ * qsizetype{sizeof(uint32_t)}, format};
+}
+
+void UpdateSystemBrushes() {
+    for (auto& [index, brush] : systemBrushes) brush->color = ToColor(GetSysColor(index));
 }
 
 QColor ToColor(COLORREF colour) {
@@ -346,11 +352,11 @@ HGDIOBJ GetStockObject(int index) {
         return made;
     }();
     if (index == DEFAULT_GUI_FONT) {
-        static std::map<int, FontObject*> fonts;  // it follows the screen
+        static std::map<int, std::unique_ptr<FontObject>> fonts;  // it follows the screen
         const int dpi = static_cast<int>(GetDpiForWindow(nullptr));
-        FontObject*& font = fonts[dpi];
-        if (!font) font = new FontObject(InterfaceFont(dpi), true);
-        return font;
+        std::unique_ptr<FontObject>& font = fonts[dpi];
+        if (!font) font = std::make_unique<FontObject>(InterfaceFont(dpi), true);
+        return font.get();
     }
     return index >= 0 && index <= DC_PEN ? objects[static_cast<size_t>(index)] : nullptr;
 }
@@ -374,11 +380,9 @@ COLORREF GetSysColor(int index) {
 }
 
 HBRUSH GetSysColorBrush(int index) {
-    static std::map<int, BrushObject*> brushes;  // one for each, following the colours
-    BrushObject*& brush = brushes[index];
-    if (!brush) brush = new BrushObject(QColor(), true);
-    brush->color = ToColor(GetSysColor(index));
-    return brush;
+    std::unique_ptr<BrushObject>& brush = systemBrushes[index];
+    if (!brush) brush = std::make_unique<BrushObject>(ToColor(GetSysColor(index)), true);
+    return brush.get();
 }
 
 COLORREF SetDCBrushColor(HDC dc, COLORREF colour) {

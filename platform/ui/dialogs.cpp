@@ -98,16 +98,17 @@ class TemplateReader {
 
 // Dialog units: a quarter of the average width of a character and an eighth of its height.
 struct Units {
-    int width, height;
+    int lettersWidth, height;  // of all letters, so that nothing is lost by rounding
     RECT ToPixels(int x, int y, int cx, int cy) const {
-        return {MulDiv(x, width, 4), MulDiv(y, height, 8), MulDiv(cx, width, 4), MulDiv(cy, height, 8)};
+        constexpr int kLetters = 52;
+        return {MulDiv(x, lettersWidth, 4 * kLetters), MulDiv(y, height, 8), MulDiv(cx, lettersWidth, 4 * kLetters),
+                MulDiv(cy, height, 8)};
     }
 };
 
 Units UnitsOf(HFONT font) {
     static constexpr char16_t kLetters[] = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
-    const int width = font->metrics.horizontalAdvance(ToQString(kLetters));
-    return {(width / 26 + 1) / 2, font->metrics.height()};
+    return {font->metrics.horizontalAdvance(ToQString(kLetters)), font->metrics.height()};
 }
 
 std::u16string ClassOf(WORD atom) {

@@ -80,6 +80,7 @@ class PixelBuffer {
 };
 
 QColor ToColor(COLORREF colour);
+void UpdateSystemBrushes();  // after a change of the colours
 COLORREF ToColorRef(const QColor& colour);
 inline QRect ToQRect(const RECT& rect) {
     return {rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};

@@ -53,7 +53,7 @@ class ListViewControl final : public Control {
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
         const int row = static_cast<int>(wParam);
         QTreeWidgetItem* item = list_->topLevelItem(row);
-        auto& values = *reinterpret_cast<LVITEMW*>(lParam);
+        auto* given = reinterpret_cast<LVITEMW*>(lParam);
         switch (message) {
             case LVM_SETEXTENDEDLISTVIEWSTYLE: {
                 const DWORD mask = wParam ? static_cast<DWORD>(wParam) : UINT32_MAX;
@@ -67,15 +67,15 @@ class ListViewControl final : public Control {
                 list_->setColumnWidth(row, LOWORD(lParam));
                 return TRUE;
             case LVM_INSERTITEMW:
-                return InsertItem(values);
+                return InsertItem(*given);
             case LVM_SETITEMW:
             case LVM_SETITEMTEXTW:
             case LVM_SETITEMSTATE:
-                return SetItem(message, message == LVM_SETITEMW ? list_->topLevelItem(values.iItem) : item, values);
+                return SetItem(message, message == LVM_SETITEMW ? list_->topLevelItem(given->iItem) : item, *given);
             case LVM_GETITEMW:
-                return GetItem(values);
+                return GetItem(*given);
             case LVM_GETITEMTEXTW:
-                return item ? CopyText(item->text(values.iSubItem), values.pszText, values.cchTextMax) : 0;
+                return item ? CopyText(item->text(given->iSubItem), given->pszText, given->cchTextMax) : 0;
             case LVM_GETITEMSTATE:
                 return item ? State(item) & static_cast<UINT>(lParam) : 0;
             case LVM_DELETEITEM:

@@ -30,6 +30,8 @@ class ClientWidget final : public QWidget {
         setAcceptDrops(true);
     }
 
+    void Forget() { window_ = nullptr; }  // it goes first
+
   protected:
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override { window_->Show(event); }
@@ -42,7 +44,7 @@ class ClientWidget final : public QWidget {
 };
 
 bool ClientWidget::event(QEvent* event) {
-    if (window_->destroying || !window_->handle) return QWidget::event(event);
+    if (!window_ || window_->destroying || !window_->handle) return QWidget::event(event);
     if (event == passedOn) {  // a key that one of its controls had no use for
         event->accept();
         return true;
@@ -130,6 +132,10 @@ OwnWindow::OwnWindow(const CreateRequest& request) : Window(request) {
             Send(this, which == SB_VERT ? WM_VSCROLL : WM_HSCROLL, MAKEWPARAM(code, position));
         };
     }
+}
+
+OwnWindow::~OwnWindow() {
+    if (widget) static_cast<ClientWidget*>(widget.data())->Forget();
 }
 
 QRect OwnWindow::Client() const {

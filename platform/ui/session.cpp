@@ -180,6 +180,7 @@ const Colours& CurrentColours() {
 
 void SetColours(const Colours& wanted) {
     colours = wanted;
+    UpdateSystemBrushes();
     if (running) UseColours(wanted);
 }
 

@@ -94,6 +94,9 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
+        if (type == CT_ComboBox && option) {  // as high as an edit beside it
+            size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));
+        }
         return size;
     }
 

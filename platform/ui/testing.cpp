@@ -1,9 +1,14 @@
 #include "platform/ui/testing.h"
 
 #include <QApplication>
+#include <QDragEnterEvent>
 #include <QElapsedTimer>
+#include <QMimeData>
 #include <QPointer>
+#include <QTextDocumentFragment>
 #include <QTimer>
+#include <QToolTip>
+#include <QUrl>
 #include <QWheelEvent>
 #include <QWindow>
 #include <charconv>
@@ -222,6 +227,27 @@ bool SaveScreenshot(HWND handle, const std::string& pngPath) {
     return widget && Grab(widget).save(QString::fromStdString(pngPath), "PNG");
 }
 
+void Drop(HWND handle, int x, int y, const std::vector<std::string>& files) {
+    const QPoint screen = ScreenPoint(handle, x, y);
+    QWidget* target = QApplication::widgetAt(screen);
+    if (!target) return;
+    QMimeData data;
+    QList<QUrl> urls;
+    for (const std::string& file : files) urls << QUrl::fromLocalFile(QString::fromStdString(file));
+    data.setUrls(urls);
+    const QPoint point = target->mapFromGlobal(screen);
+    QDragEnterEvent enter(point, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(target, &enter);
+    if (!enter.isAccepted()) return;
+    QDropEvent drop(point, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(target, &drop);
+}
+
+std::u16string VisibleTooltip() {
+    if (!QToolTip::isVisible()) return {};
+    return ToText(QTextDocumentFragment::fromHtml(QToolTip::text()).toPlainText());
+}
+
 void SetDpi(int dpi) {
     SetScreenDpi(dpi);
 }
@@ -341,6 +367,12 @@ class Script {
 
     static bool Mouse(const std::string& verb, QPoint at, QPoint origin, std::istringstream& words) {
         int x = 0, y = 0;
+        if (verb == "drop") {
+            std::string file;
+            std::getline(words >> std::ws, file);
+            Drop(nullptr, at.x(), at.y(), {file});
+            return !file.empty();
+        }
         if (verb == "drag" && !(words >> x >> y)) return false;
         if (verb == "wheel" && !(words >> x)) return false;
         Button button = Button::Left;

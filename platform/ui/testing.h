@@ -48,9 +48,13 @@ bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the acti
 // As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);
 
+// Files dragged in from a file manager.
+void Drop(HWND window, int x, int y, const std::vector<std::string>& files);
+std::u16string VisibleTooltip();  // empty when there is none
+
 // A script is a text file, one step a line; "#" begins a comment. It waits for the program to be idle before each step.
 //   wait MS | size W H | key Ctrl+Shift+S | type TEXT | move X Y | click X Y [right|middle|double] [Ctrl+...]
-//   drag X Y X2 Y2 | wheel X Y DELTA [Ctrl+...] | shot FILE.png | dpi N | close | exit CODE
+//   drag X Y X2 Y2 | wheel X Y DELTA [Ctrl+...] | shot FILE.png | dpi N | drop X Y FILE | close | exit CODE
 // Points are in the client area of the active window. `close` closes the main window as its user would; `exit` ends the
 // program at once. A line that cannot be read ends it with code 3.
 void StartScript(const std::string& path);

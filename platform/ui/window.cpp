@@ -2,8 +2,10 @@
 
 #include <QApplication>
 #include <QScreen>
+#include <QThread>
 #include <QWindow>
 #include <algorithm>
+#include <cassert>
 #include <utility>
 
 #include "platform/base/text.h"
@@ -257,6 +259,7 @@ HWND CreateWindowExW(DWORD exStyle, LPCWSTR className, LPCWSTR text, DWORD style
     window->procedure = type.procedure;
     window->enabled = !(style & WS_DISABLED);
     window->acceptsFiles = exStyle & WS_EX_ACCEPTFILES;
+    window->dialogKeys = exStyle & WS_EX_DLGMODALFRAME;
     const HWND handle = window->handle = NewHandle(window);
     QWidget* widget = window->widget;
     widget->setProperty("window", QVariant::fromValue(static_cast<qulonglong>(reinterpret_cast<uintptr_t>(handle))));
@@ -418,6 +421,7 @@ void* RemovePropW(HWND handle, LPCWSTR name) {
 // --- Procedures ------------------------------------------------------------------------------------------------------
 
 LRESULT SendMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
+    assert(QThread::currentThread() == qApp->thread());
     Window* window = Find(handle);
     return window ? Send(window, message, wParam, lParam) : 0;
 }

@@ -27,7 +27,7 @@ struct WNDCLASSEXW {
     HINSTANCE hInstance = nullptr;
     HICON hIcon = nullptr;
     HCURSOR hCursor = nullptr;
-    HBRUSH hbrBackground = nullptr;  // null: the window paints all of itself
+    HBRUSH hbrBackground = nullptr;  // null: the window paints all of itself. GetSysColorBrush follows the colours
     LPCWSTR lpszMenuName = nullptr;
     LPCWSTR lpszClassName = nullptr;
     HICON hIconSm = nullptr;
@@ -254,7 +254,8 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last,
 BOOL TranslateMessage(const MSG* message);  // WM_CHAR follows WM_KEYDOWN anyhow
 LRESULT DispatchMessageW(const MSG* message);
 // Gives a window with controls the keys of a dialog from then on: Tab, Enter (the default or focused button) and Esc
-// (id 2). Those keys never come through the message loop, so this handles none itself.
+// (id 2). One with WS_EX_DLGMODALFRAME has them from the start. Those keys never come through the message loop, so this
+// handles none itself.
 BOOL IsDialogMessageW(HWND dialog, MSG* message);
 
 using TIMERPROC = void (*)(HWND, UINT, UINT_PTR, DWORD);
@@ -266,14 +267,13 @@ constexpr UINT WM_NULL = 0x0000, WM_CREATE = 0x0001, WM_DESTROY = 0x0002, WM_MOV
                WM_ACTIVATE = 0x0006, WM_SETFOCUS = 0x0007, WM_KILLFOCUS = 0x0008, WM_ENABLE = 0x000A,
                WM_SETREDRAW = 0x000B, WM_SETTEXT = 0x000C, WM_GETTEXT = 0x000D, WM_GETTEXTLENGTH = 0x000E,
                WM_PAINT = 0x000F, WM_CLOSE = 0x0010, WM_QUERYENDSESSION = 0x0011, WM_QUIT = 0x0012,
-               WM_ERASEBKGND = 0x0014, WM_ENDSESSION = 0x0016, WM_SHOWWINDOW = 0x0018, WM_ACTIVATEAPP = 0x001C,
-               WM_SETCURSOR = 0x0020, WM_MOUSEACTIVATE = 0x0021, WM_GETMINMAXINFO = 0x0024, WM_SETFONT = 0x0030,
-               WM_GETFONT = 0x0031, WM_NOTIFY = 0x004E, WM_CONTEXTMENU = 0x007B, WM_NCCREATE = 0x0081,
-               WM_NCDESTROY = 0x0082, WM_NCCALCSIZE = 0x0083, WM_NCHITTEST = 0x0084, WM_NCACTIVATE = 0x0086,
-               WM_GETDLGCODE = 0x0087, WM_NCMOUSEMOVE = 0x00A0, WM_NCLBUTTONDOWN = 0x00A1, WM_NCLBUTTONUP = 0x00A2,
-               WM_NCLBUTTONDBLCLK = 0x00A3, WM_KEYDOWN = 0x0100, WM_KEYUP = 0x0101, WM_CHAR = 0x0102,
-               WM_SYSKEYDOWN = 0x0104, WM_SYSKEYUP = 0x0105, WM_INITDIALOG = 0x0110, WM_COMMAND = 0x0111,
-               WM_SYSCOMMAND = 0x0112, WM_TIMER = 0x0113, WM_HSCROLL = 0x0114, WM_VSCROLL = 0x0115,
+               WM_ERASEBKGND = 0x0014, WM_SHOWWINDOW = 0x0018, WM_SETCURSOR = 0x0020, WM_MOUSEACTIVATE = 0x0021,
+               WM_GETMINMAXINFO = 0x0024, WM_SETFONT = 0x0030, WM_GETFONT = 0x0031, WM_NOTIFY = 0x004E,
+               WM_NCCREATE = 0x0081, WM_NCDESTROY = 0x0082, WM_NCCALCSIZE = 0x0083, WM_NCHITTEST = 0x0084,
+               WM_NCACTIVATE = 0x0086, WM_GETDLGCODE = 0x0087, WM_NCMOUSEMOVE = 0x00A0, WM_NCLBUTTONDOWN = 0x00A1,
+               WM_NCLBUTTONUP = 0x00A2, WM_NCLBUTTONDBLCLK = 0x00A3, WM_KEYDOWN = 0x0100, WM_KEYUP = 0x0101,
+               WM_CHAR = 0x0102, WM_SYSKEYDOWN = 0x0104, WM_SYSKEYUP = 0x0105, WM_INITDIALOG = 0x0110,
+               WM_COMMAND = 0x0111, WM_SYSCOMMAND = 0x0112, WM_TIMER = 0x0113, WM_HSCROLL = 0x0114, WM_VSCROLL = 0x0115,
                WM_CTLCOLOREDIT = 0x0133, WM_CTLCOLORLISTBOX = 0x0134, WM_CTLCOLORBTN = 0x0135, WM_CTLCOLORDLG = 0x0136,
                WM_CTLCOLORSTATIC = 0x0138, WM_MOUSEMOVE = 0x0200, WM_LBUTTONDOWN = 0x0201, WM_LBUTTONUP = 0x0202,
                WM_LBUTTONDBLCLK = 0x0203, WM_RBUTTONDOWN = 0x0204, WM_RBUTTONUP = 0x0205, WM_RBUTTONDBLCLK = 0x0206,
@@ -283,7 +283,7 @@ constexpr UINT WM_NULL = 0x0000, WM_CREATE = 0x0001, WM_DESTROY = 0x0002, WM_MOV
 
 constexpr WPARAM SIZE_RESTORED = 0, SIZE_MINIMIZED = 1, SIZE_MAXIMIZED = 2;  // WM_SIZE
 constexpr WPARAM WA_INACTIVE = 0, WA_ACTIVE = 1;                             // WM_ACTIVATE
-constexpr LRESULT MA_ACTIVATE = 1, MA_NOACTIVATE = 3;                        // WM_MOUSEACTIVATE
+constexpr LRESULT MA_ACTIVATE = 1, MA_NOACTIVATE = 3;  // WM_MOUSEACTIVATE, never sent: clicks move no focus
 constexpr WPARAM MK_LBUTTON = 0x0001, MK_RBUTTON = 0x0002, MK_SHIFT = 0x0004, MK_CONTROL = 0x0008, MK_MBUTTON = 0x0010;
 constexpr int WHEEL_DELTA = 120;
 constexpr WPARAM SC_SIZE = 0xF000, SC_MOVE = 0xF010, SC_MINIMIZE = 0xF020, SC_MAXIMIZE = 0xF030, SC_CLOSE = 0xF060,

@@ -104,6 +104,7 @@ void Register(WindowClass windowClass);  // a ready-made control
 class OwnWindow final : public Window {
   public:
     explicit OwnWindow(const CreateRequest& request);
+    ~OwnWindow() override;
     LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override;
     QRect Client() const override;
     void Invalidate(const QRegion& region, bool erase) override;

@@ -9,18 +9,27 @@
 
 namespace desktop {
 
+namespace {
+// Whether the desktop gives it a frame and a title.
+bool IsFramed(const Window& window) {
+    if (window.frameless) return false;
+    return (window.style & WS_CAPTION) == WS_CAPTION || !(window.style & WS_POPUP) ||
+           (window.exStyle & WS_EX_DLGMODALFRAME);
+}
+}  // namespace
+
 Qt::WindowFlags FrameFlags(const Window& window) {
     const DWORD style = window.style;
     Qt::WindowFlags flags;
-    if ((style & WS_CAPTION) == WS_CAPTION || !(style & WS_POPUP)) {
+    if (window.frameless) {
+        flags = (window.parent ? Qt::Dialog : Qt::Window) | Qt::FramelessWindowHint;
+    } else if (IsFramed(window)) {
         flags = (window.parent ? Qt::Dialog : Qt::Window) | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
         if (style & WS_SYSMENU) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
         if (!window.parent && (style & WS_MINIMIZEBOX)) flags |= Qt::WindowMinimizeButtonHint;
         if (!window.parent && (style & WS_MAXIMIZEBOX)) flags |= Qt::WindowMaximizeButtonHint;
-        if (window.frameless) flags = (window.parent ? Qt::Dialog : Qt::Window) | Qt::FramelessWindowHint;
     } else {
         flags = Qt::Tool | Qt::FramelessWindowHint;
-        if (window.exStyle & WS_EX_DLGMODALFRAME) flags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint;
     }
     if (window.exStyle & WS_EX_TOPMOST) flags |= Qt::WindowStaysOnTopHint;
     if (window.exStyle & WS_EX_NOACTIVATE) flags |= Qt::WindowDoesNotAcceptFocus;
@@ -176,8 +185,7 @@ namespace {
 
 // A window without a frame of the desktop's has none, even where the desktop reserves room for it.
 QRect OuterRect(const Window& window) {
-    const bool framed = !window.frameless && (window.style & WS_CAPTION) == WS_CAPTION;
-    return framed ? window.widget->frameGeometry() : window.widget->geometry();
+    return IsFramed(window) ? window.widget->frameGeometry() : window.widget->geometry();
 }
 
 // Full screen is asked for by taking the caption away and covering the whole monitor.
@@ -205,7 +213,7 @@ void Place(Window* window, const QRect& place, UINT flags) {
     if (flags & SWP_NOSIZE) return;
     const QSize frame = OuterRect(*window).size() - widget->size();
     const QSize size = (place.size() - frame).expandedTo({1, 1});
-    const bool sizable = (window->style & WS_THICKFRAME) || !(window->style & WS_CAPTION);
+    const bool sizable = (window->style & WS_THICKFRAME) || !IsFramed(*window);
     sizable ? widget->resize(size) : widget->setFixedSize(size);
 }
 

@@ -8,18 +8,30 @@ namespace {
 // One letter for each kind, with the value behind it.
 std::string Describe(const CosToken& token) {
     switch (token.kind) {
-        case CosTokenKind::End: return "end";
-        case CosTokenKind::Error: return "error:" + token.text;
-        case CosTokenKind::Name: return "/" + token.text;
-        case CosTokenKind::Integer: return std::to_string(token.intValue);
-        case CosTokenKind::Real: return "real:" + std::to_string(token.realValue);
-        case CosTokenKind::LiteralString: return "(" + token.text + ")";
-        case CosTokenKind::HexString: return "<" + token.text + ">";
-        case CosTokenKind::DictOpen: return "<<";
-        case CosTokenKind::DictClose: return ">>";
-        case CosTokenKind::ArrayOpen: return "[";
-        case CosTokenKind::ArrayClose: return "]";
-        case CosTokenKind::Keyword: return token.text;
+        case CosTokenKind::End:
+            return "end";
+        case CosTokenKind::Error:
+            return "error:" + token.text;
+        case CosTokenKind::Name:
+            return "/" + token.text;
+        case CosTokenKind::Integer:
+            return std::to_string(token.intValue);
+        case CosTokenKind::Real:
+            return "real:" + std::to_string(token.realValue);
+        case CosTokenKind::LiteralString:
+            return "(" + token.text + ")";
+        case CosTokenKind::HexString:
+            return "<" + token.text + ">";
+        case CosTokenKind::DictOpen:
+            return "<<";
+        case CosTokenKind::DictClose:
+            return ">>";
+        case CosTokenKind::ArrayOpen:
+            return "[";
+        case CosTokenKind::ArrayClose:
+            return "]";
+        case CosTokenKind::Keyword:
+            return token.text;
     }
     return "?";
 }

@@ -36,7 +36,8 @@ TEST(ObjectSource, ReadsFilesAndTablesAlike) {
     TableSink sink;
     DocImporter importer(file, sink);
     const uint32_t copied = importer.MapObjectNumber(8);
-    for (const auto& [source, objNum] : {std::pair(ObjectSource(&file), 8u), std::pair(ObjectSource(&sink.table), copied)}) {
+    for (const auto& [source, objNum] :
+         {std::pair(ObjectSource(&file), 8u), std::pair(ObjectSource(&sink.table), copied)}) {
         const IPtr<IPdfDict> dict = source.ResolveDict(NewPdfRef(static_cast<int32_t>(objNum), 0));
         ASSERT_TRUE(dict);
         EXPECT_EQ(source.Numbers(dict->Get("A")), (std::vector<double>{1, 2.5, 3}));
@@ -86,7 +87,8 @@ TEST(DocImporter, FollowsChainsOfAnyLength) {
 TEST(DocImporter, TurnsPagesIntoContentAndForms) {
     PdfFile file;
     file.Object(1, "<</Type/Catalog/Pages 2 0 R>>").Object(2, "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>");
-    file.Object(3, "<</Type/Page/MediaBox[100 50 0 0]/Contents[5 0 R 6 0 R]/Resources 7 0 R>>").Object(4, "<</Type/Page>>");
+    file.Object(3, "<</Type/Page/MediaBox[100 50 0 0]/Contents[5 0 R 6 0 R]/Resources 7 0 R>>")
+        .Object(4, "<</Type/Page>>");
     file.Stream(5, "/Length 1", "a").Stream(6, "/Length 1", "b").Object(7, "<</Font<</F 8 0 R>>>>").Object(8, "<<>>");
     OpenedFile opened(file.Table());
     TableSink sink;

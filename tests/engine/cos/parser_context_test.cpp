@@ -32,8 +32,8 @@ void AddObjectStream(PdfFile& file, int streamNum, std::initializer_list<std::pa
     size_t first = 0;
     const std::string data = DeflateBuffer(ObjectStreamData(objects, first), 6);
     file.Stream(streamNum,
-                "/Type/ObjStm/Filter[/FlateDecode]/N " + std::to_string(objects.size()) + "/First " + std::to_string(first) +
-                    "/Length " + std::to_string(data.size()),
+                "/Type/ObjStm/Filter[/FlateDecode]/N " + std::to_string(objects.size()) + "/First " +
+                    std::to_string(first) + "/Length " + std::to_string(data.size()),
                 data);
 }
 
@@ -57,7 +57,8 @@ TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
         {"update", PdfFile(plain).Object(5, "51").Table().bytes, 51, 60, false},
         {"object freed by an update", PdfFile(plain).Free(6).Table().bytes, 50, -1, false},
         {"rows of 19 bytes", replaced(" \n", "\n"), 50, 60, false},
-        {"previous table is the file's start", OnePage().Object(5, "50").Object(6, "60").Table("/Prev 0").bytes, 50, 60, false},
+        {"previous table is the file's start", OnePage().Object(5, "50").Object(6, "60").Table("/Prev 0").bytes, 50, 60,
+         false},
         {"offsets moved", "junk\n" + plain.bytes, 50, 60, true},
         {"no end", plain.bytes.substr(0, plain.bytes.find("xref")), 50, 60, true},
         {"no start of the table named", replaced("startxref", "started"), 50, 60, true},
@@ -119,7 +120,10 @@ TEST(ParserContext, SurvivesHostileCrossReferenceStreams) {
 
 TEST(ParserContext, ObjectsThatNeedThemselvesEnd) {
     PdfFile file = OnePage();
-    file.Stream(5, "/Length 5 0 R", "abc").Stream(6, "/Length 7 0 R", "abc").Stream(7, "/Length 6 0 R", "abc").Object(8, "8 0 R");
+    file.Stream(5, "/Length 5 0 R", "abc")
+        .Stream(6, "/Length 7 0 R", "abc")
+        .Stream(7, "/Length 6 0 R", "abc")
+        .Object(8, "8 0 R");
     file.Table();
     OpenedFile opened(file);
     EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(5, 0)), "abc");
@@ -156,9 +160,10 @@ TEST(ParserContext, RepairsEncryptedFiles) {
     size_t first = 0;
     const std::string inner = EncryptObjectData(&state, ObjectStreamData({{5, "50"}}, first), 10, 0);
     PdfFile file = OnePage().Object(4, hex(EncryptObjectData(&state, "secret", 4, 0)));
-    file.Stream(10, "/Type/ObjStm/N 1/First " + std::to_string(first) + "/Length " + std::to_string(inner.size()), inner);
-    file.Object(12, "<</Filter/Standard/V 4/R 4/Length 128/P -4/CF<</StdCF<</CFM/AESV2>>>>/StmF/StdCF/StrF/StdCF/O" + hex(state.O) +
-                        "/U" + hex(state.U) + ">>");
+    file.Stream(10, "/Type/ObjStm/N 1/First " + std::to_string(first) + "/Length " + std::to_string(inner.size()),
+                inner);
+    file.Object(12, "<</Filter/Standard/V 4/R 4/Length 128/P -4/CF<</StdCF<</CFM/AESV2>>>>/StmF/StdCF/StrF/StdCF/O" +
+                        hex(state.O) + "/U" + hex(state.U) + ">>");
     file.Table("/Encrypt 12 0 R/ID[(0123456789abcdef)()]");
     file.bytes.replace(file.bytes.rfind("startxref"), 9, "lost");
     file.Raw("trailer<</Root 1 0 R>>");
@@ -203,6 +208,18 @@ TEST(PageTree, CountsThePagesThatAreThere) {
     }
 }
 
+// What lies about in the file must not lock one that is open.
+TEST(ParserContext, ALateRepairKeepsTheFileOpen) {
+    PdfFile file = OnePage().Raw("trailer<</Encrypt<</Filter/Standard>>>>\n").Object(5, "50").Object(6, "60").Table();
+    file.bytes.replace(file.bytes.find("\n5 1\n") + 5, 10, "0000000011");
+    OpenedFile opened(file);
+    EXPECT_FALSE(opened.RepairMode());
+    EXPECT_EQ(opened.Int(5), 50);
+    EXPECT_TRUE(opened.RepairMode());
+    EXPECT_EQ(opened.Int(6), 60);
+    EXPECT_EQ(opened.GetPageCount(), 1);
+}
+
 // Each of these would take hours if every step were taken.
 TEST(ParserContext, HostileFilesDoNotHang) {
     const auto repeated = [](int times, const auto& text) {
@@ -216,7 +233,8 @@ TEST(ParserContext, HostileFilesDoNotHang) {
         return repeated(100'000, [&](int i) { return std::to_string(i + 10) + " 0 obj" + body; });
     };
     const std::string cases[] = {
-        start + "2 0 obj<</Kids 3 0 R>>endobj 3 0 obj[" + kids + "]endobj " + objects("<</Kids 3 0 R/Count 100000>>endobj "),
+        start + "2 0 obj<</Kids 3 0 R>>endobj 3 0 obj[" + kids + "]endobj " +
+            objects("<</Kids 3 0 R/Count 100000>>endobj "),
         start + "2 0 obj<</Kids[" + kids + "]>>endobj " + objects("("),
         start + "2 0 obj<</Kids[" + kids + "]>>endobj " + objects("<<>>stream "),
         start + "2 0 obj<</Kids[" + kids + "]>>endobj " + repeated(100'000, [](int) { return "trailer%"; }),
@@ -228,7 +246,9 @@ TEST(ParserContext, HostileFilesDoNotHang) {
 TEST(PageTree, LooksCloserWhenAPageIsNone) {
     PdfFile file;
     file.Object(1, "<</Type/Catalog/Pages 2 0 R>>").Object(2, "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 3 0 R]>>");
-    file.Object(3, "<</Type/Page/N 1>>").Object(4, "<</Type/Pages/Count 1/Kids[5 0 R]/Rotate 90>>").Object(5, "<</Type/Page/N 2>>");
+    file.Object(3, "<</Type/Page/N 1>>")
+        .Object(4, "<</Type/Pages/Count 1/Kids[5 0 R]/Rotate 90>>")
+        .Object(5, "<</Type/Page/N 2>>");
     OpenedFile opened(file.Table());
     EXPECT_EQ(opened.Int(opened.GetPageDict(1), "N"), 2);
     EXPECT_EQ(opened.Int(opened.GetPageDict(1), "Rotate"), 90);
@@ -240,7 +260,9 @@ TEST(PageTree, PagesInheritWhatTheyLack) {
     file.Object(1, "<</Type/Catalog/Pages 2 0 R>>");
     file.Object(2, "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[1 2 30 40]/Rotate 90/Resources<</A 1>>/Tabs/S>>");
     file.Object(3, "<</Type/Pages/Count 1/Kids[4 0 R]/Resources<</A 2>>>>");
-    file.Object(4, "<</Type/Page/Rotate 180/Contents[5 0 R 6 0 R]>>").Stream(5, "/Length 1", "a").Stream(6, "/Length 1", "b");
+    file.Object(4, "<</Type/Page/Rotate 180/Contents[5 0 R 6 0 R]>>")
+        .Stream(5, "/Length 1", "a")
+        .Stream(6, "/Length 1", "b");
     OpenedFile opened(file.Table());
     const IPtr<IPdfDict> page = opened.GetPageDict(0);
     EXPECT_EQ(opened.Int(page, "Rotate"), 180);
@@ -261,7 +283,8 @@ TEST(ParserContext, ServesManyThreads) {
     constexpr int kObjects = 300;
     PdfFile file = OnePage();
     AddObjectStream(file, 10, {{11, "11"}, {12, "12"}, {13, "13"}});
-    for (int i = 20; i < kObjects; ++i) file.Stream(i, "/N " + std::to_string(i) + "/Length 8 0 R", std::string(200, 'x'));
+    for (int i = 20; i < kObjects; ++i)
+        file.Stream(i, "/N " + std::to_string(i) + "/Length 8 0 R", std::string(200, 'x'));
     file.Object(8, "200").Table();
     const size_t row = file.bytes.find("\n150 1\n");
     file.bytes.replace(row + 7, 10, "0000000011");
@@ -285,8 +308,8 @@ TEST(ParserContext, ServesManyThreads) {
 }
 
 TEST(ParserContext, ReadsTheHeaderVersion) {
-    const std::pair<std::string, int> cases[] = {
-        {"%PDF-1.7\n", 17}, {"%PDF-2.0\n", 20}, {"junk%PDF-1.4", 14}, {"%PDF-1.", 0}, {"%PDF-x.y", 0}, {"", 0}};
+    const std::pair<std::string, int> cases[] = {{"%PDF-1.7\n", 17}, {"%PDF-2.0\n", 20}, {"junk%PDF-1.4", 14},
+                                                 {"%PDF-1.", 0},     {"%PDF-x.y", 0},    {"", 0}};
     for (const auto& [bytes, version] : cases) {
         EXPECT_EQ(ReadPdfHeaderVersion(NewMemoryPdfStreamFromString(bytes)), version) << bytes;
     }

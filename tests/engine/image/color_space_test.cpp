@@ -105,6 +105,21 @@ TEST(ColorSpaceTest, FindsNamedAndDefaultSpaces) {
     EXPECT_FALSE(Load("[/Separation /Spot /DeviceRGB]"));
 }
 
+// Numbers that make no sense must not reach an index.
+TEST(ColorSpaceTest, SurvivesSenselessNumbers) {
+    for (const char* text :
+         {"[/CalRGB<</WhitePoint[0 0 0]/Gamma[-5 1e300 0]/Matrix[1e300 -1e300 0 0 0 0 1e300 0 0]>>]",
+          "[/CalGray<</WhitePoint[0 0 0]/Gamma -1>>]", "[/Lab<</WhitePoint[0 0 0]/Range[5 5 9 -9]>>]",
+          "[/DeviceN[/A/B/C]/DeviceRGB<</FunctionType 2/N -3/C1[1e308 -1e308]>>]"}) {
+        const auto space = Load(text);
+        ASSERT_TRUE(space) << text;
+        const std::vector<uint8_t> samples(3 * 256, 0);
+        std::vector<uint8_t> rgb(3 * 256);
+        space->RowToRgb(samples.data(), 256, rgb.data());
+        space->ToRgb(std::vector<double>{0, 1, NAN});
+    }
+}
+
 TEST(ColorSpaceTest, KnowsColorsThatLeaveNoMark) {
     const std::string rest = " /DeviceGray <</FunctionType 2/N 1>>]";
     EXPECT_TRUE(Load("[/Separation /None" + rest)->PaintsNothing());

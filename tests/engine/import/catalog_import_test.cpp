@@ -9,7 +9,7 @@ namespace {
 
 std::string Keys(const OtherEntries& entries) {
     std::string keys;
-    for (const PdfDictEntry& entry : entries) keys += entry.key + " ";
+    for (uint32_t i = 0; entries && i < entries->Count(); ++i) keys += entries->KeyAt(i) + " ";
     return keys;
 }
 

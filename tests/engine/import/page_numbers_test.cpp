@@ -68,7 +68,7 @@ TEST(PageNumbers, AnotherFileBetweenLeavesTheFirstOnesIntact) {
 
     EXPECT_EQ(NumbersOf(doc), (Numbers{5, 3, 5, 4, 5, 3, 0, 3}));
     LoadAllImportedContent(doc);
-    EXPECT_TRUE(doc.catalog.catalog.empty());
+    EXPECT_FALSE(doc.catalog.catalog);
     EXPECT_EQ(doc.PageAt(0)->writer->text, "q Q\n");
 }
 

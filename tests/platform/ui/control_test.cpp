@@ -38,9 +38,9 @@ struct Fixture {
     LRESULT Send(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) {
         return SendMessageW(control, message, wParam, lParam);
     }
+    std::vector<int> codes;  // outlives the window, which reports to its end
     TestWindow parent;
     HWND control;
-    std::vector<int> codes;
 };
 
 }  // namespace
@@ -347,4 +347,26 @@ TEST(ListView, RowsColumnsAndTicks) {
     DoubleClick(list.control, 60, 35);
     EXPECT_EQ(std::count(codes.begin(), codes.end(), NM_DBLCLK), 1);
     EXPECT_EQ(std::count(codes.begin(), codes.end(), LVN_ITEMACTIVATE), 0);
+}
+
+TEST(Tooltip, ShowsTheToolUnderThePointer) {
+    TestWindow window;
+    HWND tips = CreateWindowExW(WS_EX_TOPMOST, u"tooltips_class32", nullptr, WS_POPUP | TTS_NOPREFIX | TTS_ALWAYSTIP,
+                                CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, window.window, nullptr,
+                                nullptr, nullptr);
+    TOOLINFOW tool;
+    tool.uFlags = TTF_SUBCLASS;
+    tool.hwnd = window.window;
+    tool.uId = 1;
+    tool.rect = {100, 100, 150, 150};
+    tool.lpszText = u"Save <b> & close\nCtrl+S";
+    SendMessageW(tips, TTM_ADDTOOLW, 0, reinterpret_cast<LPARAM>(&tool));
+    MoveMouse(window.window, 120, 118);
+    MoveMouse(window.window, 120, 120);
+    EXPECT_TRUE(PumpUntil([] { return VisibleTooltip() == u"Save <b> & close\nCtrl+S"; }));
+    SendMessageW(tips, TTM_DELTOOLW, 0, reinterpret_cast<LPARAM>(&tool));
+    SendMessageW(tips, TTM_POP, 0, 0);
+    EXPECT_TRUE(PumpUntil([] { return VisibleTooltip().empty(); }));
+    MoveMouse(window.window, 125, 125);
+    EXPECT_FALSE(PumpUntil([] { return !VisibleTooltip().empty(); }, 900));
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/base/files.h"
+#include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/menu.h"
@@ -172,14 +174,14 @@ TEST(Dialog, QuittingEndsWhatIsOpen) {
     EXPECT_EQ(message.wParam, 6u);
 }
 
+// As the progress window of a print: its frame makes it a dialog.
 TEST(Dialog, PlainWindowsCanHaveItsKeysToo) {
-    TestWindow window;
+    TestWindow owner;
+    TestWindow window(WS_POPUP | WS_DLGFRAME | WS_VISIBLE, &owner, {100, 100, 440, 204}, {}, WS_EX_DLGMODALFRAME);
     HWND button = CreateWindowExW(0, u"BUTTON", u"Cancel", WS_CHILD | WS_VISIBLE | WS_TABSTOP | BS_DEFPUSHBUTTON, 0, 0,
                                   80, 26, window.window, MenuId(2), nullptr, nullptr);
     Pump();
     SetFocus(button);
-    MSG message;
-    EXPECT_FALSE(IsDialogMessageW(window.window, &message));
     Key(VK_ESCAPE);
     Key(VK_RETURN);
     EXPECT_EQ(window.Count(WM_COMMAND), 2u);
@@ -295,4 +297,42 @@ TEST(Clipboard, PicturesComeBack) {
     EXPECT_EQ(read->header.biHeight, 2);
     for (int i = 0; i < 4; ++i) EXPECT_EQ(read->pixels[i] & 0xFFFFFF, picture.pixels[i]);
     CloseClipboard();
+}
+
+TEST(Files, OpenAndSave) {
+    base::TemporaryFolder folder;
+    const std::u16string path = base::DecodeUtf8(folder.Path());
+    ASSERT_TRUE(base::WriteFileSafely(folder.Path() + "/old ü.pdf", "x"));
+    TestWindow owner;
+    WCHAR name[512] = {};
+    OPENFILENAMEW dialog;
+    dialog.hwndOwner = owner.window;
+    dialog.lpstrFilter = u"PDF Files (*.pdf)\0*.pdf\0All Files\0*.*\0";
+    dialog.lpstrFile = name;
+    dialog.nMaxFile = 512;
+    dialog.lpstrInitialDir = path.c_str();
+    dialog.lpstrDefExt = u"pdf";
+    auto answer = [](std::u16string text) {
+        InNextDialog([text] {
+            Type(text);
+            Key(VK_RETURN);
+        });
+    };
+    InNextDialog([] { Key(VK_ESCAPE); });
+    EXPECT_FALSE(GetOpenFileNameW(&dialog));
+    answer(u"old ü.pdf");
+    EXPECT_TRUE(GetOpenFileNameW(&dialog));
+    EXPECT_EQ(std::u16string(name), path + u"/old ü.pdf");
+
+    name[0] = 0;
+    dialog.Flags = OFN_OVERWRITEPROMPT;
+    answer(u"new");
+    EXPECT_TRUE(GetSaveFileNameW(&dialog));
+    EXPECT_EQ(std::u16string(name), path + u"/new.pdf");
+
+    name[0] = 0;
+    dialog.nMaxFile = 5;
+    answer(u"new");
+    EXPECT_FALSE(GetSaveFileNameW(&dialog)) << "half a path would be another file";
+    EXPECT_EQ(name[0], 0);
 }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <string>
+#include <filesystem>
 
 #include "platform/ui/program.h"
 
@@ -16,5 +16,6 @@ int main(int argc, char** argv) {
         desktop::Session session(argc, argv);
         result = RUN_ALL_TESTS();
     }
-    return std::system(("rm -r " + std::string(folder)).c_str()) ? 1 : result;
+    std::filesystem::remove_all(folder);
+    return result;
 }

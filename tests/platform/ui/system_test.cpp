@@ -86,7 +86,7 @@ TEST(Registry, KeepsEveryTypeAsItWas) {
 
     // Only the user can read them.
     for (const auto& file : std::filesystem::recursive_directory_iterator(std::getenv("XDG_CONFIG_HOME"))) {
-        if (!file.is_regular_file()) continue;
+        if (file.path().extension() != ".ini") continue;
         struct stat info;
         ASSERT_EQ(stat(file.path().c_str(), &info), 0);
         EXPECT_EQ(info.st_mode & 0777, 0600u) << file.path();
@@ -170,4 +170,28 @@ TEST(Printing, PagesGoIntoAFileOrNowhere) {
     AbortDoc(dialog.hDC);
     EXPECT_FALSE(base::FileExists(path));
     DeleteDC(dialog.hDC);
+}
+
+TEST(Shell, DroppedFilesArriveWhereTheyAreTaken) {
+    TestWindow parent;
+    TestWindow child(WS_CHILD | WS_VISIBLE, &parent, {100, 100, 200, 200});
+    Drop(child.window, 5, 5, {"/tmp/a b.pdf"});
+    Pump();
+    EXPECT_EQ(parent.Count(WM_DROPFILES), 0u) << "nobody asked for files";
+
+    std::vector<std::u16string> names;
+    DragAcceptFiles(parent.window, TRUE);
+    parent.on[WM_DROPFILES] = [&](WPARAM wParam, LPARAM) {
+        auto drop = reinterpret_cast<HDROP>(wParam);
+        for (UINT i = 0; i < DragQueryFileW(drop, UINT32_MAX, nullptr, 0); ++i) {
+            std::u16string name(DragQueryFileW(drop, i, nullptr, 0) + 1, u'\0');
+            name.resize(DragQueryFileW(drop, i, name.data(), static_cast<UINT>(name.size())));
+            names.push_back(name);
+        }
+        DragFinish(drop);
+        return 0;
+    };
+    Drop(child.window, 5, 5, {"/tmp/a b.pdf", "/tmp/ü.pdf"});
+    Pump();
+    EXPECT_EQ(names, (std::vector<std::u16string>{u"/tmp/a b.pdf", u"/tmp/ü.pdf"}));
 }

@@ -244,3 +244,22 @@ TEST(Messages, SubclassesNewestFirstUntilTheEnd) {
     }
     EXPECT_EQ(calls, "ca") << "WM_NCDESTROY reaches them";
 }
+
+TEST(Window, HearsOfANewResolution) {
+    TestWindow window;
+    RECT before;
+    GetWindowRect(window.window, &before);
+    const int bar = GetSystemMetrics(SM_CXVSCROLL);
+    window.on[WM_DPICHANGED] = [&](WPARAM dpi, LPARAM suggested) {
+        EXPECT_EQ(LOWORD(dpi), 192);
+        const RECT& place = *reinterpret_cast<RECT*>(suggested);
+        EXPECT_EQ(place.right - place.left, 2 * (before.right - before.left));
+        EXPECT_EQ(GetSystemMetrics(SM_CXVSCROLL), 2 * bar);
+        return 0;
+    };
+    SetDpi(192);
+    SetDpi(192);
+    EXPECT_EQ(window.Count(WM_DPICHANGED), 1u);
+    window.on.clear();
+    SetDpi(0);
+}

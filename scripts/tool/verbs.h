@@ -13,3 +13,5 @@ using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
 void TimeRendering(Arguments arguments);  // all pages with several threads
+void Text(Arguments arguments);
+void Find(Arguments arguments);

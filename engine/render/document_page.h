@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "engine/document/document.h"
+#include "engine/render/page_renderer.h"
+
+namespace tavro {
+
+// What a picture of a document's page leaves out, besides what the document itself hides.
+struct PageParts {
+    std::vector<int32_t> hiddenLayers;  // from 1
+    bool withoutNotes = false;
+    bool withoutTemplates = false;  // annotations that show a template
+};
+
+// Draws a page of a document, from 0, as it stands there now: its content, the layers that show, and the annotations
+// that lie on it. `place` gets the page's geometry and says where it goes; layers and annotations are filled in here.
+// The document is locked only for as long as the picture needs it. False when there is no such page, and when it was
+// cancelled.
+bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PageParts& parts,
+                      const std::function<RenderOptions(const PageGeometry&)>& place, Bitmap& target);
+
+}  // namespace tavro

@@ -1,0 +1,68 @@
+#include "engine/render/target_bitmap.h"
+
+#include <cstring>
+
+#include "engine/api/render.h"
+
+namespace tavro {
+
+namespace {
+
+// Where the colours stand within a pixel.
+template <int kRed, int kGreen, int kBlue, int kAlpha, int kBytes>
+void PutRow(const Pixel* from, uint8_t* to, int count) {
+    for (int i = 0; i < count; ++i, to += kBytes) {
+        const Pixel pixel = from[i];
+        to[kRed] = static_cast<uint8_t>(pixel);
+        to[kGreen] = static_cast<uint8_t>(pixel >> 8);
+        to[kBlue] = static_cast<uint8_t>(pixel >> 16);
+        if constexpr (kAlpha >= 0) to[kAlpha] = static_cast<uint8_t>(pixel >> 24);
+    }
+}
+
+struct Format {
+    int32_t bytes;
+    void (*putRow)(const Pixel* from, uint8_t* to, int count);
+};
+constexpr Format kFormats[] = {{},
+                               {},
+                               {3, PutRow<0, 1, 2, -1, 3>},
+                               {3, PutRow<2, 1, 0, -1, 3>},
+                               {4, PutRow<0, 1, 2, 3, 4>},
+                               {4, PutRow<2, 1, 0, 3, 4>},
+                               {4, PutRow<1, 2, 3, 0, 4>},
+                               {4, PutRow<3, 2, 1, 0, 4>}};
+
+const Format& FormatOf(int32_t pixelFormat) {
+    return kFormats[pixelFormat >= kPixelsRgb && pixelFormat <= kPixelsAbgr ? pixelFormat : 0];
+}
+
+}  // namespace
+
+int32_t BytesPerPixel(int32_t pixelFormat) {
+    return FormatOf(pixelFormat).bytes;
+}
+
+bool TargetBitmap::IsUsable() const {
+    const int64_t bytes = BytesPerPixel(pixelFormat);
+    return pixels && width > 0 && height > 0 && bytes && std::abs(int64_t{stride}) >= width * bytes;
+}
+
+void TargetBitmap::FillWhite() {
+    std::memset(pixels, 255, static_cast<size_t>(height) * static_cast<size_t>(std::abs(int64_t{stride})));
+}
+
+void TargetBitmap::Put(const Bitmap& picture, int32_t x, int32_t y, const IntRect& clip) {
+    const Format& format = FormatOf(pixelFormat);
+    const IntRect area = IntRect{x, y, x + picture.box.Width(), y + picture.box.Height()}
+                             .Intersected({0, 0, width, height})
+                             .Intersected(clip);
+    if (area.IsEmpty()) return;
+    const int64_t step = std::abs(int64_t{stride});
+    for (int row = area.y0; row < area.y1; ++row) {
+        uint8_t* to = pixels + (stride < 0 ? height - 1 - row : row) * step + int64_t{area.x0} * format.bytes;
+        format.putRow(picture.At(picture.box.x0 + area.x0 - x, picture.box.y0 + row - y), to, area.Width());
+    }
+}
+
+}  // namespace tavro
