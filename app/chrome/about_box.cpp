@@ -44,7 +44,7 @@ struct AboutBox {
         line(u"Version " TR_VERSION, 62, 13, FW_NORMAL, colours.secondaryText);
         line(u"A reader and editor for PDF documents", 104, 12, FW_NORMAL, colours.text);
         const RECT button = Button();
-        painter.Rounded(button, kCorner, near ? colours.picture : colours.accent);
+        painter.Rounded(button, kCorner, near ? colours.accentHover : colours.accent);
         painter.Text(u"Close", button, ChromeFont(12, dpi, FW_SEMIBOLD), RGB(255, 255, 255), TextAlign::Centre);
     }
 

@@ -618,6 +618,10 @@ bool Backstage::IsVisible() const {
     return state_->window && IsWindowVisible(state_->window);
 }
 
+HWND Backstage::Window() const {
+    return state_->window;
+}
+
 void Backstage::Refresh() {
     if (!IsVisible()) return;
     SetWindowPos(state_->window, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);

@@ -60,10 +60,13 @@ void Rebuild(Theme& theme) {
     chrome.separator = theme.palette.separator;
     chrome.band = dark ? RGB(0x26, 0x26, 0x2B) : RGB(0xF1, 0xF1, 0xF4);
     chrome.accent = dark ? Mix(skin, kWhite, 0.15) : skin;
+    chrome.accentHover = dark ? skin : Mix(skin, kBlack, 0.12);
     chrome.picture = dark ? Mix(skin, kWhite, 0.38) : Mix(skin, kBlack, 0.12);
     chrome.hover = theme.palette.hoverFill;
     chrome.pressed = theme.palette.pressedFill;
-    if (theme.skin) {
+    if (!theme.skin) {
+        chrome.picture = dark ? RGB(0xA7, 0x8B, 0xFA) : RGB(0x6D, 0x28, 0xD9);
+    } else {
         chrome.hover = Mix(dark ? chrome.window : kWhite, skin, dark ? 0.24 : 0.12);
         chrome.pressed = Mix(dark ? chrome.window : kWhite, skin, dark ? 0.40 : 0.24);
     }

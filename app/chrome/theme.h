@@ -29,8 +29,9 @@ void SetCustomSkinColor(COLORREF colour);  // lightened where it would be too da
 // What the chrome itself paints with.
 struct ChromeColours {
     COLORREF window, text, secondaryText, disabledText, hover, pressed, border, separator;
-    COLORREF band;     // caption, tab row, rail, status bar
-    COLORREF accent;   // the chosen tab, the File button
+    COLORREF band;    // caption, tab row, rail, status bar
+    COLORREF accent;  // the chosen tab, the File button
+    COLORREF accentHover;
     COLORREF picture;  // icons
 };
 const ChromeColours& CurrentChromeColours();

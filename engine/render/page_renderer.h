@@ -15,7 +15,8 @@ struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
     Pixel background = 0xFFFFFFFF;
-    bool thinLines = false;                   // every stroke one pixel wide
+    bool thinLines = false;   // every stroke one pixel wide
+    bool exactEdges = false;  // rules and boxes don't move to whole pixels: small pictures keep their shape
     const OptionalContent* layers = nullptr;  // null: everything shows
     std::vector<ExtraForm> above;
     const std::atomic<bool>* cancel = nullptr;
