@@ -9,4 +9,6 @@
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
 #include "engine/api/pages.h"
+#include "engine/api/pictures.h"
 #include "engine/api/render.h"
+#include "engine/api/text.h"

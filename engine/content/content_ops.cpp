@@ -152,7 +152,7 @@ class ContentParser {
     explicit ContentParser(PsrContent& content)
         : content_(content), text_(content.text.data()), size_(std::min<size_t>(content.text.size(), UINT32_MAX)) {
         pending_.reserve(64);
-        content.ops.reserve(size_ / 8);  // more than most pages need, but memory that is not touched costs nothing
+        content.ops.reserve(size_ / 16);  // more than most pages need, but memory that is not touched costs nothing
     }
 
     void Run() {

@@ -206,7 +206,8 @@ std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, ObjectResolve
                                      chain.Integer(parameters, "BitsPerComponent", 8));
         }
     }
-    return hasDecoded ? decoded : std::string(raw);
+    if (!hasDecoded) return std::string(raw);
+    return decoded;
 }
 
 }  // namespace tavro

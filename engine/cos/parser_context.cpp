@@ -53,6 +53,21 @@ struct FileView {
     ObjectCache cache;
 };
 
+// Notes which object is being loaded, so that none asks for itself.
+class LoadingGuard {
+  public:
+    LoadingGuard(std::vector<int32_t>& loading, int32_t objNum) : loading_(loading), depth_(loading.size()) {
+        loading.push_back(objNum);
+    }
+    LoadingGuard(const LoadingGuard&) = delete;
+    LoadingGuard& operator=(const LoadingGuard&) = delete;
+    ~LoadingGuard() { loading_.resize(std::min(loading_.size(), depth_)); }
+
+  private:
+    std::vector<int32_t>& loading_;
+    const size_t depth_;
+};
+
 }  // namespace
 
 struct PdfParserContext::State : StreamLengthSource {
@@ -159,12 +174,11 @@ IPtr<IPdfObj> PdfParserContext::State::Load(int32_t objNum) {
     if (loading.size() == kMaxNestedLoads || std::find(loading.begin(), loading.end(), objNum) != loading.end())
         return {};
 
-    loading.push_back(objNum);
+    const LoadingGuard guard(loading, objNum);
     IPtr<IPdfObj> object = ReadAt(objNum, entry);
     if (!object && entry.kind == XrefKind::InUse && Repair() && view->xref->Lookup(objNum, entry)) {
         object = ReadAt(objNum, entry);
     }
-    loading.pop_back();
     if (object) view->cache.Keep(objNum, object);
     return object;
 }
@@ -206,14 +220,16 @@ bool PdfParserContext::State::Repair() {
     XrefScan scan = ScanForObjects(source);
     if (!scan.table) return false;
     FileView* const before = view;
-    const std::vector<int32_t> outerLoads = std::exchange(loading, {});
+    std::vector<int32_t> outerLoads = std::exchange(loading, {});
     Use(std::make_unique<FileView>(std::move(scan.table)));
-    if (!security) SetUpSecurity();
+    // Once a file is open, how it is protected is settled, whatever an old trailer says.
+    if (!security && !published) SetUpSecurity();
     if (!locked) IndexObjectStreams(scan.objectStreams);
     const bool usable = locked || HasPages() || FindCatalog(scan.catalogs);
-    loading = outerLoads;
+    loading = std::move(outerLoads);
     if (!usable && before) {
         view = before;
+        DropObjectStreams();
         return false;
     }
     if (before) published = view;

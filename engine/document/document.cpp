@@ -140,6 +140,7 @@ void TTavroPdfDoc::Clear() {
     import = {};
     import.flags = importFlags;
     pendingPageCount = 0;
+    cache.Clear();
     drawn.reset();
     objects.Clear();
 }

@@ -17,6 +17,7 @@
 #include "engine/document/import_source.h"
 #include "engine/document/layer_records.h"
 #include "engine/document/message_log.h"
+#include "engine/document/object_cache.h"
 #include "engine/document/outline_records.h"
 #include "engine/document/output_records.h"
 #include "engine/document/page.h"
@@ -59,7 +60,8 @@ struct DrawingState {
 // Texts and data that the flat API handed out: each holds until the same function is called again.
 struct HandedOut {
     std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
-    std::u16string fileNameWide, importInfo, bookmarkTitle;
+    std::u16string fileNameWide, importInfo, bookmarkTitle, areaText;
+    std::shared_ptr<void> pageText;  // the runs of GetPageText
 };
 
 // A document: an opened file is never edited but copied into one of these, most of it when it is first needed. The
@@ -72,6 +74,7 @@ class TTavroPdfDoc : public LObject {
 
     mutable DocumentLock lock;
     mutable MessageLog messages;
+    mutable ObjectCache cache;  // shared by all that look at the document
 
     // Pages count from 0 here. Whatever else in the document names a page follows when pages come, go or move.
     int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
@@ -106,8 +109,7 @@ class TTavroPdfDoc : public LObject {
     ConformanceRecords conformance;
     SigningRecords signing;
     mutable HandedOut handedOut;  // by the one thread that asks
-    // What drawing keeps between pictures, made by the renderer. It knows objects by their addresses: whoever changes
-    // how something looks puts a new stream or resource in its place.
+    // Working memory of the renderer, between pictures.
     mutable std::shared_ptr<void> drawn;
 
     // The handle for a (kind, index) pair: the same one each time.

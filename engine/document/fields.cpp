@@ -101,6 +101,14 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
         if (parent->KidHandles.empty()) gone.insert(parent->Handle);
     }
     const auto isGone = [&](const FormFieldEntry& field) { return gone.count(field.Handle) != 0; };
+    std::unordered_set<int32_t> goneNodes;
+    for (const FormFieldEntry& field : forms.ImportedFields) {
+        if (isGone(field) && field.SourceObjectNumber) goneNodes.insert(field.SourceObjectNumber);
+    }
+    std::erase_if(forms.importedNodes, [&](int32_t number) { return goneNodes.count(number) != 0; });
+    std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
+        return field.IsObject ? goneNodes.count(field.Number) != 0 : !doc.annots.Find(field.Number);
+    });
     forms.FormFields.RemoveIf(isGone);
     forms.ImportedFields.RemoveIf(isGone);
     std::erase_if(forms.CalculationOrder, [&](int32_t handle) { return gone.count(handle) != 0; });

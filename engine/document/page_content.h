@@ -19,6 +19,14 @@ struct PageContent {
     PageGeometry geometry;
 };
 
+// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
+struct ExtraForm {
+    ObjectSource source;
+    IPtr<IPdfStreamObj> form;
+    Matrix toUser;  // from where the form's own matrix leads to the page's user space
+    std::shared_ptr<const void> owner;
+};
+
 // A page of an opened file, straight from its reader.
 bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& result);
 

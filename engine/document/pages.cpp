@@ -43,6 +43,7 @@ TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
 
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page) {
     if (!doc.PageAt(page - 1)) return -1;
+    ProcessPendingPages(doc);  // a field stays for as long as it shows on another page, so all have to be known
     doc.RemovePage(page - 1);
     return doc.PageCount();
 }

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/fonts/sfnt_font.h"
+#include "engine/fonts/standard_fonts.h"
 
 namespace tavro {
 
@@ -20,6 +21,18 @@ enum DescriptorFlag : int64_t {
 constexpr double kBoldWeight = 600;
 // Heights beyond these are damage or another unit.
 constexpr double kLargestHeight = 2, kUsualAscent = 0.9, kUsualDescent = -0.2;
+
+// What the standard fonts' own metrics say; files leave it out for them.
+struct StandardHeights {
+    StandardFace face;
+    double ascent, descent;
+};
+constexpr StandardHeights kStandardHeights[] = {
+    {StandardFace::Courier, 0.629, -0.157},         {StandardFace::Helvetica, 0.718, -0.207},
+    {StandardFace::HelveticaBold, 0.718, -0.207},   {StandardFace::TimesRoman, 0.683, -0.217},
+    {StandardFace::TimesBold, 0.683, -0.217},       {StandardFace::TimesItalic, 0.683, -0.217},
+    {StandardFace::TimesBoldItalic, 0.683, -0.217},
+};
 
 std::string WithoutSubsetTag(std::string name) {
     if (name.size() > 7 && name[6] == '+') name.erase(0, 7);
@@ -58,6 +71,10 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
     if (ascent > 0 && ascent < kLargestHeight && descent < 0 && descent > -kLargestHeight) return;
     ascent = substitute ? substitute->Ascent() : kUsualAscent;
     descent = substitute ? substitute->Descent() : kUsualDescent;
+    const StandardFace face = descriptor ? StandardFace::Other : ClassifyStandardFont(baseName);
+    for (const StandardHeights& row : kStandardHeights) {
+        if (row.face == face) ascent = row.ascent, descent = row.descent;
+    }
     if (const SfntFont* sfnt = program ? program->AsSfnt() : nullptr) {
         base::BigEndianReader hhea = sfnt->Tables().Reader("hhea", 4);
         const double up = hhea.S16(), down = hhea.S16();

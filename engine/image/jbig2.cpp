@@ -78,10 +78,17 @@ SegmentHeader ReadSegmentHeader(base::BigEndianReader& reader) {
     return header;
 }
 
+// Several regions may cover the page. Symbols take as much as their data can hold: some thousand pixels of work for one
+// of twenty bytes.
+Budget WorkFor(uint64_t pagePixels, uint64_t dataSize) {
+    constexpr uint64_t kLeast = 1 << 22, kMostForSymbols = 1 << 28;
+    return Budget(pagePixels * 8 + kLeast + std::min(dataSize * 2048, kMostForSymbols));
+}
+
 class Decoder {
   public:
-    Decoder(uint32_t width, uint32_t height)
-        : width_(width), height_(height), budget_(uint64_t{width} * height * 8 + (uint64_t{1} << 27)) {}
+    Decoder(uint32_t width, uint32_t height, size_t dataSize)
+        : width_(width), height_(height), budget_(WorkFor(uint64_t{width} * height, dataSize)) {}
 
     void ReadStream(std::string_view data) {
         base::BigEndianReader reader(data);
@@ -310,7 +317,7 @@ bool DecodeJbig2(std::string_view data, std::string_view globals, uint32_t width
     const uint64_t rowBytes = (uint64_t{width} + 7) / 8;
     if (width == 0 || height == 0 || rowBytes * height > kMaxDecodedSize) return false;
 
-    jbig2::Decoder decoder(width, height);
+    jbig2::Decoder decoder(width, height, data.size() + globals.size());
     decoder.ReadStream(globals);
     decoder.ReadStream(data);
     if (!decoder.Page()) return false;

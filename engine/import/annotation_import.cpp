@@ -73,13 +73,14 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
         ReadAnnotationRecord(*parser, destinations, dict, record);
         if (record.importedDestPage.index >= 0) record.importedDestPage.source = id;
         const bool isWidget = record.subtypeName == "Widget";
-        if (isWidget) ImportFieldsAbove(doc, *this, dict);
+        if (isWidget) ImportFieldsAbove(doc, *this, objNum, dict);
         record.importedDict = CopyAnnotation(*this, dict);
         if (isWidget) ImportWidget(doc, *this, objNum, dict, record);
         if (objNum) {
             handles[objNum] = record.handle;
             annotHandles.try_emplace(objNum, record.handle);
         }
+        doc.objects.Store(static_cast<uint32_t>(record.importedObject), record.importedDict);
         doc.annots.Append(std::move(record));
     }
     doc.annots.nextHandle = std::max(doc.annots.nextHandle, doc.annots.nextImportedHandle);

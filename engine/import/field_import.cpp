@@ -20,6 +20,39 @@ IPtr<IPdfDict> AcroForm(OpenedSource& source) {
     return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
 }
 
+// Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
+// have any are found in no other way.
+void ReadFieldTree(OpenedSource& source) {
+    if (source.fieldTreeRead) return;
+    source.fieldTreeRead = true;
+    PdfParserContext& file = *source.parser;
+    std::unordered_set<int32_t> seen;
+    std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, AsArray(file.ResolveKey(AcroForm(source), "Fields"))}};
+    while (!open.empty()) {
+        const auto [parent, fields] = std::move(open.back());
+        open.pop_back();
+        for (uint32_t i = 0; fields && i < fields->Size(); ++i) {
+            const int32_t number = RefObjNum(fields->Get(i));
+            const IPtr<IPdfDict> field = number ? AsDict(file.GetObject(number)) : IPtr<IPdfDict>();
+            if (!field || !seen.insert(number).second) continue;
+            if (parent && !field->Has("Parent")) source.unnamedParents[number] = parent;
+            if (const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(field, "Kids")); kids && kids->Size()) {
+                open.push_back({number, kids});
+            } else if (field->Has("T") && GetNameStr(file.ResolveKey(field, "Subtype")) != "Widget") {
+                source.hiddenFields.push_back(number);
+            }
+        }
+    }
+}
+
+// Whether a kid is a field of its own and not just a widget of its parent. Widgets that don't say who their parent is
+// repeat its name.
+bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdfDict>& parent) {
+    const std::string name = GetStringBytes(source.parser->ResolveKey(kid, "T"));
+    return !name.empty() &&
+           (kid->Has("Parent") || !parent || name != GetStringBytes(source.parser->ResolveKey(parent, "T")));
+}
+
 // The name of a top-level field. Fields of one file that share a name are one field; a name that another file or the
 // user has given is another field, and two of those must not melt into one.
 std::string TopLevelName(TTavroPdfDoc& doc, const OpenedSource& source, const std::string& name) {
@@ -58,15 +91,14 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
         if (FormFieldEntry* parent = doc.forms.ImportedFields.Find(parentHandle)) parent->KidHandles.push_back(handle);
         RegisterFieldActions(doc, field, handle);
     }
-    if (sourceObjNum) source.fieldHandles.try_emplace(sourceObjNum, handle);
+    if (sourceObjNum) source.fieldHandles[sourceObjNum] = handle;
     return handle;
 }
 
-// Whether the kids of a field are its widgets and not fields of their own.
 bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
     const IPtr<IPdfArray> kids = AsArray(source.parser->ResolveKey(field, "Kids"));
     const IPtr<IPdfDict> first = kids ? source.parser->ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
-    return !first || !first->Has("T");
+    return !first || !IsOwnField(source, first, field);
 }
 
 // One field without a widget of its own. Its kids get their numbers now and their contents when they come.
@@ -102,26 +134,33 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
 }
 
 // The field above a field or widget; 0 when there is none.
-int32_t ParentOf(OpenedSource& source, const IPtr<IPdfDict>& field) {
-    const int32_t number = RefObjNum(field->Get("Parent"));
+int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
+    const auto unnamed = source.unnamedParents.find(sourceObjNum);
+    const int32_t number = unnamed == source.unnamedParents.end() ? RefObjNum(field->Get("Parent")) : unnamed->second;
     const IPtr<IPdfDict> parent = number ? AsDict(source.parser->GetObject(number)) : IPtr<IPdfDict>();
     const bool isPage = parent && (parent->Has("Contents") || parent->Has("MediaBox"));
     return parent && !isPage ? number : 0;
+}
+
+// Not when the field went with the last page that showed it.
+bool IsImported(const TTavroPdfDoc& doc, const OpenedSource& source, int32_t sourceObjNum) {
+    const auto field = source.fieldHandles.find(sourceObjNum);
+    return field != source.fieldHandles.end() && (!field->second || doc.forms.ImportedFields.Find(field->second));
 }
 
 // Imports a field with all fields above it, from the top.
 void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) {
     std::vector<int32_t> missing;
     for (int32_t number = sourceObjNum;
-         number && !source.fieldHandles.count(number) && missing.size() < kMaxFieldDepth;) {
+         number && !IsImported(doc, source, number) && missing.size() < kMaxFieldDepth;) {
         if (std::find(missing.begin(), missing.end(), number) != missing.end()) break;
         missing.push_back(number);
-        number = ParentOf(source, AsDict(source.parser->GetObject(number)));
+        number = ParentOf(source, number, AsDict(source.parser->GetObject(number)));
     }
     for (size_t i = missing.size(); i-- > 0;) {
-        const int32_t parent = ParentOf(source, AsDict(source.parser->GetObject(missing[i])));
+        const int32_t parent = ParentOf(source, missing[i], AsDict(source.parser->GetObject(missing[i])));
         // A chain that was cut short or runs in a circle begins here.
-        ImportNode(doc, source, missing[i], source.fieldHandles.count(parent) ? parent : 0);
+        ImportNode(doc, source, missing[i], IsImported(doc, source, parent) ? parent : 0);
     }
 }
 
@@ -139,47 +178,33 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     }
 }
 
-// Fields that are neither a widget nor have any: scripts compute with them.
-void ImportHiddenFields(TTavroPdfDoc& doc, OpenedSource& source) {
-    PdfParserContext& file = *source.parser;
-    std::unordered_set<int32_t> seen;
-    std::vector<IPtr<IPdfObj>> open{file.ResolveKey(AcroForm(source), "Fields")};
-    while (!open.empty()) {
-        const IPtr<IPdfArray> fields = AsArray(open.back());
-        open.pop_back();
-        for (uint32_t i = 0; fields && i < fields->Size(); ++i) {
-            const int32_t number = RefObjNum(fields->Get(i));
-            if (!number || !seen.insert(number).second) continue;
-            const IPtr<IPdfDict> field = AsDict(file.GetObject(number));
-            if (!field) continue;
-            if (const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(field, "Kids")); kids && kids->Size()) {
-                open.push_back(kids);
-            } else if (field->Has("T") && GetNameStr(file.ResolveKey(field, "Subtype")) != "Widget") {
-                ImportField(doc, source, number);
-            }
-        }
-    }
-}
-
 }  // namespace
 
-void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& widget) {
+void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
+    ReadFieldTree(source);
     ImportFormFonts(doc, source);
-    ImportField(doc, source, ParentOf(source, widget));
+    ImportField(doc, source, ParentOf(source, sourceObjNum, widget));
 }
 
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record) {
-    const int32_t parent = ParentOf(source, widget);
+    const int32_t parent = ParentOf(source, sourceObjNum, widget);
+    const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
     if (!parent) {
         PlaceAtTop(doc, source, record.importedDict, {false, record.handle});
         record.author = GetStringBytes(record.importedDict->Get("T"));
+    } else if (!widget->Has("Parent")) {
+        record.importedDict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
+        if (!isOwnField) {
+            record.importedDict->Remove("T");
+            record.importedDict->Remove("V");  // the field's own value counts
+        }
     }
     FormFieldEntry entry;
     entry.FieldDict = record.importedDict;
     entry.PageIndex = record.pageIndex;
     entry.HasWidget = true;
-    entry.IsKid = parent && !widget->Has("T");
+    entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
     Register(doc, source, sourceObjNum, parent ? source.fieldHandles[parent] : 0, std::move(entry));
     source.fieldsUnfinished = true;
@@ -188,13 +213,14 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     if (!source.fieldsUnfinished) return;
     source.fieldsUnfinished = false;
-    ImportHiddenFields(doc, source);
+    for (const int32_t field : source.hiddenFields) ImportField(doc, source, field);
 
     const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
     std::vector<int32_t> handles;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
         const auto field = source.fieldHandles.find(RefObjNum(order->Get(i)));
-        if (field != source.fieldHandles.end() && field->second) handles.push_back(field->second);
+        if (field == source.fieldHandles.end() || !doc.forms.ImportedFields.Find(field->second)) continue;
+        handles.push_back(field->second);
     }
     const std::unordered_set<int32_t> replaced(handles.begin(), handles.end());
     std::vector<int32_t>& all = doc.forms.CalculationOrder;

@@ -6,7 +6,7 @@ namespace tavro {
 
 // Imports the fields above a widget, each once for its file, so that names, inherited values and groups stay as they
 // are. Comes before the widget is copied, which refers to them.
-void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& widget);
+void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget);
 // Hangs the copied widget into the document's form.
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
                   AnnotRecord& record);

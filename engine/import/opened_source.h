@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <vector>
 
 #include "engine/document/document.h"
 #include "engine/import/destinations.h"
@@ -33,7 +34,10 @@ class OpenedSource final : public ImportSource {
     bool layersImported = false;
     bool otherEntriesImported = false;
     bool formFontsImported = false;
+    bool fieldTreeRead = false;
     bool fieldsUnfinished = false;  // widgets came since FinishFields
+    std::vector<int32_t> hiddenFields;
+    std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
 };
 
 // What the document reads from now; null when there is none.

@@ -88,10 +88,15 @@ int32_t ImportPDFFile(TTavroPdfDoc& doc) {
     if (!source) return 0;
     doc.isOpen = true;
     const uint32_t flags = std::exchange(doc.import.flags, doc.import.flags | kImportAsPages);
+    // What is not to wait is done once at the end and not after each page.
+    const uint32_t docFlags = std::exchange(doc.flags, doc.flags | kDocLazyContent | kDocLazyAnnotations);
     int32_t imported = 0;
     const int32_t count = source->parser->GetPageCount();
     for (int32_t page = 1; page <= count; ++page) imported += ImportPage(doc, page) > 0;
     CloseOpenPage(doc);
+    doc.flags = docFlags;
+    if (!(docFlags & kDocLazyAnnotations)) ProcessPendingPages(doc);
+    if (!(docFlags & kDocLazyContent)) LoadAllImportedContent(doc);
     if (flags & kImportOutline) ImportBookmarks(doc);
     if (flags & kImportDocInfo) ImportDocInfo(doc, true);
     doc.import.flags = flags;

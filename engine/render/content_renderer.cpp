@@ -306,10 +306,15 @@ void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
         if (fill) {
             shape_.Clear();
             Flatten(path_, {}, shape_);
-            AlignRectangles(shape_);
+            if (!session_.exactEdges) AlignRectangles(shape_);
             PaintShape(shape_, rule, state_.fill);
         }
-        if (stroke) StrokeOutline(path_);
+        if (stroke) {
+            // Drawing programs outline a shape in its own colour; that must not make it fatter than it is.
+            const bool isOutline =
+                fill && !state_.fill.pattern && !state_.stroke.pattern && state_.fill.color == state_.stroke.color;
+            StrokeOutline(path_, isOutline || session_.exactEdges ? LineFit::Exact : LineFit::Crisp);
+        }
     }
     EndPath();
 }
@@ -323,14 +328,14 @@ void ContentRenderer::EndPath() {
     path_.Clear();
 }
 
-void ContentRenderer::StrokeOutline(const Path& path) {
+void ContentRenderer::StrokeOutline(const Path& path, LineFit fit) {
     StrokeStyle thin;
     if (session_.thinLines) {
         thin = state_.line;
         thin.width = 0;
     }
     shape_.Clear();
-    StrokePath(path, session_.thinLines ? thin : state_.line, state_.ctm, shape_);
+    StrokePath(path, session_.thinLines ? thin : state_.line, state_.ctm, shape_, fit);
     PaintShape(shape_, FillRule::NonZero, state_.stroke);
 }
 

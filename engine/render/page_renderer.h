@@ -11,19 +11,12 @@
 
 namespace tavro {
 
-// A form drawn on top of a page, such as an annotation's appearance. It may come from another document.
-struct ExtraForm {
-    ObjectSource source;
-    IPtr<IPdfStreamObj> form;
-    Matrix toUser;  // from where the form's own matrix leads to the page's user space
-    std::shared_ptr<const void> owner;
-};
-
 struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
     Pixel background = 0xFFFFFFFF;
-    bool thinLines = false;                   // every stroke one pixel wide
+    bool thinLines = false;   // every stroke one pixel wide
+    bool exactEdges = false;  // rules and boxes don't move to whole pixels: small pictures keep their shape
     const OptionalContent* layers = nullptr;  // null: everything shows
     std::vector<ExtraForm> above;
     const std::atomic<bool>* cancel = nullptr;

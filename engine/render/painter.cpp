@@ -2,6 +2,10 @@
 
 #include <cstring>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 namespace tavro {
 
 namespace {
@@ -19,6 +23,42 @@ void ReadBackdrop(const Surface* surface, int x, int y, int count, Pixel* result
     Pixel below[kChunk];
     ReadBackdrop(surface->backdrop, x, y, count, below);
     for (int i = 0; i < count; ++i) result[i] = Over(result[i], below[i]);
+}
+
+// Text is most of what pages show: an opaque colour through small pieces of coverage. Takes four pixels at a time and
+// returns how many it has done.
+int BlendFours(Pixel color, const uint8_t* coverage, Pixel* pixels, int count) {
+    int i = 0;
+#ifdef __SSE2__
+    const __m128i zero = _mm_setzero_si128(), half = _mm_set1_epi16(128), full = _mm_set1_epi16(255);
+    const __m128i ink = _mm_unpacklo_epi8(_mm_set1_epi32(static_cast<int>(color)), zero);
+    for (; i + 4 <= count; i += 4) {
+        int four;
+        std::memcpy(&four, coverage + i, 4);
+        if (four == 0) continue;
+        auto* place = reinterpret_cast<__m128i*>(pixels + i);
+        if (four == -1) {
+            _mm_storeu_si128(place, _mm_set1_epi32(static_cast<int>(color)));
+            continue;
+        }
+        // Each share four times, once for each channel.
+        __m128i shares = _mm_cvtsi32_si128(four);
+        shares = _mm_unpacklo_epi8(shares, shares);
+        shares = _mm_unpacklo_epi16(shares, shares);
+        const __m128i below = _mm_loadu_si128(place);
+        const auto mix = [&](__m128i share, __m128i under) {
+            __m128i sum =
+                _mm_add_epi16(_mm_mullo_epi16(ink, share), _mm_mullo_epi16(under, _mm_sub_epi16(full, share)));
+            sum = _mm_add_epi16(sum, half);
+            return _mm_srli_epi16(_mm_add_epi16(sum, _mm_srli_epi16(sum, 8)), 8);
+        };
+        _mm_storeu_si128(place, _mm_packus_epi16(mix(_mm_unpacklo_epi8(shares, zero), _mm_unpacklo_epi8(below, zero)),
+                                                 mix(_mm_unpackhi_epi8(shares, zero), _mm_unpackhi_epi8(below, zero))));
+    }
+#else
+    (void)color, (void)coverage, (void)pixels, (void)count;
+#endif
+    return i;
 }
 
 }  // namespace
@@ -85,9 +125,9 @@ void Painter::GeneralRun(int y, int x0, int x1, uint32_t coverage) {
 void Painter::Row(int y, int x0, int x1, const uint8_t* coverage) {
     if (isPlain_) {
         Pixel* pixels = surface_.bitmap.At(x0, y);
-        for (int i = 0; i < x1 - x0; ++i) {
-            if (coverage[i]) pixels[i] = Over(Scale(color_, coverage[i]), pixels[i]);
-        }
+        const Pixel color = color_;
+        int done = Alpha(color) == 255 ? BlendFours(color, coverage, pixels, x1 - x0) : 0;
+        for (; done < x1 - x0; ++done) pixels[done] = Over(Scale(color, coverage[done]), pixels[done]);
         return;
     }
     uint8_t shares[kChunk];

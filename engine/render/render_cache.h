@@ -1,45 +1,33 @@
 #pragma once
 
-#include <cstddef>
-#include <functional>
-#include <list>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
-#include "engine/cos/object.h"
+#include "engine/document/object_cache.h"
 
 namespace tavro {
 
 class RenderScratch;
 
-// What does not change between renders of one document: decoded images, fonts, colour spaces, parsed content. Any
-// number of threads use it at once; what has not been used for longest goes when the budget is spent.
+// What does not change between renders of one document: its objects as they are drawn, and working memory. Any number of
+// threads use it at once.
 class RenderCache {
   public:
-    enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, PlainStates };
+    using Kind = ObjectCache::Kind;
 
     explicit RenderCache(size_t budget = size_t{64} << 20);
+    // On values that text extraction and other views of the document share.
+    explicit RenderCache(ObjectCache& values);
     ~RenderCache();
     RenderCache(const RenderCache&) = delete;
     RenderCache& operator=(const RenderCache&) = delete;
 
-    // The value that belongs to an object, made on first use: make() returns a shared_ptr<const T>, size(value) its
-    // bytes. Threads that want the same value wait for the one that makes it. `variant` tells apart several values of
-    // one kind.
+    ObjectCache& Values() { return values_; }
     template <class T, class Make, class Size>
     std::shared_ptr<const T> Get(Kind kind, const IPtr<IPdfObj>& object, uint32_t variant, Make&& make, Size&& size) {
-        const std::shared_ptr<Entry> entry = Find({object.get(), static_cast<uint32_t>(kind) << 16 | variant}, object);
-        const std::lock_guard lock(entry->making);
-        if (!entry->made) {
-            std::shared_ptr<const T> value = make();
-            const size_t bytes = value ? size(*value) : 0;
-            entry->value = std::move(value);
-            entry->made = true;
-            Account(*entry, bytes);
-        }
-        return std::static_pointer_cast<const T>(entry->value);
+        return values_.Get<T>(kind, object, variant, std::forward<Make>(make), std::forward<Size>(size));
     }
 
     // Working memory and drawn glyphs. One render at a time has it; the next one finds the glyphs there.
@@ -47,32 +35,9 @@ class RenderCache {
     void ReturnScratch(std::unique_ptr<RenderScratch> scratch);
 
   private:
-    struct Key {
-        const void* object;
-        uint32_t kind;
-        friend bool operator==(const Key&, const Key&) = default;
-    };
-    struct KeyHash {
-        size_t operator()(const Key& key) const { return std::hash<const void*>()(key.object) * 31 + key.kind; }
-    };
-    struct Entry {
-        std::mutex making;
-        bool made = false;
-        std::shared_ptr<const void> value;
-        IPtr<IPdfObj> object;  // keeps its address from being used again
-        size_t bytes = 0;
-        bool listed = true;  // not yet dropped for the budget
-        std::list<Key>::iterator place;
-    };
-
-    std::shared_ptr<Entry> Find(const Key& key, const IPtr<IPdfObj>& object);
-    void Account(Entry& entry, size_t bytes);
-
+    const std::unique_ptr<ObjectCache> own_;
+    ObjectCache& values_;
     std::mutex mutex_;
-    const size_t budget_;
-    size_t used_ = 0;
-    std::unordered_map<Key, std::shared_ptr<Entry>, KeyHash> entries_;
-    std::list<Key> order_;  // the last used in front
     std::vector<std::unique_ptr<RenderScratch>> scratches_;
 };
 

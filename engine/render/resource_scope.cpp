@@ -1,11 +1,14 @@
 #include "engine/render/resource_scope.h"
 
+#include "engine/content/cached_values.h"
+#include "engine/content/form_walk.h"
+
 namespace tavro {
 
 namespace {
 
-// Loaded fonts and profiles are larger than their objects tell; a round figure keeps the budget honest.
-constexpr size_t kFontBytes = 100'000, kSpaceBytes = 20'000;
+// Loaded profiles are larger than their objects tell; a round figure keeps the budget honest.
+constexpr size_t kSpaceBytes = 20'000;
 
 int DeviceIndex(int components) {
     return components == 1 ? 0 : components == 4 ? 2 : 1;
@@ -32,8 +35,7 @@ const std::shared_ptr<const ColorSpace>& ResourceScope::DeviceSpace(int componen
 }
 
 IPtr<IPdfObj> ResourceScope::Find(const char* category, std::string_view name) const {
-    const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
-    return entries ? source_.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+    return FindResource(source_, resources_, category, name);
 }
 
 std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {
@@ -43,9 +45,7 @@ std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const
 }
 
 std::shared_ptr<const PageFont> ResourceScope::Font(const IPtr<IPdfObj>& font) const {
-    return cache_.Get<PageFont>(
-        RenderCache::Kind::Font, font, 0, [&] { return PageFont::Load(source_, AsDict(font)); },
-        [](const PageFont&) { return kFontBytes; });
+    return LoadedFont(cache_.Values(), source_, font);
 }
 
 std::shared_ptr<const ColorSpace> ResourceScope::Space(std::string_view name) const {

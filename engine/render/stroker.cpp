@@ -236,71 +236,76 @@ bool IsSimilarity(const Matrix& m) {
     return turned || mirrored;
 }
 
-bool AreClose(double a, double b) { return std::abs(a - b) < 0.02; }
+bool AreClose(double a, double b) {
+    return std::abs(a - b) < 0.02;
+}
 
-// Rules and table borders stand sharp when their edges lie on pixel borders. False when the path has other lines too.
-bool AlignToPixels(Polygons& lines, double width) {
+// Rules and table borders stand sharp when their edges lie on pixel borders. False for lines that go another way.
+bool AlignToPixels(std::span<Point> points, double width) {
+    if (points.size() < 2) return false;
+    Rect box{points[0].x, points[0].y, points[0].x, points[0].y};
+    for (size_t i = 1; i < points.size(); ++i) {
+        if (!AreClose(points[i].x, points[i - 1].x) && !AreClose(points[i].y, points[i - 1].y)) return false;
+        box = box.United({points[i].x, points[i].y, points[i].x, points[i].y});
+    }
+    // A box without room between its lines would only grow.
+    if (points.size() > 2 && std::min(box.Width(), box.Height()) < 2 * std::max(width, 1.0)) return false;
     const bool isOdd = std::lround(width) % 2 != 0;
     const auto align = [&](double v) { return isOdd ? std::floor(v) + 0.5 : std::round(v); };
-    bool all = true;
-    uint32_t first = 0;
-    for (const Polygons::Contour& contour : lines.contours) {
-        const std::span points(lines.points.data() + first, contour.end - first);
-        first = contour.end;
-        bool along = points.size() > 1;
-        for (size_t i = 1; along && i < points.size(); ++i) {
-            along = AreClose(points[i].x, points[i - 1].x) || AreClose(points[i].y, points[i - 1].y);
-        }
-        all &= along;
-        if (!along) continue;
-        // A single line keeps its length; what is nearly one coordinate becomes exactly one.
-        const bool keepsX = points.size() == 2 && !AreClose(points[0].x, points[1].x);
-        const bool keepsY = points.size() == 2 && !AreClose(points[0].y, points[1].y);
-        const Point start = points[0];
-        Point before = start, alignedBefore{align(start.x), align(start.y)};
-        const Point alignedStart = alignedBefore;
-        for (Point& p : points) {
-            const auto place = [&](double Point::*axis) {
-                if (AreClose(p.*axis, before.*axis)) return alignedBefore.*axis;
-                return AreClose(p.*axis, start.*axis) ? alignedStart.*axis : align(p.*axis);
-            };
-            const Point aligned{place(&Point::x), place(&Point::y)};
-            before = p;
-            alignedBefore = aligned;
-            if (!keepsX) p.x = aligned.x;
-            if (!keepsY) p.y = aligned.y;
-        }
+    // A single line keeps its length; what is nearly one coordinate becomes exactly one.
+    const bool keepsX = points.size() == 2 && !AreClose(points[0].x, points[1].x);
+    const bool keepsY = points.size() == 2 && !AreClose(points[0].y, points[1].y);
+    const Point start = points[0], alignedStart{align(start.x), align(start.y)};
+    Point before = start, alignedBefore = alignedStart;
+    for (Point& p : points) {
+        const auto place = [&](double Point::*axis) {
+            if (AreClose(p.*axis, before.*axis)) return alignedBefore.*axis;
+            return AreClose(p.*axis, start.*axis) ? alignedStart.*axis : align(p.*axis);
+        };
+        const Point aligned{place(&Point::x), place(&Point::y)};
+        before = p;
+        alignedBefore = aligned;
+        if (!keepsX) p.x = aligned.x;
+        if (!keepsY) p.y = aligned.y;
     }
-    return all;
+    return true;
+}
+
+// Puts a line where it looks best and returns its width.
+double FitToPixels(std::span<Point> points, double width, LineFit fit) {
+    constexpr double kFaintest = 0.5, kWidestAligned = 4;
+    if (width <= 0) width = 1;
+    if (fit == LineFit::Exact || width >= kWidestAligned) return width;
+    return AlignToPixels(points, std::max(width, 1.0)) ? std::max(1.0, std::round(width)) : std::max(width, kFaintest);
 }
 
 }  // namespace
 
-void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result, bool exact) {
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result, LineFit fit) {
     const double scale = userToPixels.MeanScale();
     const double pixelWidth = style.width * scale;
     if (!std::isfinite(pixelWidth)) return;
     // The pen is round in user space. Where that is a circle on the page too, and for hairlines, pixels are simpler.
     const bool inPixels = pixelWidth <= 1 || IsSimilarity(userToPixels) || !userToPixels.IsInvertible();
+    const Matrix toPixels = inPixels ? Matrix() : userToPixels, toPen = toPixels.Inverted();
     Polygons lines;
     Flatten(path, {}, lines, true);
-    double width = inPixels ? std::max(pixelWidth, 1.0) : style.width;
-    if (inPixels && !exact && width < 4 && AlignToPixels(lines, width)) width = std::round(width);
-    const Matrix toPen = inPixels ? Matrix() : userToPixels.Inverted();
-    OutlineWriter writer(style, width / 2, inPixels ? 1 : scale, inPixels ? Matrix() : userToPixels, result);
-    const auto write = [&](std::vector<Vertex>& line, bool closed) { writer.Write(line, closed); };
 
     std::vector<Vertex> line;
     uint32_t first = 0;
     for (const Polygons::Contour& contour : lines.contours) {
+        const std::span points(lines.points.data() + first, contour.end - first);
+        const double width = inPixels ? FitToPixels(points, pixelWidth, fit) : style.width;
         line.clear();
         for (uint32_t i = first; i < contour.end; ++i) line.push_back({toPen.Apply(lines.points[i]), lines.smooth[i]});
         first = contour.end;
         if (line.size() < 2 && !contour.closed) continue;  // "m" alone draws nothing
+        OutlineWriter writer(style, width / 2, inPixels ? 1 : scale, toPixels, result);
         if (style.dashes.empty() || line.size() < 2) {
-            write(line, contour.closed && line.size() > 1);
+            writer.Write(line, contour.closed && line.size() > 1);
         } else {
-            Dash(line, contour.closed, style, inPixels ? scale : 1, write);
+            Dash(line, contour.closed, style, inPixels ? scale : 1,
+                 [&](std::vector<Vertex>& dash, bool closed) { writer.Write(dash, closed); });
         }
     }
 }

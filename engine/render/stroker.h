@@ -18,10 +18,14 @@ struct StrokeStyle {
     double dashPhase = 0;
 };
 
+enum class LineFit : uint8_t {
+    Crisp,  // lines along the axes stand exactly on pixels, none gets too thin to be seen
+    Exact
+};
+
 // The outline of a stroke as shapes to fill with the nonzero rule: overlapping parts are painted once. `path` is in
-// pixels, the style in user space, which `userToPixels` maps to pixels.
-// A line is at least a pixel wide. Lines along the axes stand exactly on pixels unless `exact` is set.
+// pixels, the style in user space, which `userToPixels` maps to pixels. The width 0 means one pixel.
 void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result,
-                bool exact = false);
+                LineFit fit = LineFit::Crisp);
 
 }  // namespace tavro

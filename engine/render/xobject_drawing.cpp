@@ -1,3 +1,4 @@
+#include "engine/content/cached_values.h"
 #include "engine/image/image_decoder.h"
 #include "engine/image/pdf_function.h"
 #include "engine/render/content_renderer_paint.h"
@@ -69,9 +70,7 @@ bool HasPlainStates(RenderCache& cache, const ObjectSource& source, const IPtr<I
 
 std::shared_ptr<const PsrContent> StreamContent(RenderSession& session, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream) {
-    return session.cache.Get<PsrContent>(
-        RenderCache::Kind::Content, stream, 0, [&] { return ParseContentOps(source.GetDecodedStream(stream)); },
-        [](const PsrContent& content) { return content.text.size() + content.ops.size() * (sizeof(PsrOp) + 60); });
+    return StreamContent(session.cache.Values(), source, stream);
 }
 
 void ContentRenderer::DrawXObject(std::string_view name) {

@@ -1,8 +1,34 @@
 #include "platform/base/text.h"
 
+#include <locale.h>
+#include <wctype.h>
+
 #include <cstdint>
 
 namespace base {
+
+namespace {
+
+// The character tables of the C library, without the user's language.
+locale_t UnicodeLocale() {
+    static const locale_t locale = [] {
+        const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+        return unicode ? unicode : newlocale(LC_CTYPE_MASK, "C", nullptr);
+    }();
+    return locale;
+}
+
+}  // namespace
+
+char16_t FoldCase(char16_t unit) {
+    if (unit < 0x80) return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit | 0x20) : unit;
+    return static_cast<char16_t>(towlower_l(unit, UnicodeLocale()));
+}
+
+bool IsLetterOrDigit(char16_t unit) {
+    if (unit < 0x80) return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
+    return iswalnum_l(unit, UnicodeLocale()) != 0;
+}
 
 char32_t NextCodePoint(std::u16string_view text, size_t& position) {
     const char32_t unit = text[position++];

@@ -22,4 +22,9 @@ std::u16string DecodePdfTextBytes(std::string_view bytes);
 char32_t NextCodePoint(std::u16string_view text, size_t& position);
 void AppendCodePoint(std::u16string& text, char32_t codePoint);
 
+// Upper and lower case of any script become the same, whatever the locale.
+char16_t FoldCase(char16_t unit);
+// A letter or digit of any script.
+bool IsLetterOrDigit(char16_t unit);
+
 }  // namespace base

@@ -12,3 +12,6 @@ class ToolError : public std::runtime_error {
 using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
+void TimeRendering(Arguments arguments);  // all pages with several threads
+void Text(Arguments arguments);
+void Find(Arguments arguments);

@@ -208,6 +208,18 @@ TEST(PageTree, CountsThePagesThatAreThere) {
     }
 }
 
+// What lies about in the file must not lock one that is open.
+TEST(ParserContext, ALateRepairKeepsTheFileOpen) {
+    PdfFile file = OnePage().Raw("trailer<</Encrypt<</Filter/Standard>>>>\n").Object(5, "50").Object(6, "60").Table();
+    file.bytes.replace(file.bytes.find("\n5 1\n") + 5, 10, "0000000011");
+    OpenedFile opened(file);
+    EXPECT_FALSE(opened.RepairMode());
+    EXPECT_EQ(opened.Int(5), 50);
+    EXPECT_TRUE(opened.RepairMode());
+    EXPECT_EQ(opened.Int(6), 60);
+    EXPECT_EQ(opened.GetPageCount(), 1);
+}
+
 // Each of these would take hours if every step were taken.
 TEST(ParserContext, HostileFilesDoNotHang) {
     const auto repeated = [](int times, const auto& text) {

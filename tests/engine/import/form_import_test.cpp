@@ -81,8 +81,14 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
     DeletePage(doc, 1);
     EXPECT_EQ(kidsOf(doc, "choice"), "Off ");
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name"}));
-    const size_t topLevel = doc.forms.ImportedFieldRefs.size();
-    EXPECT_EQ(topLevel, 3u);
+    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 3u);
+
+    // Fields come back with their page.
+    ImportPage(doc, 1);
+    EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name", "person.address.town"}));
+    EXPECT_EQ(kidsOf(doc, "choice"), "Off b ");
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldByName(doc, "town"), "FT")), "Tx");
+    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 4u);
 }
 
 TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
@@ -91,6 +97,18 @@ TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
     Open(doc, Form("name"));
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "choice_1", "hidden", "hidden_1", "name", "person.address.town",
                                       "person_1.address.town", "unlike"}));
+}
+
+TEST(FormImport, FindsTheWayUpThatAFileLeavesOut) {
+    OpenedDocument doc(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[5 0 R 6 0 R]>>",
+                  "<</FT/Btn/T(choice)/V/b/Kids[5 0 R 6 0 R]>>", "<</Subtype/Widget/FT/Btn/T(choice)/AS/Off>>",
+                  "<</Subtype/Widget/FT/Btn/T(choice)/AS/b>>"}));
+    EXPECT_EQ(FieldNames(doc), Names{"choice"});
+    const FormFieldEntry& field = *FindFieldEntry(doc, FindFieldByName(doc, "choice"));
+    ASSERT_EQ(field.KidHandles.size(), 2u);
+    EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, field.KidHandles[0], "V")), "b");
 }
 
 }  // namespace

@@ -42,11 +42,11 @@ TEST(Threads, DrawWhileAnnotationsAreImportedAndPagesChange) {
         });
     }
     for (int round = 0; doc.PageCount() > kPages / 2; ++round) {
-        ProcessPendingPages(doc, 3 | (round % 2 ? kDontWait : 0));
+        const int32_t waiting = ProcessPendingPages(doc, 3 | (round % 2 ? kDontWait : 0));
         const EditLock lock(doc.lock);
         EnsurePageContent(*doc.PageAt(round % doc.PageCount()));
         MovePage(doc, 1, doc.PageCount());
-        DeletePage(doc, doc.PageCount() / 2);
+        if (!waiting) DeletePage(doc, doc.PageCount() / 2);
     }
     while (drawn < 8) std::this_thread::yield();
     stop = true;

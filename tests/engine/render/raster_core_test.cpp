@@ -73,7 +73,7 @@ TEST(Rasterizer, CutsShapesAtItsArea) {
 
 Coverage Stroke(const Path& path, const StrokeStyle& style, const Matrix& m = {}) {
     Polygons outline;
-    StrokePath(path, style, m, outline, true);
+    StrokePath(path, style, m, outline, LineFit::Exact);
     return Coverage(outline);
 }
 

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/api/handles.h"
+#include "engine/api/page_objects.h"
+
+// The text of pages. Pages count from 1. Positions are in the page's user space, in points with y up: PageGeometry
+// leads from there to the page as it is shown.
+namespace tavro {
+
+// Text as a reader sees it, with spaces and line feeds: of a whole page, or of what begins within x0, y0, x1, y1. It
+// belongs to the document and holds until the next call for it; null when there is none.
+int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t reserved, const float* area, const char16_t** text,
+                            uint32_t* length);
+
+// A context holds one page at a time. One thread at a time uses it.
+Handle pdfCreatePSRContext(Handle document, int32_t reserved, int32_t reserved2);
+void pdfDeletePSRContext(Handle* context);  // and sets it to null
+
+constexpr uint32_t kPsrLoadNoPathBounds = 0x40;  // also set by `noPathBounds` being anything but null
+constexpr uint32_t kPsrLoadMeasureText = 0x100;  // a measure record for every text
+int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t reserved, const void* noPathBounds, int32_t page,
+                       uint32_t flags, int32_t reserved2, PsrCommandList* objects);
+// Forgets the selection and an edit that was not written back.
+void pdfPSRReset(Handle context);
+
+constexpr int32_t kFindWholeWords = 1;
+constexpr int32_t kFindIgnoreCase = 2;
+constexpr int32_t kFindBackward = 4;
+
+// A piece of a page's text that was found or selected. `recordSize` is the caller's to set.
+struct PsrFindResult {
+    int32_t recordSize;  // 112
+    int32_t runIndex;    // where it begins
+    double matrix[6];    // 1 0 0 1 and that run's origin
+    uint64_t reserved;
+    int32_t matchLength;
+    const char16_t* matchText;  // as it stands on the page; holds as long as the context
+    int32_t charIndex;
+    float originX, originY;  // where the run begins; after pdfPSRSelectionQuad, where the match begins
+    int32_t end;
+    Handle context;
+    int32_t start;
+    int32_t page;
+};
+static_assert(sizeof(PsrFindResult) == 112);
+
+// The next match behind `previous`, or the one before it; from the page's beginning or end without one. `match` may be
+// the same record. Ligatures, line ends and divided words are found by the text that one would type for them.
+int32_t pdfPSRFindText(Handle document, Handle context, int32_t reserved, int32_t flags, const PsrFindResult* previous,
+                       const char16_t* text, int32_t length, PsrFindResult* match);
+// The page nearest to `page`, itself included, that has the text: searched onwards, or backwards with kFindBackward,
+// up to the end of the document. 0 when there is none. What was read once is kept.
+int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length);
+
+// Selects what lies between two points, each x and y, in the order of the text. Null stands for the beginning and the
+// end of the page's text.
+int32_t pdfPSRSelectText(Handle context, const float* from, const float* to, PsrFindResult* match);
+
+// Four corners, x and y: top left, top right, bottom right and bottom left as the text stands.
+struct TTextQuad {
+    float points[8];
+};
+// Around the match, as far as it stands on its first line.
+int32_t pdfPSRSelectionQuad(Handle document, PsrFindResult* match, TTextQuad* quad);
+// Around the match on its line `line`, from 0; 0 when it has no more lines.
+int32_t pdfPSRMatchLineQuad(const PsrFindResult* match, int32_t line, TTextQuad* quad);
+// Left, bottom, right and top of the match in its first run, from the baseline up.
+int32_t pdfPSRRunBox(Handle document, Handle context, const PsrFindResult* match, float* box);
+
+constexpr int32_t kRunsByX = 1;
+constexpr int32_t kRunsFromTop = 2;
+constexpr int32_t kRunsAsGiven = 0x10;  // else they are put into reading order
+// The text of the runs that begin within x0, y0, x1, y1, or of all. It holds until the next call for the context.
+int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const float* rect, const char16_t** text,
+                         int32_t* length);
+
+// Edits change nothing but what they name: every other operation of the page stays as it was written. They wait in the
+// context until they are written back; then the page has to be loaded again. 0 when an edit can't be done.
+
+// Shows another text in place of the match, or of the last one that was found or selected. Null or no length deletes
+// it. Fails when the text's font lacks a character, and for text of annotations and forms.
+int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
+                          const char16_t* text, int32_t length);
+// `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
+int32_t pdfPSRDeleteObject(Handle context, int32_t object);
+int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,
+                              double f);
+// Fails also when the page's content was changed in another way since it was loaded.
+int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
+// Returns how many names there are now.
+int32_t pdfPSRAddFontName(Handle document, Handle context, const char16_t* name, const void* reserved, double reserved2,
+                          int32_t reserved3, int32_t reserved4);
+
+struct FontTextMetrics {
+    char tag[4];  // "FNTP"
+    char name[128];
+    int32_t isEmbedded, hasProgram;
+    int32_t unitsPerEm;
+    int32_t ascent, descent;
+    uint32_t styleFlags;   // 1 bold, 2 italic
+    uint16_t widths[256];  // of one-byte codes
+    int32_t isComposite;
+};
+
+struct TextBytesView {
+    int32_t kind, reserved;
+    const char* bytes;
+    uint32_t length;
+    uint32_t reserved2;
+};
+struct TextCharsView {
+    int32_t kind, reserved;
+    const char16_t* text;
+    uint32_t length;
+    float advance;
+};
+
+struct PageTextRecord {
+    double baseMatrix[6];  // 1 0 0 1 0 0
+    double textMatrix[6];  // to the page; the last two are where the run begins
+    double reserved[2];
+    double fontSize;
+    double reserved2[2];
+    double horizScalePercent;  // 100: the widths have it in them
+    uint64_t reserved3[8];
+    const char* rawBytes;
+    int32_t rawLength;
+    int32_t reserved4;
+    const TextBytesView* bytesView;
+    const TextCharsView* textViews;
+    int32_t textViewCount;
+    float advance;  // before the matrix
+    const FontTextMetrics* fontInfo;
+    int32_t fontHasProgram;  // -1 or 0
+    float spaceWidth;
+    int32_t startIndex;
+    int32_t reserved5[17];
+};
+static_assert(sizeof(PageTextRecord) == 336);
+
+// Prepares the record; the next GetPageText begins with the first run of the open page.
+int32_t pdfInitPageText(Handle document, PageTextRecord* run);
+// The next run in the order of drawing, forms included, or 0. What it points to holds until the next call.
+int32_t GetPageText(Handle document, PageTextRecord* run);
+
+}  // namespace tavro

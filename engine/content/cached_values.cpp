@@ -1,0 +1,19 @@
+#include "engine/content/cached_values.h"
+
+namespace tavro {
+
+std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,
+                                                const IPtr<IPdfStreamObj>& stream) {
+    return cache.Get<PsrContent>(
+        ObjectCache::Kind::Content, stream, 0, [&] { return ParseContentOps(source.GetDecodedStream(stream)); },
+        [](const PsrContent& content) { return content.text.size() + content.ops.size() * (sizeof(PsrOp) + 60); });
+}
+
+std::shared_ptr<const PageFont> LoadedFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfObj>& font) {
+    constexpr size_t kFontBytes = 100'000;  // larger than the object tells; a round figure keeps the budget honest
+    return cache.Get<PageFont>(
+        ObjectCache::Kind::Font, font, 0, [&] { return PageFont::Load(source, AsDict(font)); },
+        [](const PageFont&) { return kFontBytes; });
+}
+
+}  // namespace tavro

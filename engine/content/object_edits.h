@@ -1,0 +1,21 @@
+#pragma once
+
+#include <vector>
+
+#include "engine/content/content_change.h"
+#include "engine/content/display_list.h"
+
+namespace tavro {
+
+// What surrounds an object stays as it was: clips that it makes, the text state that it leaves behind, the place of
+// text that goes on after it.
+
+// Takes the operations of an object out of a page.
+std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
+                                            DisplayList::OpRange range);
+// Draws them through a matrix; text with the whole text object that it is in. Nothing for text that clips what is drawn
+// behind it.
+std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,
+                                               const Matrix& matrix);
+
+}  // namespace tavro

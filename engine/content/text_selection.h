@@ -1,0 +1,25 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/content/page_text.h"
+#include "engine/content/text_layout.h"
+
+namespace tavro {
+
+// Units `from` to `to`, not included, of a run.
+struct RunPart {
+    int32_t run = 0, from = 0, to = 0;
+};
+// The parts of runs that a stretch of text comes from, in the order of the text.
+std::vector<RunPart> PartsOf(std::span<const TextPlace> places);
+
+// The corners of a piece of one line, as the text stands: "top" is where its letters rise to.
+struct TextQuad {
+    Point topLeft, topRight, bottomRight, bottomLeft;
+};
+// One for each line that the parts touch, in user space.
+std::vector<TextQuad> QuadsOf(const PageText& page, std::span<const RunPart> parts);
+
+}  // namespace tavro

@@ -1,0 +1,337 @@
+#include "engine/api/text.h"
+
+#include <algorithm>
+
+#include "engine/content/document_search.h"
+#include "engine/content/font_text_metrics.h"
+#include "engine/content/psr_context.h"
+#include "engine/document/api_frame.h"
+#include "engine/render/annotation_appearances.h"
+
+// Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
+namespace tavro {
+namespace {
+
+// The frame of functions that look at a context alone.
+template <class Call>
+int32_t WithContext(Handle handle, Call call) noexcept {
+    try {
+        auto* context = LookupHandle<PSRContext>(handle);
+        return context && call(*context) ? -1 : 0;
+    } catch (...) {
+        return 0;
+    }
+}
+
+SearchPattern PatternOf(const char16_t* text, int32_t length, int32_t flags) {
+    return SearchPattern({text, static_cast<size_t>(length)},
+                         {.matchCase = !(flags & kFindIgnoreCase), .wholeWords = (flags & kFindWholeWords) != 0});
+}
+
+bool FillMatch(PSRContext& context, TextStretch stretch, PsrFindResult& match) {
+    const std::vector<RunPart> parts = context.PartsOf(stretch);
+    if (parts.empty()) return false;
+    const TextRun& run = context.Text().runs[static_cast<size_t>(parts[0].run)];
+    const std::u16string& text = context.handedOutTexts.emplace_back(context.TextOf(stretch));
+    match = {};
+    match.recordSize = sizeof match;
+    match.runIndex = parts[0].run;
+    match.charIndex = parts[0].from;
+    match.matrix[0] = match.matrix[3] = 1;
+    match.matrix[4] = run.X();
+    match.matrix[5] = run.Y();
+    match.matchLength = static_cast<int32_t>(text.size());
+    match.matchText = text.c_str();
+    match.originX = static_cast<float>(run.X());
+    match.originY = static_cast<float>(run.Y());
+    match.context = static_cast<LObject*>(&context);
+    match.page = context.PageNumber();
+    match.start = static_cast<int32_t>(stretch.start);
+    match.end = static_cast<int32_t>(stretch.end);
+    context.selection = stretch;
+    return true;
+}
+
+TextStretch StretchOf(const PSRContext& context, const PsrFindResult& match) {
+    if (match.page != context.PageNumber() || match.start < 0 || match.end < match.start) return {};
+    return {static_cast<size_t>(match.start), static_cast<size_t>(match.end)};
+}
+
+void FillQuad(const TextQuad& from, TTextQuad& quad) {
+    const Point corners[] = {from.topLeft, from.topRight, from.bottomRight, from.bottomLeft};
+    for (size_t i = 0; i < std::size(corners); ++i) {
+        quad.points[2 * i] = static_cast<float>(corners[i].x);
+        quad.points[2 * i + 1] = static_cast<float>(corners[i].y);
+    }
+}
+
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex,
+                                           std::span<const ExtraForm> above) {
+    PageContent page;
+    if (!PageContentOf(doc, pageIndex, page)) return nullptr;
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), above, doc.cache);
+}
+
+}  // namespace
+
+int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float* area, const char16_t** text,
+                            uint32_t* length) {
+    if (!text || !length) return 0;
+    *text = nullptr;
+    *length = 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        // What comments show themselves is not the text that they were put on.
+        const auto runs =
+            TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PageAnnotationForms(doc, page - 1));
+        if (!runs) return false;
+        std::u16string& result = doc.handedOut.areaText;
+        result =
+            FlowText(*runs, area ? ReadableRunsIn(*runs, {area[0], area[1], area[2], area[3]}) : ReadableRuns(*runs))
+                .text;
+        if (!result.empty()) *text = result.c_str();
+        *length = static_cast<uint32_t>(result.size());
+        return true;
+    });
+}
+
+Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {
+    try {
+        return static_cast<LObject*>(new PSRContext);
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+void pdfDeletePSRContext(Handle* context) {
+    if (!context) return;
+    delete LookupHandle<PSRContext>(*context);
+    *context = nullptr;
+}
+
+int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noPathBounds, int32_t page, uint32_t flags,
+                       int32_t, PsrCommandList* objects) {
+    if (!objects) return 0;
+    *objects = {};
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        auto* target = LookupHandle<PSRContext>(context);
+        if (noPathBounds) flags |= kPsrLoadNoPathBounds;
+        if (!target || !target->LoadPage(doc, page, PageAnnotationForms(doc, page - 1), flags)) return false;
+        const std::vector<PsrCommand>& commands = target->Objects().Commands();
+        if (!commands.empty()) *objects = {static_cast<int32_t>(commands.size()), commands.data()};
+        return true;
+    });
+}
+
+void pdfPSRReset(Handle handle) {
+    WithContext(handle, [](PSRContext& context) {
+        context.selection = {};
+        context.DropEdits();
+        return true;
+    });
+}
+
+int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrFindResult* previous,
+                       const char16_t* text, int32_t length, PsrFindResult* match) {
+    if (!text || length <= 0 || !match) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const SearchPattern pattern = PatternOf(text, length, flags);
+        const TextStretch before = previous ? StretchOf(context, *previous) : TextStretch();
+        const TextStretch found = flags & kFindBackward
+                                      ? context.FindBackward(pattern, previous ? before.start : context.TextLength())
+                                      : context.Find(pattern, before.end);
+        return !found.IsEmpty() && FillMatch(context, found, *match);
+    });
+}
+
+int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length) {
+    if (!text || length <= 0) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const FormsAbove above = [&doc](int32_t index) { return PageAnnotationForms(doc, index); };
+        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above) + 1;
+    });
+}
+
+int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrFindResult* match) {
+    if (!match) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const size_t start = from ? context.PositionAt({from[0], from[1]}) : 0;
+        const size_t end = to ? context.PositionAt({to[0], to[1]}) : context.TextLength();
+        return FillMatch(context, {std::min(start, end), std::max(start, end)}, *match);
+    });
+}
+
+int32_t pdfPSRSelectionQuad(Handle, PsrFindResult* match, TTextQuad* quad) {
+    if (!pdfPSRMatchLineQuad(match, 0, quad)) return 0;
+    return WithContext(match->context, [&](PSRContext& context) {
+        const RunPart first = context.PartsOf(StretchOf(context, *match)).front();
+        const TextRun& run = context.Text().runs[static_cast<size_t>(first.run)];
+        const Point origin = run.At(run.offsets[first.from], 0);
+        match->originX = static_cast<float>(origin.x);
+        match->originY = static_cast<float>(origin.y);
+        return true;
+    });
+}
+
+int32_t pdfPSRMatchLineQuad(const PsrFindResult* match, int32_t line, TTextQuad* quad) {
+    if (!match || !quad || line < 0) return 0;
+    return WithContext(match->context, [&](PSRContext& context) {
+        if (context.selection.IsEmpty()) return false;
+        const std::vector<TextQuad> quads = QuadsOf(context.Text(), context.PartsOf(StretchOf(context, *match)));
+        if (static_cast<size_t>(line) >= quads.size()) return false;
+        FillQuad(quads[static_cast<size_t>(line)], *quad);
+        return true;
+    });
+}
+
+int32_t pdfPSRRunBox(Handle, Handle handle, const PsrFindResult* match, float* box) {
+    if (!match || !box) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const std::vector<RunPart> parts = context.PartsOf(StretchOf(context, *match));
+        if (parts.empty()) return false;
+        const TextRun& run = context.Text().runs[static_cast<size_t>(parts[0].run)];
+        const Rect area = run.toPage.Apply(Rect{run.offsets[parts[0].from], 0, run.offsets[parts[0].to], run.fontSize});
+        const double sides[] = {area.x0, area.y0, area.x1, area.y1};
+        std::transform(std::begin(sides), std::end(sides), box, [](double v) { return static_cast<float>(v); });
+        return true;
+    });
+}
+
+int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect, const char16_t** text,
+                         int32_t* length) {
+    if (!text || !length) return 0;
+    *text = nullptr;
+    *length = 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const PageText& page = context.Text();
+        std::vector<int32_t> runs =
+            rect ? ReadableRunsIn(page, {rect[0], rect[1], rect[2], rect[3]}) : ReadableRuns(page);
+        if ((flags & kRunsFromTop) || !(flags & kRunsAsGiven)) {
+            runs = InReadingOrder(page, std::move(runs));
+        } else if (flags & kRunsByX) {
+            std::stable_sort(runs.begin(), runs.end(), [&](int32_t a, int32_t b) {
+                return page.runs[static_cast<size_t>(a)].X() < page.runs[static_cast<size_t>(b)].X();
+            });
+        }
+        context.textInRect = FlowText(page, runs).text;
+        *text = context.textInRect.c_str();
+        *length = static_cast<int32_t>(context.textInRect.size());
+        return true;
+    });
+}
+
+int32_t pdfPSRReplaceText(Handle, Handle handle, int32_t, const PsrFindResult* match, const char16_t* text,
+                          int32_t length) {
+    return WithContext(handle, [&](PSRContext& context) {
+        if (match) context.selection = StretchOf(context, *match);
+        return context.ReplaceSelection(text && length > 0 ? std::u16string_view(text, static_cast<size_t>(length))
+                                                           : std::u16string_view());
+    });
+}
+
+int32_t pdfPSRDeleteObject(Handle handle, int32_t object) {
+    return WithContext(handle, [&](PSRContext& context) { return context.DeleteObject(object); });
+}
+
+int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b, double c, double d, double e,
+                              double f) {
+    return WithContext(handle, [&](PSRContext& context) {
+        return context.TransformObject(object, {a, b, c, d, e, f});
+    });
+}
+
+int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        return context && context->WriteBack(doc);
+    });
+}
+
+int32_t pdfPSRAddFontName(Handle, Handle handle, const char16_t* name, const void*, double, int32_t, int32_t) {
+    int32_t count = 0;
+    WithContext(handle, [&](PSRContext& context) {
+        std::string& added = context.fontNames.emplace_back();
+        for (char16_t unit : WideArgument(name)) added += static_cast<char>(unit);
+        count = static_cast<int32_t>(context.fontNames.size());
+        return true;
+    });
+    return count;
+}
+
+namespace {
+
+struct RunEnumeration {
+    int32_t page = -1;
+    std::shared_ptr<const PageText> text;
+    std::vector<int32_t> order;
+    size_t next = 0;
+
+    TextBytesView bytes{};
+    TextCharsView chars{};
+    const PageFont* font = nullptr;  // that `metrics` tell about
+    FontTextMetrics metrics{};
+};
+
+bool FillRun(RunEnumeration& runs, PageTextRecord& record) {
+    if (runs.next >= runs.order.size()) return false;
+    const TextRun& run = runs.text->runs[static_cast<size_t>(runs.order[runs.next++])];
+    if (runs.font != run.font) runs.metrics = MetricsOf(*(runs.font = run.font));
+    runs.bytes = {0, 0, run.raw.data(), static_cast<uint32_t>(run.raw.size()), 0};
+    runs.chars = {0, 0, run.text.data(), static_cast<uint32_t>(run.text.size()), static_cast<float>(run.advance)};
+
+    const Matrix& m = run.toPage;
+    const double toPage[] = {m.a, m.b, m.c, m.d, m.e, m.f};
+    std::copy(std::begin(toPage), std::end(toPage), record.textMatrix);
+    record.fontSize = run.fontSize;
+    record.horizScalePercent = 100;
+    record.rawBytes = run.raw.data();
+    record.rawLength = static_cast<int32_t>(run.raw.size());
+    record.bytesView = &runs.bytes;
+    record.textViews = &runs.chars;
+    record.textViewCount = 1;
+    record.advance = static_cast<float>(run.advance);
+    record.fontInfo = &runs.metrics;
+    record.fontHasProgram = runs.metrics.hasProgram ? -1 : 0;
+    const double space = runs.metrics.isComposite ? 0.25 : runs.metrics.widths[32] / 1000.0;
+    record.spaceWidth = static_cast<float>((space > 0 ? space : 0.25) * run.fontSize);
+    return true;
+}
+
+}  // namespace
+
+int32_t pdfInitPageText(Handle document, PageTextRecord* run) {
+    if (!run) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        *run = {};
+        run->baseMatrix[0] = run->baseMatrix[3] = run->textMatrix[0] = run->textMatrix[3] = 1;
+        run->horizScalePercent = 100;
+        run->startIndex = -1;
+        doc.handedOut.pageText.reset();
+        return true;
+    });
+}
+
+int32_t GetPageText(Handle document, PageTextRecord* run) {
+    if (!run) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        if (run->baseMatrix[0] == 0 && run->baseMatrix[3] == 0) {
+            doc.messages.Report(131, 0x8000000, "GetPageText: Object is not initialized!");
+            return false;
+        }
+        auto runs = std::static_pointer_cast<RunEnumeration>(doc.handedOut.pageText);
+        if (!runs || runs->page != doc.openPage) {
+            runs = std::make_shared<RunEnumeration>();
+            runs->page = doc.openPage;
+            runs->text = TextOfPage(doc, doc.openPage, {});
+            if (runs->text) runs->order = ReadableRuns(*runs->text);
+            doc.handedOut.pageText = runs;
+        }
+        run->rawBytes = nullptr;
+        run->rawLength = run->textViewCount = 0;
+        run->bytesView = nullptr;
+        run->textViews = nullptr;
+        run->advance = 0;
+        return FillRun(*runs, *run);
+    });
+}
+
+}  // namespace tavro

@@ -1,0 +1,83 @@
+#include <algorithm>
+#include <cstdio>
+#include <string>
+
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
+#include "engine/api/pages.h"
+#include "engine/api/text.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "verbs.h"
+
+namespace {
+
+using namespace tavro;
+
+// A file the way the reader opens it: nothing is read before it is needed.
+class OpenedFile {
+  public:
+    OpenedFile(const char* path, const char* password) : document(pdfNewPDF()) {
+        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
+                          kImportForReading = static_cast<int32_t>(0x81BF2430);
+        pdfCreateNewPDF(document, nullptr);
+        pdfSetImportFlags(document, kImportForReading);
+        pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
+        if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
+            ImportPDFFile(document);
+            return;
+        }
+        const std::string message = pdfLastMessage(document);
+        pdfDeleteDocument(document);
+        throw ToolError(message);
+    }
+    ~OpenedFile() { pdfDeleteDocument(document); }
+    OpenedFile(const OpenedFile&) = delete;
+    OpenedFile& operator=(const OpenedFile&) = delete;
+
+    const Handle document;
+};
+
+}  // namespace
+
+void Text(Arguments arguments) {
+    const auto wanted = arguments.size() > 1 ? base::ParseInteger(arguments[1]) : std::optional<int64_t>(0);
+    if (!wanted) throw ToolError("a page number is needed");
+    const OpenedFile file(arguments[0], arguments.size() > 2 ? arguments[2] : nullptr);
+    const auto first = static_cast<int32_t>(std::max<int64_t>(*wanted, 1));
+    const int32_t last = *wanted ? first : pdfPageCount(file.document);
+    for (int32_t page = first; page <= last; ++page) {
+        const char16_t* text = nullptr;
+        uint32_t length = 0;
+        if (!ExtractPageTextArea(file.document, page, 0, nullptr, &text, &length))
+            throw ToolError("there is no such page");
+        const std::string bytes = base::Utf16ToUtf8(text, length) + "\n";
+        std::fwrite(bytes.data(), 1, bytes.size(), stdout);
+    }
+}
+
+// Prints each match with its page and the left, bottom, right and top of its first line.
+void Find(Arguments arguments) {
+    const OpenedFile file(arguments[0], arguments.size() > 2 ? arguments[2] : nullptr);
+    const std::u16string text = base::DecodeUtf8(arguments[1]);
+    const auto length = static_cast<int32_t>(text.size());
+    Handle context = pdfCreatePSRContext(file.document, 0, 0);
+    int32_t page = 0;
+    while ((page = pdfFindPageWithText(file.document, page + 1, kFindIgnoreCase, text.c_str(), length)) != 0) {
+        PsrCommandList objects;
+        PsrFindResult match{};
+        const PsrFindResult* previous = nullptr;
+        if (!pdfPSRLoadPage(file.document, context, 0, nullptr, page, 0, 0, &objects)) continue;
+        while (pdfPSRFindText(file.document, context, 0, kFindIgnoreCase, previous, text.c_str(), length, &match)) {
+            previous = &match;
+            TTextQuad quad;
+            if (!pdfPSRSelectionQuad(file.document, &match, &quad)) continue;
+            const float* p = quad.points;
+            std::printf("%d %.2f %.2f %.2f %.2f %s\n", page, std::min({p[0], p[2], p[4], p[6]}),
+                        std::min({p[1], p[3], p[5], p[7]}), std::max({p[0], p[2], p[4], p[6]}),
+                        std::max({p[1], p[3], p[5], p[7]}),
+                        base::Utf16ToUtf8(match.matchText, static_cast<size_t>(match.matchLength)).c_str());
+        }
+    }
+    pdfDeletePSRContext(&context);
+}
