@@ -24,6 +24,7 @@ class ContentStreamWriter {
     // What the drawing functions have set in this text and have to know again.
     struct State {
         int32_t fillColor = 0, fillColorMode = 0;
+        int32_t textRenderMode = 0;
         double wordSpacing = 0;
     };
     State state;

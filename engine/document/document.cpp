@@ -127,6 +127,10 @@ void TTavroPdfDoc::Clear() {
     catalog.catalog = {};
     catalog.names = {};
     resources = {};
+    for (FontRecord& font : fonts.fonts) {
+        font.object = 0;
+        font.usedGlyphs.clear();
+    }
 
     conformance = {};
     signing.signatureWidget = {};

@@ -10,15 +10,12 @@ namespace tavro {
 // anything but 0 to 3, the tolerances by less than 0.
 struct ExtGStateSettings {
     double fillAlpha = 1, strokeAlpha = 1;  // up to 1
-    // 0 leaves it; 2 Color, 3 ColorBurn, 4 ColorDodge, 5 Darken, 6 Difference, 7 Exclusion, 8 HardLight, 9 Hue,
-    // 10 Lighten, 11 Luminosity, 12 Multiply, 13 Overlay, 14 Saturation, 15 Screen, 16 SoftLight, else Normal
-    int32_t blendMode = 0;
+    int32_t blendMode = 0;                  // 0 leaves it; the others stand at TExtGStateParams
     bool alphaIsShape = false;
     int32_t fillOverprint = -1, strokeOverprint = -1, overprintMode = -1, strokeAdjustment = -1, textKnockout = -1;
     int32_t renderingIntent = -1;  // absolute, perceptual, relative, saturation
     double flatness = -1, smoothness = -1;
-    bool noSoftMask = false;      // ends one that is in force
-    int32_t softMaskTemplate = 0;  // its brightness becomes the mask
+    bool noSoftMask = false;  // ends one that is in force
 };
 
 // Handles count from 1.
