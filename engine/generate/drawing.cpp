@@ -147,8 +147,7 @@ bool RestoreGraphicsState(TTavroPdfDoc& doc) {
 }
 
 bool TranslateCoords(TTavroPdfDoc& doc, double dx, double dy) {
-    return Drawn(doc,
-                 [&](ContentBuilder& target) { target.Concat(target.InContent(Matrix::Translate(dx, dy))); });
+    return Drawn(doc, [&](ContentBuilder& target) { target.Concat(target.InContent(Matrix::Translate(dx, dy))); });
 }
 
 bool ScaleCoords(TTavroPdfDoc& doc, double sx, double sy) {

@@ -47,7 +47,8 @@ IPtr<IPdfDict> Descriptor(const std::string& name, uint32_t flags, const Descrip
 }
 
 // Text in it is written as glyph numbers.
-IPtr<IPdfDict> CompositeProgramFont(TTavroPdfDoc& doc, const std::string& name, uint32_t flags, const TrueTypeFontInfo& info) {
+IPtr<IPdfDict> CompositeProgramFont(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
+                                    const TrueTypeFontInfo& info) {
     const int64_t em = info.unitsPerEm ? info.unitsPerEm : 1000;
     const auto scaled = [&](int64_t value) { return value * 1000 / em; };
     const IPtr<IPdfDict> descriptor =
@@ -87,11 +88,15 @@ IPtr<IPdfDict> CompositeProgramFont(TTavroPdfDoc& doc, const std::string& name, 
     return font;
 }
 
-IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uint32_t flags, const Type1FontInfo& info) {
-    const IPtr<IPdfDict> descriptor = Descriptor(
-        name, flags,
-        {{info.fontBBox[0], info.fontBBox[1], info.fontBBox[2], info.fontBBox[3]}, info.ascent, info.descent,
-         info.capHeight, info.italicAngle});
+IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
+                                 const Type1FontInfo& info) {
+    const IPtr<IPdfDict> descriptor =
+        Descriptor(name, flags,
+                   {{info.fontBBox[0], info.fontBBox[1], info.fontBBox[2], info.fontBBox[3]},
+                    info.ascent,
+                    info.descent,
+                    info.capHeight,
+                    info.italicAngle});
     const Type1Segments& segments = info.segments;
     const IPtr<IPdfStreamObj> program = NewPdfStreamObj();
     program->Set("Length1", NewPdfInt(segments.clearLength));
@@ -134,9 +139,11 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     const uint32_t flags = description.descriptorFlags;
     IPtr<IPdfDict> font;
     if (record.HasProgram()) {
-        font = CompositeProgramFont(doc, record.fontName, flags, doc.fonts.programs[static_cast<size_t>(record.programIndex)]);
+        font = CompositeProgramFont(doc, record.fontName, flags,
+                                    doc.fonts.programs[static_cast<size_t>(record.programIndex)]);
     } else if (record.type1Index >= 0) {
-        font = EmbeddedType1Font(doc, record.fontName, flags, doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+        font = EmbeddedType1Font(doc, record.fontName, flags,
+                                 doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
     } else {
         font = PlainStandardFont(record.fontName);
     }

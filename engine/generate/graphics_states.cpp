@@ -10,10 +10,10 @@ namespace tavro {
 namespace {
 
 constexpr std::array<const char*, 17> kBlendModes{
-    "Normal",    "Normal",  "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference", "Exclusion", "HardLight",
-    "Hue",       "Lighten", "Luminosity", "Multiply",  "Overlay",    "Saturation", "Screen",     "SoftLight"};
+    "Normal", "Normal",  "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference", "Exclusion", "HardLight",
+    "Hue",    "Lighten", "Luminosity", "Multiply",  "Overlay",    "Saturation", "Screen",     "SoftLight"};
 constexpr std::array<const char*, 4> kIntents{"AbsoluteColorimetric", "Perceptual", "RelativeColorimetric",
-                                                   "Saturation"};
+                                              "Saturation"};
 
 }  // namespace
 

@@ -22,8 +22,9 @@ IPtr<IPdfStreamObj> ImageObject(const ImageData& image, int32_t components, int3
     object->Set("Subtype", NewPdfName("Image"));
     object->Set("Width", NewPdfInt(image.width));
     object->Set("Height", NewPdfInt(image.height));
-    object->Set("ColorSpace",
-                NewPdfName(components == 1 ? "DeviceGray" : components == 4 ? "DeviceCMYK" : "DeviceRGB"));
+    object->Set("ColorSpace", NewPdfName(components == 1   ? "DeviceGray"
+                                         : components == 4 ? "DeviceCMYK"
+                                                           : "DeviceRGB"));
     object->Set("BitsPerComponent", NewPdfInt(bits));
     return object;
 }

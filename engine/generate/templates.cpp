@@ -69,8 +69,8 @@ int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vect
         if (!is(i, PsrOperator::XObject)) continue;
         const int32_t form = RefObjNum(names->Get(std::string(OperandText(ops[i], 0))));
         if (std::find(forms.begin(), forms.end(), form) == forms.end()) continue;
-        const bool isWrapped = i >= 2 && is(i - 2, PsrOperator::Save) && is(i - 1, PsrOperator::Concat) &&
-                               is(i + 1, PsrOperator::Restore);
+        const bool isWrapped =
+            i >= 2 && is(i - 2, PsrOperator::Save) && is(i - 1, PsrOperator::Concat) && is(i + 1, PsrOperator::Restore);
         const size_t start = ops[isWrapped ? i - 2 : i].start, end = ops[isWrapped ? i + 1 : i].end;
         page.writer->text.erase(start, end - start);
         ++removed;
@@ -127,8 +127,8 @@ bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double
                                     [&](const auto& open) { return open.handle == handle; });
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
     if (!record || isOpen || !target) return false;
-    const Rect box = target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(),
-                                   height > 0 ? height : record->bbox.Height());
+    const Rect box =
+        target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(), height > 0 ? height : record->bbox.Height());
     target->DrawXObject(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
     if (record->sourcePage) BringAnnotations(doc, *record, *target, box);
     return true;

@@ -38,7 +38,8 @@ struct DirectedRun {
 // Signs and blanks go with the text around them, or between two directions with that of the line, which is the one of
 // its first letter.
 std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
-    const auto first = std::find_if(text.begin(), text.end(), [](char16_t c) { return DirectionOf(c) != Direction::Neutral; });
+    const auto first =
+        std::find_if(text.begin(), text.end(), [](char16_t c) { return DirectionOf(c) != Direction::Neutral; });
     const bool lineRightToLeft = first != text.end() && DirectionOf(*first) == Direction::RightToLeft;
     std::vector<DirectedRun> runs;
     size_t start = 0;
@@ -49,7 +50,8 @@ std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
         const bool rightToLeft =
             lead < text.size() ? DirectionOf(text[lead]) == Direction::RightToLeft : lineRightToLeft;
         size_t end = lead, next = lead;
-        while (next < text.size() && (isNeutral(next) || (DirectionOf(text[next]) == Direction::RightToLeft) == rightToLeft)) {
+        while (next < text.size() &&
+               (isNeutral(next) || (DirectionOf(text[next]) == Direction::RightToLeft) == rightToLeft)) {
             if (!isNeutral(next++)) end = next;
         }
         if (next == text.size() || rightToLeft == lineRightToLeft) end = next;
@@ -170,7 +172,8 @@ double TextPiece::Width(double size) const {
 
 std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text, int32_t font) {
     std::u16string line(text);
-    std::replace_if(line.begin(), line.end(), [](char16_t c) { return c < ' '; }, u' ');
+    std::replace_if(
+        line.begin(), line.end(), [](char16_t c) { return c < ' '; }, u' ');
     Cutter cutter(doc);
     for (const DirectedRun& run : RunsInOrder(line)) cutter.Add(run, font);
     return std::move(cutter.result);

@@ -54,7 +54,8 @@ void OpenedSource::PlaceAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, 
     const size_t first = doc.annots.Count();
     ImportAnnotations(doc, sourcePageIndex, pageIndex);
     FinishAnnotations(doc);
-    for (size_t i = first; i < doc.annots.Count(); ++i) MoveAnnotation(ObjectSource(&doc.objects), doc.annots[i], toPage);
+    for (size_t i = first; i < doc.annots.Count(); ++i)
+        MoveAnnotation(ObjectSource(&doc.objects), doc.annots[i], toPage);
 }
 
 }  // namespace tavro
