@@ -11,3 +11,4 @@
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
+#include "engine/api/text.h"

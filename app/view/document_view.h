@@ -11,6 +11,8 @@
 
 namespace rireriredor {
 
+struct FramePlace;
+
 enum class LayoutMode : int32_t {
     SinglePage = 0,
     Continuous = 1,
@@ -100,7 +102,9 @@ class DocumentView {
     void BuildRows();
     void PlaceRow(LayoutRow& row);
     void DropLayout();
-    void DrawPage(int32_t page, int32_t x, int32_t y, const RECT& clip, ComposedFrame& counts);
+    void ReportVisiblePages(int32_t scroll);
+    void DrawPage(int32_t page, int32_t scroll, const RECT& clip, ComposedFrame& counts);
+    bool TilesCover(const FramePlace& place, const RECT& clip) const;
 
     tavro::Handle pageCache_ = nullptr;
     PageStore* store_ = nullptr;

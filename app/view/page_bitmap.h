@@ -21,6 +21,9 @@ struct PageBitmap {
     bool IsValid() const;
 };
 
+// A whole page made smaller, for when there is nothing better.
+PageBitmap MakePreview(const PageBitmap& page, int32_t factor);
+
 // Pages are rendered for whole percents and quarter turns.
 int32_t ZoomPercent(float zoom);
 float ZoomFromPercent(int32_t percent);

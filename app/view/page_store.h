@@ -1,14 +1,8 @@
 #pragma once
 
-#include <atomic>
-#include <condition_variable>
 #include <cstdint>
-#include <deque>
 #include <functional>
 #include <memory>
-#include <mutex>
-#include <thread>
-#include <unordered_map>
 #include <vector>
 
 #include "app/view/page_bitmap.h"
@@ -48,7 +42,6 @@ struct TilePlan {
 struct VisiblePage {
     int32_t page = 0;
     int32_t left = 0, top = 0, right = 0, bottom = 0;
-    friend bool operator==(const VisiblePage&, const VisiblePage&) = default;
 };
 
 // For the diagnostics of the window and for tests. Times are milliseconds.
@@ -65,7 +58,7 @@ struct PageStoreStats {
 
     // As it is now
     uint64_t bytesUsed = 0, reservedBytes = 0, peakBytes = 0, bitmapsCached = 0, viewVersion = 0;
-    double renderTime = 0, setupTime = 0, queueWait = 0, visibleQueueWait = 0, longestVisibleWait = 0, startTime = 0;
+    double renderTime = 0, queueWait = 0, visibleQueueWait = 0, longestVisibleWait = 0, startTime = 0;
     int32_t prefetchAhead = 0, prefetchBehind = 0;
     int32_t workersStarted = 0, workersConfigured = 0;
     int32_t queueLength = 0, queuedVisible = 0, queuedOther = 0, inFlight = 0;
@@ -81,28 +74,27 @@ class PageStore {
     PageStore(const PageStore&) = delete;
     PageStore& operator=(const PageStore&) = delete;
 
-    bool Start(tavro::Handle document, int32_t pageCount, int32_t viewWidth, int32_t viewHeight,
-               const PageStoreConfig& config);
+    bool Start(tavro::Handle document, int32_t pageCount, const PageStoreConfig& config = {});
     void RequestStop();  // gives up running renders and does not wait
     void Stop();         // waits; the store can start again
     // Called on a worker, after a page's picture has come into the store.
     void SetNotify(std::function<void(int32_t page)> notify);
 
-    // What one looks at now: the page at the top of the view.
+    // Where the view goes: its first page. Call it before the frame is composed.
     void RequestView(int32_t page, float zoom, int32_t rotation);
-    // All that a view shows, from DocumentView::Compose.
+    // All that a view shows. DocumentView::Compose calls it; the last view counts.
     void SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages);
     // Pages that one is likely to jump to.
     void SetPriorityPages(const std::vector<int32_t>& pages);
-    void SetViewSize(int32_t width, int32_t height);
 
     // The best picture of a whole page.
     PageBitmapLookup Lookup(int32_t page, float zoom, int32_t rotation);
     void CollectTiles(int32_t page, float zoom, int32_t rotation, std::vector<PageBitmapLookup>* tiles);
     TilePlan PlanTiles(int32_t pageWidth, int32_t pageHeight) const;
-    // Renders here and now what the rows of the page from `bandTop` need; a negative `bandBottom` is the page's end.
-    // At most four tiles a call. True when they are all there.
-    bool RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom);
+    // Waits until what these rows of the page need is there; a negative `bandBottom` is the page's end. False when it
+    // takes longer than the budget, in milliseconds: it then comes as any other.
+    bool RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom,
+                   int32_t budget = 250);
 
     // Both start all pictures anew when something changes.
     void SetRenderFlags(uint32_t flags);

@@ -25,7 +25,6 @@ constexpr int32_t kThumbMarginX = 6, kThumbMarginY = 24;
 class ThumbView {
   public:
     static std::unique_ptr<ThumbView> Create(tavro::Handle pageCache, ThumbPixels format, uint32_t background);
-    ~ThumbView();
 
     bool SetFrameSize(int32_t width, int32_t height);
     // Draws the pages that are missing and puts the frame together. The scroll position comes back cut to the layout;
@@ -82,7 +81,7 @@ struct ThumbLabel {
 std::vector<ThumbLabel> ThumbLabelRects(tavro::Handle pageCache, int32_t pageCount, int32_t scrollY, int32_t width,
                                         int32_t height);
 
-// Gives a page cache a new view size; what stood at the top of the view on the current page stays there.
+// Gives a page cache a new view size; what stands at the top of the view stays there.
 void ResizeKeepingPosition(tavro::Handle pageCache, int32_t width, int32_t height, int32_t scrollX, int32_t* scrollY);
 
 }  // namespace rireriredor

@@ -109,8 +109,7 @@ class TTavroPdfDoc : public LObject {
     ConformanceRecords conformance;
     SigningRecords signing;
     mutable HandedOut handedOut;  // by the one thread that asks
-    // What drawing keeps between pictures, made by the renderer. It knows objects by their addresses: whoever changes
-    // how something looks puts a new stream or resource in its place.
+    // Working memory of the renderer, between pictures.
     mutable std::shared_ptr<void> drawn;
 
     // The handle for a (kind, index) pair: the same one each time.

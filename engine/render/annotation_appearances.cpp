@@ -1,8 +1,9 @@
 #include "engine/render/annotation_appearances.h"
 
+#include <algorithm>
 #include <span>
 
-#include "engine/document/document.h"
+#include "engine/document/annotations.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {
@@ -137,6 +138,41 @@ IPtr<IPdfDict> OpacityResources(double opacity) {
     return resources;
 }
 
+IPtr<IPdfArray> ColorArray(bool hasColor, int32_t color) {
+    IPtr<IPdfArray> array = NewPdfArray();
+    if (!hasColor) return array;
+    for (int shift : {0, 8, 16}) array->Append(NewPdfReal((color >> shift & 0xFF) / 255.0));
+    return array;
+}
+
+// An imported annotation's dictionary with what was changed since it came.
+IPtr<IPdfDict> CurrentDict(const AnnotRecord& annot) {
+    if (annot.changeKeys.empty() && annot.extraEntries.empty()) return annot.importedDict;
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    for (uint32_t i = 0; i < annot.importedDict->Count(); ++i) {
+        dict->Set(annot.importedDict->KeyAt(i), annot.importedDict->ValueAt(i));
+    }
+    for (int32_t key : annot.changeKeys) {
+        if (key == 0) dict->Set("IC", ColorArray(annot.hasInteriorColor, annot.interiorColor));
+        if (key == 1) dict->Set("C", ColorArray(annot.hasColor, annot.color));
+        if (key == 2) {
+            const IPtr<IPdfDict> border = NewPdfDict();
+            border->Set("W", NewPdfReal(annot.borderWidth));
+            dict->Set("BS", border);
+        }
+    }
+    for (const PdfDictEntry& entry : annot.extraEntries) dict->Set(entry.key, entry.value);
+    return dict;
+}
+
+IPtr<IPdfStreamObj> TemplateForm(const TTavroPdfDoc& doc, int32_t handle) {
+    const std::vector<TemplateRecord>& templates = doc.resources.templates;
+    const auto found = std::find_if(templates.begin(), templates.end(), [&](const TemplateRecord& candidate) {
+        return candidate.handle == handle && !candidate.deleted;
+    });
+    return found == templates.end() ? nullptr : AsStream(doc.objects.Get(static_cast<uint32_t>(found->importedObject)));
+}
+
 }  // namespace
 
 IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
@@ -219,24 +255,32 @@ std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const Option
     return forms;
 }
 
-std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex) {
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex, const OptionalContent* layers,
+                                           const AppearanceOptions& options) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return {};
     if (page->annotationsPending) {
         PageContent content;
         content.source = ObjectSource(page->source->parser.get());
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
-        return PageAnnotationForms(content, nullptr);
+        return PageAnnotationForms(content, layers, options);
     }
     std::vector<ExtraForm> forms;
-    for (const AnnotRecord& record : doc.annots) {
-        if (record.pageIndex != pageIndex || record.deleted || !record.importedDict) continue;
-        AppearanceOptions options;
-        if (record.hasFlags) options.flags = record.annotFlags;
-        options.rect = record.rect;
-        if (auto form = AnnotationForm(ObjectSource(&doc.objects), record.importedDict, options)) {
-            forms.push_back(std::move(*form));
+    const ObjectSource table(&doc.objects);
+    for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
+        std::optional<ExtraForm> form;
+        if (annot->templateHandle >= 0) {
+            const IPtr<IPdfStreamObj> shown = TemplateForm(doc, annot->templateHandle);
+            if (shown && !options.withoutTemplates) form = FormInRect(table, shown, annot->rect);
+        } else if (annot->importedDict) {
+            AppearanceOptions own = options;
+            own.rect = annot->rect;
+            if (annot->hasFlags) own.flags = annot->annotFlags;
+            const IPtr<IPdfDict> dict = CurrentDict(*annot);
+            const bool isShown = !layers || !dict->Has("OC") || layers->IsVisible(table, dict->Get("OC"));
+            if (isShown) form = AnnotationForm(table, dict, own);
         }
+        if (form) forms.push_back(std::move(*form));
     }
     return forms;
 }

@@ -3,16 +3,18 @@
 #include <optional>
 #include <vector>
 
+#include "engine/document/document.h"
 #include "engine/render/page_renderer.h"
 
 namespace tavro {
 
 // What the document knows about an annotation that the file does not say, and where the picture goes.
 struct AppearanceOptions {
-    std::optional<int32_t> flags;  // instead of /F
-    std::optional<Rect> rect;      // instead of /Rect
-    bool printing = false;         // annotations for the screen stay away, and those without the Print flag
-    bool withoutNotes = false;     // Text annotations stay away
+    std::optional<int32_t> flags;   // instead of /F
+    std::optional<Rect> rect;       // instead of /Rect
+    bool printing = false;          // annotations for the screen stay away, and those without the Print flag
+    bool withoutNotes = false;      // Text annotations stay away
+    bool withoutTemplates = false;  // and those that show a template of the document
 };
 
 // The normal appearance as /AS selects it; null when there is none.
@@ -34,6 +36,8 @@ std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const Option
                                            const AppearanceOptions& options = {});
 
 // The same for a page of a document, from 0, with the annotations that it has now.
-std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex);
+std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex,
+                                           const OptionalContent* layers = nullptr,
+                                           const AppearanceOptions& options = {});
 
 }  // namespace tavro

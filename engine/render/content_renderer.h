@@ -74,7 +74,13 @@ class ContentRenderer {
     void ShowArray(const PsrOperand& array);
     void MoveTextBy(double x, double y);
     void AdvanceText(double x, double y);
+    Matrix GlyphToPixels(const TextCode& code) const;
+    void AdvanceOver(const TextCode& code);
+    void DrawCachedGlyphs(Painter& painter);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
+    GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
+    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Surface& surface,
+                           GraphicsState state);
     void DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void EndText();
 

@@ -5,9 +5,6 @@
 #include <optional>
 #include <unordered_map>
 
-#include "engine/document/annotations.h"
-#include "engine/render/annotation_appearances.h"
-
 namespace tavro {
 
 namespace {
@@ -44,65 +41,6 @@ OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_
     return result;
 }
 
-IPtr<IPdfArray> ColorArray(bool hasColor, int32_t color) {
-    IPtr<IPdfArray> array = NewPdfArray();
-    if (!hasColor) return array;
-    for (int shift : {0, 8, 16}) array->Append(NewPdfReal((color >> shift & 0xFF) / 255.0));
-    return array;
-}
-
-// An imported annotation's dictionary with what was changed since it came.
-IPtr<IPdfDict> CurrentDict(const AnnotRecord& annot) {
-    if (annot.changeKeys.empty() && annot.extraEntries.empty()) return annot.importedDict;
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    for (uint32_t i = 0; i < annot.importedDict->Count(); ++i) {
-        dict->Set(annot.importedDict->KeyAt(i), annot.importedDict->ValueAt(i));
-    }
-    for (int32_t key : annot.changeKeys) {
-        if (key == 0) dict->Set("IC", ColorArray(annot.hasInteriorColor, annot.interiorColor));
-        if (key == 1) dict->Set("C", ColorArray(annot.hasColor, annot.color));
-        if (key == 2) {
-            const IPtr<IPdfDict> border = NewPdfDict();
-            border->Set("W", NewPdfReal(annot.borderWidth));
-            dict->Set("BS", border);
-        }
-    }
-    for (const PdfDictEntry& entry : annot.extraEntries) dict->Set(entry.key, entry.value);
-    return dict;
-}
-
-IPtr<IPdfStreamObj> TemplateForm(const TTavroPdfDoc& doc, int32_t handle) {
-    const std::vector<TemplateRecord>& templates = doc.resources.templates;
-    const auto found = std::find_if(templates.begin(), templates.end(), [&](const TemplateRecord& candidate) {
-        return candidate.handle == handle && !candidate.deleted;
-    });
-    return found == templates.end() ? nullptr : AsStream(doc.objects.Get(static_cast<uint32_t>(found->importedObject)));
-}
-
-std::vector<ExtraForm> RecordedAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex, const PageParts& parts,
-                                               const OptionalContent& layers) {
-    std::vector<ExtraForm> forms;
-    const ObjectSource table(&doc.objects);
-    for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
-        std::optional<ExtraForm> form;
-        if (annot->templateHandle >= 0) {
-            const IPtr<IPdfStreamObj> shown = TemplateForm(doc, annot->templateHandle);
-            if (shown && !parts.withoutTemplates) form = FormInRect(table, shown, annot->rect);
-        } else if (annot->importedDict) {
-            AppearanceOptions options;
-            options.rect = annot->rect;
-            options.withoutNotes = parts.withoutNotes;
-            if (annot->hasFlags) options.flags = annot->annotFlags;
-            const IPtr<IPdfDict> dict = CurrentDict(*annot);
-            if (!dict->Has("OC") || layers.IsVisible(table, dict->Get("OC"))) {
-                form = AnnotationForm(table, dict, options);
-            }
-        }
-        if (form) forms.push_back(std::move(*form));
-    }
-    return forms;
-}
-
 std::shared_ptr<RenderCache> RenderCacheOf(const TTavroPdfDoc& doc) {
     static std::mutex making;
     const std::lock_guard lock(making);
@@ -118,14 +56,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return false;
     const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers);
-    std::vector<ExtraForm> annotations;
-    if (doc.PageAt(pageIndex)->annotationsPending) {
-        AppearanceOptions options;
-        options.withoutNotes = parts.withoutNotes;
-        annotations = PageAnnotationForms(page, &layers, options);
-    } else {
-        annotations = RecordedAnnotationForms(doc, pageIndex, parts, layers);
-    }
+    std::vector<ExtraForm> annotations = PageAnnotationForms(doc, pageIndex, &layers, parts.annotations);
     const std::shared_ptr<RenderCache> cache = RenderCacheOf(doc);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.
     const bool needsTable = std::any_of(annotations.begin(), annotations.end(),

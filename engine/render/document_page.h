@@ -4,16 +4,14 @@
 #include <functional>
 #include <vector>
 
-#include "engine/document/document.h"
-#include "engine/render/page_renderer.h"
+#include "engine/render/annotation_appearances.h"
 
 namespace tavro {
 
 // What a picture of a document's page leaves out, besides what the document itself hides.
 struct PageParts {
     std::vector<int32_t> hiddenLayers;  // from 1
-    bool withoutNotes = false;
-    bool withoutTemplates = false;  // annotations that show a template
+    AppearanceOptions annotations;
 };
 
 // Draws a page of a document, from 0, as it stands there now: its content, the layers that show, and the annotations

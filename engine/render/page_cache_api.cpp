@@ -76,8 +76,8 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
 
     PageParts parts;
     parts.hiddenLayers = cache.hiddenLayers;
-    parts.withoutNotes = info.flags & kRenderWithoutNotes;
-    parts.withoutTemplates = info.flags & kRenderWithoutTemplates;
+    parts.annotations.withoutNotes = info.flags & kRenderWithoutNotes;
+    parts.annotations.withoutTemplates = info.flags & kRenderWithoutTemplates;
     double pageWidth = 0;
     const auto place = [&](const PageGeometry& geometry) {
         pageWidth = geometry.Width();

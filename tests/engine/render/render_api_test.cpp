@@ -7,9 +7,7 @@
 #include <vector>
 
 #include "engine/api/contents.h"
-#include "engine/api/documents.h"
-#include "engine/api/imports.h"
-#include "engine/api/pages.h"
+#include "opened_pdf.h"
 #include "small_pdf.h"
 
 namespace tavro {
@@ -30,23 +28,10 @@ const std::string kFile = SmallPdf(
      "<</Type/Annot/Subtype/Text/Rect[130 50 140 60]/AP<</N 11 0 R>>>>", "<</Type/OCG/Name(Shown)>>",
      "<</Type/OCG/Name(Off)>>", PdfStreamText("0 g 0 0 10 10 re f", "/Subtype/Form/BBox[0 0 10 10]")});
 
-struct Opened {
-    explicit Opened(const std::string& file) {
-        constexpr int32_t kReaderFlags = static_cast<int32_t>(0x81BF2430);
-        pdfCreateNewPDF(document, nullptr);
-        pdfSetDocFlags(document, static_cast<int32_t>(0xC0000000));
-        pdfSetImportFlags(document, kReaderFlags);
-        EXPECT_EQ(OpenImportBuffer(document, file.data(), static_cast<uint32_t>(file.size())), 0);
-        for (int32_t page = 1; page <= pdfImportPageCount(document); ++page) pdfImportPage(document, page);
-        pdfCloseOpenPage(document);
-        cache = CreatePageCache(document, 2, 5, 8, 0);
-    }
-    ~Opened() {
-        DeletePageCache(&cache);
-        pdfDeleteDocument(document);
-    }
-    Handle document = pdfNewPDF();
-    Handle cache = nullptr;
+struct Opened : OpenedPdf {
+    explicit Opened(const std::string& file) : OpenedPdf(file), cache(CreatePageCache(document, 2, 5, 8, 0)) {}
+    ~Opened() { DeletePageCache(&cache); }
+    Handle cache;
 };
 
 struct Picture {

@@ -1,0 +1,9 @@
+#include "app/chrome/cursors.h"
+
+namespace rireriredor {
+
+HCURSOR LoadAppCursorOr(int, int systemCursor) {
+    return LoadCursorW(nullptr, systemCursor);
+}
+
+}  // namespace rireriredor

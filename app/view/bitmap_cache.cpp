@@ -1,0 +1,131 @@
+#include "app/view/bitmap_cache.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace rireriredor {
+
+namespace {
+
+bool IsPicture(const PageBitmap& b, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column,
+               int32_t row) {
+    return !b.preview && b.zoomPercent == zoomPercent && b.rotation == rotation && b.wholePage == wholePage &&
+           b.tileColumn == column && b.tileRow == row;
+}
+
+}  // namespace
+
+const BitmapCache::Entries& BitmapCache::EntriesOf(int32_t page) const {
+    static const Entries kNone;
+    const auto found = pages_.find(page);
+    return found == pages_.end() ? kNone : found->second;
+}
+
+void BitmapCache::Forget(const PageBitmap& bitmap) {
+    bytes_ -= bitmap.pixels.size();
+    if (bitmap.preview) previewBytes_ -= bitmap.pixels.size();
+    --count_;
+}
+
+bool BitmapCache::Insert(Bitmap bitmap) {
+    const PageBitmap& b = *bitmap;
+    Entries& entries = pages_[b.page];
+    const auto same = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
+        const PageBitmap& other = *entry.bitmap;
+        return b.preview ? other.preview && other.rotation == b.rotation
+                         : IsPicture(other, b.zoomPercent, b.rotation, b.wholePage, b.tileColumn, b.tileRow);
+    });
+    if (same != entries.end()) {
+        if (!b.preview) return false;
+        Forget(*same->bitmap);
+        entries.erase(same);
+    }
+    bytes_ += b.pixels.size();
+    if (b.preview) previewBytes_ += b.pixels.size();
+    ++count_;
+    entries.push_back({std::move(bitmap), ++uses_});
+    return true;
+}
+
+uint64_t BitmapCache::Evict(uint64_t target, int32_t currentPage) {
+    const uint64_t before = count_;
+    for (const bool previewsToo : {false, true}) {
+        while (bytes_ > target && count_ > 1 && EvictOne(previewsToo, currentPage)) continue;
+    }
+    return before - count_;
+}
+
+bool BitmapCache::EvictOne(bool previewsToo, int32_t currentPage) {
+    double highest = 0;
+    int32_t page = 0;
+    size_t index = 0;
+    for (const auto& [number, entries] : pages_) {
+        const double distance = std::abs(number - currentPage) + 1;
+        for (size_t i = 0; i < entries.size(); ++i) {
+            const Entry& entry = entries[i];
+            if (entry.bitmap->preview && !previewsToo) continue;
+            const double age = static_cast<double>(uses_ - entry.lastUse + 1);
+            const double cost = distance * age * static_cast<double>(entry.bitmap->pixels.size());
+            if (cost <= highest) continue;
+            highest = cost;
+            page = number;
+            index = i;
+        }
+    }
+    if (highest <= 0) return false;
+    Entries& entries = pages_[page];
+    Forget(*entries[index].bitmap);
+    entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(index));
+    if (entries.empty()) pages_.erase(page);
+    return true;
+}
+
+void BitmapCache::Clear() {
+    *this = {};
+}
+
+BitmapCache::Bitmap BitmapCache::Lookup(int32_t page, int32_t zoomPercent, int32_t rotation) {
+    Bitmap nearest, preview;
+    for (const Entry& entry : EntriesOf(page)) {
+        const PageBitmap& b = *entry.bitmap;
+        if (!b.wholePage || b.rotation != rotation) continue;
+        if (b.preview || b.zoomPercent == zoomPercent) entry.lastUse = ++uses_;
+        if (b.preview) {
+            preview = entry.bitmap;
+        } else if (b.zoomPercent == zoomPercent) {
+            return entry.bitmap;
+        } else if (!nearest || std::abs(b.zoomPercent - zoomPercent) < std::abs(nearest->zoomPercent - zoomPercent)) {
+            nearest = entry.bitmap;
+        }
+    }
+    return nearest ? nearest : preview;
+}
+
+std::vector<BitmapCache::Bitmap> BitmapCache::Tiles(int32_t page, int32_t zoomPercent, int32_t rotation) {
+    std::vector<Bitmap> tiles;
+    for (const Entry& entry : EntriesOf(page)) {
+        const PageBitmap& b = *entry.bitmap;
+        if (b.wholePage || b.rotation != rotation || b.zoomPercent != zoomPercent) continue;
+        entry.lastUse = ++uses_;
+        tiles.push_back(entry.bitmap);
+    }
+    return tiles;
+}
+
+bool BitmapCache::Holds(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column,
+                        int32_t row) const {
+    const Entries& entries = EntriesOf(page);
+    return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
+        return IsPicture(*entry.bitmap, zoomPercent, rotation, wholePage, column, row);
+    });
+}
+
+bool BitmapCache::HoldsAnything(int32_t page, int32_t zoomPercent, int32_t rotation) const {
+    const Entries& entries = EntriesOf(page);
+    return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
+        return entry.bitmap->rotation == rotation &&
+               (entry.bitmap->preview || entry.bitmap->zoomPercent == zoomPercent);
+    });
+}
+
+}  // namespace rireriredor

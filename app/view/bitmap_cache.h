@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include "app/view/page_bitmap.h"
+
+namespace rireriredor {
+
+// The rendered pages of a document, by page. The one that owns it does the locking.
+class BitmapCache {
+  public:
+    using Bitmap = std::shared_ptr<const PageBitmap>;
+
+    // False when the same picture is there already. A page has one preview for each rotation: the last one.
+    bool Insert(Bitmap bitmap);
+    // Drops what is far away, large and unused for long until at most `target` bytes are left; previews go last, and
+    // the last picture stays. Returns how many went.
+    uint64_t Evict(uint64_t target, int32_t currentPage);
+    void Clear();
+
+    // The whole page at this zoom, else the nearest zoom, else the preview, else null.
+    Bitmap Lookup(int32_t page, int32_t zoomPercent, int32_t rotation);
+    std::vector<Bitmap> Tiles(int32_t page, int32_t zoomPercent, int32_t rotation);
+    bool Holds(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column, int32_t row) const;
+    bool HoldsAnything(int32_t page, int32_t zoomPercent, int32_t rotation) const;  // a preview counts
+
+    uint64_t Bytes() const { return bytes_; }
+    uint64_t BytesWithoutPreviews() const { return bytes_ - previewBytes_; }
+    uint64_t Count() const { return count_; }
+    size_t PageCount() const { return pages_.size(); }
+
+  private:
+    struct Entry {
+        Bitmap bitmap;
+        mutable uint64_t lastUse;
+    };
+    using Entries = std::vector<Entry>;
+
+    const Entries& EntriesOf(int32_t page) const;
+    bool EvictOne(bool previewsToo, int32_t currentPage);
+    void Forget(const PageBitmap& bitmap);
+
+    std::unordered_map<int32_t, Entries> pages_;
+    uint64_t uses_ = 0, bytes_ = 0, previewBytes_ = 0, count_ = 0;
+};
+
+}  // namespace rireriredor

@@ -1,0 +1,445 @@
+#include "app/view/page_store.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <new>
+#include <thread>
+#include <utility>
+
+#include "app/view/render_planner.h"
+
+namespace rireriredor {
+
+namespace {
+
+constexpr uint64_t kSmallestMaxRender = uint64_t{1} << 20;
+constexpr auto kIdleInterval = std::chrono::milliseconds(150);
+
+double MillisecondsSince(PlanClock::time_point start) {
+    return std::chrono::duration<double, std::milli>(PlanClock::now() - start).count();
+}
+
+void Smooth(double& average, double value) {
+    average = average > 0 ? average * 0.7 + value * 0.3 : value;
+}
+
+int32_t WorkerCount(int32_t configured) {
+    return configured > 0 ? configured
+                          : std::clamp(static_cast<int32_t>(std::thread::hardware_concurrency()) / 3, 1, 3);
+}
+
+class PageCacheHandle {
+  public:
+    explicit PageCacheHandle(tavro::Handle cache) : cache_(cache) {}
+    ~PageCacheHandle() { tavro::DeletePageCache(&cache_); }
+    PageCacheHandle(const PageCacheHandle&) = delete;
+    PageCacheHandle& operator=(const PageCacheHandle&) = delete;
+    tavro::Handle Get() const { return cache_; }
+
+  private:
+    tavro::Handle cache_;
+};
+
+}  // namespace
+
+class PageStore::State {
+  public:
+    using Lock = std::unique_lock<std::mutex>;
+    using Cancel = std::shared_ptr<std::atomic<bool>>;
+
+    void Work(int32_t index);
+    void Render(Lock& lock, tavro::Handle cache, const RenderRequest& request, const Cancel& cancel);
+    bool RenderOne(tavro::Handle cache, const RenderRequest& request, const std::atomic<bool>* cancel,
+                   PageBitmap& result);
+    bool Reserve(uint64_t bytes, bool mayEvict);
+    bool Insert(PageBitmap bitmap);
+    void UseLayers(Lock& lock, tavro::Handle cache, std::vector<int32_t>& hidden);
+    void StartAnew();
+    std::vector<RenderRequest> MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
+                                            int32_t bottom) const;
+
+    mutable std::mutex mutex;
+    std::condition_variable work;     // there may be something to do
+    std::condition_variable changed;  // a worker has started, or a render has ended
+    std::atomic<bool> stop{false};
+    std::vector<std::thread> threads;
+
+    tavro::Handle document = nullptr;
+    PageStoreConfig config;
+    int32_t starting = 0;
+    std::function<void(int32_t)> notify;
+    std::atomic<uint32_t> flags{0};
+    std::vector<int32_t> hiddenLayers;
+
+    BitmapCache cache;
+    PageStoreStats stats;
+    RenderPlanner planner{config, cache, stats};
+};
+
+PageStore::PageStore() : state_(std::make_unique<State>()) {}
+
+PageStore::~PageStore() {
+    Stop();
+}
+
+// ---- Workers
+
+bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStoreConfig& config) {
+    Stop();
+    State& s = *state_;
+    const bool isKnownFormat = config.pixelFormat == tavro::kPixelsRgb || config.pixelFormat == tavro::kPixelsBgr;
+    if (!document || pageCount < 1 || !isKnownFormat || config.maxRender < kSmallestMaxRender) return false;
+
+    std::vector<tavro::PageGeometry> pages(static_cast<size_t>(pageCount));
+    for (int32_t i = 0; i < pageCount; ++i) tavro::GetPageGeometry(document, i + 1, &pages[static_cast<size_t>(i)]);
+    const auto begin = PlanClock::now();
+    State::Lock lock(s.mutex);
+    s.document = document;
+    s.config = config;
+    s.config.workers = WorkerCount(config.workers);
+    s.planner.Start(std::move(pages));
+    s.stop = false;
+    try {
+        while (static_cast<int32_t>(s.threads.size()) < s.config.workers) {
+            const auto index = static_cast<int32_t>(s.threads.size());
+            s.threads.emplace_back([&s, index] { s.Work(index); });
+            ++s.starting;
+        }
+    } catch (const std::system_error&) {
+        ++s.stats.workerStartFailures;  // those that there are have to do
+    }
+    s.changed.wait(lock, [&] { return s.starting == 0; });
+    s.stats.startTime = MillisecondsSince(begin);
+    if (s.stats.workersStarted > 0) return true;
+    lock.unlock();
+    Stop();
+    return false;
+}
+
+void PageStore::RequestStop() {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    s.stop = true;
+    s.planner.CancelAll();
+    s.work.notify_all();
+    s.changed.notify_all();
+}
+
+void PageStore::Stop() {
+    State& s = *state_;
+    RequestStop();
+    for (std::thread& thread : s.threads) thread.join();
+    s.threads.clear();
+    const std::lock_guard lock(s.mutex);
+    s.cache.Clear();
+    s.stats = {};
+    s.planner.Start({});
+}
+
+void PageStore::State::Work(int32_t index) {
+    const PageCacheHandle page(
+        index < config.failingWorkers ? nullptr : tavro::CreatePageCache(document, config.pixelFormat, 0, 0, 0));
+    Lock lock(mutex);
+    stats.workersStarted += page.Get() != nullptr;
+    stats.workerStartFailures += page.Get() == nullptr;
+    --starting;
+    changed.notify_all();
+    if (!page.Get()) return;
+
+    std::vector<int32_t> hidden;
+    auto cancel = std::make_shared<std::atomic<bool>>(false);
+    while (!stop) {
+        const std::optional<RenderRequest> request = planner.Take(cancel, PlanClock::now());
+        if (!request) {
+            if (planner.IsSettling(PlanClock::now())) {
+                work.wait_for(lock, kIdleInterval);
+            } else {
+                work.wait(lock);
+            }
+            continue;
+        }
+        UseLayers(lock, page.Get(), hidden);
+        Render(lock, page.Get(), *request, cancel);
+        planner.Finished(*request);
+        changed.notify_all();
+        work.notify_all();  // what waited for a free worker or for room
+        cancel = std::make_shared<std::atomic<bool>>(false);
+    }
+}
+
+void PageStore::State::UseLayers(Lock& lock, tavro::Handle page, std::vector<int32_t>& hidden) {
+    if (hidden == hiddenLayers) return;
+    const std::vector<int32_t> before = std::exchange(hidden, hiddenLayers);
+    lock.unlock();
+    for (int32_t layer : before) tavro::PageCacheSetLayer(page, layer, -1);
+    for (int32_t layer : hidden) tavro::PageCacheSetLayer(page, layer, 0);
+    lock.lock();
+}
+
+void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderRequest& request, const Cancel& cancel) {
+    const double waited = MillisecondsSince(request.queuedAt);
+    Smooth(stats.queueWait, waited);
+    if (request.kind == RequestKind::InView) {
+        Smooth(stats.visibleQueueWait, waited);
+        stats.longestVisibleWait = std::max(stats.longestVisibleWait, waited);
+    }
+    lock.unlock();
+    const auto begin = PlanClock::now();
+    PageBitmap bitmap, preview;
+    bool rendered = false, outOfMemory = false;
+    try {
+        rendered = RenderOne(page, request, cancel.get(), bitmap);
+        if (rendered && bitmap.wholePage && !bitmap.preview && config.previewFactor > 1) {
+            preview = MakePreview(bitmap, config.previewFactor);
+        }
+    } catch (const std::bad_alloc&) {
+        rendered = false;
+        outOfMemory = true;
+    }
+    lock.lock();
+
+    stats.outOfMemory += outOfMemory;
+    if (cancel->load()) {
+        ++stats.cancelled;
+        return;
+    }
+    Smooth(stats.renderTime, MillisecondsSince(begin));
+    if (!rendered) {
+        ++stats.renderFailures;
+        return;
+    }
+    if (!planner.IsCurrent(request)) {
+        ++stats.discardedAfterRender;
+        return;
+    }
+    const bool delivered = Insert(std::move(bitmap));
+    if (delivered && request.previewOnly) ++stats.previewOnlyPreviews;
+    if (preview.IsValid()) Insert(std::move(preview));
+    if (!delivered || !notify) return;
+    ++stats.notifications;
+    const auto callback = notify;
+    lock.unlock();
+    callback(request.page);
+    lock.lock();
+}
+
+bool PageStore::State::Insert(PageBitmap bitmap) {
+    const bool isPreview = bitmap.preview;
+    if (!cache.Insert(std::make_shared<const PageBitmap>(std::move(bitmap)))) return false;
+    ++(isPreview ? stats.previewsInserted : stats.bitmapsInserted);
+    stats.evictions += cache.Evict(config.budget - std::min(config.budget, stats.reservedBytes), planner.CurrentPage());
+    return true;
+}
+
+// A running render's picture counts against the budget.
+bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
+    const std::lock_guard lock(mutex);
+    const uint64_t promised = stats.reservedBytes + bytes;
+    if (mayEvict) {
+        stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.CurrentPage());
+    }
+    // One picture that is larger than the budget comes through when nothing else is there.
+    if (cache.Bytes() + promised > config.budget) {
+        ++stats.noRoom;
+        return false;
+    }
+    stats.reservedBytes = promised;
+    stats.peakBytes = std::max(stats.peakBytes, cache.Bytes() + promised);
+    return true;
+}
+
+bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& request, const std::atomic<bool>* cancel,
+                                 PageBitmap& result) {
+    float zoom = ZoomFromPercent(request.zoomPercent);
+    if (request.previewOnly) zoom /= static_cast<float>(config.previewFactor);
+    if (!planner.PageSize(request.page, request.zoomPercent, request.rotation, result.pageWidth, result.pageHeight)) {
+        return false;
+    }
+    result.page = request.page;
+    result.zoomPercent = request.zoomPercent;
+    result.rotation = request.rotation;
+    result.wholePage = request.wholePage;
+    result.preview = request.previewOnly;
+    result.tileColumn = request.tileColumn;
+    result.tileRow = request.tileRow;
+    result.width = result.pageWidth;
+    result.height = result.pageHeight;
+    int32_t wholeHeight = result.pageHeight;
+    if (request.previewOnly) {
+        result.width = std::max(1, result.pageWidth / config.previewFactor);
+        result.height = wholeHeight = std::max(1, result.pageHeight / config.previewFactor);
+    } else if (!request.wholePage) {
+        const TilePlan plan = rireriredor::PlanTiles(config, result.pageWidth, result.pageHeight);
+        result.tileX = request.tileColumn * plan.tileWidth;
+        result.tileY = request.tileRow * plan.tileHeight;
+        result.width = std::min(plan.tileWidth, result.pageWidth - result.tileX);
+        result.height = std::min(plan.tileHeight, result.pageHeight - result.tileY);
+        if (!plan.tiled || result.width <= 0 || result.height <= 0) return false;
+    }
+
+    const uint64_t bytes = static_cast<uint64_t>(result.width) * static_cast<uint64_t>(result.height) * 3;
+    if (bytes > config.maxRender) {
+        const std::lock_guard lock(mutex);
+        ++stats.tooLarge;
+        return false;
+    }
+    if (!Reserve(bytes, request.kind != RequestKind::Later)) return false;
+    struct Reservation {
+        State& state;
+        uint64_t bytes;
+        ~Reservation() {
+            const std::lock_guard lock(state.mutex);
+            state.stats.reservedBytes -= bytes;
+        }
+    } const reservation{*this, bytes};
+
+    result.pixels.resize(bytes);
+    if (!tavro::PageCacheSetTarget(page, result.pixels.data(), result.width, result.height, result.width * 3,
+                                   config.pixelFormat)) {
+        return false;
+    }
+    tavro::TPageRenderInfo info{};
+    info.structSize = sizeof info;
+    info.flags = flags;
+    info.zoom = zoom;
+    info.left = static_cast<float>(result.tileX) / zoom;
+    info.bottom = static_cast<float>(wholeHeight - result.tileY - result.height) / zoom;
+    info.width = result.width;
+    info.height = result.height;
+    info.rotation = request.rotation;
+    info.cancel = cancel;
+    const bool rendered = tavro::pdfRenderCachedPage(page, request.page, info.width, info.height, 1, 1, &info) != 0;
+    tavro::PageCacheSetTarget(page, nullptr, 0, 0, 0, config.pixelFormat);
+    return rendered;
+}
+
+// ---- For views
+
+void PageStore::SetNotify(std::function<void(int32_t)> notify) {
+    const std::lock_guard lock(state_->mutex);
+    state_->notify = std::move(notify);
+}
+
+void PageStore::RequestView(int32_t page, float zoom, int32_t rotation) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    s.planner.RequestView(page, ZoomPercent(zoom), NormalizeRotation(rotation), PlanClock::now());
+    s.work.notify_all();
+}
+
+void PageStore::SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    s.planner.SetVisiblePages(ZoomPercent(zoom), NormalizeRotation(rotation), pages, PlanClock::now());
+    s.work.notify_all();
+}
+
+void PageStore::SetPriorityPages(const std::vector<int32_t>& pages) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    s.planner.SetPriorityPages(pages);
+    s.work.notify_all();
+}
+
+PageBitmapLookup PageStore::Lookup(int32_t page, float zoom, int32_t rotation) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    const int32_t percent = ZoomPercent(zoom);
+    PageBitmapLookup result;
+    result.bitmap = s.cache.Lookup(page, percent, NormalizeRotation(rotation));
+    result.exact = result.bitmap && !result.bitmap->preview && result.bitmap->zoomPercent == percent;
+    ++(result.exact ? s.stats.exactHits : result.bitmap ? s.stats.placeholderHits : s.stats.misses);
+    return result;
+}
+
+void PageStore::CollectTiles(int32_t page, float zoom, int32_t rotation, std::vector<PageBitmapLookup>* tiles) {
+    if (!tiles) return;
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    tiles->clear();
+    for (auto& tile : s.cache.Tiles(page, ZoomPercent(zoom), NormalizeRotation(rotation))) {
+        tiles->push_back({std::move(tile), true});
+    }
+}
+
+TilePlan PageStore::PlanTiles(int32_t pageWidth, int32_t pageHeight) const {
+    return rireriredor::PlanTiles(state_->config, pageWidth, pageHeight);
+}
+
+std::vector<RenderRequest> PageStore::State::MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
+                                                          int32_t bottom) const {
+    std::vector<RenderRequest> missing;
+    RenderRequest request;
+    request.page = page;
+    request.zoomPercent = percent;
+    request.rotation = rotation;
+    int32_t width, height;
+    if (!planner.PageSize(page, percent, rotation, width, height)) return missing;
+    const TilePlan plan = rireriredor::PlanTiles(config, width, height);
+    request.wholePage = !plan.tiled;
+    const int32_t end = bottom < 0 ? height : std::min(bottom, height);
+    for (int32_t row = 0; row < plan.rows; ++row) {
+        const bool isWanted = !plan.tiled || (row * plan.tileHeight < end && (row + 1) * plan.tileHeight > top);
+        for (int32_t column = 0; isWanted && column < plan.columns; ++column) {
+            request.tileColumn = column;
+            request.tileRow = row;
+            if (!cache.Holds(page, percent, rotation, request.wholePage, column, row)) missing.push_back(request);
+        }
+    }
+    return missing;
+}
+
+bool PageStore::RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom,
+                          int32_t budget) {
+    State& s = *state_;
+    State::Lock lock(s.mutex);
+    if (page < 1 || page > s.planner.PageCount() || s.threads.empty()) return false;
+    const auto missing = [&] {
+        return s.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
+    };
+    const std::vector<RenderRequest> wanted = missing();
+    if (wanted.empty()) return true;
+    ++s.stats.synchronousRenders;
+    s.planner.QueueUrgent(wanted, PlanClock::now());
+    s.work.notify_all();
+    const auto isPending = [&](const RenderRequest& request) { return s.planner.IsPending(request); };
+    s.changed.wait_for(lock, std::chrono::milliseconds(budget),
+                       [&] { return s.stop || std::none_of(wanted.begin(), wanted.end(), isPending); });
+    return missing().empty();
+}
+
+void PageStore::State::StartAnew() {
+    planner.StartAnew();
+    work.notify_all();
+}
+
+void PageStore::SetRenderFlags(uint32_t flags) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    if (s.flags.exchange(flags) != flags) s.StartAnew();
+}
+
+void PageStore::SetHiddenLayers(const std::vector<int32_t>& layers) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    if (std::exchange(s.hiddenLayers, layers) != layers) s.StartAnew();
+}
+
+std::vector<int32_t> PageStore::GetHiddenLayers() const {
+    const std::lock_guard lock(state_->mutex);
+    return state_->hiddenLayers;
+}
+
+PageStoreStats PageStore::GetStats() const {
+    const State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    PageStoreStats stats = s.stats;
+    stats.bytesUsed = s.cache.Bytes();
+    stats.bitmapsCached = s.cache.Count();
+    stats.workersConfigured = s.config.workers;
+    s.planner.FillStats(stats);
+    return stats;
+}
+
+}  // namespace rireriredor
