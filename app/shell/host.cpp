@@ -124,7 +124,7 @@ class ReaderBackstageHost final : public ui::BackstageHost {
     void CloseTab() override { rireriredor::CloseTab(App().tabs.active); }
     ui::DocumentProperties GetProperties() override { return ReadDocumentProperties(); }
     bool IsDark() override { return chrome::IsDark(); }
-    void SetDark(bool dark) override { SetDarkMode(dark); }
+    void SetDark(bool dark) override { ChooseDarkMode(dark); }
     bool GetPreference(const char* name) override { return ReadPreference(name); }
     void SetPreference(const char* name, bool value) override { WriteSettingBool(base::DecodeUtf8(name), value); }
     void CloseBackstage() override { chrome::ShowFileView(false); }

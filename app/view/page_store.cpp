@@ -204,11 +204,11 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
         ++stats.cancelled;
         return;
     }
-    Smooth(stats.renderTime, MillisecondsSince(begin));
     if (!rendered) {
         ++stats.renderFailures;
         return;
     }
+    Smooth(stats.renderTime, MillisecondsSince(begin));
     if (!planner.IsCurrent(request)) {
         ++stats.discardedAfterRender;
         return;
@@ -284,7 +284,7 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
         ++stats.tooLarge;
         return false;
     }
-    if (!Reserve(bytes, request.kind != RequestKind::Later)) return false;
+    if (!Reserve(bytes, request.kind != RequestKind::Idle)) return false;
     struct Reservation {
         State& state;
         uint64_t bytes;

@@ -22,11 +22,15 @@ namespace ui_test = desktop::testing;
 // The reader from its start to its end, with its real window.
 class Reader {
   public:
-    Reader() : main(OpenMainWindow()) { ui_test::Pump(); }
+    Reader() : main(OpenMainWindow()) { WaitForFocus(); }
     ~Reader() { Close(); }
     Reader(const Reader&) = delete;
     Reader& operator=(const Reader&) = delete;
 
+    // The desktop gives it back after a dialog, in its own time.
+    void WaitForFocus() const {
+        EXPECT_TRUE(ui_test::PumpUntil([this] { return GetActiveWindow() == main; }, 2000));
+    }
     // As its user would; without unsaved changes nobody asks.
     void Close() {
         if (!IsWindow(main)) return;

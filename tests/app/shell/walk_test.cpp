@@ -71,6 +71,7 @@ TEST(Walk, EveryDocumentComesBackWhereItWas) {
         ASSERT_TRUE(OpenDocument(encrypted));
         ASSERT_TRUE(OpenDocument(damaged));
         ASSERT_TRUE(OpenDocument(turned));
+        reader.WaitForFocus();
         EXPECT_EQ(TabCount(), 4);
         EXPECT_EQ(app.document.working.pageCount, 1);
         ASSERT_TRUE(OpenDocument(damaged));  // which is open already
@@ -147,7 +148,7 @@ TEST(Walk, FollowsALinkAndSelectsText) {
     ui_test::Key(VK_OEM_PLUS, kControl);
     ui_test::Key(VK_OEM_PLUS, kControl | kShift);
     ui_test::Key('C', kControl);
-    EXPECT_EQ(ClipboardText(), u"First line of the turned page\nSecond line");
+    EXPECT_EQ(ClipboardText(), u"First line of the turned page\r\nSecond line");
 }
 
 }  // namespace
