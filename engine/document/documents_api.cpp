@@ -78,6 +78,17 @@ int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value) {
     });
 }
 
+int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        doc.output.XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);
+        return true;
+    });
+}
+
+int32_t pdfSetMetadata(Handle document, int32_t, int32_t, const void* bytes, uint32_t length) {
+    return pdfSetXmpMetadata(document, bytes, length);
+}
+
 int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         doc.messages.SetCallback(userData, callback);
