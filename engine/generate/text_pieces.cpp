@@ -54,7 +54,7 @@ std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
                (isNeutral(next) || (DirectionOf(text[next]) == Direction::RightToLeft) == rightToLeft)) {
             if (!isNeutral(next++)) end = next;
         }
-        if (next == text.size() || rightToLeft == lineRightToLeft) end = next;
+        if (rightToLeft == lineRightToLeft) end = next;
         runs.push_back({std::u16string(text.substr(start, end - start)), rightToLeft});
         std::u16string& run = runs.back().text;
         if (rightToLeft) std::transform(run.begin(), run.end(), run.begin(), Mirrored);

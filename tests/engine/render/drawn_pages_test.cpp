@@ -144,6 +144,22 @@ TEST_F(DrawnPages, GraphicsStatesAndImages) {
     EXPECT_EQ(Picture(document).Along(30, {20}), "w");
 }
 
+TEST_F(DrawnPages, SvgDrawings) {
+    const std::string svg =
+        "<svg xmlns='http://www.w3.org/2000/svg' width='100' height='50'><rect width='50' height='50' fill='#f00'/>"
+        "<g opacity='0.001'><rect x='50' width='50' height='50' fill='#00f'/><g opacity='0.5'><rect width='9' "
+        "height='9'/></g></g></svg>";
+    const auto size = static_cast<uint32_t>(svg.size());
+    EXPECT_EQ(pdfDrawSvgBuffer(document, 0, 0, 40, 0, svg.data(), size), -1);
+    pdfSetOrigin(document, 1);
+    EXPECT_EQ(pdfDrawSvgBuffer(document, 20, 0, 0, 10, svg.data(), size), -1);
+    EXPECT_EQ(pdfDrawSvgBuffer(document, 0, 0, 40, 0, "text", 4), 0);
+    const Picture picture(document);
+    EXPECT_EQ(picture.Along(18, {2, 18, 22}), "rrw");
+    EXPECT_EQ(picture.Along(22, {2}), "w");
+    EXPECT_EQ(picture.Along(32, {18, 22, 28, 32}), "wrrw");
+}
+
 TEST_F(DrawnPages, TextCanBeReadAgain) {
     for (const int32_t embed : {0, 1}) {
         ASSERT_GT(SetFont(document, u"Arial", 0, 5, embed), 0);
