@@ -5,9 +5,12 @@
 
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
+#include "engine/api/fonts.h"
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
+#include "engine/api/page_walk.h"
 #include "engine/api/pages.h"
+#include "engine/api/pictures.h"
 #include "engine/api/render.h"
 #include "engine/api/text.h"

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "engine/tavro.h"
@@ -53,8 +52,15 @@ class DocHost {
     virtual std::vector<int32_t> HiddenLayers() { return {}; }
 };
 
-// Label and value, in the order in which the File view shows them.
-using DocumentProperties = std::vector<std::pair<std::u16string, std::u16string>>;
+// Facts about the active document, as texts for the File view.
+struct PropertyRow {
+    std::u16string label, value;
+};
+struct DocumentProperties {
+    std::vector<PropertyRow> description, dates, security;
+    std::vector<std::u16string> fonts;
+    std::vector<PropertyRow> advanced;
+};
 
 class BackstageHost {
   public:

@@ -31,6 +31,7 @@ int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
 using ErrorCallback = int32_t (*)(void* userData, int32_t code, const char* text, uint32_t flags);
 int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback);
 
+constexpr uint32_t kMessageNeedsPassword = 0x40;  // of an import: encrypted, and the password does not open it
 struct TPdfMessage {
     uint32_t structSize;  // 48, set by the caller
     const char* text;

@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "engine/content/cached_values.h"
+#include "engine/content/form_walk.h"
 #include "engine/content/page_text.h"
 
 namespace tavro {
@@ -10,8 +11,6 @@ namespace tavro {
 namespace {
 
 constexpr size_t kMaxSavedStates = 2000;
-constexpr size_t kMaxFormDepth = 28;
-constexpr int64_t kFormCost = 50;
 constexpr double kWordGap = 0.125;  // parts of the font size
 
 struct TextState {
@@ -23,11 +22,8 @@ struct TextState {
 struct TextSession {
     PageText& result;
     ObjectCache& cache;
-    // A form may be shown a million times by forms that show each other; the page has to end all the same. Showing one
-    // counts as many operations.
-    int64_t operationsLeft = 20'000'000;
+    FormWalk walk{};
     int32_t showCount = 0;
-    std::vector<const void*> activeForms{};
     std::vector<TextCode> codes{};
     std::u16string text{};
     std::vector<float> offsets{};
@@ -42,32 +38,24 @@ class TextInterpreter {
 
     void RunPage(const PsrContent& content) {
         for (const PsrOp& op : content.ops) {
-            if (--session_.operationsLeft < 0) return;
+            if (!session_.walk.Step()) return;
             opIndex_ = static_cast<int32_t>(&op - content.ops.data());
             Execute(op);
         }
     }
 
-    void ShowForm(const IPtr<IPdfStreamObj>& form) {
-        auto& active = session_.activeForms;
-        if (active.size() >= kMaxFormDepth || std::find(active.begin(), active.end(), form.get()) != active.end())
-            return;
-        TextState inside = state_;
-        const std::vector<double> m = source_.Numbers(source_.ResolveKey(form, "Matrix"));
-        if (m.size() >= 6) inside.ctm = Matrix{m[0], m[1], m[2], m[3], m[4], m[5]} * inside.ctm;
-        // Old files leave a form's resources to the page.
-        const IPtr<IPdfDict> resources = source_.ResolveKeyDict(form, "Resources");
-        session_.result.contents.push_back(StreamContent(session_.cache, source_, form));
-        const PsrContent& content = *session_.result.contents.back();
-
-        session_.operationsLeft -= kFormCost;
-        active.push_back(form.get());
-        TextInterpreter interpreter(session_, source_, resources ? resources : resources_, inside);
-        for (const PsrOp& op : content.ops) {
-            if (--session_.operationsLeft < 0) break;
+    void ShowForm(const IPtr<IPdfStreamObj>& object) {
+        const FormWalk::Inside inside(session_.walk, object.get());
+        if (!inside) return;
+        const FormContent form = LoadForm(session_.cache, source_, object, resources_);
+        session_.result.contents.push_back(form.content);
+        TextState state = state_;
+        state.ctm = form.matrix * state.ctm;
+        TextInterpreter interpreter(session_, source_, form.resources, state);
+        for (const PsrOp& op : form.content->ops) {
+            if (!session_.walk.Step()) return;
             interpreter.Execute(op);
         }
-        active.pop_back();
     }
 
   private:
@@ -156,8 +144,7 @@ class TextInterpreter {
     void Advance(double x, double y) { textMatrix_ = Matrix::Translate(x, y) * textMatrix_; }
 
     IPtr<IPdfObj> Find(const char* category, std::string_view name) const {
-        const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
-        return entries ? source_.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+        return FindResource(source_, resources_, category, name);
     }
 
     const PageFont* Keep(std::shared_ptr<const PageFont> font) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/api/documents.h"
 #include "engine/cos/stream.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages.h"
@@ -18,7 +19,7 @@ constexpr int64_t kReadAtOnce = int64_t{96} << 20;
 // A closed file that is still needed is read up to this size. From a larger one everything is copied at once.
 constexpr int64_t kReadAtClose = int64_t{512} << 20;
 
-constexpr uint32_t kMissingFile = 0x20, kBadFile = 2;  // message flags
+constexpr uint32_t kMissingFile = 0x20, kBadFile = 2;  // message flags, with kMessageNeedsPassword
 
 class TDocImportSink final : public IPdfImportSink {
   public:
@@ -33,7 +34,14 @@ class TDocImportSink final : public IPdfImportSink {
 bool Install(TTavroPdfDoc& doc, const IPtr<IPdfStream>& file, const std::string& path, const std::string& password,
              bool onlyThisPassword) {
     auto reader = std::make_unique<PdfParserContext>(file, password, onlyThisPassword);
-    if (!reader->hasTrailer) return false;
+    if (!reader->hasTrailer) {
+        if (reader->isEncrypted) {
+            doc.messages.Report(0, kMessageNeedsPassword, "The password does not open the import file: " + path);
+        } else {
+            doc.messages.Report(0, kBadFile, "Import file is not a valid PDF: " + path);
+        }
+        return false;
+    }
     doc.import.current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
     doc.import.sources.push_back(doc.import.current);
     return true;
@@ -98,9 +106,7 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.Report(0, kMissingFile, "Cannot open import file: " + path);
         return false;
     }
-    if (Install(doc, file, path, password, true)) return true;
-    doc.messages.Report(0, kBadFile, "Import file is not a valid PDF: " + path);
-    return false;
+    return Install(doc, file, path, password, true);
 }
 
 bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {

@@ -306,14 +306,14 @@ void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
         if (fill) {
             shape_.Clear();
             Flatten(path_, {}, shape_);
-            AlignRectangles(shape_);
+            if (!session_.exactEdges) AlignRectangles(shape_);
             PaintShape(shape_, rule, state_.fill);
         }
         if (stroke) {
             // Drawing programs outline a shape in its own colour; that must not make it fatter than it is.
             const bool isOutline =
                 fill && !state_.fill.pattern && !state_.stroke.pattern && state_.fill.color == state_.stroke.color;
-            StrokeOutline(path_, isOutline ? LineFit::Exact : LineFit::Crisp);
+            StrokeOutline(path_, isOutline || session_.exactEdges ? LineFit::Exact : LineFit::Crisp);
         }
     }
     EndPath();

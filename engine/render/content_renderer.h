@@ -19,6 +19,7 @@ struct RenderSession {
     const OptionalContent& layers;
     const std::atomic<bool>* cancel = nullptr;
     bool thinLines = false;
+    bool exactEdges = false;
 
     // A form may be shown a million times by forms that show each other; the page has to end all the same.
     int64_t operationsLeft = 50'000'000;
@@ -73,7 +74,13 @@ class ContentRenderer {
     void ShowArray(const PsrOperand& array);
     void MoveTextBy(double x, double y);
     void AdvanceText(double x, double y);
+    Matrix GlyphToPixels(const TextCode& code) const;
+    void AdvanceOver(const TextCode& code);
+    void DrawCachedGlyphs(Painter& painter);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
+    GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
+    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Surface& surface,
+                           GraphicsState state);
     void DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void EndText();
 

@@ -10,21 +10,10 @@ constexpr size_t kMaxBytes = 12 << 20;
 
 }  // namespace
 
-const GlyphBitmap& GlyphCache::Face::Get(const TextCode& code, int stepX, int stepY, Rasterizer& rasterizer) {
-    const uint64_t key = uint64_t{code.code} * kSteps * kSteps + static_cast<uint64_t>(stepY * kSteps + stepX);
-    if (key < simple_.size() && simple_[key]) return *simple_[key];
-    const auto [place, isNew] = glyphs_.try_emplace(key);
-    GlyphBitmap& glyph = place->second;
-    if (code.code < 256) {
-        simple_.resize(256 * kSteps * kSteps);
-        simple_[key] = &glyph;
-    }
-    if (!isNew) return glyph;
-    Matrix m = toPixels_;
-    m.e = static_cast<double>(stepX) / kSteps;
-    m.f = static_cast<double>(stepY) / kSteps;
+GlyphBitmap DrawGlyphOutline(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer) {
+    GlyphBitmap glyph;
     Polygons shape;
-    Flatten(cache_.Outline(font_, code), m, shape);
+    Flatten(outline, toPixels, shape);
     glyph.box = IntRect::Around(shape.Bounds());
     if (glyph.box.IsEmpty()) glyph.box = {};
     const auto width = static_cast<size_t>(glyph.box.Width());
@@ -33,8 +22,18 @@ const GlyphBitmap& GlyphCache::Face::Get(const TextCode& code, int stepX, int st
         uint8_t* row = glyph.coverage.data() + static_cast<size_t>(y - glyph.box.y0) * width;
         std::memset(row + (x0 - glyph.box.x0), static_cast<int>(coverage), static_cast<size_t>(x1 - x0));
     });
-    cache_.bytes_ += glyph.coverage.size() + 100;
     return glyph;
+}
+
+const GlyphBitmap& GlyphCache::Face::Keep(uint64_t key, GlyphBitmap glyph) {
+    constexpr uint64_t kSimpleKeys = 256 * kSteps * kSteps;
+    cache_.bytes_ += glyph.coverage.size() + 100;
+    const GlyphBitmap& kept = glyphs_.insert_or_assign(key, std::move(glyph)).first->second;
+    if (key < kSimpleKeys) {
+        simple_.resize(kSimpleKeys);
+        simple_[key] = &kept;
+    }
+    return kept;
 }
 
 size_t GlyphCache::FaceKeyHash::operator()(const FaceKey& key) const {
@@ -43,7 +42,8 @@ size_t GlyphCache::FaceKeyHash::operator()(const FaceKey& key) const {
     return hash;
 }
 
-GlyphCache::Face& GlyphCache::Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels) {
+std::shared_ptr<GlyphCache::Face> GlyphCache::Select(const std::shared_ptr<const PageFont>& font,
+                                                     const Matrix& toPixels) {
     if (bytes_ > kMaxBytes) {
         faces_.clear();
         outlines_.clear();
@@ -51,9 +51,9 @@ GlyphCache::Face& GlyphCache::Select(const std::shared_ptr<const PageFont>& font
     }
     const auto part = [](double v) { return static_cast<float>(std::round(v * 256) / 256); };
     const FaceKey key{font.get(), part(toPixels.a), part(toPixels.b), part(toPixels.c), part(toPixels.d)};
-    std::unique_ptr<Face>& face = faces_[key];
-    if (!face) face = std::make_unique<Face>(font, toPixels, *this);
-    return *face;
+    std::shared_ptr<Face>& face = faces_[key];
+    if (!face) face = std::make_shared<Face>(font, toPixels, *this);
+    return face;
 }
 
 const Path& GlyphCache::Outline(const std::shared_ptr<const PageFont>& font, const TextCode& code) {

@@ -12,7 +12,11 @@ namespace tavro {
 struct GlyphBitmap {
     IntRect box;
     std::vector<uint8_t> coverage;
+    bool hasColors = false;  // coverage does not tell all: it has to be drawn each time
 };
+
+// Draws outlines, in parts of the font size, as coverage.
+GlyphBitmap DrawGlyphOutline(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer);
 
 // Glyphs at the sizes at which pages show them. Belongs to one render at a time.
 class GlyphCache {
@@ -25,19 +29,31 @@ class GlyphCache {
       public:
         Face(std::shared_ptr<const PageFont> font, const Matrix& toPixels, GlyphCache& cache)
             : font_(std::move(font)), toPixels_(toPixels), cache_(cache) {}
-        // `stepX` and `stepY` give the origin's place within its pixel.
-        const GlyphBitmap& Get(const TextCode& code, int stepX, int stepY, Rasterizer& rasterizer);
+        // `stepX` and `stepY` give the origin's place within its pixel. What is not there is made by draw(matrix).
+        template <class Draw>
+        const GlyphBitmap& Get(uint32_t code, int stepX, int stepY, Draw&& draw) {
+            const uint64_t key = uint64_t{code} * kSteps * kSteps + static_cast<uint64_t>(stepY * kSteps + stepX);
+            if (key < simple_.size() && simple_[key]) return *simple_[key];
+            const auto known = glyphs_.find(key);
+            if (known != glyphs_.end()) return known->second;
+            Matrix m = toPixels_;
+            m.e = static_cast<double>(stepX) / kSteps;
+            m.f = static_cast<double>(stepY) / kSteps;
+            return Keep(key, draw(m));
+        }
 
       private:
-        std::shared_ptr<const PageFont> font_;
+        const GlyphBitmap& Keep(uint64_t key, GlyphBitmap glyph);
+
+        const std::shared_ptr<const PageFont> font_;  // keeps its address from being used again
         const Matrix toPixels_;
         GlyphCache& cache_;
         std::unordered_map<uint64_t, GlyphBitmap> glyphs_;
         std::vector<const GlyphBitmap*> simple_;  // those of one-byte codes again, for quick access
     };
 
-    // Only the directions and sizes of the matrix count. The face stays until the next call of Select.
-    Face& Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels);
+    // Only the directions and sizes of the matrix count.
+    std::shared_ptr<Face> Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels);
     // In parts of the font size; stays until the next call of Select.
     const Path& Outline(const std::shared_ptr<const PageFont>& font, const TextCode& code);
 
@@ -56,7 +72,7 @@ class GlyphCache {
     };
 
     size_t bytes_ = 0;
-    std::unordered_map<FaceKey, std::unique_ptr<Face>, FaceKeyHash> faces_;
+    std::unordered_map<FaceKey, std::shared_ptr<Face>, FaceKeyHash> faces_;
     std::unordered_map<const PageFont*, FontOutlines> outlines_;
 };
 

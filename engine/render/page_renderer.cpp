@@ -54,8 +54,8 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
     state.clip.box = surface.bitmap.box;
     state.clip.Intersect(visible, FillRule::NonZero, (*scratch).rasterizer);
 
-    RenderSession session{cache, *scratch, options.layers ? *options.layers : kAllLayers, options.cancel,
-                          options.thinLines};
+    RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
+                          options.cancel, options.thinLines, options.exactEdges};
     if (!state.clip.box.IsEmpty()) {
         const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
         ContentRenderer(session, surface, scope, state).Run(*ParsedPage(page, cache));

@@ -15,14 +15,15 @@ struct RenderOptions {
     Matrix shownToPixels;  // from the page as it is shown (PageGeometry), in points, to pixels
     IntRect area;          // the pixels that are wanted: the whole page or a part of it
     Pixel background = 0xFFFFFFFF;
-    bool thinLines = false;                   // every stroke one pixel wide
+    bool thinLines = false;   // every stroke one pixel wide
+    bool exactEdges = false;  // rules and boxes don't move to whole pixels: small pictures keep their shape
     const OptionalContent* layers = nullptr;  // null: everything shows
     std::vector<ExtraForm> above;
     const std::atomic<bool>* cancel = nullptr;
 };
 
-// Draws a page into a bitmap of the wanted area. Any number of threads render one document at once with one cache.
-// False when it was cancelled; then the bitmap holds a part of the page. Memory that the bitmap has is used again.
+// Draws a page into a bitmap of the wanted area; the memory that the bitmap has is used again. Any number of threads
+// render one document at once with one cache. False when it was cancelled; then the bitmap holds a part of the page.
 bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target);
 
 // The size of a whole page at a resolution, and the options to render it.

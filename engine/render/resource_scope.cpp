@@ -1,6 +1,7 @@
 #include "engine/render/resource_scope.h"
 
 #include "engine/content/cached_values.h"
+#include "engine/content/form_walk.h"
 
 namespace tavro {
 
@@ -34,8 +35,7 @@ const std::shared_ptr<const ColorSpace>& ResourceScope::DeviceSpace(int componen
 }
 
 IPtr<IPdfObj> ResourceScope::Find(const char* category, std::string_view name) const {
-    const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
-    return entries ? source_.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+    return FindResource(source_, resources_, category, name);
 }
 
 std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {

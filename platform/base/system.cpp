@@ -1,6 +1,8 @@
 #include "platform/base/system.h"
 
 #include <sys/random.h>
+#include <sys/uio.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <chrono>
@@ -19,6 +21,12 @@ bool RandomBytes(void* target, size_t size) {
         size -= static_cast<size_t>(count);
     }
     return true;
+}
+
+bool IsReadableMemory(const void* address) {
+    char byte;
+    const iovec local{&byte, 1}, remote{const_cast<void*>(address), 1};
+    return process_vm_readv(getpid(), &local, 1, &remote, 1, 0) == 1 || errno != EFAULT;
 }
 
 LocalTime LocalTimeOf(int64_t secondsSince1970) {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "app/chrome/host.h"
+#include "app/chrome/icon_cache.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+
+// The File view: a window over everything below the tabs, with its pages at the left and the chosen one beside them.
+class Backstage {
+  public:
+    Backstage();
+    ~Backstage();
+
+    // Commands that BackstageHost has no call for go through `commands`.
+    void Init(HWND main, ui::BackstageHost* host, IconCache* icons, ui::Host* commands = nullptr);
+    void SetDpi(int dpi);
+    void SetRect(const RECT& rect);
+    void Show(bool show, const RECT& rect);  // with its first page chosen
+    bool IsVisible() const;
+    HWND Window() const;
+    void Refresh();  // raised and repainted when it is visible
+
+  private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace rireriredor

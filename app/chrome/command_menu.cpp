@@ -1,0 +1,110 @@
+#include "app/chrome/command_menu.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "app/chrome/commands.h"
+#include "app/chrome/theme.h"
+#include "platform/base/text.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int kMenuIcon = 16;
+constexpr int32_t kZoomTo = 33;
+
+// Menus take "&" for the mark of a key.
+std::u16string MenuText(const char* label, int32_t command) {
+    std::string text;
+    for (const char* c = label; *c; ++c) text += *c == '&' ? "&&" : std::string(1, *c);
+    const CommandDef* row = CommandByNumber(command);
+    if (row && *row->shortcut && !row->HasNote()) text += std::string("\t") + row->shortcut;
+    return base::DecodeUtf8(text);
+}
+
+}  // namespace
+
+void CommandMenu::AppendCommand(HMENU menu, const char* icon, const char* label, int32_t command, int32_t argument,
+                                bool checked) {
+    entries_.push_back({command, argument});
+    const UINT id = static_cast<UINT>(entries_.size());
+    const UINT flags = (host_.IsEnabled(command) ? 0 : MF_GRAYED) | (checked ? MF_CHECKED : 0);
+    AppendMenuW(menu, MF_STRING | flags, id, MenuText(label, command).c_str());
+    if (const HBITMAP picture = icons_.GetIcon(icon, ScaleToDpi(kMenuIcon, dpi_)))
+        SetMenuItemPicture(menu, id, picture);
+}
+
+HMENU CommandMenu::Build(const char* menuId) {
+    const HMENU menu = CreatePopupMenu();
+    for (const RibbonMenuItem& item : RibbonMenuItems()) {
+        if (std::strcmp(item.menuId, menuId)) continue;
+        const int32_t command = CommandFromId(item.commandId);
+        if (item.flags & kMenuSeparator) {
+            AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
+        } else if (*item.subMenuId) {
+            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(item.subMenuId)), MenuText(item.label, 0).c_str());
+        } else if (!command) {
+            AppendMenuW(menu, MF_STRING | MF_GRAYED, 0, MenuText(item.label, 0).c_str());
+        } else {
+            const bool checked = isChecked ? isChecked(item) : host_.IsCheckedFor(command, item.argument);
+            AppendCommand(menu, item.icon, item.label, command, item.argument, checked);
+        }
+    }
+    return menu;
+}
+
+HMENU CommandMenu::Build(std::span<const RibbonButton* const> buttons) {
+    const HMENU menu = CreatePopupMenu();
+    const RibbonButton* before = nullptr;
+    for (const RibbonButton* button : buttons) {
+        if (before && before->group != button->group) AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
+        before = button;
+        const int32_t command = CommandFromId(button->commandId);
+        if (button->kind != RibbonButtonKind::Menu) {
+            AppendCommand(menu, button->icon, button->label, command, 0, host_.IsChecked(command));
+        }
+        if (*button->menuId) {
+            const std::string label = std::string(button->label) + (command ? " Options" : "");
+            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(button->menuId)),
+                        MenuText(button->kind == RibbonButtonKind::Split ? label.c_str() : button->label, 0).c_str());
+        }
+    }
+    return menu;
+}
+
+void CommandMenu::Show(HMENU menu, HWND window, const RECT& under) {
+    POINT at{under.left, under.bottom};
+    ClientToScreen(window, &at);
+    const int chosen = TrackPopupMenuEx(menu, TPM_RETURNCMD, at.x, at.y, window, nullptr);
+    DestroyMenu(menu);
+    if (chosen > 0 && static_cast<size_t>(chosen) <= entries_.size()) Run(entries_[static_cast<size_t>(chosen) - 1]);
+}
+
+void CommandMenu::Run(const Entry& entry) {
+    if (entry.command == kZoomTo) {
+        host_.SetZoomPercent(entry.argument);
+    } else if (host_.IsEnabled(entry.command)) {
+        host_.Execute(entry.command, entry.argument);
+    }
+}
+
+bool IsButtonEnabled(ui::Host& host, const RibbonButton& button) {
+    const int32_t command = CommandFromId(button.commandId);
+    if (command && host.IsEnabled(command)) return true;
+    const auto items = RibbonMenuItems();
+    return *button.menuId && std::ranges::any_of(items, [&](const RibbonMenuItem& item) {
+        const int32_t number = std::strcmp(item.menuId, button.menuId) ? 0 : CommandFromId(item.commandId);
+        return number && host.IsEnabled(number);
+    });
+}
+
+std::u16string CommandTip(const char* label, int32_t command) {
+    std::string text = label;
+    if (const CommandDef* row = CommandByNumber(command); row && *row->shortcut) {
+        text += row->HasNote() ? "\n" + std::string(row->shortcut) : " (" + std::string(row->shortcut) + ")";
+    }
+    return base::DecodeUtf8(text);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,247 @@
+#include "app/chrome/commands.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace rireriredor {
+namespace {
+
+// The order counts where two commands have one shortcut: the first wins.
+constexpr CommandDef kCommands[] = {
+    // the shell
+    {"open", "Open", 1, "Ctrl+O"},
+    {"close", "Close", 2, "Ctrl+W"},
+    {"save-as", "Save As", 6, "Ctrl+Shift+S"},
+    {"print", "Print", 3, "Ctrl+P"},
+    {"document-properties", "Properties", 4, ""},
+    {"exit", "Exit", 5, "Alt+F4"},
+    {"email-current-tab", "Email Current Tab", 7, ""},
+    {"hand", "Hand", 8, ""},
+    {"select-text-and-image", "Select Text and Image", 9, ""},
+    {"copy", "Copy", 10, "Ctrl+C"},
+    {"select-all", "Select All", 11, "Ctrl+A"},
+    {"search-box", "Search", 13, "Ctrl+F"},
+    {"find-next", "Find Next", 14, "F3"},
+    {"find-previous", "Find Previous", 15, "Shift+F3"},
+    {"zoom-in", "Zoom In", 16, "Ctrl++"},
+    {"zoom-out", "Zoom Out", 17, "Ctrl+-"},
+    {"zoom-to", "Zoom To", 33, ""},
+    {"actual-size", "Actual Size", 18, "Ctrl+1"},
+    {"fit-width", "Fit Width", 19, "Ctrl+2"},
+    {"fit-page", "Fit Page", 20, "Ctrl+0"},
+    {"rotate-view-right", "Rotate Right", 21, "Ctrl+Shift++"},
+    {"rotate-view-left", "Rotate Left", 22, "Ctrl+Shift+-"},
+    {"bookmarks-panel", "Bookmarks", 23, ""},
+    {"pages-page-thumbnails", "Pages", 24, ""},
+    {"show-hide-navigation-panels", "Hide Navigation Panels", 25, "F4"},
+    {"single-page", "Single Page", 26, ""},
+    {"continuous", "Continuous", 27, ""},
+    {"night-mode", "Night", 28, ""},
+    {"day", "Default", 29, ""},
+    {"status-bar-show", "Show Status Bar", 30, ""},
+    {"status-bar-hide", "Hide Status Bar", 31, ""},
+    {"full-screen", "Full Screen", 32, "F11"},
+    {"first-page", "First Page", 34, "Ctrl+Home"},
+    {"previous-page", "Previous Page", 35, "Page Up"},
+    {"next-page", "Next Page", 36, "Page Down"},
+    {"last-page", "Last Page", 37, "Ctrl+End"},
+    {"go-to-page", "Go to Page", 38, "Ctrl+G"},
+    {"about-app", "About TavroPDF Dezidu", 39, ""},
+    // write
+    {"f-file-save", "Save", 41, "Ctrl+S"},
+    {"f-file-revert", "Revert", 42, ""},
+    {"f-edit-undo", "Undo", 43, "Ctrl+Z"},
+    {"f-edit-redo", "Redo", 44, "Ctrl+Y"},
+    // tools
+    {"f-tool-typewriter", "Typewriter", 45, ""},
+    {"f-tool-textbox", "Textbox", 46, ""},
+    {"f-tool-callout", "Callout", 47, ""},
+    {"f-tool-add-text", "Add Text", 48, ""},
+    {"f-tool-highlight", "Highlight", 49, ""},
+    {"f-tool-underline", "Underline", 50, ""},
+    {"f-tool-strikeout", "Strikeout", 51, ""},
+    {"f-tool-squiggly", "Squiggly", 52, ""},
+    {"f-tool-area-highlight", "Area Highlight", 53, ""},
+    {"f-tool-replace-text", "Replace Text", 54, ""},
+    {"f-tool-insert-text", "Insert Text", 55, ""},
+    {"f-tool-note", "Note", 56, ""},
+    {"f-tool-file-attach", "File Attachment", 57, ""},
+    {"f-tool-rectangle", "Rectangle", 58, ""},
+    {"f-tool-oval", "Oval", 59, ""},
+    {"f-tool-polygon", "Polygon", 60, ""},
+    {"f-tool-cloud", "Cloud", 61, ""},
+    {"f-tool-arrow", "Arrow", 62, ""},
+    {"f-tool-line", "Line", 63, ""},
+    {"f-tool-poly-line", "PolyLine", 64, ""},
+    {"f-tool-arc", "Arc", 65, ""},
+    {"f-tool-pencil", "Pencil", 66, ""},
+    {"f-tool-eraser", "Eraser", 67, ""},
+    {"f-tool-distance", "Distance", 68, ""},
+    {"f-tool-perimeter", "Perimeter", 69, ""},
+    {"f-tool-area-polygon", "Area of Polygon", 70, ""},
+    {"f-tool-area-circle", "Area of Circle", 71, ""},
+    {"f-tool-stamp", "Stamp", 72, ""},
+    {"f-tool-custom-stamp-create", "Create Custom Stamp", 73, ""},
+    {"f-tool-custom-stamp-dynamic", "Create Custom Dynamic Stamp", 74, ""},
+    {"f-tool-custom-stamp-manage", "Manage Stamps", 75, ""},
+    {"f-tool-custom-stamp-palette", "Show Stamps Palette", 76, ""},
+    {"f-tool-custom-stamp-favorites", "Set Favorite Stamps", 77, ""},
+    {"f-tool-keep-selected", "Keep Tool Selected", 78, ""},
+    {"f-tool-fill-sign", "Fill & Sign", 79, ""},
+    {"f-fs-text", "Fill & Sign: Add Text", 80, ""},
+    {"f-fs-check", "Fill & Sign: Check Mark", 81, ""},
+    {"f-fs-cross", "Fill & Sign: Cross", 82, ""},
+    {"f-fs-dot", "Fill & Sign: Dot", 83, ""},
+    {"f-fs-line", "Fill & Sign: Line", 84, ""},
+    {"f-fs-rect", "Fill & Sign: Rectangle", 85, ""},
+    {"f-fs-roundrect", "Fill & Sign: Rounded Rectangle", 86, ""},
+    {"f-fs-sign-draw", "Fill & Sign: Draw Signature", 87, ""},
+    {"f-fs-sign-type", "Fill & Sign: Type Signature", 88, ""},
+    {"f-fs-sign-image", "Fill & Sign: Signature from Image...", 89, ""},
+    {"f-fs-sign-saved", "Fill & Sign: Place Saved Signature", 90, ""},
+    {"f-fs-sign-manage", "Fill & Sign: Manage Signatures...", 91, ""},
+    {"f-tool-stamp-gallery", "Stamp", 92, ""},
+    {"f-tool-select-annot", "Select Annotation", 93, ""},
+    {"f-tool-stamp-clipboard", "Paste Clipboard Image as Stamp Tool", 94, ""},
+    // comments
+    {"f-comments-panel", "Comments Panel", 95, ""},
+    {"f-comments-show-all", "Comments Show All", 96, ""},
+    {"f-comments-hide-all", "Comments Hide All", 97, ""},
+    {"f-comments-open-all-popups", "Comments Open All Popups", 98, ""},
+    {"f-comments-close-all-popups", "Comments Close All Popups", 99, ""},
+    {"f-comments-summarize", "Comments Summarize", 100, ""},
+    {"f-comments-import", "Comments Import", 101, ""},
+    {"f-comments-export", "Comments Export", 102, ""},
+    {"f-comments-fdf-email", "Comments Fdf Email", 103, ""},
+    {"f-search-highlight", "Search Highlight", 104, ""},
+    // layout
+    {"f-view-facing", "View Facing", 105, ""},
+    {"f-view-continuous-facing", "View Continuous Facing", 106, ""},
+    {"f-view-separate-cover", "View Separate Cover", 107, ""},
+    {"f-view-reverse", "View Reverse", 108, ""},
+    {"f-view-split-v", "View Split V", 109, ""},
+    {"f-view-split-h", "View Split H", 110, ""},
+    {"f-view-split-spreadsheet", "View Split Spreadsheet", 111, ""},
+    // view
+    {"f-view-read-mode", "Read Mode", 112, ""},
+    {"f-view-reflow", "Reflow", 113, ""},
+    {"f-view-text-viewer", "Text Viewer", 114, ""},
+    {"f-view-auto-scroll", "AutoScroll (Up/Down = speed, Esc stops)", 115, ""},
+    {"f-view-marquee", "Marquee Zoom", 116, ""},
+    {"f-view-loupe", "Loupe", 117, ""},
+    {"f-view-magnifier", "Magnifier", 118, ""},
+    {"f-view-word-count", "Word Count", 119, ""},
+    {"f-view-rulers", "Rulers", 120, "Ctrl+R"},
+    {"f-view-guides", "Guides", 121, ""},
+    {"f-view-line-weights", "Line Weights", 122, ""},
+    {"f-view-cursor-coord", "Cursor Coordinate", 123, ""},
+    {"f-view-eye-comfort", "Eye Comfort", 124, ""},
+    {"f-view-sepia", "Sepia Background", 125, ""},
+    {"f-view-start-page", "Start Page", 126, ""},
+    {"f-view-fit-visible", "Fit Visible", 127, ""},
+    {"f-view-prev-view", "Previous View", 128, ""},
+    {"f-view-next-view", "Next View", 129, ""},
+    {"f-view-status-bar-auto-hide", "Auto-hide Status Bar", 130, ""},
+    // readaloud
+    {"f-read-activate", "Read Activate", 131, ""},
+    {"f-read-current-page", "Read Current Page", 132, ""},
+    {"f-read-from-current", "Read From Current", 133, ""},
+    {"f-read-stop", "Read Stop", 134, ""},
+    {"f-read-pause", "Read Pause", 135, ""},
+    {"f-read-speed", "Read Speed", 136, ""},
+    {"f-read-volume", "Read Volume", 137, ""},
+    // panels
+    {"f-panel-layers", "Layers Panel", 138, ""},
+    {"f-panel-attachments", "Attachments Panel", 139, ""},
+    {"f-panel-security", "Security Settings Panel", 140, ""},
+    {"f-panel-signatures", "Digital Signatures Panel", 141, ""},
+    {"f-panel-articles", "Articles Panel", 142, ""},
+    // forms
+    {"f-form-reset", "Form Reset", 143, ""},
+    {"f-form-to-sheet-append", "Form To Sheet Append", 144, ""},
+    {"f-form-to-sheet-combine", "Form To Sheet Combine", 145, ""},
+    {"f-form-import", "Form Import", 146, ""},
+    {"f-form-export-file", "Form Export File", 147, ""},
+    {"f-form-export-email", "Form Export Email", 148, ""},
+    {"f-form-highlight-fields", "Form Highlight Fields", 149, ""},
+    // pages
+    {"f-pages-insert-file", "Insert Pages From File", 150, ""},
+    {"f-pages-insert-folder", "Insert Pages From Folder", 151, ""},
+    {"f-pages-insert-open", "Insert Pages From Open Files", 152, ""},
+    {"f-pages-insert-web", "Insert Pages From Web Page", 153, "not available: no HTML renderer in the SDK"},
+    {"f-pages-insert-scanner", "Insert Pages From Scanner", 154, "not available in this version"},
+    {"f-pages-insert-clipboard", "Insert Page From Clipboard", 155, ""},
+    {"f-pages-insert-blank", "Insert Blank Page", 156, ""},
+    {"f-pages-insert-into-file", "Insert Pages Into File", 157, ""},
+    {"f-pages-delete", "Delete Pages", 158, ""},
+    {"f-pages-extract", "Extract Pages", 159, ""},
+    {"f-pages-rotate", "Rotate Pages", 160, "Ctrl+Shift+R"},
+    {"f-pages-move", "Move Page", 161, "Ctrl+Shift+M"},
+    {"f-watermark-add", "Add Watermark", 162, ""},
+    {"f-watermark-update", "Update Watermark", 163, ""},
+    {"f-watermark-remove-all", "Remove All Watermarks", 164, ""},
+    {"f-ocr-recognize", "Quick Recognition (OCR)", 165, ""},
+    {"f-file-batch-print", "Batch Print", 166, ""},
+    {"f-edit-text", "Edit Text", 167, ""},
+    {"f-edit-object", "Edit Object", 168, ""},
+    // protect
+    {"f-protect-password", "Password Security...", 169, ""},
+    {"f-sign-place", "Place Signature...", 170, ""},
+    {"f-sign-document", "Sign Document...", 171, ""},
+    {"f-sign-digital-ids", "Digital IDs", 172, ""},
+    {"f-sign-trusted-certs", "Trusted Certificates", 173, ""},
+    {"f-sign-time-stamp", "Time Stamp Document", 174, ""},
+    {"f-sign-validate", "Validate Signatures", 175, ""},
+    // misc
+    {"f-home-snapshot", "SnapShot", 176, ""},
+    {"f-edit-cut", "Cut", 177, "Ctrl+X"},
+    {"f-edit-paste", "Paste", 178, "Ctrl+V"},
+    {"f-reading-bookmark", "Bookmark This Page", 179, "Ctrl+B"},
+    {"f-qat-customize", "Customize Quick Access Toolbar", 180, ""},
+    {"f-prefs-dialog", "Preferences", 181, "Ctrl+K"},
+    {"f-skins-theme", "Skin Theme", 182, ""},
+    {"f-help-user-manual", "User Manual", 183, "F1"},
+    {"f-help-center", "Help Center", 184, ""},
+    {"f-help-command-line", "Command Line Help", 185, ""},
+    {"f-help-plugins", "Plug-in Management", 186, "not available: RirerIredor has no plug-in system"},
+    {"f-help-set-default", "Set to Default PDF Dezidu", 187, ""},
+    {"f-mouse-mode", "Mouse Mode", 189, ""},
+    {"f-touch-mode", "Touch Mode", 190, ""},
+    {"f-email-all-tabs", "Email All Open Tabs", 191, ""},
+    {"f-export-office", "Export to MS Office", 192, ""},
+    {"f-export-word", "To Word", 199, "needs Microsoft Word 2013 or later (converts through Word)"},
+    {"f-export-excel", "To Excel", 200, ""},
+    {"f-export-powerpoint", "To PowerPoint", 201, ""},
+    {"f-export-xps", "To XPS", 202, "needs the Microsoft XPS Document Writer printer"},
+    {"f-share-evernote", "Evernote", 193, "needs Evernote for Windows (legacy client with ENScript.exe)"},
+    {"f-share-one-note", "OneNote", 194, "needs OneNote desktop (COM) or a OneNote printer"},
+    {"f-share-files", "Shared Files", 195, "not available: third-party service"},
+    {"f-share-manage-shared", "Manage Shared Review", 196, "not available: third-party review service"},
+    {"f-share-manage-email", "Manage Email Review", 197, "not available: third-party review service"},
+    {"f-share-tracker", "Tracker", 198, "not available: third-party review service"},
+};
+
+}  // namespace
+
+bool CommandDef::HasNote() const {
+    const std::string_view text = shortcut;
+    return text.starts_with("not available") || text.starts_with("needs ");
+}
+
+std::span<const CommandDef> CommandTable() {
+    return kCommands;
+}
+
+int32_t CommandFromId(const char* id) {
+    if (!id) return 0;
+    const auto* row =
+        std::ranges::find(kCommands, std::string_view(id), [](const CommandDef& c) { return std::string_view(c.id); });
+    return row == std::end(kCommands) ? 0 : row->number;
+}
+
+const CommandDef* CommandByNumber(int32_t number) {
+    const auto* row = std::ranges::find(kCommands, number, &CommandDef::number);
+    return row == std::end(kCommands) ? nullptr : row;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <tuple>
+
+#include "platform/ui/gdi.h"
+
+namespace rireriredor {
+
+// The program's pictures by name, drawn once for each size and colour. Drawing one takes a fraction of a millisecond.
+class IconCache {
+  public:
+    IconCache() = default;
+    ~IconCache();
+    IconCache(const IconCache&) = delete;
+    IconCache& operator=(const IconCache&) = delete;
+
+    // A folder of loose SVG files, which come before the pictures that are built in.
+    void Init(const std::u16string& folder);
+    // A square bitmap, 32 bits, premultiplied, in the picture colour of the theme or in the given one. It stays the
+    // cache's. Null when there is no such picture.
+    HBITMAP GetIcon(const char* name, int size);
+    HBITMAP GetIcon(const char* name, int size, COLORREF colour);
+    void Clear();
+    int32_t BitmapCount() const;
+
+  private:
+    using Key = std::tuple<std::string, int, COLORREF>;
+    std::map<Key, HBITMAP> icons_;  // null: tried in vain
+    std::string folder_;
+};
+
+void DrawIconBitmap(HDC dc, HBITMAP icon, int x, int y, int size);  // null draws nothing
+
+// How many icons were drawn so far, and the time that took.
+void GetIconCacheStats(int* count, double* milliseconds);
+
+}  // namespace rireriredor

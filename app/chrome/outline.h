@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+namespace rireriredor {
+
+struct OutlineRow {
+    int32_t item = 0;    // from 1
+    int32_t parent = 0;  // 0: at the top
+    int32_t page = 0;    // 0 as long as nobody asked pdfBookmarkPage for it, or when it leads nowhere
+    std::string title;
+};
+// A parent stands before its children; a damaged outline's children without one are at the top.
+std::vector<OutlineRow> ReadOutline(tavro::Handle document);
+
+}  // namespace rireriredor

@@ -1,0 +1,542 @@
+#include "app/chrome/ribbon.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "app/chrome/command_menu.h"
+#include "app/chrome/commands.h"
+#include "app/chrome/ribbon_state.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr char16_t kProgramName[] = u"RirerIredor";
+constexpr int kSearchId = 30021;
+constexpr DWORD kDoubleClickTime = 500;
+constexpr int kFirstHiddenQatItem = 6;
+constexpr int32_t kPropertiesCommand = 4;
+
+// Measures at 96 dpi.
+constexpr int kQatLeft = 7;
+constexpr int kSearchWidth = 230, kNarrowSearch = 130, kSearchHeight = 26, kSearchMargin = 13;
+constexpr int kWindowButton = 48, kLeastTitle = 60, kTitleMargin = 16;
+constexpr int kFileLeft = 8, kFileWidth = 48, kFileHeight = 26, kTabPadding = 14, kTabGap = 1;
+constexpr int kCollapseWidth = 32;
+
+RibbonPart PartOfHit(LRESULT hit) {
+    return hit == HTCLOSE       ? RibbonPart::Close
+           : hit == HTMAXBUTTON ? RibbonPart::Maximise
+           : hit == HTMINBUTTON ? RibbonPart::Minimise
+                                : RibbonPart::None;
+}
+
+}  // namespace
+
+void Ribbon::State::LayOut() {
+    placed.clear();
+    LayOutCaption();
+    LayOutTabs();
+    buttons = LayOutTab(RibbonTabs()[static_cast<size_t>(tab)], width, BodyTop(), dpi);
+    if (BodyShown()) LayOutBody();
+    if (!RectOf(focused)) focused = {};
+}
+
+void Ribbon::State::LayOutCaption() {
+    const int height = Px(kCaptionHeight), size = Px(kQatSize), top = (height - size) / 2;
+    int x = Px(kQatLeft), right = width;
+    for (int i = 0; i < kQatItemCount; ++i) {
+        if (hiddenQat.contains(kQatButtons[i].id)) continue;
+        placed.push_back({{RibbonPart::Qat, i}, {x, top, x + size, top + size}});
+        x += size;
+    }
+    placed.push_back({{RibbonPart::ModeMenu, 0}, {x, top, x + size + Px(kQatArrow) / 2, top + size}});
+    x += size + Px(kQatArrow) / 2;
+    placed.push_back({{RibbonPart::QatMenu, 0}, {x, top, x + Px(kQatArrow), top + size}});
+    x += Px(kQatArrow);
+    if (customFrame) {
+        for (const RibbonPart part : {RibbonPart::Close, RibbonPart::Maximise, RibbonPart::Minimise}) {
+            placed.push_back({{part, 0}, {right - Px(kWindowButton), 0, right, height}});
+            right -= Px(kWindowButton);
+        }
+    }
+    right -= Px(kSearchMargin);
+    const int least = Px(kLeastTitle) + 2 * Px(kTitleMargin);
+    const int searchWidth = std::clamp(right - x - least, Px(kNarrowSearch), Px(kSearchWidth));
+    const int searchTop = (height - Px(kSearchHeight)) / 2;
+    const RECT search{right - searchWidth, searchTop, right, searchTop + Px(kSearchHeight)};
+    if (search.right > search.left) searchBox.Place(search, Px(kSearchText), Px(6), dpi);
+    PlaceTitle(x + Px(kTitleMargin), search.left - Px(kTitleMargin));
+}
+
+void Ribbon::State::PlaceTitle(int left, int right) {
+    laidOutName = host ? host->GetState().fileName : std::u16string();
+    title = {left, 0, right, Px(kCaptionHeight)};
+    suffix = laidOutName.empty() ? kProgramName : std::u16string(u" \u2014 ") + kProgramName;
+    const int room = right - left, name = TextWidth(laidOutName, Font());
+    if (name + TextWidth(suffix, Font()) > room) suffix.clear();
+    const int shown = std::min(name + TextWidth(suffix, Font()), room);
+    nameLeft = left + (room - shown) / 2;
+    nameWidth = std::min(name, room);
+    if (!HasTitle() || laidOutName.empty()) return;
+    const int middle = Px(kCaptionHeight) / 2, half = Px(10);
+    placed.push_back({{RibbonPart::Link, 0}, {nameLeft, middle - half, nameLeft + nameWidth, middle + half}});
+}
+
+bool Ribbon::State::HasTitle() const {
+    return customFrame && title.right - title.left >= Px(kLeastTitle);
+}
+
+void Ribbon::State::LayOutTabs() {
+    const int top = Px(kCaptionHeight), bottom = BodyTop(), fileTop = top + (Px(kTabRowHeight) - Px(kFileHeight)) / 2;
+    int x = Px(kFileLeft);
+    placed.push_back({{RibbonPart::File, 0}, {x, fileTop, x + Px(kFileWidth), fileTop + Px(kFileHeight)}});
+    x += Px(kFileWidth) + Px(kFileLeft);
+    const auto tabs = RibbonTabs();
+    std::vector<int> widths;
+    int total = 0;
+    for (const char* name : tabs) {
+        widths.push_back(TextWidth(base::DecodeUtf8(name), Font(FW_SEMIBOLD)));
+        total += widths.back() + Px(kTabGap);
+    }
+    const int count = static_cast<int>(tabs.size()), room = width - x - Px(kCollapseWidth) - total;
+    const int padding = std::clamp(room / (2 * count), Px(4), Px(kTabPadding));
+    for (int i = 0; i < count; ++i) {
+        const int right = x + widths[static_cast<size_t>(i)] + 2 * padding;
+        placed.push_back({{RibbonPart::Tab, i}, {x, top, right, bottom}});
+        x = right + Px(kTabGap);
+    }
+    if (backstageOpen) return;
+    placed.push_back(
+        {{RibbonPart::Collapse, 0}, {width - Px(kCollapseWidth), top + Px(3), width - Px(4), bottom - Px(3)}});
+}
+
+void Ribbon::State::LayOutBody() {
+    for (size_t i = 0; i < buttons.buttons.size(); ++i) {
+        const auto& [button, rect] = buttons.buttons[i];
+        const int index = static_cast<int>(i);
+        RECT first = rect, second = rect;
+        const bool split = button->kind == RibbonButtonKind::Split;
+        if (split && button->isSmall) first.right = second.left = rect.right - Px(20);
+        if (split && !button->isSmall) first.bottom = second.top = rect.top + Px(40);
+        placed.push_back({{RibbonPart::Button, index}, first});
+        if (split) placed.push_back({{RibbonPart::ButtonMenu, index}, second});
+    }
+    if (!buttons.overflow.empty()) placed.push_back({{RibbonPart::More, 0}, buttons.more});
+}
+
+const RECT* Ribbon::State::RectOf(RibbonSpot spot) const {
+    const auto found = std::ranges::find(placed, spot, &Placed::spot);
+    return found == placed.end() ? nullptr : &found->rect;
+}
+
+RibbonSpot Ribbon::State::SpotAt(int x, int y) const {
+    for (const Placed& item : placed) {
+        if (PtInRect(&item.rect, {x, y})) return item.spot;
+    }
+    return {};
+}
+
+const RibbonButton* Ribbon::State::ButtonOf(RibbonSpot spot) const {
+    const bool isButton = spot.part == RibbonPart::Button || spot.part == RibbonPart::ButtonMenu;
+    return isButton ? buttons.buttons[static_cast<size_t>(spot.index)].button : nullptr;
+}
+
+bool Ribbon::State::IsEnabled(RibbonSpot spot) const {
+    if (spot.part == RibbonPart::Qat) return host->IsEnabled(CommandFromId(kQatButtons[spot.index].command));
+    const RibbonButton* button = ButtonOf(spot);
+    return !button || IsButtonEnabled(*host, *button);
+}
+
+std::vector<bool> Ribbon::State::ReadStates() const {
+    std::vector<bool> states{host->IsChecked(kTouchModeCommand)};
+    for (const Placed& item : placed) {
+        if (item.spot.part != RibbonPart::Qat && item.spot.part != RibbonPart::Button) continue;
+        const RibbonButton* button = ButtonOf(item.spot);
+        states.push_back(IsEnabled(item.spot));
+        states.push_back(button && host->IsChecked(CommandFromId(button->commandId)));
+    }
+    return states;
+}
+
+void Ribbon::State::Invalidate(RibbonSpot spot) const {
+    const RECT* rect = RectOf(spot);
+    if (!rect) return;
+    RECT around = *rect;
+    if (const RibbonButton* button = ButtonOf(spot); button && button->kind == RibbonButtonKind::Split) {
+        around = buttons.buttons[static_cast<size_t>(spot.index)].rect;
+    }
+    InflateRect(&around, 1, 1);
+    InvalidateRect(main, &around, FALSE);
+}
+
+bool Ribbon::State::Change(RibbonSpot& state, RibbonSpot to) {
+    if (state == to) return false;
+    Invalidate(state);
+    state = to;
+    Invalidate(state);
+    return true;
+}
+
+bool Ribbon::State::Hover(RibbonSpot spot) {
+    owner.overLink = spot.part == RibbonPart::Link;
+    if (!Change(hovered, spot)) return false;
+    UpdateTip();
+    return true;
+}
+
+void Ribbon::State::UpdateTip() const {
+    const RECT* rect = RectOf(hovered);
+    tip.Set(rect ? *rect : RECT{}, TipOf(hovered));
+}
+
+std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
+    switch (spot.part) {
+        case RibbonPart::Qat:
+            return CommandTip(kQatButtons[spot.index].label, CommandFromId(kQatButtons[spot.index].command));
+        case RibbonPart::ModeMenu:
+            return u"Mouse or touch mode";
+        case RibbonPart::QatMenu:
+            return u"Choose what this row shows";
+        case RibbonPart::Link:
+            return laidOutName + u"\nShow the File view";
+        case RibbonPart::Collapse:
+            return owner.collapsed ? u"Show the buttons" : u"Hide the buttons";
+        case RibbonPart::More:
+            return u"More buttons (Ctrl+M)";
+        case RibbonPart::Button:
+        case RibbonPart::ButtonMenu:
+            return CommandTip(ButtonOf(spot)->label, CommandFromId(ButtonOf(spot)->commandId));
+        default:
+            return {};
+    }
+}
+
+void Ribbon::State::ChooseTab(int chosen) {
+    const bool again = chosen == lastTab && GetTickCount() - lastTabPress < kDoubleClickTime;
+    lastTab = again ? -1 : chosen;
+    lastTabPress = GetTickCount();
+    if (backstageOpen && owner.fileAction) owner.fileAction();
+    owner.collapsed = again && !owner.collapsed;
+    tab = chosen;
+    LayOut();
+}
+
+void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
+    CommandMenu menu(*host, *icons, dpi);
+    const bool quickAccess = !std::strcmp(menuId, "quick-access");
+    if (quickAccess) {
+        menu.isChecked = [this](const RibbonMenuItem& item) { return !hiddenQat.contains(QatItemId(item.argument)); };
+    }
+    menu.Show(menu.Build(menuId), main, under);
+}
+
+void Ribbon::State::Press(RibbonSpot spot) {
+    const RECT* found = RectOf(spot);
+    if (!found || !IsEnabled(spot)) return;
+    const RECT rect = *found;
+    const RibbonButton* button = ButtonOf(spot);
+    switch (spot.part) {
+        case RibbonPart::Qat:
+            return host->Execute(CommandFromId(kQatButtons[spot.index].command), 0);
+        case RibbonPart::ModeMenu:
+            return ShowMenu("mouse-mode", rect);
+        case RibbonPart::QatMenu:
+            return ShowMenu("quick-access", rect);
+        case RibbonPart::Link:
+            return host->Execute(kPropertiesCommand, 0);
+        case RibbonPart::More:
+            return owner.ShowMoreMenu();
+        case RibbonPart::Button:
+            if (button->kind == RibbonButtonKind::Menu) return ShowMenu(button->menuId, rect);
+            if (const int32_t command = CommandFromId(button->commandId); host->IsEnabled(command)) {
+                host->Execute(command, 0);
+            }
+            return;
+        case RibbonPart::ButtonMenu:
+            return ShowMenu(button->menuId, buttons.buttons[static_cast<size_t>(spot.index)].rect);
+        default:
+            return;
+    }
+}
+
+bool Ribbon::State::PressAtOnce(RibbonSpot spot) {
+    if (spot.part == RibbonPart::Tab) {
+        ChooseTab(spot.index);
+    } else if (spot.part == RibbonPart::File) {
+        if (owner.fileAction) owner.fileAction();
+    } else if (spot.part == RibbonPart::Collapse) {
+        owner.collapsed = !owner.collapsed;
+        LayOut();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void Ribbon::State::MoveFocus(int step) {
+    const auto now = std::ranges::find(placed, focused, &Placed::spot);
+    const int count = static_cast<int>(placed.size());
+    int at = now == placed.end() ? 0 : static_cast<int>(now - placed.begin());
+    for (int tried = 0; tried < count; ++tried) {
+        at = (at + step + count) % count;
+        const RibbonSpot spot = placed[static_cast<size_t>(at)].spot;
+        if (IsWindowButton(spot.part) || !IsEnabled(spot)) continue;
+        Change(focused, spot);
+        return;
+    }
+}
+
+void Ribbon::State::MoveFocusVertically(int direction) {
+    const RECT* from = RectOf(focused);
+    if (!from) return;
+    const int x = (from->left + from->right) / 2, y = (from->top + from->bottom) / 2;
+    const Placed* best = nullptr;
+    int64_t bestDistance = INT64_MAX;
+    for (const Placed& item : placed) {
+        const int dy = ((item.rect.top + item.rect.bottom) / 2 - y) * direction;
+        if (dy < Px(8) || IsWindowButton(item.spot.part) || !IsEnabled(item.spot)) continue;
+        const int dx = std::max({item.rect.left - x, x - item.rect.right, 0});
+        const int64_t distance = int64_t{dy} * 3 + dx;
+        if (distance < bestDistance) best = &item, bestDistance = distance;
+    }
+    if (best) Change(focused, best->spot);
+}
+
+Ribbon::Ribbon() : state_(std::make_unique<State>(*this)) {
+    for (int i = kFirstHiddenQatItem; i < kQatItemCount; ++i) state_->hiddenQat.insert(QatItemId(i));
+}
+Ribbon::~Ribbon() = default;
+
+void Ribbon::Init(HWND main, ui::Host* host, IconCache* icons, bool customFrame) {
+    State& s = *state_;
+    s.main = main;
+    s.host = host;
+    s.icons = icons;
+    s.customFrame = customFrame;
+    s.tip.Create(main);
+    s.searchBox.Create(main, kSearchId, 0, u"Find in document");
+    s.searchBox.onEnter = [host](const std::u16string& text, bool shift) {
+        if (!text.empty()) host->FindTextDirected(text, !shift);
+    };
+    searchBox = s.searchBox.Window();
+}
+
+void Ribbon::SetDpi(int dpi) {
+    state_->dpi = dpi;
+    state_->LayOut();
+}
+
+void Ribbon::PrimeActiveTabIcons() {
+    const State& s = *state_;
+    for (const QatButton& button : kQatButtons) s.Picture(button.icon, kQatIcon, true);
+    for (const PlacedButton& placed : s.buttons.buttons) {
+        s.Picture(placed.button->icon, placed.button->isSmall ? kSmallIcon : kLargeIcon, true);
+    }
+}
+
+void Ribbon::SetRect(const RECT& client) {
+    state_->width = client.right - client.left;
+    state_->LayOut();
+}
+
+int Ribbon::CaptionHeight() const {
+    return state_->Px(kCaptionHeight);
+}
+int Ribbon::TopHeight() const {
+    return state_->BodyTop();
+}
+int Ribbon::Height() const {
+    return TopHeight() + (collapsed ? 0 : state_->Px(kRibbonBodyHeight));
+}
+
+void Ribbon::Paint(HDC dc) {
+    State& s = *state_;
+    if (s.host->GetState().fileName != s.laidOutName) {
+        s.LayOut();
+        const RECT caption{0, 0, s.width, CaptionHeight()};
+        InvalidateRect(s.main, &caption, FALSE);
+    }
+    s.shownStates = s.ReadStates();
+    const Painter painter(dc, s.dpi);
+    const ChromeColours& colours = CurrentChromeColours();
+    painter.Fill({0, 0, s.width, TopHeight()}, colours.band);
+    if (collapsed) {
+        painter.Fill({0, TopHeight() - 1, s.width, TopHeight()}, colours.border);
+    } else {
+        painter.Fill({0, TopHeight(), s.width, Height()}, colours.window);
+    }
+    s.PaintCaption(painter);
+    s.PaintTabs(painter);
+    if (s.BodyShown()) s.PaintBody(painter);
+}
+
+void Ribbon::OnTimer() {
+    State& s = *state_;
+    if (s.shownStates == s.ReadStates() && s.laidOutName == s.host->GetState().fileName) return;
+    const RECT band{0, 0, s.width, Height()};
+    InvalidateRect(s.main, &band, FALSE);
+}
+
+void Ribbon::SetMaximized(bool maximized) {
+    state_->maximized = maximized;
+}
+void Ribbon::SetActive(bool active) {
+    state_->active = active;
+}
+void Ribbon::SetBackstageOpen(bool open) {
+    state_->backstageOpen = open;
+    state_->LayOut();
+}
+
+void Ribbon::SetQatItemHidden(const char* commandId, bool hidden) {
+    if (hidden) {
+        state_->hiddenQat.insert(commandId);
+    } else {
+        state_->hiddenQat.erase(commandId);
+    }
+    state_->LayOut();
+}
+
+LRESULT Ribbon::NcHitTest(int x, int y) {
+    const State& s = *state_;
+    if (y >= CaptionHeight()) return HTCLIENT;
+    const RibbonPart part = s.SpotAt(x, y).part;
+    if (part == RibbonPart::Close) return HTCLOSE;
+    if (part == RibbonPart::Maximise) return HTMAXBUTTON;
+    if (part == RibbonPart::Minimise) return HTMINBUTTON;
+    return part != RibbonPart::None || PtInRect(&s.searchBox.Frame(), {x, y}) ? HTCLIENT : HTCAPTION;
+}
+
+bool Ribbon::OnMouseMove(int x, int y, HWND) {
+    const RibbonSpot spot = state_->SpotAt(x, y);
+    return state_->Hover(IsWindowButton(spot.part) ? RibbonSpot{} : spot);
+}
+
+bool Ribbon::OnLButtonDown(int x, int y) {
+    State& s = *state_;
+    if (y >= Height()) return false;
+    s.Change(s.focused, {});
+    if (PtInRect(&s.searchBox.Frame(), {x, y})) {
+        SetFocus(searchBox);
+        return true;
+    }
+    const RibbonSpot spot = s.SpotAt(x, y);
+    if (spot.part == RibbonPart::None) return false;
+    s.Hover(spot);
+    if (!s.PressAtOnce(spot)) s.Change(s.pressed, spot);
+    return true;
+}
+
+bool Ribbon::OnLButtonUp(int x, int y) {
+    State& s = *state_;
+    const RibbonSpot pressed = s.pressed;
+    if (pressed.part == RibbonPart::None) return false;
+    s.Change(s.pressed, {});
+    s.Invalidate(pressed);
+    if (s.SpotAt(x, y) == pressed) s.Press(pressed);
+    return true;
+}
+
+bool Ribbon::OnMouseLeave() {
+    return state_->Hover({});
+}
+
+bool Ribbon::OnNcMouseMove(int x, int y) {
+    const RibbonSpot spot = state_->SpotAt(x, y);
+    return state_->Hover(IsWindowButton(spot.part) ? spot : RibbonSpot{});
+}
+
+bool Ribbon::OnNcLButtonDown(LRESULT hit) {
+    const RibbonPart part = PartOfHit(hit);
+    if (part == RibbonPart::None) return false;
+    state_->Change(state_->pressed, {part, 0});
+    return true;
+}
+
+bool Ribbon::OnNcLButtonUp(LRESULT hit, int, int) {
+    State& s = *state_;
+    const RibbonPart part = PartOfHit(hit);
+    if (part == RibbonPart::None) return false;
+    if (s.pressed.part == part) {
+        const WPARAM command = part == RibbonPart::Close      ? SC_CLOSE
+                               : part == RibbonPart::Minimise ? SC_MINIMIZE
+                               : s.maximized                  ? SC_RESTORE
+                                                              : SC_MAXIMIZE;
+        PostMessageW(s.main, WM_SYSCOMMAND, command, 0);
+    }
+    s.Change(s.pressed, {});
+    return true;
+}
+
+bool Ribbon::OnNcMouseLeave() {
+    return state_->Hover({});
+}
+
+bool Ribbon::OnKey(int key) {
+    State& s = *state_;
+    const bool on = s.focused.part != RibbonPart::None;
+    if (key == VK_F1 + 9) {
+        s.Change(s.focused, on ? RibbonSpot{} : RibbonSpot{RibbonPart::Tab, s.tab});
+        return true;
+    }
+    if (!on) return false;
+    switch (key) {
+        case VK_LEFT:
+        case VK_RIGHT:
+            s.MoveFocus(key == VK_LEFT ? -1 : 1);
+            return true;
+        case VK_TAB:
+            s.MoveFocus(GetKeyState(VK_SHIFT) < 0 ? -1 : 1);
+            return true;
+        case VK_UP:
+        case VK_DOWN:
+            s.MoveFocusVertically(key == VK_UP ? -1 : 1);
+            return true;
+        case VK_RETURN:
+        case VK_SPACE: {
+            const RibbonSpot spot = s.focused;
+            if (spot.part == RibbonPart::Tab) {
+                s.tab = spot.index;
+                s.LayOut();
+                InvalidateRect(s.main, nullptr, FALSE);
+            } else {
+                s.Change(s.focused, {});
+                if (!s.PressAtOnce(spot)) s.Press(spot);
+            }
+            return true;
+        }
+        case VK_ESCAPE:
+            s.Change(s.focused, {});
+            return true;
+        default:
+            s.Change(s.focused, {});
+            return false;
+    }
+}
+
+void Ribbon::ShowMoreMenu() {
+    State& s = *state_;
+    if (!s.BodyShown() || s.buttons.overflow.empty()) return;
+    CommandMenu menu(*s.host, *s.icons, s.dpi);
+    menu.Show(menu.Build(s.buttons.overflow), s.main, s.buttons.more);
+}
+
+bool Ribbon::FindButtonRect(const char* icon, RECT* rect) const {
+    const State& s = *state_;
+    if (!s.BodyShown()) return false;
+    const auto shows = [&](const RibbonButton& button) { return !std::strcmp(button.icon, icon); };
+    for (const PlacedButton& placed : s.buttons.buttons) {
+        if (!shows(*placed.button)) continue;
+        *rect = placed.rect;
+        return true;
+    }
+    for (const RibbonButton* button : s.buttons.overflow) {
+        if (!shows(*button)) continue;
+        *rect = s.buttons.more;
+        return true;
+    }
+    return false;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,376 @@
+#include "app/chrome/sidebar.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "app/chrome/hover_tip.h"
+#include "app/chrome/outline.h"
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int kTreeId = 30025;
+
+// Measures at 96 dpi.
+constexpr int kRail = 42, kSplitter = 5, kSplitterReach = 3, kRailButton = 34, kRailPitch = 37, kRailTop = 6;
+constexpr int kRailIcon = 18, kHeader = 30, kHeaderText = 12, kCorner = 5, kTextSize = 12;
+constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kLeastDocument = 300;
+
+constexpr struct {
+    const char* icon;
+    const char16_t* title;
+} kBuiltInPanels[kFirstAddedPanel] = {
+    {"bookmarks", u"Bookmarks"}, {"pages", u"Pages"}, {"comments", u"Comments"}, {"attachments", u"Attachments"}};
+
+bool SameOutline(const std::vector<OutlineRow>& a, const std::vector<OutlineRow>& b) {
+    return std::ranges::equal(a, b, [](const OutlineRow& one, const OutlineRow& other) {
+        return one.parent == other.parent && one.title == other.title;
+    });
+}
+
+}  // namespace
+
+struct Sidebar::State {
+    struct Panel {
+        std::string icon;
+        std::u16string title;
+        HWND window;
+    };
+
+    explicit State(Sidebar& sidebar) : owner(sidebar) {
+        for (const auto& [icon, title] : kBuiltInPanels) panels.push_back({icon, title, nullptr});
+    }
+
+    Sidebar& owner;
+    HWND main = nullptr, tree = nullptr;
+    ui::DocHost* host = nullptr;
+    IconCache* icons = nullptr;
+    HoverTip tip;
+    int dpi = 96, panelWidth = kPanelWidth;  // at 96 dpi
+    bool visible = true, suppressed = false;
+    int hovered = -1;
+    std::vector<Panel> panels;
+    std::vector<OutlineRow> outline;
+    bool outlineIsStale = true;
+
+    int Px(int length) const { return ScaleToDpi(length, dpi); }
+    bool IsShown() const { return visible && !suppressed; }
+    int Count() const { return static_cast<int>(panels.size()); }
+
+    // The rail offers what has something to show.
+    bool IsOffered(int panel) const {
+        return panel == kBookmarksPanel || panel == kPagesPanel || panels[static_cast<size_t>(panel)].window;
+    }
+
+    RECT RailButton(int panel) const {
+        int row = 0;
+        for (int i = 0; i < panel; ++i) row += IsOffered(i);
+        const int left = owner.rect.left + (Px(kRail) - Px(kRailButton)) / 2;
+        const int top = owner.rect.top + Px(kRailTop) + row * Px(kRailPitch);
+        return {left, top, left + Px(kRailButton), top + Px(kRailButton)};
+    }
+
+    int RailButtonAt(int x, int y) const {
+        for (int i = 0; IsShown() && i < Count(); ++i) {
+            const RECT button = RailButton(i);
+            if (IsOffered(i) && PtInRect(&button, {x, y})) return i;
+        }
+        return -1;
+    }
+
+    RECT PanelRect() const {
+        const RECT& rect = owner.rect;
+        return {rect.left + Px(kRail), rect.top, rect.right - Px(kSplitter), rect.bottom};
+    }
+    RECT ContentRect() const {
+        RECT rect = PanelRect();
+        rect.top = std::min(rect.top + Px(kHeader), rect.bottom);
+        return rect;
+    }
+
+    // Places the window of the active panel and hides the others.
+    void PlacePanels() {
+        const RECT content = ContentRect();
+        const int width = content.right - content.left, height = content.bottom - content.top;
+        for (int i = 0; i < Count(); ++i) {
+            const HWND window = panels[static_cast<size_t>(i)].window;
+            if (!window) continue;
+            const bool show = IsShown() && i == owner.activePanel && (i != kBookmarksPanel || !outline.empty());
+            if (show)
+                SetWindowPos(window, nullptr, content.left, content.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+            if (show != (IsWindowVisible(window) != FALSE)) ShowWindow(window, show ? SW_SHOWNOACTIVATE : SW_HIDE);
+        }
+        owner.thumbnails.SetRect(content);
+        owner.thumbnails.SetVisible(IsShown() && owner.activePanel == kPagesPanel);
+    }
+
+    void Changed() {
+        if (outlineIsStale && IsShown() && owner.activePanel == kBookmarksPanel) FillTree();
+        PlacePanels();
+        if (main) InvalidateRect(main, &owner.rect, FALSE);
+    }
+
+    // An unchanged outline keeps its open branches.
+    void FillTree() {
+        outlineIsStale = false;
+        std::vector<OutlineRow> rows;
+        if (host->HasDocument()) rows = ReadOutline(host->GetDocument());
+        if (SameOutline(rows, outline)) return;
+        outline = std::move(rows);
+        SendMessageW(tree, WM_SETREDRAW, FALSE, 0);
+        SendMessageW(tree, TVM_DELETEITEM, 0, reinterpret_cast<LPARAM>(TVI_ROOT));
+        std::vector<HTREEITEM> items;  // by the bookmark's number
+        for (const OutlineRow& row : outline) {
+            std::u16string title = base::DecodeUtf8(row.title);
+            TVINSERTSTRUCTW insert;
+            insert.hParent = row.parent ? items[static_cast<size_t>(row.parent)] : TVI_ROOT;
+            insert.item.mask = TVIF_TEXT | TVIF_PARAM;
+            insert.item.pszText = title.data();
+            insert.item.lParam = row.item;
+            items.resize(std::max(items.size(), static_cast<size_t>(row.item) + 1));
+            items[static_cast<size_t>(row.item)] =
+                reinterpret_cast<HTREEITEM>(SendMessageW(tree, TVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&insert)));
+        }
+        SendMessageW(tree, WM_SETREDRAW, TRUE, 0);
+    }
+
+    void GoToBookmark(HTREEITEM item) const {
+        TVITEMW info;
+        info.mask = TVIF_PARAM;
+        info.hItem = item;
+        if (!item || !host->HasDocument() || !SendMessageW(tree, TVM_GETITEMW, 0, reinterpret_cast<LPARAM>(&info)))
+            return;
+        const int32_t page = tavro::pdfBookmarkPage(host->GetDocument(), static_cast<int32_t>(info.lParam));
+        if (page > 0) host->GoToPage(page);
+    }
+
+    void Hover(int panel) {
+        if (panel == hovered) return;
+        hovered = panel;
+        const RECT rail{owner.rect.left, owner.rect.top, owner.rect.left + Px(kRail), owner.rect.bottom};
+        InvalidateRect(main, &rail, FALSE);
+        if (panel < 0) return tip.Clear();
+        tip.Set(RailButton(panel), panels[static_cast<size_t>(panel)].title);
+    }
+
+    void PaintRail(const Painter& painter) const {
+        const ChromeColours& colours = CurrentChromeColours();
+        const RECT rail{owner.rect.left, owner.rect.top, owner.rect.left + Px(kRail), owner.rect.bottom};
+        painter.Fill(rail, colours.band);
+        painter.Fill({rail.right - 1, rail.top, rail.right, rail.bottom}, colours.border);
+        for (int i = 0; i < Count(); ++i) {
+            if (!IsOffered(i)) continue;
+            const RECT button = RailButton(i);
+            if (i == owner.activePanel) {
+                painter.Rounded(button, kCorner, colours.pressed);
+            } else if (i == hovered) {
+                painter.Rounded(button, kCorner, colours.hover);
+            }
+            painter.Icon(icons->GetIcon(panels[static_cast<size_t>(i)].icon.c_str(), Px(kRailIcon)), button,
+                         Px(kRailIcon));
+        }
+    }
+
+    void PaintPanel(const Painter& painter) const {
+        const ChromeColours& colours = CurrentChromeColours();
+        const RECT panel = PanelRect(), content = ContentRect();
+        const Panel& active = panels[static_cast<size_t>(owner.activePanel)];
+        painter.Fill({panel.left, panel.top, owner.rect.right, panel.bottom}, colours.window);
+        painter.Text(active.title, {panel.left + Px(kHeaderText), panel.top, panel.right, content.top},
+                     ChromeFont(kTextSize, dpi, FW_SEMIBOLD), colours.text);
+        painter.Fill({panel.left, content.top - 1, owner.rect.right - 1, content.top}, colours.border);
+        painter.Fill({owner.rect.right - 1, panel.top, owner.rect.right, panel.bottom},
+                     owner.draggingSplitter ? colours.accent : colours.border);
+        if (owner.activePanel == kPagesPanel) {
+            owner.thumbnails.Paint(painter.Dc());
+        } else if (owner.activePanel == kBookmarksPanel && outline.empty()) {
+            const RECT hint{content.left, content.top + Px(12), content.right, content.top + Px(36)};
+            painter.Text(u"No bookmarks", hint, ChromeFont(kTextSize, dpi), colours.secondaryText, TextAlign::Centre);
+        }
+    }
+};
+
+Sidebar::Sidebar() : state_(std::make_unique<State>(*this)) {}
+Sidebar::~Sidebar() = default;
+
+void Sidebar::Init(HWND main, ui::DocHost* host, IconCache* icons) {
+    State& s = *state_;
+    s.main = main;
+    s.host = host;
+    s.icons = icons;
+    s.tip.Create(main);
+    s.tree = CreateWindowExW(
+        0, u"SysTreeView32", u"",
+        WS_CHILD | WS_TABSTOP | TVS_HASBUTTONS | TVS_SHOWSELALWAYS | TVS_FULLROWSELECT | TVS_DISABLEDRAGDROP, 0, 0, 10,
+        10, main, MenuId(kTreeId), nullptr, nullptr);
+    s.panels[kBookmarksPanel].window = s.tree;
+    thumbnails.Init(main, host);
+    ApplyTheme();
+}
+
+void Sidebar::SetDpi(int dpi) {
+    state_->dpi = dpi;
+    SendMessageW(state_->tree, WM_SETFONT, reinterpret_cast<WPARAM>(ChromeFont(kTextSize, dpi)), TRUE);
+    thumbnails.SetDpi(dpi);
+}
+
+void Sidebar::ApplyTheme() {
+    const ChromeColours& colours = CurrentChromeColours();
+    SendMessageW(state_->tree, TVM_SETBKCOLOR, 0, static_cast<LPARAM>(colours.window));
+    SendMessageW(state_->tree, TVM_SETTEXTCOLOR, 0, static_cast<LPARAM>(colours.text));
+    thumbnails.ApplyTheme();
+}
+
+int Sidebar::Width() const {
+    const State& s = *state_;
+    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : 0;
+}
+
+void Sidebar::SetRect(const RECT& area) {
+    rect = {area.left, area.top, area.left + Width(), std::max(area.top, area.bottom)};
+    state_->PlacePanels();
+}
+
+void Sidebar::SetSuppressed(bool suppressed) {
+    if (state_->suppressed == suppressed) return;
+    state_->suppressed = suppressed;
+    state_->Changed();
+}
+
+void Sidebar::SetVisible(bool visible) {
+    if (state_->visible == visible) return;
+    state_->visible = visible;
+    state_->Changed();
+}
+
+bool Sidebar::IsVisible() const {
+    return state_->visible;
+}
+
+void Sidebar::Paint(HDC dc) {
+    if (!state_->IsShown() || !RectVisible(dc, &rect)) return;
+    const Painter painter(dc, state_->dpi);
+    state_->PaintRail(painter);
+    state_->PaintPanel(painter);
+}
+
+void Sidebar::TogglePanel(int32_t panel) {
+    if (IsVisible() && panel == activePanel) {
+        SetVisible(false);
+    } else {
+        ShowPanel(panel);
+    }
+}
+
+void Sidebar::ShowPanel(int32_t panel) {
+    if (panel < 0 || panel >= state_->Count()) return;
+    activePanel = panel;
+    state_->visible = true;
+    state_->Changed();
+}
+
+void Sidebar::ClosePanel(int32_t panel) {
+    if (panel == activePanel) SetVisible(false);
+}
+
+bool Sidebar::IsPanelActive(int32_t panel) const {
+    return state_->IsShown() && panel == activePanel;
+}
+
+int32_t Sidebar::AddPanel(const char* icon, const std::u16string& title, HWND window) {
+    state_->panels.push_back({icon, title, nullptr});
+    SetPanelWindow(state_->Count() - 1, window);
+    return state_->Count() - 1;
+}
+
+void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
+    if (panel < 0 || panel >= state_->Count()) return;
+    state_->panels[static_cast<size_t>(panel)].window = window;
+    ShowWindow(window, SW_HIDE);
+}
+
+void Sidebar::OnDocumentChanged() {
+    state_->outlineIsStale = true;
+    thumbnails.Restart();
+    state_->Changed();
+}
+
+void Sidebar::OnTimer() {
+    if (IsPanelActive(kPagesPanel)) thumbnails.FollowCurrentPage();
+}
+
+bool Sidebar::OnNotify(const NMHDR* notification) {
+    State& s = *state_;
+    if (notification->hwndFrom != s.tree) return false;
+    // A click that chooses a bookmark reports both; one on the chosen bookmark goes there once more.
+    const auto* change = reinterpret_cast<const NMTREEVIEWW*>(notification);
+    if ((notification->code == TVN_SELCHANGEDW && change->action == TVC_BYKEYBOARD) || notification->code == NM_CLICK ||
+        notification->code == NM_RETURN) {
+        s.GoToBookmark(reinterpret_cast<HTREEITEM>(SendMessageW(s.tree, TVM_GETNEXTITEM, TVGN_CARET, 0)));
+    }
+    return true;
+}
+
+bool Sidebar::HitSplitter(int x, int y) const {
+    const State& s = *state_;
+    const int edge = rect.right - s.Px(kSplitter) / 2, reach = s.Px(kSplitterReach);
+    return s.IsShown() && y >= rect.top && y < rect.bottom && x >= edge - reach && x <= edge + reach;
+}
+
+bool Sidebar::OnMouseMove(int x, int y) {
+    State& s = *state_;
+    if (!draggingSplitter) {
+        s.Hover(s.RailButtonAt(x, y));
+        return false;
+    }
+    RECT client;
+    GetClientRect(s.main, &client);
+    const int fixed = s.Px(kRail) + s.Px(kSplitter), most = client.right - rect.left - s.Px(kLeastDocument) - fixed;
+    const int wanted = x - rect.left - fixed + s.Px(kSplitter) / 2;
+    const int width = std::max(std::min(wanted, most), s.Px(kNarrowestPanel)) * 96 / s.dpi;
+    if (width == s.panelWidth) return false;
+    s.panelWidth = width;
+    return true;
+}
+
+bool Sidebar::OnLButtonDown(int x, int y) {
+    State& s = *state_;
+    if (!s.IsShown() || !PtInRect(&rect, {x, y})) return false;
+    if (HitSplitter(x, y)) {
+        draggingSplitter = true;
+        SetCapture(s.main);
+        InvalidateRect(s.main, &rect, FALSE);
+    } else if (const int panel = s.RailButtonAt(x, y); panel >= 0) {
+        TogglePanel(panel);
+    } else if (activePanel == kPagesPanel) {
+        thumbnails.OnLButtonDown(x, y);
+    }
+    return true;
+}
+
+bool Sidebar::OnLButtonUp(int, int) {
+    if (!draggingSplitter) return false;
+    draggingSplitter = false;
+    ReleaseCapture();
+    InvalidateRect(state_->main, &rect, FALSE);
+    return true;
+}
+
+void Sidebar::OnMouseLeave() {
+    state_->Hover(-1);
+}
+
+bool Sidebar::OnMouseWheel(int x, int y, int delta) {
+    if (!state_->IsShown() || !PtInRect(&rect, {x, y})) return false;
+    if (activePanel == kPagesPanel) thumbnails.OnMouseWheel(delta);
+    return true;
+}
+
+bool Sidebar::OnVScroll(HWND control, int code, int position) {
+    return thumbnails.OnVScroll(control, code, position);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,44 @@
+#pragma once
+
+// Colours and measures of the window. Colours are 0x00BBGGRR, lengths physical pixels.
+
+#include <cstdint>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+struct Palette {
+    COLORREF background, text, secondaryText, hoverFill, pressedFill, border, separator, accent;
+};
+
+bool IsDarkMode();
+void SetDarkMode(bool dark);  // repaints nothing
+// The light or the dark palette as dialogs and tools use it, whatever the skin.
+const Palette& BasePalette();
+// The one in force, with the skin's accent.
+const Palette& CurrentPalette();
+
+// Skins 0 to 9 are given, 10 is the user's own colour. An index out of range means 0.
+constexpr int32_t kSkinCount = 11, kCustomSkin = 10;
+COLORREF SkinColor(int32_t skin);
+int32_t CurrentSkin();
+void SetSkin(int32_t skin);
+void SetCustomSkinColor(COLORREF colour);  // lightened where it would be too dark to tell from text
+
+// What the chrome itself paints with.
+struct ChromeColours {
+    COLORREF window, text, secondaryText, disabledText, hover, pressed, border, separator;
+    COLORREF band;    // caption, tab row, rail, status bar
+    COLORREF accent;  // the chosen tab, the File button
+    COLORREF accentHover;
+    COLORREF picture;  // icons
+};
+const ChromeColours& CurrentChromeColours();
+
+// A length at 96 dpi in pixels.
+constexpr int ScaleToDpi(int length, int dpi) {
+    return (dpi * length + 48) / 96;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,337 @@
+#include "app/chrome/thumbnail_pane.h"
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "app/chrome/painter.h"
+#include "app/chrome/sidebar.h"
+#include "app/chrome/theme.h"
+#include "app/view/thumb_view.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int kBarId = 30026;
+constexpr int kSideMargin = 22, kScrollBar = 12, kWheelStep = 90;  // at 96 dpi
+constexpr int kLargestLabel = 16;                                  // pixels: the room under a page doesn't grow
+
+struct Wanted {
+    int width = 0, height = 0, scroll = 0;
+    COLORREF background = 0;
+    friend bool operator==(const Wanted&, const Wanted&) = default;
+};
+
+struct Picture {
+    std::vector<uint8_t> pixels;  // 32 bits, rows from the top
+    int width = 0, height = 0, scroll = 0;
+};
+
+// Draws what was asked for last, on a thread and a page cache of its own.
+class Worker {
+  public:
+    explicit Worker(HWND main) : main_(main) {}
+    ~Worker() { Stop(); }
+
+    void Start(tavro::Handle document, std::vector<int32_t> hiddenLayers) {
+        Stop();
+        stop_ = false;
+        drawn_ = {};
+        thread_ = std::thread([this, document, layers = std::move(hiddenLayers)] { Run(document, layers); });
+    }
+
+    void Stop() {
+        {
+            const std::lock_guard guard(lock_);
+            stop_ = true;
+        }
+        wake_.notify_all();
+        if (thread_.joinable()) thread_.join();
+    }
+
+    void Ask(const Wanted& wanted) {
+        {
+            const std::lock_guard guard(lock_);
+            wanted_ = wanted;
+        }
+        wake_.notify_all();
+    }
+
+    // The latest picture, when there is a new one.
+    bool Take(Picture& picture) {
+        const std::lock_guard guard(lock_);
+        if (!isNew_) return false;
+        std::swap(picture, ready_);
+        isNew_ = false;
+        return true;
+    }
+
+  private:
+    void Run(tavro::Handle document, const std::vector<int32_t>& hiddenLayers) {
+        tavro::Handle cache = tavro::CreatePageCache(document, 2, kThumbMarginX, kThumbMarginY, 0x808080);
+        if (!cache) return;
+        for (const int32_t layer : hiddenLayers) tavro::PageCacheSetLayer(cache, layer, 0);
+        std::unique_ptr<ThumbView> view;
+        std::unique_lock guard(lock_);
+        for (;;) {
+            wake_.wait(guard, [this] { return stop_ || (wanted_ != drawn_ && wanted_.width > 0); });
+            if (stop_) break;
+            const Wanted wanted = wanted_;
+            guard.unlock();
+            if (!view || wanted.background != drawn_.background) {
+                view = ThumbView::Create(cache, ThumbPixels::Bgra, wanted.background);
+            }
+            Draw(cache, *view, wanted);
+            guard.lock();
+            drawn_ = wanted;
+        }
+        guard.unlock();
+        view.reset();
+        tavro::DeletePageCache(&cache);
+    }
+
+    void Draw(tavro::Handle cache, ThumbView& view, const Wanted& wanted) {
+        ThumbSetViewSize(cache, wanted.width, wanted.height);
+        int32_t x = 0, y = wanted.scroll;
+        ThumbFrame frame;
+        if (!view.SetFrameSize(wanted.width, wanted.height) || !view.Paint(&x, &y, &frame, &stop_) || stop_) return;
+        {
+            const std::lock_guard guard(lock_);
+            const size_t size = static_cast<size_t>(frame.stride) * static_cast<size_t>(frame.height);
+            ready_.pixels.assign(frame.pixels, frame.pixels + size);
+            ready_.width = frame.width;
+            ready_.height = frame.height;
+            ready_.scroll = y;
+            isNew_ = true;
+        }
+        PostMessageW(main_, kSidebarRepaintMessage, 0, 0);
+    }
+
+    const HWND main_;
+    std::mutex lock_;
+    std::condition_variable wake_;
+    std::thread thread_;
+    std::atomic<bool> stop_{true};
+    Wanted wanted_, drawn_;
+    Picture ready_;
+    bool isNew_ = false;
+};
+
+}  // namespace
+
+struct ThumbnailPane::State {
+    HWND main = nullptr, bar = nullptr;
+    ui::DocHost* host = nullptr;
+    std::unique_ptr<Worker> worker;
+    int dpi = 96, scroll = 0, followed = 0;
+    bool visible = false, running = false;
+    RECT rect{};
+    Picture picture;
+    tavro::Handle pictured = nullptr;  // the document it shows
+
+    int Px(int length) const { return ScaleToDpi(length, dpi); }
+    // The pages' part of the pane.
+    RECT Strip() const {
+        RECT strip = rect;
+        strip.left += Px(kSideMargin);
+        strip.right = std::max(strip.right - Px(kSideMargin), strip.left);
+        return strip;
+    }
+    int Height() const { return rect.bottom - rect.top; }
+    bool CanDraw() const { return visible && host->HasDocument() && Height() > 0 && Strip().right > Strip().left; }
+
+    // Draws only while the strip can be seen; the worker starts when it is needed first.
+    void Update() {
+        if (!host || !CanDraw()) {
+            if (bar) ShowWindow(bar, SW_HIDE);
+            return;
+        }
+        const RECT strip = Strip();
+        ThumbSetViewSize(host->GetPageCache(), strip.right - strip.left, Height());
+        if (!running) {
+            if (std::exchange(pictured, host->GetDocument()) != host->GetDocument()) picture = {}, scroll = 0;
+            worker->Start(host->GetDocument(), host->HiddenLayers());
+            running = true;
+        }
+        ScrollTo(scroll);
+    }
+
+    void ScrollTo(int position) {
+        const ThumbScrollRange range = ThumbScrollInfo(host->GetPageCache(), position);
+        scroll = range.position;
+        SCROLLINFO info;
+        info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS;
+        info.nMax = range.maximum;
+        info.nPage = static_cast<UINT>(std::max(range.page, 0));
+        info.nPos = scroll;
+        SetScrollInfo(bar, SB_CTL, &info, TRUE);
+        ShowWindow(bar, range.maximum >= range.page ? SW_SHOWNOACTIVATE : SW_HIDE);
+        const RECT strip = Strip();
+        worker->Ask({strip.right - strip.left, Height(), scroll, CurrentChromeColours().window});
+        InvalidateRect(main, &rect, FALSE);
+    }
+
+    RECT PageRect(int32_t page) const {
+        tavro::TPageInfo info{};
+        const tavro::Handle cache = host->GetPageCache();
+        if (!tavro::PageCacheGetPageInfo(cache, page, &info)) return {};
+        const RECT strip = Strip();
+        const int left = strip.left + std::max((strip.right - strip.left - info.width) / 2, kThumbMarginX);
+        const int top = rect.top + tavro::PageCacheGetPageOffset(cache, 1, page) - scroll;
+        return {left, top, left + info.width, top + info.height};
+    }
+
+    // A picture for another place or width is still better than none until the next one comes.
+    void PaintPicture(HDC dc) const {
+        if (picture.pixels.empty()) return;
+        const RECT strip = Strip();
+        const int width = strip.right - strip.left;
+        const int height = MulDiv(picture.height, width, picture.width);
+        const int top = rect.top + MulDiv(picture.scroll, width, picture.width) - scroll;
+        BITMAPINFO info;
+        info.bmiHeader.biWidth = picture.width;
+        info.bmiHeader.biHeight = -picture.height;
+        StretchDIBits(dc, strip.left, top, width, height, 0, 0, picture.width, picture.height, picture.pixels.data(),
+                      &info, DIB_RGB_COLORS, SRCCOPY);
+    }
+
+    void PaintLabels(const Painter& painter) const {
+        const ChromeColours& colours = CurrentChromeColours();
+        const RECT strip = Strip();
+        const int32_t current = host->CurrentPage();
+        const int size = std::min(Px(12), kLargestLabel);
+        for (const ThumbLabel& label :
+             ThumbLabelRects(host->GetPageCache(), host->PageCount(), scroll, strip.right - strip.left, Height())) {
+            if (!label.visible) continue;
+            const bool chosen = label.page == current;
+            RECT page = PageRect(label.page);
+            if (chosen) InflateRect(&page, Px(2), Px(2));
+            painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
+            const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
+                             rect.top + label.bottom};
+            painter.Text(base::DecodeUtf8(base::FormatInteger(label.page)), place,
+                         ChromeFont(size, 96, chosen ? FW_SEMIBOLD : FW_NORMAL),
+                         chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
+        }
+    }
+};
+
+ThumbnailPane::ThumbnailPane() : state_(std::make_unique<State>()) {}
+ThumbnailPane::~ThumbnailPane() = default;
+
+void ThumbnailPane::Init(HWND main, ui::DocHost* host) {
+    State& s = *state_;
+    s.main = main;
+    s.host = host;
+    s.worker = std::make_unique<Worker>(main);
+    s.bar = CreateWindowExW(0, u"SCROLLBAR", u"", WS_CHILD | SBS_VERT, 0, 0, 10, 10, main, MenuId(kBarId), nullptr,
+                            nullptr);
+}
+
+void ThumbnailPane::SetDpi(int dpi) {
+    state_->dpi = dpi;
+}
+
+void ThumbnailPane::ApplyTheme() {
+    state_->Update();
+}
+
+void ThumbnailPane::SetRect(const RECT& rect) {
+    State& s = *state_;
+    if (EqualRect(&s.rect, &rect)) return;
+    s.rect = rect;
+    SetWindowPos(s.bar, nullptr, rect.right - s.Px(kScrollBar), rect.top, s.Px(kScrollBar), s.Height(),
+                 SWP_NOZORDER | SWP_NOACTIVATE);
+    s.Update();
+}
+
+void ThumbnailPane::SetVisible(bool visible) {
+    if (state_->visible == visible) return;
+    state_->visible = visible;
+    state_->Update();
+}
+
+void ThumbnailPane::Paint(HDC dc) {
+    State& s = *state_;
+    if (!s.CanDraw()) return;
+    s.worker->Take(s.picture);
+    const int saved = SaveDC(dc);
+    IntersectClipRect(dc, s.rect.left, s.rect.top, s.rect.right, s.rect.bottom);
+    s.PaintPicture(dc);
+    s.PaintLabels(Painter(dc, s.dpi));
+    RestoreDC(dc, saved);
+}
+
+void ThumbnailPane::Restart() {
+    StopWorker();
+    state_->Update();
+}
+
+void ThumbnailPane::StopWorker() {
+    if (state_->worker) state_->worker->Stop();
+    state_->running = false;
+}
+
+void ThumbnailPane::OnLButtonDown(int x, int y) {
+    State& s = *state_;
+    if (!s.CanDraw() || !PtInRect(&s.rect, {x, y})) return;
+    const int32_t page = ThumbPageAtY(s.host->GetPageCache(), s.host->PageCount(), y - s.rect.top + s.scroll);
+    s.followed = page;  // it is in sight already
+    s.host->GoToPage(page);
+    InvalidateRect(s.main, &s.rect, FALSE);
+}
+
+void ThumbnailPane::OnMouseWheel(int delta) {
+    State& s = *state_;
+    if (s.CanDraw()) s.ScrollTo(s.scroll - MulDiv(delta, s.Px(kWheelStep), WHEEL_DELTA));
+}
+
+bool ThumbnailPane::OnVScroll(HWND control, int code, int) {
+    State& s = *state_;
+    if (control != s.bar) return false;
+    SCROLLINFO info;
+    info.fMask = SIF_TRACKPOS;
+    GetScrollInfo(s.bar, SB_CTL, &info);
+    const int page = s.Height();
+    switch (code) {
+        case SB_LINEUP:
+        case SB_LINEDOWN:
+            s.ScrollTo(s.scroll + (code == SB_LINEUP ? -1 : 1) * s.Px(kWheelStep));
+            break;
+        case SB_PAGEUP:
+        case SB_PAGEDOWN:
+            s.ScrollTo(s.scroll + (code == SB_PAGEUP ? -page : page));
+            break;
+        case SB_TOP:
+        case SB_BOTTOM:
+            s.ScrollTo(code == SB_TOP ? 0 : INT32_MAX);
+            break;
+        case SB_THUMBTRACK:
+        case SB_THUMBPOSITION:
+            s.ScrollTo(info.nTrackPos);
+            break;
+    }
+    return true;
+}
+
+void ThumbnailPane::FollowCurrentPage() {
+    State& s = *state_;
+    if (!s.CanDraw() || s.host->CurrentPage() == s.followed) return;
+    s.followed = s.host->CurrentPage();
+    const RECT page = s.PageRect(s.followed);
+    if (page.top < s.rect.top) {
+        s.ScrollTo(s.scroll + page.top - s.rect.top - kThumbMarginY);
+    } else if (page.bottom + kThumbMarginY > s.rect.bottom) {
+        s.ScrollTo(s.scroll + page.bottom + kThumbMarginY - s.rect.bottom);
+    }
+    InvalidateRect(s.main, &s.rect, FALSE);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <memory>
+
+#include "app/chrome/host.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+
+// The pages of the document as a strip of small pictures, drawn by a thread of its own. A press goes to a page.
+class ThumbnailPane {
+  public:
+    ThumbnailPane();
+    ~ThumbnailPane();
+
+    void Init(HWND main, ui::DocHost* host);  // kSidebarRepaintMessage goes to `main` when pictures are ready
+    void SetDpi(int dpi);
+    void ApplyTheme();
+    void SetRect(const RECT& rect);
+    void SetVisible(bool visible);
+    void Paint(HDC dc);
+
+    void Restart();     // the document changed
+    void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
+
+    void OnLButtonDown(int x, int y);
+    void OnMouseWheel(int delta);
+    bool OnVScroll(HWND control, int code, int position);
+    void FollowCurrentPage();  // scrolls to the current page when it is another one than before
+
+  private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+}  // namespace rireriredor

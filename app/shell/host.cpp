@@ -1,0 +1,150 @@
+#include "app/shell/host.h"
+
+#include <algorithm>
+
+#include "app/shell/document_properties.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/find.h"
+#include "app/shell/navigation.h"
+#include "app/shell/paths.h"
+#include "app/shell/preferences.h"
+#include "app/shell/remembered.h"
+#include "app/shell/settings.h"
+#include "app/shell/shell_commands.h"
+#include "app/shell/state.h"
+#include "app/shell/tabs.h"
+#include "app/shell/window_chrome.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace shell {
+
+constexpr int32_t kSave = 41, kRevert = 42, kPrint = 3, kSaveAs = 6, kEmail = 7;
+
+class ReaderHost final : public ui::Host {
+  public:
+    ui::HostState GetState() override {
+        const ApplicationState& app = App();
+        ui::HostState state;
+        state.hasDocument = app.hasDocument;
+        state.currentPage = app.CurrentPage();
+        state.pageCount = app.hasDocument ? app.document.working.pageCount : 0;
+        state.zoom = app.document.zoom;
+        state.hasSelection = app.selection.shown;
+        state.handTool = app.pointer.handMode;
+        state.singlePageLayout = IsShellCommandChecked(26);
+        state.statusBarVisible = chrome::IsStatusBarShown();
+        state.darkMode = chrome::IsDark();
+        if (app.hasDocument) state.fileName = FileNameOfPath(app.document.path);
+        return state;
+    }
+
+    bool IsEnabled(int32_t command) override {
+        bool enabled = false;
+        if (!command) return false;
+        return features::IsEnabled(command, enabled) ? enabled : IsShellCommandEnabled(command);
+    }
+
+    bool IsChecked(int32_t command) override {
+        bool checked = false;
+        return features::IsChecked(command, checked) ? checked : IsShellCommandChecked(command);
+    }
+
+    bool IsCheckedFor(int32_t command, int32_t value) override {
+        bool checked = false;
+        return features::IsCheckedFor(command, value, checked) ? checked : IsChecked(command);
+    }
+
+    void Invoke(int32_t command) override { Execute(command, 0); }
+
+    void Execute(int32_t command, int32_t argument) override {
+        if (command < kFirstPackageCommand) {
+            RunShellCommand(command);
+        } else {
+            features::Execute(command, argument);
+        }
+    }
+
+    void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
+    void SetZoomPercent(int32_t percent) override { SetZoom(static_cast<float>(percent) / 100); }
+    void PreviewZoomPercent(int32_t percent) override {
+        SetZoom(static_cast<float>(percent) / 100, {App().ViewWidth() / 2, App().ViewHeight() / 2}, Settle::Later);
+    }
+
+    void FindText(const std::u16string& text) override { FindTextDirected(text, true); }
+    void FindTextDirected(const std::u16string& text, bool forward) override {
+        App().find.text = text;
+        App().find.matchCase = false;
+        FindNext(forward);
+    }
+};
+
+class ReaderDocHost final : public ui::DocHost {
+  public:
+    bool HasDocument() override { return App().hasDocument; }
+    tavro::Handle GetDocument() override { return HasDocument() ? App().document.working.document : nullptr; }
+    tavro::Handle GetPageCache() override { return HasDocument() ? App().document.working.hostCache : nullptr; }
+    int32_t PageCount() override { return HasDocument() ? App().document.working.pageCount : 0; }
+    int32_t CurrentPage() override { return App().CurrentPage(); }
+    void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
+    std::vector<int32_t> HiddenLayers() override {
+        std::vector<int32_t> layers;
+        const std::vector<uint8_t>& hidden = App().document.working.layerHidden;
+        for (size_t i = 0; HasDocument() && i < hidden.size(); ++i) {
+            if (hidden[i]) layers.push_back(static_cast<int32_t>(i) + 1);
+        }
+        return layers;
+    }
+};
+
+class ReaderBackstageHost final : public ui::BackstageHost {
+  public:
+    bool HasDocument() override { return App().hasDocument; }
+    std::u16string GetPath() override { return HasDocument() ? App().document.path : std::u16string(); }
+    std::vector<std::u16string> GetRecent() override { return ReadRecentFiles(); }
+    void ClearRecent() override { WriteRecentFiles({}); }
+    void OpenPath(const std::u16string& path) override {
+        if (OpenDocument(path)) return;
+        std::vector<std::u16string> files = ReadRecentFiles();
+        const auto missing = std::ranges::find(files, path);
+        if (missing == files.end()) return;
+        files.erase(missing);
+        WriteRecentFiles(files);
+    }
+    void OpenDialog(const std::u16string& folder) override {
+        if (PromptOpenDocument(folder)) CloseBackstage();
+    }
+    bool CanSave() override { return AppHost()->IsEnabled(kSave); }
+    bool CanRevert() override { return AppHost()->IsEnabled(kRevert); }
+    void Save() override { AppHost()->Execute(kSave, 0); }
+    void Revert() override { AppHost()->Execute(kRevert, 0); }
+    void SaveAs() override { AppHost()->Execute(kSaveAs, 0); }
+    void Print() override { AppHost()->Execute(kPrint, 0); }
+    void Email() override { AppHost()->Execute(kEmail, 0); }
+    void CloseTab() override { rireriredor::CloseTab(App().tabs.active); }
+    ui::DocumentProperties GetProperties() override { return ReadDocumentProperties(); }
+    bool IsDark() override { return chrome::IsDark(); }
+    void SetDark(bool dark) override { ChooseDarkMode(dark); }
+    bool GetPreference(const char* name) override { return ReadPreference(name); }
+    void SetPreference(const char* name, bool value) override { WriteSettingBool(base::DecodeUtf8(name), value); }
+    void CloseBackstage() override { chrome::ShowFileView(false); }
+};
+
+}  // namespace shell
+
+ui::Host* AppHost() {
+    static shell::ReaderHost host;
+    return &host;
+}
+
+ui::DocHost* AppDocHost() {
+    static shell::ReaderDocHost host;
+    return &host;
+}
+
+ui::BackstageHost* AppBackstageHost() {
+    static shell::ReaderBackstageHost host;
+    return &host;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "app/chrome/host.h"
+
+// How the window chrome and the feature packages reach the shell.
+namespace rireriredor {
+
+ui::Host* AppHost();
+ui::DocHost* AppDocHost();
+ui::BackstageHost* AppBackstageHost();
+
+}  // namespace rireriredor

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace rireriredor {
+
+// Packages come first, then the shortcuts of the command table, then the keys that move the view.
+void OnKeyDown(int key);
+
+}  // namespace rireriredor

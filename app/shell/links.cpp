@@ -1,0 +1,43 @@
+#include "app/shell/links.h"
+
+#include "app/shell/layout.h"
+#include "app/shell/state.h"
+#include "app/shell/view_mapping.h"
+
+namespace rireriredor {
+namespace {
+
+void LoadLinks(int32_t page) {
+    LinkState& links = App().links;
+    const tavro::Handle document = App().document.working.document;
+    links.page = page;
+    links.spots.clear();
+    const int32_t count = tavro::pdfImportLinkCount(document, page);
+    for (int32_t i = 0; i < count; ++i) {
+        LinkSpot spot;
+        if (tavro::pdfGetImportLink(document, page, i, &spot.x0, &spot.y0, &spot.x1, &spot.y1, &spot.target) &&
+            spot.target > 0) {
+            links.spots.push_back(spot);
+        }
+    }
+}
+
+}  // namespace
+
+int32_t LinkTargetAt(int x, int y) {
+    ApplicationState& app = App();
+    if (!app.hasDocument || !IsInDocumentArea(x, y)) return 0;
+    x -= app.window.documentArea.left;
+    y -= app.window.documentArea.top;
+    const int32_t page = PageAtPoint(x, y);
+    PagePoint point;
+    if (!page || !ViewToPage(page, x, y, point)) return 0;
+    if (page != app.links.page) LoadLinks(page);
+    for (const LinkSpot& link : app.links.spots) {
+        const tavro::Rect area = tavro::Rect{link.x0, link.y0, link.x1, link.y1}.Normalised();
+        if (area.Contains({point.x, point.y})) return link.target;
+    }
+    return 0;
+}
+
+}  // namespace rireriredor

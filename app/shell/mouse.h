@@ -1,0 +1,19 @@
+#pragma once
+
+#include "platform/ui/types.h"
+
+// The mouse over the main window. The window chrome and the feature packages get their share first; what is left moves
+// the pages, selects text and follows links. Points are in client coordinates.
+namespace rireriredor {
+
+void OnMouseMove(int x, int y, WPARAM keys);
+void OnLeftDown(int x, int y, WPARAM keys);
+void OnLeftUp(int x, int y, WPARAM keys);
+bool OnRightUp(int x, int y, WPARAM keys);
+void OnMouseLeave();
+void OnWheel(int x, int y, int delta, WPARAM keys);
+void OnHorizontalWheel(int delta);
+void OnScrollBar(UINT message, int code, HWND bar);
+bool OnSetCursor();
+
+}  // namespace rireriredor

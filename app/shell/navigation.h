@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/view/document_view.h"
+#include "platform/ui/types.h"
+
+// Moves the view of the active document. Without one nothing happens.
+namespace rireriredor {
+
+void GoToPage(int32_t page);  // the nearest one there is
+void ScrollToY(int32_t y);
+void ScrollToX(int32_t x);
+// Where pages are shown one at a time, scrolling past the end of a page turns it.
+void ScrollBy(int32_t dy);
+
+// Where the reader looks when the zoom changes: this point of the view keeps its place on the page.
+enum class Settle { Now, Later };
+void SetZoom(float zoom, POINT fixed, Settle settle = Settle::Now);
+void SetZoom(float zoom);                       // around the middle of the view
+void StepZoom(int32_t direction, POINT fixed);  // to the next step; never against the direction
+void StepZoom(int32_t direction);
+enum class Fit { Width, Page };
+void ZoomToFit(Fit fit);
+void RotateView(int32_t degrees);
+void SetPageLayout(LayoutMode mode);
+void ToggleFullScreen();
+
+// Renders what is visible, for at most so many milliseconds, so that the next paint is complete.
+constexpr int32_t kSettleMilliseconds = 250;
+void SettleRender(int32_t milliseconds = kSettleMilliseconds);
+
+void UpdateScrollBars();
+
+}  // namespace rireriredor

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/window.h"
+
+// What the reader remembers from one run to the next. With TR_NOSTATE set it neither reads nor writes any of it, apart
+// from cleaning up.
+namespace rireriredor {
+
+bool IsNoState();
+
+struct DocumentPlace {
+    int32_t page = 1;
+    float zoom = 1;
+    int32_t rotation = 0;
+    float intoPage = 0;  // where the top of the view is, as a part of the page's height
+};
+std::optional<DocumentPlace> LoadDocState(const std::u16string& path);
+void WriteDocState(const std::u16string& path, const DocumentPlace& place);
+void PruneDocStates(const std::vector<std::u16string>& recentFiles);
+
+std::vector<std::u16string> ReadRecentFiles();  // the latest first, ten at most
+void WriteRecentFiles(const std::vector<std::u16string>& files);
+void AddRecentFile(const std::u16string& path);
+
+// Puts the window where it was and returns the command to show it with; nothing when there is no sensible place.
+std::optional<int> RestoreWindowPlacement(HWND window);
+void SaveWindowPlacement(HWND window);
+
+}  // namespace rireriredor

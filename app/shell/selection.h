@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+void BeginSelection(int x, int y);  // client coordinates
+void MoveSelection(int x, int y);
+void ClearSelection();
+void SelectAll();  // of the page in view
+std::u16string SelectedText();
+void CopySelection();
+
+}  // namespace rireriredor

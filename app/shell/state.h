@@ -1,0 +1,155 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "app/chrome/backstage.h"
+#include "app/chrome/ribbon.h"
+#include "app/chrome/sidebar.h"
+#include "app/chrome/status_bar.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/undo.h"
+#include "app/shell/working_document.h"
+#include "app/view/document_view.h"
+#include "app/view/page_store.h"
+#include "platform/ui/types.h"
+#include "platform/ui/window.h"
+
+// Everything that the user-interface thread knows. Only what says so is touched by other threads.
+namespace rireriredor {
+
+// A document with its view and its history. The active one is ApplicationState::document; the others wait in their
+// tabs.
+struct DocumentState {
+    WorkingDocument working;
+    std::u16string path;
+    int32_t scroll = 0;   // pixels from the top
+    int32_t scrollX = 0;  // kept here only while the tab is not active
+    float zoom = 1;
+    int32_t rotation = 0;  // 0, 90, 180 or 270
+    bool dirty = false;
+    std::vector<UndoEntry> undo, redo;  // oldest first
+};
+
+struct WindowState {
+    HWND main = nullptr;
+    HWND verticalBar = nullptr, horizontalBar = nullptr;
+    bool horizontalBarShown = false;
+    int32_t dpi = 96;
+    bool customFrame = true;                              // the window draws its own caption
+    bool uiReady = false;                                 // the window chrome can be called
+    RECT documentArea;                                    // where the pages are, in client coordinates
+    int32_t leftInset = 0, topInset = 0, rightInset = 0;  // kept free beside it, for rulers
+    bool fullScreen = false;
+    WINDOWPLACEMENT placementBefore;  // full screen
+    LONG_PTR styleBefore = 0;
+};
+
+// Its windows are made by chrome::Create.
+struct ChromeState {
+    IconCache icons;
+    Ribbon ribbon;
+    Backstage backstage;
+    StatusBar statusBar;
+    Sidebar sidebar;
+};
+
+struct TabsState {
+    std::vector<DocumentState> records;  // the active one's is empty
+    int32_t active = -1;
+    int32_t stripHeight = 0;  // 0 with fewer than two tabs
+    int32_t hovered = -1;
+};
+
+struct PointerState {
+    bool handMode = true;  // dragging moves the pages instead of selecting text
+    bool panning = false;
+    POINT panStart;
+    int32_t panStartScroll = 0, panStartScrollX = 0;
+    int32_t wheelRemainder = 0, horizontalWheelRemainder = 0;
+    int32_t typedPage = 0;  // digits typed over the document
+};
+
+struct LinkSpot {
+    double x0 = 0, y0 = 0, x1 = 0, y1 = 0;  // in the page's user space
+    int32_t target = 0;                     // page
+};
+struct LinkState {
+    int32_t page = -1;  // whose links are known
+    std::vector<LinkSpot> spots;
+    bool overLink = false;
+};
+
+// A point on a page, in its user space: it stays where it is when the view scrolls, zooms or turns.
+struct PagePoint {
+    int32_t page = 0;
+    float x = 0, y = 0;
+};
+struct SelectionState {
+    bool selecting = false;  // the button is down
+    bool shown = false;
+    POINT pressed;  // where the drag began, in client coordinates
+    PagePoint start, end;
+    std::vector<PageSpaceRect> lines;  // what is selected, in reading order
+};
+
+struct FindState {
+    std::u16string text;  // what to look for
+    bool matchCase = false;
+    HWND dialog = nullptr;
+    std::u16string lastText;  // what the matches are for
+    bool lastMatchCase = false;
+    int32_t page = -1;     // whose matches are known
+    int32_t current = -1;  // among them
+    // One rectangle for each line that a match stands on.
+    std::vector<std::vector<PageSpaceRect>> matches;
+};
+
+struct DiagnosticsState {
+    uint32_t ribbonPaints = 0, compositions = 0;
+    ComposedFrame lastFrame;
+};
+
+struct RenderedPages {
+    std::mutex lock;  // guards the pages, which the page store's threads add to
+    std::vector<int32_t> pages;
+    std::atomic<bool> messagePosted = false;
+};
+
+struct ApplicationState {
+    ApplicationState();
+    ~ApplicationState();
+    ApplicationState(const ApplicationState&) = delete;
+    ApplicationState& operator=(const ApplicationState&) = delete;
+
+    WindowState window;
+    ChromeState chrome;
+    DocumentState document;
+    std::unique_ptr<PageStore> store;  // renders the active document
+    DocumentView view;
+    bool hasDocument = false;  // the document is bound to the store and the view
+    bool fitPending = false;   // a document without a remembered place is fitted to the width when it is bound
+    bool closing = false;      // the program ends: no more questions
+    TabsState tabs;
+    PointerState pointer;
+    LinkState links;
+    SelectionState selection;
+    FindState find;
+    DiagnosticsState diagnostics;
+    RenderedPages rendered;
+
+    int32_t ViewWidth() const { return window.documentArea.right - window.documentArea.left; }
+    int32_t ViewHeight() const { return window.documentArea.bottom - window.documentArea.top; }
+    int32_t CurrentPage() const;  // 0 without a document
+};
+
+// The one that lives. main() makes it.
+ApplicationState& App();
+
+bool IsDocumentDirty();
+
+}  // namespace rireriredor

@@ -1,0 +1,77 @@
+#include "app/shell/undo.h"
+
+#include <algorithm>
+
+#include "app/shell/edit_scope.h"
+#include "app/shell/layout.h"
+#include "app/shell/messages.h"
+#include "app/shell/navigation.h"
+#include "app/shell/state.h"
+#include "app/shell/view_mapping.h"
+
+namespace rireriredor {
+namespace {
+
+using Stack = std::vector<UndoEntry>;
+
+void BringIntoView(int32_t page) {
+    RECT rect;
+    const bool visible = PageRectInView(page, rect) && rect.top < App().ViewHeight() - 40 && rect.bottom > 40;
+    if (page > 0 && !visible) GoToPage(page);
+}
+
+bool ApplyStep(Stack DocumentState::*from, Stack DocumentState::*to, std::function<bool()> UndoEntry::*step,
+               const char16_t* done) {
+    ApplicationState& app = App();
+    Stack& source = app.document.*from;
+    if (!app.hasDocument || source.empty()) return false;
+    UndoEntry entry = std::move(source.back());
+    source.pop_back();
+    if (!(entry.*step)) return false;
+    bool ok = false;
+    {
+        EditScope scope(entry.label, entry.page);
+        ok = scope.IsOpen() && (entry.*step)();
+        if (!ok) scope.Cancel();
+    }
+    const std::u16string label = entry.label;
+    const int32_t page = entry.page;
+    (app.document.*(ok ? to : from)).push_back(std::move(entry));
+    if (ok) {
+        BringIntoView(page);
+    } else {
+        Warn(u"\"" + label + u"\" could not be " + done);
+    }
+    InvalidateWindow();
+    return ok;
+}
+
+}  // namespace
+
+void PushUndo(UndoEntry entry) {
+    DocumentState& document = App().document;
+    document.undo.push_back(std::move(entry));
+    document.redo.clear();
+    if (document.undo.size() > kUndoSteps) {
+        document.undo.erase(document.undo.begin(), document.undo.end() - static_cast<ptrdiff_t>(kUndoSteps));
+    }
+    InvalidateWindow();
+}
+
+bool Undo() {
+    return ApplyStep(&DocumentState::undo, &DocumentState::redo, &UndoEntry::undo, u"undone.");
+}
+
+bool Redo() {
+    return ApplyStep(&DocumentState::redo, &DocumentState::undo, &UndoEntry::redo, u"redone.");
+}
+
+bool CanUndo() {
+    return App().hasDocument && !App().document.undo.empty();
+}
+
+bool CanRedo() {
+    return App().hasDocument && !App().document.redo.empty();
+}
+
+}  // namespace rireriredor

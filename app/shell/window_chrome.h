@@ -1,0 +1,59 @@
+#pragma once
+
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
+
+// The one place where the shell calls the window chrome: ribbon with caption, status bar, sidebar and File view.
+// Coordinates are the main window's. Input functions answer whether the chrome took it.
+namespace rireriredor::chrome {
+
+void Create(HWND main);
+void SetDpi(int dpi);
+void SetDark(bool dark);
+bool IsDark();
+
+// Layout. Heights and widths are 0 in full screen, and where a band is hidden.
+struct Bands {
+    int ribbon = 0, status = 0, sidebar = 0;
+};
+Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument);
+void Paint(HDC dc, const RECT& update);
+
+void OnDocumentChanged();
+void StopThumbnails();
+void RepaintSidebar();
+void OnTimer();
+
+bool OnKey(int key);
+bool OnMouseMove(int x, int y);
+bool OnLeftDown(int x, int y);
+bool OnLeftUp(int x, int y);
+void OnMouseLeave();
+bool OnWheel(int x, int y, int delta);
+bool OnCommand(int id, int notification);
+bool OnNotify(LPARAM notification);
+bool OnScroll(UINT message, HWND control, int code, int position);
+HCURSOR CursorAt(int x, int y);  // null: not the chrome's
+enum class Pointer { Hand, Grabbing, Link, Text };
+HCURSOR DocumentCursor(Pointer pointer);
+
+// The caption, when the chrome draws it.
+LRESULT CaptionHitTest(int x, int y);
+bool OnCaptionMessage(UINT message, WPARAM hit, int x, int y);
+void SetActive(bool active);
+void SetMaximized(bool maximized);
+
+// What commands do with it.
+void ShowFileView(bool show);
+bool IsFileViewShown();
+void TogglePanel(int panel);
+bool IsPanelShown(int panel);
+void ShowSidebar(bool show);
+bool IsSidebarShown();
+void ShowStatusBar(bool show);
+bool IsStatusBarShown();
+void FocusPageBox();
+void ShowMoreMenu();
+void ShowAbout();
+
+}  // namespace rireriredor::chrome

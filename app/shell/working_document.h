@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+namespace rireriredor {
+
+// An opened PDF: an engine document into which all pages of the file were imported; the file itself is never changed.
+// Copies share the engine's handles, and one CloseWorking releases them.
+struct WorkingDocument {
+    tavro::Handle document = nullptr;
+    tavro::Handle viewCache = nullptr;  // page geometry of the document view
+    tavro::Handle hostCache = nullptr;  // the same for the window chrome
+    int32_t pageCount = 1;
+    bool singlePage = false;
+    std::string pathUtf8;
+    bool hasOutline = false;
+    int32_t layerCount = 0;
+    std::vector<uint8_t> layerHidden;  // one for each layer
+};
+
+enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Cancelled };
+
+// Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
+// names it. Asks the password hook for an encrypted file.
+OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record,
+                       const std::string* bytes = nullptr);
+void CloseWorking(WorkingDocument& record);
+
+// What a save has to know about the file that a document came from. Kept as long as the document is open.
+struct DocumentFacts {
+    bool encrypted = false;
+    int32_t cipher = 0;  // as pdfGetImportEncryption tells it
+    uint32_t deniedPermissions = 0;
+    std::string password;        // that opened it, in UTF-8
+    bool signedFile = false;     // it has signatures that a rewrite breaks
+    bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
+    int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
+};
+void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
+DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
+
+// Answers false when the user gave up. `attempt` counts from 0.
+using PasswordHook = std::function<bool(const std::u16string& path, int32_t attempt, std::string& password)>;
+void SetOpenPasswordHook(PasswordHook hook);
+
+// Imported pages get their annotations when they are needed, or by these.
+bool HasPendingPages(tavro::Handle document);
+void FlushPendingPages(tavro::Handle document);
+int32_t DrainPendingPages(tavro::Handle document, int32_t pages);     // how many still wait
+int32_t TryDrainPendingPages(tavro::Handle document, int32_t pages);  // does nothing while the document is in use
+
+}  // namespace rireriredor

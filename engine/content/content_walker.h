@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/api/page_walk.h"
+#include "engine/document/object_cache.h"
+#include "engine/document/page_content.h"
+
+namespace tavro {
+
+// Tells a host about a page's content, forms included.
+void WalkContent(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user);
+// And about the images that its resources name, decoded.
+void WalkImages(const PageContent& page, const PageContentHost& host, void* user);
+
+}  // namespace tavro

@@ -1,0 +1,171 @@
+#include "engine/svg/svg_syntax.h"
+
+#include <numbers>
+
+#include "platform/base/numbers.h"
+
+namespace tavro {
+namespace {
+
+bool IsDigit(char c) {
+    return c >= '0' && c <= '9';
+}
+bool IsLetter(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+
+constexpr struct {
+    std::string_view name;
+    double size;
+} kUnits[] = {{"px", 1}, {"pt", 96.0 / 72}, {"pc", 16}, {"mm", 96 / 25.4}, {"cm", 96 / 2.54}, {"in", 96}};
+
+Matrix Rotation(double degrees, Point center) {
+    const double angle = degrees * std::numbers::pi / 180;
+    const Matrix turn{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
+    return Matrix::Translate(-center.x, -center.y) * turn * Matrix::Translate(center.x, center.y);
+}
+
+Matrix OneTransform(std::string_view name, const std::vector<double>& p) {
+    if (base::EqualsIgnoreCase(name, "translate") && !p.empty())
+        return Matrix::Translate(p[0], p.size() > 1 ? p[1] : 0);
+    if (base::EqualsIgnoreCase(name, "scale") && !p.empty()) return Matrix::Scale(p[0], p.size() > 1 ? p[1] : p[0]);
+    if (base::EqualsIgnoreCase(name, "rotate") && !p.empty()) {
+        return Rotation(p[0], p.size() > 2 ? Point{p[1], p[2]} : Point());
+    }
+    if (base::EqualsIgnoreCase(name, "matrix") && p.size() > 5) return {p[0], p[1], p[2], p[3], p[4], p[5]};
+    return {};
+}
+
+// Where the spare room goes: 0 behind the drawing, 0.5 to both sides, 1 in front.
+double Alignment(std::string_view word) {
+    return base::EqualsIgnoreCase(word, "min") ? 0 : base::EqualsIgnoreCase(word, "max") ? 1 : 0.5;
+}
+
+struct AspectRatio {
+    double alignX = 0.5, alignY = 0.5;
+    bool stretches = false, slices = false;
+};
+
+// "[defer] none|xMinYMax [meet|slice]"
+AspectRatio ParseAspectRatio(std::string_view text) {
+    const auto nextWord = [&text] {
+        text = TrimSvg(text);
+        const std::string_view word = text.substr(0, text.find(' '));
+        text.remove_prefix(word.size());
+        return word;
+    };
+    AspectRatio ratio;
+    std::string_view alignment = nextWord();
+    if (base::EqualsIgnoreCase(alignment, "defer")) alignment = nextWord();
+    ratio.stretches = base::EqualsIgnoreCase(alignment, "none");
+    if (alignment.size() >= 8) {
+        ratio.alignX = Alignment(alignment.substr(1, 3));
+        ratio.alignY = Alignment(alignment.substr(5, 3));
+    }
+    ratio.slices = !ratio.stretches && base::EqualsIgnoreCase(nextWord(), "slice");
+    return ratio;
+}
+
+}  // namespace
+
+std::string_view TrimSvg(std::string_view text) {
+    while (!text.empty() && static_cast<unsigned char>(text.front()) <= 32) text.remove_prefix(1);
+    while (!text.empty() && static_cast<unsigned char>(text.back()) <= 32) text.remove_suffix(1);
+    return text;
+}
+
+char SvgScanner::Letter() {
+    for (; position_ < text_.size(); ++position_) {
+        const char c = text_[position_];
+        if (IsLetter(c)) return text_[position_++];
+        if (IsDigit(c) || c == '+' || c == '-' || c == '.') return 0;
+    }
+    return 0;
+}
+
+bool SvgScanner::FindNumber() {
+    while (Letter()) {
+    }
+    return position_ < text_.size();
+}
+
+std::optional<double> SvgScanner::Number() {
+    if (!FindNumber()) return std::nullopt;
+    const size_t start = position_;
+    const auto skip = [this](auto... characters) {
+        const bool found = position_ < text_.size() && ((text_[position_] == characters) || ...);
+        position_ += found;
+        return found;
+    };
+    const auto skipDigits = [this] {
+        while (position_ < text_.size() && IsDigit(text_[position_])) ++position_;
+    };
+    skip('+', '-');
+    skipDigits();
+    if (skip('.')) skipDigits();
+    if (skip('e', 'E')) {
+        skip('+', '-');
+        skipDigits();
+    }
+    return base::ParseReal(text_.substr(start, position_ - start)).value_or(0);
+}
+
+std::optional<double> SvgScanner::Flag() {
+    if (!FindNumber()) return std::nullopt;
+    const char c = text_[position_];
+    if (c != '0' && c != '1') return Number();
+    ++position_;
+    return c - '0';
+}
+
+std::vector<double> ReadSvgNumbers(std::string_view text) {
+    std::vector<double> numbers;
+    SvgScanner scanner(text);
+    while (const std::optional<double> number = scanner.Number()) numbers.push_back(*number);
+    return numbers;
+}
+
+std::optional<double> ParseSvgLength(std::string_view text, std::optional<double> whole) {
+    const auto times = [](std::string_view digits, double unit) -> std::optional<double> {
+        const std::optional<double> number = base::ParseReal(digits);
+        return number ? std::optional(*number * unit) : std::nullopt;
+    };
+    text = TrimSvg(text);
+    if (text.ends_with('%')) return whole ? times(text.substr(0, text.size() - 1), *whole / 100) : std::nullopt;
+    for (const auto& unit : kUnits) {
+        if (text.ends_with(unit.name)) return times(TrimSvg(text.substr(0, text.size() - 2)), unit.size);
+    }
+    return times(text, 1);
+}
+
+Matrix ParseSvgTransform(std::string_view text) {
+    Matrix all;
+    while (true) {
+        while (!text.empty() && !IsLetter(text.front())) text.remove_prefix(1);
+        size_t nameSize = 0;
+        while (nameSize < text.size() && IsLetter(text[nameSize])) ++nameSize;
+        const size_t open = text.find('(', nameSize), close = text.find(')', open);
+        if (nameSize == 0 || close == std::string_view::npos) return all;
+        all = OneTransform(text.substr(0, nameSize), ReadSvgNumbers(text.substr(open, close - open))) * all;
+        text.remove_prefix(close + 1);
+    }
+}
+
+std::optional<Rect> ReadSvgViewBox(const SvgNode& node) {
+    const std::vector<double> box = ReadSvgNumbers(GetSvgAttribute(node, "viewBox").value_or(""));
+    if (box.size() < 4) return std::nullopt;
+    return Rect{box[0], box[1], box[0] + box[2], box[1] + box[3]};
+}
+
+SvgViewBoxTransform FitSvgViewBox(const SvgNode& node, double width, double height, const Rect& viewBox) {
+    if (viewBox.IsEmpty()) return {};
+    const AspectRatio ratio = ParseAspectRatio(GetSvgAttribute(node, "preserveAspectRatio").value_or(""));
+    double scaleX = width / viewBox.Width(), scaleY = height / viewBox.Height();
+    if (!ratio.stretches) scaleX = scaleY = ratio.slices ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
+    const double spareX = width - scaleX * viewBox.Width(), spareY = height - scaleY * viewBox.Height();
+    return {{scaleX, 0, 0, scaleY, ratio.alignX * spareX - scaleX * viewBox.x0,
+             ratio.alignY * spareY - scaleY * viewBox.y0},
+            ratio.slices};
+}
+
+}  // namespace tavro

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/svg/svg_elements.h"
+
+namespace tavro {
+
+// The small languages inside attribute values. Lengths are in user units, 96 to the inch.
+
+std::string_view TrimSvg(std::string_view text);  // blanks and control characters
+
+// Takes letters and numbers off a text one after another: "M10-5.5e2,3" is M, 10, -550 and 3.
+class SvgScanner {
+  public:
+    explicit SvgScanner(std::string_view text) : text_(text) {}
+
+    // The letter that comes next; 0 when it is a number or nothing.
+    char Letter();
+    // The next number, 0 for one that is malformed. Letters before it are skipped.
+    std::optional<double> Number();
+    // 0 or 1, which need nothing between them and what follows: "a8 8 0 0116 16".
+    std::optional<double> Flag();
+
+  private:
+    bool FindNumber();
+
+    std::string_view text_;
+    size_t position_ = 0;
+};
+
+std::vector<double> ReadSvgNumbers(std::string_view text);
+
+// A number with or without a unit. Percentages count of `whole`; without one they are refused.
+std::optional<double> ParseSvgLength(std::string_view text, std::optional<double> whole = std::nullopt);
+
+// What can't be read changes nothing.
+Matrix ParseSvgTransform(std::string_view text);
+
+// How a viewBox lies in its viewport, by the element's preserveAspectRatio.
+struct SvgViewBoxTransform {
+    Matrix matrix;
+    bool clips = false;  // the drawing may reach over the viewport
+};
+SvgViewBoxTransform FitSvgViewBox(const SvgNode& node, double width, double height, const Rect& viewBox);
+// Nothing for a box with fewer than four numbers.
+std::optional<Rect> ReadSvgViewBox(const SvgNode& node);
+
+}  // namespace tavro
