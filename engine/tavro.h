@@ -5,6 +5,7 @@
 
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
+#include "engine/api/fonts.h"
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"

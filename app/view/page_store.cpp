@@ -132,7 +132,7 @@ void PageStore::Stop() {
     for (std::thread& thread : s.threads) thread.join();
     s.threads.clear();
     const std::lock_guard lock(s.mutex);
-    s.cache.Clear();
+    s.cache = {};
     s.stats = {};
     s.planner.Start({});
 }
@@ -150,6 +150,12 @@ void PageStore::State::Work(int32_t index) {
     std::vector<int32_t> hidden;
     auto cancel = std::make_shared<std::atomic<bool>>(false);
     while (!stop) {
+        if (auto dropped = cache.TakeDropped(); !dropped.empty()) {
+            lock.unlock();
+            dropped.clear();
+            lock.lock();
+            continue;
+        }
         const std::optional<RenderRequest> request = planner.Take(cancel, PlanClock::now());
         if (!request) {
             if (planner.IsSettling(PlanClock::now())) {

@@ -12,6 +12,7 @@
 #include "engine/document/annotation_records.h"
 #include "engine/document/catalog_records.h"
 #include "engine/document/document_lock.h"
+#include "engine/document/font_records.h"
 #include "engine/document/form_records.h"
 #include "engine/document/handle_registry.h"
 #include "engine/document/import_source.h"
@@ -53,6 +54,7 @@ struct DrawingState {
     double wordSpacing = 0;
     int32_t textRenderMode = 0;
     double fontSize = 12;
+    bool underline = false;
     // The template that is open for drawing, and those around it
     std::vector<TTavroPdfPage*> openTemplates;
 };
@@ -60,6 +62,7 @@ struct DrawingState {
 // Texts and data that the flat API handed out: each holds until the same function is called again.
 struct HandedOut {
     std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
+    std::string fontBaseName, fontFamilyName, fontFullName, fontFilePath;
     std::u16string fileNameWide, importInfo, bookmarkTitle, areaText;
     std::shared_ptr<void> pageText;  // the runs of GetPageText
 };
@@ -103,6 +106,7 @@ class TTavroPdfDoc : public LObject {
     LayerRecords layers;
     CatalogRecords catalog;
     ResourceRecords resources;
+    FontRecords fonts;
     DrawingState drawing;
     ImportRecords import;
     OutputRecords output;
