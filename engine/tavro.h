@@ -5,6 +5,7 @@
 
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
+#include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"
@@ -13,4 +14,5 @@
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
+#include "engine/api/templates.h"
 #include "engine/api/text.h"
