@@ -63,6 +63,7 @@ void OnDestroy(HWND main) {
     KillTimer(main, kTimer);
     features::OnDestroy();
     SaveWindowPlacement(main);
+    FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
     JoinAllParkedStores();
     PostQuitMessage(0);
@@ -88,6 +89,7 @@ void OnTimer() {
     if (!App().window.uiReady) return;
     chrome::OnTimer();
     features::OnTimer();
+    FinishOpening();
     UpdateTitle();
 }
 
