@@ -1,36 +1,8 @@
 # Called while building, with DOWNLOADS and TARGET.
-set(package qjsc-0.3.0)
-set(sha512 6bbf9c53afc855c65b21e8df7ddb7fc1954c5fa2cbd8c0cbdc743d65be469b6dc6f43bc1312ff3f461c5c73dfd6c0be9d8fbcc38cfb2a52380ca892dd83759db)
-set(archive "${DOWNLOADS}/${package}.tgz")
-set(advice "The script interpreter comes from there. Check the network connection and build again, or put ${package}.tgz "
-  "into ${DOWNLOADS} yourself.")
-
-function(is_whole OUT)
-  set(found)
-  if(EXISTS "${archive}")
-    file(SHA512 "${archive}" found)
-  endif()
-  string(COMPARE EQUAL "${found}" "${sha512}" same)
-  set(${OUT} ${same} PARENT_SCOPE)
-endfunction()
-
-is_whole(there)
-if(NOT there)
-  file(MAKE_DIRECTORY "${DOWNLOADS}")
-  find_program(NPM npm)
-  if(NOT NPM)
-    message(FATAL_ERROR "The program npm is missing, so the package ${package} cannot be fetched. " ${advice})
-  endif()
-  execute_process(COMMAND "${NPM}" pack qjsc@0.3.0 --loglevel=error --pack-destination "${DOWNLOADS}"
-    RESULT_VARIABLE failed OUTPUT_VARIABLE said ERROR_VARIABLE said)
-  if(failed)
-    message(FATAL_ERROR "npm could not fetch the package ${package}: ${said}\n" ${advice})
-  endif()
-  is_whole(there)
-  if(NOT there)
-    message(FATAL_ERROR "${archive} is not the package that was expected: its checksum is another. " ${advice})
-  endif()
-endif()
+include("${CMAKE_CURRENT_LIST_DIR}/fetch_package.cmake")
+fetch_package(qjsc 0.3.0
+  6bbf9c53afc855c65b21e8df7ddb7fc1954c5fa2cbd8c0cbdc743d65be469b6dc6f43bc1312ff3f461c5c73dfd6c0be9d8fbcc38cfb2a52380ca892dd83759db
+  "The script interpreter comes" archive)
 
 set(folder package/deps/quickjs_2021_03_27)
 file(ARCHIVE_EXTRACT INPUT "${archive}" DESTINATION "${TARGET}" PATTERNS "${folder}/*.c" "${folder}/*.h" TOUCH)

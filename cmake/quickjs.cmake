@@ -5,7 +5,7 @@ add_custom_command(
   OUTPUT ${sources} "${PROJECT_BINARY_DIR}/quickjs/quickjs.h"
   COMMAND "${CMAKE_COMMAND}" "-DDOWNLOADS=${PROJECT_SOURCE_DIR}/build/downloads"
     "-DTARGET=${PROJECT_BINARY_DIR}/quickjs" -P "${CMAKE_CURRENT_LIST_DIR}/fetch_quickjs.cmake"
-  DEPENDS "${CMAKE_CURRENT_LIST_DIR}/fetch_quickjs.cmake"
+  DEPENDS "${CMAKE_CURRENT_LIST_DIR}/fetch_quickjs.cmake" "${CMAKE_CURRENT_LIST_DIR}/fetch_package.cmake"
   COMMENT "Fetching the script interpreter"
   VERBATIM)
 

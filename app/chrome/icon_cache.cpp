@@ -1,11 +1,11 @@
 #include "app/chrome/icon_cache.h"
 
-#include <cstring>
+#include <chrono>
 #include <optional>
 
+#include "app/chrome/pictures.h"
 #include "app/chrome/theme.h"
 #include "platform/base/files.h"
-#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -13,27 +13,17 @@ namespace {
 
 constexpr int kLargestIcon = 512;
 
-// The pixels as they are kept between runs: rows from the top, BGRA, premultiplied.
-std::string FileOfIcon(const std::string& name, int size, COLORREF colour) {
-    return base::CacheFolder() + "/icons/" + name + "-" + base::FormatInteger(size) + "-" +
-           base::FormatInteger(static_cast<int64_t>(colour)) + ".bgra";
-}
+struct {
+    int count = 0;
+    double milliseconds = 0;
+} stats;
 
-std::optional<std::string> ReadKeptIcon(const std::string& name, int size, COLORREF colour) {
-    std::optional<std::string> pixels = base::ReadWholeFile(FileOfIcon(name, size, colour));
-    const size_t expected = static_cast<size_t>(size) * static_cast<size_t>(size) * 4;
-    if (pixels && pixels->size() != expected) pixels.reset();
-    return pixels;
-}
-
-HBITMAP BitmapOf(const std::string& pixels, int size) {
-    BITMAPINFO info;
-    info.bmiHeader.biWidth = size;
-    info.bmiHeader.biHeight = -size;
-    void* bits = nullptr;
-    const HBITMAP bitmap = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
-    if (bitmap) std::memcpy(bits, pixels.data(), pixels.size());
-    return bitmap;
+HBITMAP DrawCounted(std::string_view svg, int size, COLORREF colour) {
+    const auto start = std::chrono::steady_clock::now();
+    const HBITMAP icon = DrawPicture(svg, size, colour);
+    stats.milliseconds += std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    stats.count += icon != nullptr;
+    return icon;
 }
 
 }  // namespace
@@ -55,8 +45,9 @@ HBITMAP IconCache::GetIcon(const char* name, int size, COLORREF colour) {
     if (!name || !*name || size <= 0 || size > kLargestIcon) return nullptr;
     const auto [entry, isNew] = icons_.try_emplace({name, size, colour}, nullptr);
     if (!isNew) return entry->second;
-    if (const std::optional<std::string> kept = ReadKeptIcon(name, size, colour)) entry->second = BitmapOf(*kept, size);
-    return entry->second;
+    std::optional<std::string> loose;
+    if (!folder_.empty()) loose = base::ReadWholeFile(folder_ + "/" + name + ".svg");
+    return entry->second = DrawCounted(loose ? *loose : BuiltInPicture(name), size, colour);
 }
 
 void IconCache::Clear() {
@@ -83,8 +74,8 @@ void DrawIconBitmap(HDC dc, HBITMAP icon, int x, int y, int size) {
 }
 
 void GetIconCacheStats(int* count, double* milliseconds) {
-    *count = 0;
-    *milliseconds = 0;
+    *count = stats.count;
+    *milliseconds = stats.milliseconds;
 }
 
 }  // namespace rireriredor

@@ -9,8 +9,7 @@
 
 namespace rireriredor {
 
-// The program's pictures by name, drawn once for each size and colour. What was drawn is kept on disk for the next
-// start.
+// The program's pictures by name, drawn once for each size and colour. Drawing one takes a fraction of a millisecond.
 class IconCache {
   public:
     IconCache() = default;
@@ -18,7 +17,7 @@ class IconCache {
     IconCache(const IconCache&) = delete;
     IconCache& operator=(const IconCache&) = delete;
 
-    // A folder of loose SVG files for names that the program doesn't have built in.
+    // A folder of loose SVG files, which come before the pictures that are built in.
     void Init(const std::u16string& folder);
     // A square bitmap, 32 bits, premultiplied, in the picture colour of the theme or in the given one. It stays the
     // cache's. Null when there is no such picture.

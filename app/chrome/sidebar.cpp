@@ -305,10 +305,10 @@ void Sidebar::OnTimer() {
 bool Sidebar::OnNotify(const NMHDR* notification) {
     State& s = *state_;
     if (notification->hwndFrom != s.tree) return false;
-    if (notification->code == TVN_SELCHANGEDW) {
-        const auto* change = reinterpret_cast<const NMTREEVIEWW*>(notification);
-        if (change->action != TVC_UNKNOWN) s.GoToBookmark(change->itemNew.hItem);
-    } else if (notification->code == NM_CLICK || notification->code == NM_RETURN) {  // the chosen one once more
+    // A click that chooses a bookmark reports both; one on the chosen bookmark goes there once more.
+    const auto* change = reinterpret_cast<const NMTREEVIEWW*>(notification);
+    if ((notification->code == TVN_SELCHANGEDW && change->action == TVC_BYKEYBOARD) || notification->code == NM_CLICK ||
+        notification->code == NM_RETURN) {
         s.GoToBookmark(reinterpret_cast<HTREEITEM>(SendMessageW(s.tree, TVM_GETNEXTITEM, TVGN_CARET, 0)));
     }
     return true;

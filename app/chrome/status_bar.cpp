@@ -224,6 +224,11 @@ void StatusBar::SetDpi(int dpi) {
     state_->LayOut();
 }
 
+// The boxes and the slider follow the desktop's colours by themselves.
+void StatusBar::ApplyTheme() {
+    InvalidateRect(state_->main, &state_->band, FALSE);
+}
+
 void StatusBar::SetVisible(bool visible) {
     state_->visible = visible;
     state_->LayOut();

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "app/chrome/pictures.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/find.h"
@@ -300,6 +301,8 @@ HWND OpenMainWindow() {
     windowClass.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
     windowClass.lpfnWndProc = MainWindowProc;
     windowClass.hCursor = LoadCursorW(nullptr, IDC_ARROW);
+    windowClass.hIcon = CreateProgramIcon(128);
+    windowClass.hIconSm = CreateProgramIcon(GetSystemMetrics(SM_CXSMICON));
     windowClass.lpszClassName = kClassName;
     RegisterClassExW(&windowClass);
     const HWND main =

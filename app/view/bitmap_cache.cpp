@@ -21,10 +21,11 @@ const BitmapCache::Entries& BitmapCache::EntriesOf(int32_t page) const {
     return found == pages_.end() ? kNone : found->second;
 }
 
-void BitmapCache::Forget(const PageBitmap& bitmap) {
-    bytes_ -= bitmap.pixels.size();
-    if (bitmap.preview) previewBytes_ -= bitmap.pixels.size();
+void BitmapCache::Drop(const Bitmap& bitmap) {
+    bytes_ -= bitmap->pixels.size();
+    if (bitmap->preview) previewBytes_ -= bitmap->pixels.size();
     --count_;
+    dropped_.push_back(bitmap);
 }
 
 bool BitmapCache::Insert(Bitmap bitmap) {
@@ -37,7 +38,7 @@ bool BitmapCache::Insert(Bitmap bitmap) {
     });
     if (same != entries.end()) {
         if (!b.preview) return false;
-        Forget(*same->bitmap);
+        Drop(same->bitmap);
         entries.erase(same);
     }
     bytes_ += b.pixels.size();
@@ -74,14 +75,17 @@ bool BitmapCache::EvictOne(bool previewsToo, int32_t currentPage) {
     }
     if (highest <= 0) return false;
     Entries& entries = pages_[page];
-    Forget(*entries[index].bitmap);
+    Drop(entries[index].bitmap);
     entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(index));
     if (entries.empty()) pages_.erase(page);
     return true;
 }
 
 void BitmapCache::Clear() {
-    *this = {};
+    for (const auto& [page, entries] : pages_) {
+        for (const Entry& entry : entries) Drop(entry.bitmap);
+    }
+    pages_.clear();
 }
 
 BitmapCache::Bitmap BitmapCache::Lookup(int32_t page, int32_t zoomPercent, int32_t rotation) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "app/view/page_bitmap.h"
@@ -20,6 +21,8 @@ class BitmapCache {
     // the last picture stays. Returns how many went.
     uint64_t Evict(uint64_t target, int32_t currentPage);
     void Clear();
+    // What has gone, to be freed where nobody waits for it: giving back many megabytes takes a while.
+    std::vector<Bitmap> TakeDropped() { return std::exchange(dropped_, {}); }
 
     // The whole page at this zoom, else the nearest zoom, else the preview, else null.
     Bitmap Lookup(int32_t page, int32_t zoomPercent, int32_t rotation);
@@ -41,9 +44,10 @@ class BitmapCache {
 
     const Entries& EntriesOf(int32_t page) const;
     bool EvictOne(bool previewsToo, int32_t currentPage);
-    void Forget(const PageBitmap& bitmap);
+    void Drop(const Bitmap& bitmap);
 
     std::unordered_map<int32_t, Entries> pages_;
+    std::vector<Bitmap> dropped_;
     uint64_t uses_ = 0, bytes_ = 0, previewBytes_ = 0, count_ = 0;
 };
 

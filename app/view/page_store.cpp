@@ -132,7 +132,7 @@ void PageStore::Stop() {
     for (std::thread& thread : s.threads) thread.join();
     s.threads.clear();
     const std::lock_guard lock(s.mutex);
-    s.cache.Clear();
+    s.cache = {};
     s.stats = {};
     s.planner.Start({});
 }
@@ -150,6 +150,12 @@ void PageStore::State::Work(int32_t index) {
     std::vector<int32_t> hidden;
     auto cancel = std::make_shared<std::atomic<bool>>(false);
     while (!stop) {
+        if (auto dropped = cache.TakeDropped(); !dropped.empty()) {
+            lock.unlock();
+            dropped.clear();
+            lock.lock();
+            continue;
+        }
         const std::optional<RenderRequest> request = planner.Take(cancel, PlanClock::now());
         if (!request) {
             if (planner.IsSettling(PlanClock::now())) {
@@ -204,11 +210,11 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
         ++stats.cancelled;
         return;
     }
-    Smooth(stats.renderTime, MillisecondsSince(begin));
     if (!rendered) {
         ++stats.renderFailures;
         return;
     }
+    Smooth(stats.renderTime, MillisecondsSince(begin));
     if (!planner.IsCurrent(request)) {
         ++stats.discardedAfterRender;
         return;
@@ -284,7 +290,7 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
         ++stats.tooLarge;
         return false;
     }
-    if (!Reserve(bytes, request.kind != RequestKind::Later)) return false;
+    if (!Reserve(bytes, request.kind != RequestKind::Idle)) return false;
     struct Reservation {
         State& state;
         uint64_t bytes;

@@ -362,35 +362,33 @@ bool RenderPlanner::PlanIdleWork(Time now) {
     if (config_.idlePrefetch <= 0 || config_.ahead <= 0 || !zoomPercent_ || IsSettling(now)) return false;
     ResetMarks();
 
-    int32_t width = 0, height = 0;
-    PageSize(currentPage_, zoomPercent_, rotation_, width, height);
-    const bool isTiled = PlanTiles(config_, width, height).tiled;
-    const uint64_t render = static_cast<uint64_t>(width) * static_cast<uint64_t>(height) * 3;
+    const uint64_t render = RenderBytes(currentPage_);
     const bool withPreviews = config_.previews && config_.previewFactor > 1;
-    const uint64_t preview =
-        render / static_cast<uint64_t>(std::max(1, config_.previewFactor * config_.previewFactor)) + 1024;
     uint64_t allowance = config_.budget;
     if (withPreviews) {
-        const uint64_t reserve = std::min(config_.budget / 2, preview * pages_.size());
+        const uint64_t reserve = std::min(config_.budget / 2, PreviewBytes(currentPage_) * pages_.size());
         const uint64_t headroom = render * static_cast<uint64_t>(std::max(stats_.workersStarted, 1) + 1);
         allowance -= std::min(allowance, reserve + headroom);
     }
     // One worker stays free for what one looks at next.
     const bool isBusy = stats_.workersStarted > 1 && running_.size() + 1 >= static_cast<size_t>(stats_.workersStarted);
-    const uint64_t coming = stats_.reservedBytes + render;
+    const auto hasRoom = [&](uint64_t bytes) {
+        return cache_.BytesWithoutPreviews() + stats_.reservedBytes + bytes <= allowance &&
+               cache_.Bytes() + stats_.reservedBytes + bytes <= config_.budget;
+    };
 
-    if (isTiled || cache_.BytesWithoutPreviews() + coming > allowance || cache_.Bytes() + coming > config_.budget) {
+    if (!render || !hasRoom(render)) {
         ++stats_.prefetchSkipped;
     } else {
         if (stats_.idleTopUps % 4 == 3 && !isBusy && QueuePriorityPreview(now)) return true;
         for (int32_t i = 1; i <= config_.idlePrefetch; ++i) {
             const int32_t page = currentPage_ + (direction_ < 0 ? -i : i);
-            if (page < 1 || page > PageCount()) break;
-            if (cache_.Holds(page, zoomPercent_, rotation_, true, 0, 0)) continue;
+            if (page < 1 || page > PageCount() || !hasRoom(RenderBytes(page))) break;
+            if (!RenderBytes(page) || cache_.Holds(page, zoomPercent_, rotation_, true, 0, 0)) continue;
             if (QueueIdle(page, i, false, now)) return true;
         }
     }
-    if (!withPreviews || isBusy || cache_.Bytes() + stats_.reservedBytes + preview > config_.budget) return false;
+    if (!withPreviews || isBusy) return false;
     if (QueuePriorityPreview(now)) return true;
     while (ring_ < PageCount()) {
         ++ring_;
@@ -399,6 +397,21 @@ bool RenderPlanner::PlanIdleWork(Time now) {
         if (queuedNext || queuedPrevious) return true;
     }
     return false;
+}
+
+// Of a whole page; 0 when it is rendered in tiles.
+uint64_t RenderPlanner::RenderBytes(int32_t page) const {
+    int32_t width, height;
+    if (!PageSize(page, zoomPercent_, rotation_, width, height)) return 0;
+    return PlanTiles(config_, width, height).tiled ? 0
+                                                   : static_cast<uint64_t>(width) * static_cast<uint64_t>(height) * 3;
+}
+
+uint64_t RenderPlanner::PreviewBytes(int32_t page) const {
+    int32_t width, height;
+    if (!PageSize(page, std::min(zoomPercent_, kPreviewZoom), rotation_, width, height)) return 0;
+    const auto factor = static_cast<uint64_t>(config_.previewFactor);
+    return static_cast<uint64_t>(width) * static_cast<uint64_t>(height) * 3 / (factor * factor) + 1024;
 }
 
 bool RenderPlanner::QueuePriorityPreview(Time now) {
@@ -412,6 +425,7 @@ bool RenderPlanner::QueuePriorityPreview(Time now) {
 
 bool RenderPlanner::QueueIdlePreview(int32_t page, int32_t distance, Time now) {
     if (cache_.HoldsAnything(page, zoomPercent_, rotation_)) return false;
+    if (cache_.Bytes() + stats_.reservedBytes + PreviewBytes(page) > config_.budget) return false;
     return QueueIdle(page, distance, true, now);
 }
 
@@ -419,7 +433,7 @@ bool RenderPlanner::QueueIdlePreview(int32_t page, int32_t distance, Time now) {
 bool RenderPlanner::QueueIdle(int32_t page, int32_t distance, bool previewOnly, Time now) {
     if (page < 1 || page > PageCount() || done_[static_cast<size_t>(page) - 1] || IsPageRunning(page)) return false;
     done_[static_cast<size_t>(page) - 1] = true;
-    RenderRequest request = RequestFor(page, RequestKind::Later, distance);
+    RenderRequest request = RequestFor(page, RequestKind::Idle, distance);
     request.previewOnly = previewOnly;
     if (previewOnly) request.zoomPercent = std::min(zoomPercent_, kPreviewZoom);
     Queue(request, now);

@@ -16,7 +16,7 @@ namespace rireriredor {
 using PlanClock = std::chrono::steady_clock;
 
 // What a picture is wanted for, the most urgent first.
-enum class RequestKind : int32_t { InView, Next, Previous, Later };
+enum class RequestKind : int32_t { InView, Next, Previous, Later, Idle };
 
 struct RenderRequest {
     int32_t page = 0;
@@ -94,6 +94,8 @@ class RenderPlanner {
 
     bool PlanIdleWork(Time now);
     void ResetMarks();
+    uint64_t RenderBytes(int32_t page) const;
+    uint64_t PreviewBytes(int32_t page) const;
     bool QueueIdle(int32_t page, int32_t distance, bool previewOnly, Time now);
     bool QueueIdlePreview(int32_t page, int32_t distance, Time now);
     bool QueuePriorityPreview(Time now);

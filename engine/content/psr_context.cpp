@@ -37,7 +37,8 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, std::span<const
     content_ = std::move(content);
     objects_ = DisplayList(*content_, *text_, displayFlags);
     pageNumber_ = page;
-    selection = {};
+    selection = measured_ = {};
+    lines_.clear();
     hasFlow_ = isPrepared_ = false;
     return true;
 }
@@ -59,6 +60,12 @@ std::u16string PSRContext::TextOf(TextStretch stretch) {
 std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
     const size_t end = std::min(stretch.end, TextLength()), start = std::min(stretch.start, end);
     return tavro::PartsOf(std::span(flow_.places).subspan(start, end - start));
+}
+
+const std::vector<TextQuad>& PSRContext::LinesOf(TextStretch stretch) {
+    if (stretch != measured_) lines_ = QuadsOf(*text_, PartsOf(stretch));
+    measured_ = stretch;
+    return lines_;
 }
 
 TextStretch PSRContext::Find(const SearchPattern& pattern, size_t from) {
@@ -167,14 +174,8 @@ bool PSRContext::WriteBack(TTavroPdfDoc& doc) {
     const std::string& loaded = edit_.content->text;
     if (WithoutLastBlanks(text) != WithoutLastBlanks(loaded)) return false;
 
-    const bool isAllImported = page->importedLength >= text.size();
-    for (const ContentChange& change : edit_.changes) {
-        if (change.start < page->importedLength)
-            page->importedLength += change.text.size() - (change.end - change.start);
-    }
     text = ApplyChanges(loaded, edit_.changes);
     if (!text.empty() && !IsPdfSpace(static_cast<uint8_t>(text.back()))) text += '\n';
-    if (isAllImported) page->importedLength = text.size();
     edit_ = {};
     return true;
 }

@@ -19,6 +19,7 @@ namespace tavro {
 struct TextStretch {
     size_t start = 0, end = 0;
     bool IsEmpty() const { return start >= end; }
+    friend bool operator==(const TextStretch&, const TextStretch&) = default;
 };
 
 // One page of a document, opened for finding, measuring and changing what stands on it. One thread at a time uses a
@@ -45,9 +46,11 @@ class PSRContext : public LObject {
 
     std::u16string TextOf(TextStretch stretch);
     std::vector<RunPart> PartsOf(TextStretch stretch);
+    const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
 
     TextStretch selection;
     std::deque<std::u16string> handedOutTexts;  // of matches; they stay until the context goes
+    std::u16string selectedText;                // until the next selection
     std::u16string textInRect;
     std::vector<std::string> fontNames;
 
@@ -82,6 +85,8 @@ class PSRContext : public LObject {
     TextFlow flow_;
     std::u16string prepared_;  // for searches
     std::vector<uint32_t> origins_;
+    TextStretch measured_;
+    std::vector<TextQuad> lines_;
 };
 
 }  // namespace tavro

@@ -9,10 +9,8 @@ function(pack_file NAME PATH PACKAGE)
     message(FATAL_ERROR "${PATH} is missing. Install the package ${PACKAGE}, or run scripts/setup.")
   endif()
   set(manifest ${manifest} "${NAME}\t${PATH}" PARENT_SCOPE)
-  set(packed_files ${packed_files} "${PATH}" PARENT_SCOPE)
 endfunction()
 
-set(packed_files)
 foreach(family Sans Serif Mono)
   foreach(style Regular Bold Italic BoldItalic)
     pack_file(font/Liberation${family}-${style} "${FONT_FOLDER}/liberation2/Liberation${family}-${style}.ttf" fonts-liberation2)
@@ -41,18 +39,4 @@ foreach(package fonts-liberation2 fonts-crosextra-carlito poppler-data)
   pack_file(licence/${package} "${LICENCE_FOLDER}/${package}/copyright" ${package})
 endforeach()
 
-list(JOIN manifest "\n" manifest)
-file(CONFIGURE OUTPUT "${PROJECT_BINARY_DIR}/data/manifest" CONTENT "${manifest}\n" @ONLY)
-
-add_executable(pack_data "${CMAKE_CURRENT_LIST_DIR}/pack/pack_data.cpp")
-target_compile_options(pack_data PRIVATE ${OWN_WARNINGS})
-target_link_libraries(pack_data PRIVATE ZLIB::ZLIB)
-add_custom_command(
-  OUTPUT "${PROJECT_BINARY_DIR}/data/packed_data"
-  COMMAND pack_data "${PROJECT_BINARY_DIR}/data/manifest" "${PROJECT_BINARY_DIR}/data/packed_data"
-  DEPENDS pack_data "${PROJECT_BINARY_DIR}/data/manifest" ${packed_files}
-  COMMENT "Packing fonts and CMaps"
-  VERBATIM)
-set_source_files_properties("${CMAKE_CURRENT_LIST_DIR}/packed_data.cpp" PROPERTIES
-  OBJECT_DEPENDS "${PROJECT_BINARY_DIR}/data/packed_data"
-  COMPILE_DEFINITIONS "PACKED_DATA_FILE=\"${PROJECT_BINARY_DIR}/data/packed_data\"")
+pack_files(fonts_and_cmaps SOURCE "${CMAKE_CURRENT_LIST_DIR}/packed_data.cpp" LINES ${manifest})

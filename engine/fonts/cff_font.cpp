@@ -11,20 +11,6 @@ namespace tavro {
 
 namespace {
 
-enum DictKey : int32_t {
-    kCharset = 15,
-    kEncoding = 16,
-    kCharStrings = 17,
-    kPrivate = 18,
-    kSubrs = 19,
-    kDefaultWidthX = 20,
-    kNominalWidthX = 21,
-    kFontMatrix = 1207,
-    kRos = 1230,
-    kFdArray = 1236,
-    kFdSelect = 1237,
-};
-
 constexpr uint32_t kCustomStrings = 391;  // where a font's own strings begin
 
 struct SidRange {
@@ -41,7 +27,7 @@ constexpr SidRange kExpertSubset[] = {{1, 1},     {231, 232}, {235, 238}, {13, 1
                                       {320, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 346}};
 
 bool ReadMatrix(const CffDict& dict, Matrix& matrix) {
-    const std::vector<double>* m = FindCffOperands(dict, kFontMatrix);
+    const std::vector<double>* m = FindCffOperands(dict, kCffFontMatrix);
     if (!m || m->size() < 6) return false;
     const Matrix read{(*m)[0], (*m)[1], (*m)[2], (*m)[3], (*m)[4], (*m)[5]};
     if (!read.IsInvertible()) return false;
@@ -61,16 +47,16 @@ CffFont::CffFont(std::string_view data) : data_(data) {
         return;
     }
     const CffDict top = ParseCffDict(topDicts[0]);
-    const uint64_t charStrings = CffOffset(top, kCharStrings);
+    const uint64_t charStrings = CffOffset(top, kCffCharStrings);
     if (charStrings == 0 || !ReadCffIndex(data, charStrings, charStrings_)) return;
-    charsetPosition_ = CffOffset(top, kCharset);
-    encodingPosition_ = CffOffset(top, kEncoding);
-    isCidKeyed_ = FindCffOperands(top, kRos) != nullptr;
+    charsetPosition_ = CffOffset(top, kCffCharset);
+    encodingPosition_ = CffOffset(top, kCffEncoding);
+    isCidKeyed_ = FindCffOperands(top, kCffRos) != nullptr;
 
     Matrix topMatrix;
     const bool hasTopMatrix = ReadMatrix(top, topMatrix);
-    if (CffIndex fonts; isCidKeyed_ && ReadCffIndex(data, CffOffset(top, kFdArray), fonts)) {
-        fdSelectPosition_ = CffOffset(top, kFdSelect);
+    if (CffIndex fonts; isCidKeyed_ && ReadCffIndex(data, CffOffset(top, kCffFdArray), fonts)) {
+        fdSelectPosition_ = CffOffset(top, kCffFdSelect);
         for (uint32_t i = 0; i < std::min(fonts.Size(), 256u); ++i) {
             const CffDict font = ParseCffDict(fonts[i]);
             CffFdRecord record = ReadPrivate(font);
@@ -93,19 +79,19 @@ CffFont::CffFont(std::string_view data) : data_(data) {
 
 CffFdRecord CffFont::ReadPrivate(const CffDict& dict) const {
     CffFdRecord record;
-    const std::vector<double>* place = FindCffOperands(dict, kPrivate);  // size, offset
+    const std::vector<double>* place = FindCffOperands(dict, kCffPrivate);  // size, offset
     if (!place || place->size() < 2 || (*place)[0] < 0 || (*place)[1] < 1) return record;
     const auto offset = static_cast<uint64_t>((*place)[1]);
     base::BigEndianReader reader(data_, offset);
     const CffDict own = ParseCffDict(reader.Bytes(std::min(static_cast<uint64_t>((*place)[0]), reader.Left())));
-    record.defaultWidthX = CffNumber(own, kDefaultWidthX, 0);
-    record.nominalWidthX = CffNumber(own, kNominalWidthX, 0);
-    if (const uint64_t subrs = CffOffset(own, kSubrs)) ReadCffIndex(data_, offset + subrs, record.localSubrs);
+    record.defaultWidthX = CffNumber(own, kCffDefaultWidthX, 0);
+    record.nominalWidthX = CffNumber(own, kCffNominalWidthX, 0);
+    if (const uint64_t subrs = CffOffset(own, kCffSubrs)) ReadCffIndex(data_, offset + subrs, record.localSubrs);
     return record;
 }
 
-const CffFdRecord& CffFont::RecordOf(uint32_t glyph) const {
-    if (fdRecords_.size() < 2 || fdSelectPosition_ == 0) return fdRecords_[0];
+uint32_t CffFont::FontDictOf(uint32_t glyph) const {
+    if (fdRecords_.size() < 2 || fdSelectPosition_ == 0) return 0;
     uint32_t fd = 0;
     base::BigEndianReader reader(data_, fdSelectPosition_);
     const uint8_t format = reader.U8();
@@ -123,7 +109,7 @@ const CffFdRecord& CffFont::RecordOf(uint32_t glyph) const {
         reader.Seek(ranges + uint64_t{3} * low + 2);
         fd = reader.U8();
     }
-    return fdRecords_[fd < fdRecords_.size() ? fd : 0];
+    return fd < fdRecords_.size() ? fd : 0;
 }
 
 const CffFont::Charset& CffFont::LoadedCharset() const {
@@ -243,7 +229,7 @@ std::string_view CffFont::NameOfCode(uint8_t code) const {
 
 double CffFont::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed,
                           base::GlyphOutline& outline) const {
-    const CffFdRecord& record = RecordOf(glyph);
+    const CffFdRecord& record = fdRecords_[FontDictOf(glyph)];
     CharstringPen pen(record.matrix, outline);
     pen.x = dx;
     pen.y = dy;

@@ -30,6 +30,13 @@ class CffFont final : public FontProgram {
     bool IsCidKeyed() const { return isCidKeyed_; }
     int32_t CidToGlyph(uint32_t cid) const;  // -1 for a name-keyed font too
 
+    // The parts of the font, for writing some of them.
+    const CffIndex& CharStrings() const { return charStrings_; }
+    const CffIndex& GlobalSubrs() const { return globalSubrs_; }
+    const std::vector<CffFdRecord>& FontDicts() const { return fdRecords_; }  // a single one for a name-keyed font
+    uint32_t FontDictOf(uint32_t glyph) const;
+    uint16_t CharsetId(uint32_t glyph) const { return LoadedCharset().ids[glyph]; }  // string number, or CID
+
     uint32_t GlyphCount() const override { return charStrings_.Size(); }
     bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
@@ -53,14 +60,13 @@ class CffFont final : public FontProgram {
     std::string_view StringOf(uint32_t sid) const;
 
     CffFdRecord ReadPrivate(const CffDict& dict) const;
-    const CffFdRecord& RecordOf(uint32_t glyph) const;
     double DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed, base::GlyphOutline& outline) const;
 
     std::string_view data_;
     CffIndex strings_, globalSubrs_, charStrings_;
     uint64_t charsetPosition_ = 0, encodingPosition_ = 0, fdSelectPosition_ = 0;
     bool isCidKeyed_ = false;
-    std::vector<CffFdRecord> fdRecords_;  // a single one for a name-keyed font
+    std::vector<CffFdRecord> fdRecords_;
 
     mutable std::once_flag charsetOnce_;
     mutable Charset charset_;

@@ -66,13 +66,16 @@ CffDict ParseCffDict(std::string_view bytes) {
     CffDict dict;
     std::vector<double> operands;
     base::BigEndianReader reader(bytes);
+    size_t start = 0;
     while (!reader.AtEnd()) {
         const int b = reader.U8();
         if (b <= 21) {
             const int32_t key = b == 12 ? 1200 + reader.U8() : b;
             if (reader.Short()) break;
-            dict.push_back({key, std::move(operands)});
+            const auto end = static_cast<size_t>(reader.Position());
+            dict.push_back({key, std::move(operands), bytes.substr(start, end - start)});
             operands.clear();
+            start = end;
             continue;
         }
         double value = 0;

@@ -27,9 +27,25 @@ class CffIndex {
 
 bool ReadCffIndex(std::string_view data, uint64_t position, CffIndex& index);
 
+// Operators of dictionaries; 1200 more for those of two bytes.
+enum CffKey : int32_t {
+    kCffCharset = 15,
+    kCffEncoding = 16,
+    kCffCharStrings = 17,
+    kCffPrivate = 18,
+    kCffSubrs = 19,
+    kCffDefaultWidthX = 20,
+    kCffNominalWidthX = 21,
+    kCffFontMatrix = 1207,
+    kCffRos = 1230,
+    kCffFdArray = 1236,
+    kCffFdSelect = 1237,
+};
+
 struct CffDictEntry {
-    int32_t key = 0;  // 1200 more for the operators of two bytes
+    int32_t key = 0;
     std::vector<double> operands;
+    std::string_view bytes;  // the entry as it stands
 };
 using CffDict = std::vector<CffDictEntry>;
 

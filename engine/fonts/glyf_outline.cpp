@@ -237,6 +237,22 @@ std::string_view GlyfTables::GlyphData(uint32_t glyph) const {
     return glyf.substr(static_cast<size_t>(start), static_cast<size_t>(end - start));
 }
 
+std::vector<size_t> ComponentPlaces(std::string_view glyphData) {
+    std::vector<size_t> places;
+    base::BigEndianReader reader(glyphData);
+    if (reader.S16() >= 0) return places;
+    reader.Skip(8);
+    for (uint16_t flags = kMoreComponents; flags & kMoreComponents;) {
+        flags = reader.U16();
+        const uint64_t place = reader.Position();
+        reader.Skip(flags & kWordArguments ? 6 : 4);
+        reader.Skip(flags & kHasScale ? 2 : flags & kHasTwoScales ? 4 : flags & kHasMatrix ? 8 : 0);
+        if (reader.Position() > glyphData.size()) break;
+        places.push_back(static_cast<size_t>(place));
+    }
+    return places;
+}
+
 bool ReadGlyfOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline) {
     GlyfLoader loader(tables);
     const bool read = loader.Load(glyph, 0);

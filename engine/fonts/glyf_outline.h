@@ -22,6 +22,9 @@ struct GlyfTables {
     std::string_view GlyphData(uint32_t glyph) const;
 };
 
+// Where a composite glyph's data names its components, each a glyph of 16 bits; empty for a simple glyph.
+std::vector<size_t> ComponentPlaces(std::string_view glyphData);
+
 // Appends the glyph's contours, every coordinate multiplied by `scale`. False when nothing of it could be read.
 bool ReadGlyfOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline);
 

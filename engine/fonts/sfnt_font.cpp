@@ -58,6 +58,11 @@ std::string_view SfntTables::Table(std::string_view tag) const {
     return record ? data_.substr(record->offset, record->length) : std::string_view();
 }
 
+bool SfntTables::IsWhole(std::string_view tag) const {
+    const Record* record = Find(tag);
+    return record && record->length <= data_.size() - record->offset;
+}
+
 SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
     base::BigEndianReader head = tables_.Reader("head", 12);
     misplaced_ = head.U32() != kHeadMagic && !head.Short();

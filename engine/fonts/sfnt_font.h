@@ -26,6 +26,8 @@ class SfntTables {
     // Empty when there is no such table. One that runs past the end of the file is cut there.
     std::string_view Table(std::string_view tag) const;
     bool Has(std::string_view tag) const { return Find(tag) != nullptr; }
+    // Whether the table is there and nothing of it was cut.
+    bool IsWhole(std::string_view tag) const;
     base::BigEndianReader Reader(std::string_view tag, uint64_t position = 0) const {
         return base::BigEndianReader(Table(tag), position);
     }
@@ -54,6 +56,7 @@ class SfntFont final : public FontProgram {
     // Also when every glyph is blank, as in the fonts of invisible text.
     bool HasGlyf() const { return tables_.Has("glyf") && !glyf_.loca.empty(); }
     const SfntTables& Tables() const { return tables_; }
+    const GlyfTables& Glyf() const { return glyf_; }
     uint32_t UnitsPerEm() const { return unitsPerEm_; }
     uint32_t AdvanceWidth(uint32_t glyph) const { return glyf_.AdvanceWidth(glyph); }  // font units
 

@@ -1,6 +1,7 @@
 #include "engine/fonts/substitute_font.h"
 
 #include <algorithm>
+#include <atomic>
 #include <map>
 
 #include "engine/data/builtin_fonts.h"
@@ -10,6 +11,8 @@
 namespace tavro {
 
 namespace {
+
+std::atomic<bool> useBuiltinPrograms = true;
 
 // The first row with a part that occurs in the name gives the family.
 constexpr struct {
@@ -83,9 +86,14 @@ std::shared_ptr<const SubstituteFont> SubstituteFont::For(const FontFamilyStyle&
     return font;
 }
 
+void SubstituteFont::UseBuiltinPrograms(bool on) {
+    useBuiltinPrograms = on;
+}
+
 SubstituteFont::SubstituteFont(FontFamilyStyle style) : style_(std::move(style)) {
     const int bits = (style_.bold ? kStyleBold : 0) | (style_.italic ? kStyleItalic : 0);
-    std::string_view builtin = LoadBuiltinFont(style_.family, bits);
+    std::string_view builtin;
+    if (useBuiltinPrograms) builtin = LoadBuiltinFont(style_.family, bits);
     if (builtin.empty()) {
         if (const auto file = base::FindSystemFont(style_.family, style_.bold, style_.italic)) {
             face_.system = base::FontFace::Open(*file);

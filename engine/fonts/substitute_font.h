@@ -27,6 +27,8 @@ class SubstituteFont {
   public:
     // Shared by all that ask for the same style; never null.
     static std::shared_ptr<const SubstituteFont> For(const FontFamilyStyle& style);
+    // Off: the system's fonts come first. For styles that nobody has asked for yet.
+    static void UseBuiltinPrograms(bool on);
 
     bool Has(char32_t character) const;        // in the family itself
     double Advance(char32_t character) const;  // parts of the em; 0 when the family lacks it

@@ -71,8 +71,9 @@ enum EscapedOperator : int {
 
 class Type2Interpreter {
   public:
-    Type2Interpreter(const CffIndex& globalSubrs, const CffIndex& localSubrs, CharstringPen& pen)
-        : globalSubrs_(globalSubrs), localSubrs_(localSubrs), pen_(pen) {}
+    Type2Interpreter(const CffIndex& globalSubrs, const CffIndex& localSubrs, CharstringPen& pen,
+                     const CalledSubrs* called)
+        : globalSubrs_(globalSubrs), localSubrs_(localSubrs), pen_(pen), called_(called) {}
 
     void Run(std::string_view code, int depth) {
         if (depth > kMaxDepth) return;
@@ -90,8 +91,11 @@ class Type2Interpreter {
                 const CffIndex& subrs = b == kCallSubr ? localSubrs_ : globalSubrs_;
                 if (count_ == 0) continue;
                 const double bias = subrs.Size() < 1240 ? 107 : subrs.Size() < 33900 ? 1131 : 32768;
-                const double index = std::nearbyint(Pop()) + bias;
-                if (index >= 0 && index < subrs.Size()) Run(subrs[static_cast<uint32_t>(index)], depth + 1);
+                const double place = std::nearbyint(Pop()) + bias;
+                if (!(place >= 0 && place < subrs.Size())) continue;
+                const auto index = static_cast<uint32_t>(place);
+                if (called_) (b == kCallSubr ? called_->local : called_->global)[index] = true;
+                Run(subrs[index], depth + 1);
             } else if (b == kEscape) {
                 RunEscaped(reader.U8());
             } else {
@@ -319,6 +323,7 @@ class Type2Interpreter {
     const CffIndex& globalSubrs_;
     const CffIndex& localSubrs_;
     CharstringPen& pen_;
+    const CalledSubrs* called_;
     double stack_[kStackSize] = {};
     size_t count_ = 0;
     double registers_[kRegisters] = {};
@@ -331,8 +336,8 @@ class Type2Interpreter {
 }  // namespace
 
 Type2Result RunType2Charstring(std::string_view charstring, const CffIndex& globalSubrs, const CffIndex& localSubrs,
-                               CharstringPen& pen) {
-    Type2Interpreter interpreter(globalSubrs, localSubrs, pen);
+                               CharstringPen& pen, const CalledSubrs* called) {
+    Type2Interpreter interpreter(globalSubrs, localSubrs, pen, called);
     interpreter.Run(charstring, 0);
     return interpreter.result;
 }

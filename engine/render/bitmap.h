@@ -41,8 +41,7 @@ struct Bitmap {
     std::vector<Pixel> pixels;
 
     Bitmap() = default;
-    Bitmap(const IntRect& area, Pixel fill)
-        : box(area), pixels(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height()), fill) {}
+    Bitmap(const IntRect& area, Pixel fill) { Reset(area, fill); }
 
     // Another box on the same memory.
     void Reset(const IntRect& area, Pixel fill) {

@@ -28,11 +28,10 @@ SearchPattern PatternOf(const char16_t* text, int32_t length, int32_t flags) {
                          {.matchCase = !(flags & kFindIgnoreCase), .wholeWords = (flags & kFindWholeWords) != 0});
 }
 
-bool FillMatch(PSRContext& context, TextStretch stretch, PsrFindResult& match) {
+bool FillMatch(PSRContext& context, TextStretch stretch, const std::u16string& text, PsrFindResult& match) {
     const std::vector<RunPart> parts = context.PartsOf(stretch);
     if (parts.empty()) return false;
     const TextRun& run = context.Text().runs[static_cast<size_t>(parts[0].run)];
-    const std::u16string& text = context.handedOutTexts.emplace_back(context.TextOf(stretch));
     match = {};
     match.recordSize = sizeof match;
     match.runIndex = parts[0].run;
@@ -139,7 +138,8 @@ int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrF
         const TextStretch found = flags & kFindBackward
                                       ? context.FindBackward(pattern, previous ? before.start : context.TextLength())
                                       : context.Find(pattern, before.end);
-        return !found.IsEmpty() && FillMatch(context, found, *match);
+        if (found.IsEmpty()) return false;
+        return FillMatch(context, found, context.handedOutTexts.emplace_back(context.TextOf(found)), *match);
     });
 }
 
@@ -156,7 +156,9 @@ int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrF
     return WithContext(handle, [&](PSRContext& context) {
         const size_t start = from ? context.PositionAt({from[0], from[1]}) : 0;
         const size_t end = to ? context.PositionAt({to[0], to[1]}) : context.TextLength();
-        return FillMatch(context, {std::min(start, end), std::max(start, end)}, *match);
+        const TextStretch selected{std::min(start, end), std::max(start, end)};
+        context.selectedText = context.TextOf(selected);
+        return FillMatch(context, selected, context.selectedText, *match);
     });
 }
 
@@ -176,7 +178,7 @@ int32_t pdfPSRMatchLineQuad(const PsrFindResult* match, int32_t line, TTextQuad*
     if (!match || !quad || line < 0) return 0;
     return WithContext(match->context, [&](PSRContext& context) {
         if (context.selection.IsEmpty()) return false;
-        const std::vector<TextQuad> quads = QuadsOf(context.Text(), context.PartsOf(StretchOf(context, *match)));
+        const std::vector<TextQuad>& quads = context.LinesOf(StretchOf(context, *match));
         if (static_cast<size_t>(line) >= quads.size()) return false;
         FillQuad(quads[static_cast<size_t>(line)], *quad);
         return true;

@@ -215,6 +215,7 @@ void SvgPathWriter::WriteArc(double radiusX, double radiusY, double degrees, boo
     double angle = SignedAngle(from, to);
     if (sweep && angle < 0) angle += 2 * std::numbers::pi;
     if (!sweep && angle > 0) angle -= 2 * std::numbers::pi;
+    if (!std::isfinite(angle)) return WriteLineTo(end);  // radii beyond all measure
     const int quarters = std::max(1, static_cast<int>(std::ceil(std::abs(angle) / (std::numbers::pi / 2) - 1e-9)));
     const double step = angle / quarters;
     const double handle = 4.0 / 3 * std::tan(step / 4);

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace base {
@@ -62,5 +63,14 @@ class BigEndianReader {
     uint64_t position_;
     bool short_ = false;
 };
+
+// Writes the low 1 to 4 bytes of a number over what stands at `position`.
+inline void StoreBigEndian(std::string& target, size_t position, uint32_t value, unsigned bytes) {
+    for (unsigned i = bytes; i-- > 0; value >>= 8) target[position + i] = static_cast<char>(value & 0xFF);
+}
+inline void AppendBigEndian(std::string& target, uint32_t value, unsigned bytes) {
+    target.resize(target.size() + bytes);
+    StoreBigEndian(target, target.size() - bytes, value, bytes);
+}
 
 }  // namespace base

@@ -73,6 +73,11 @@ std::optional<FontFile> Describe(FcPattern* font) {
     FcPatternGetInteger(font, FC_SLANT, 0, &slant);
     file.bold = weight >= FC_WEIGHT_DEMIBOLD;
     file.italic = slant >= FC_SLANT_ITALIC;
+    // For a family without such a face, fontconfig says how to make it of the plain one.
+    FcBool embolden = FcFalse;
+    FcMatrix* matrix = nullptr;
+    if (FcPatternGetBool(font, FC_EMBOLDEN, 0, &embolden) == FcResultMatch && embolden) file.bold = false;
+    if (FcPatternGetMatrix(font, FC_MATRIX, 0, &matrix) == FcResultMatch && matrix->xy != 0) file.italic = false;
     return file;
 }
 

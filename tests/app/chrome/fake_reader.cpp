@@ -32,6 +32,7 @@ ChromeWindow::ChromeWindow(int width, int height, int dpi) : dpi_(dpi) {
     backstage.SetDpi(dpi);
     ready_ = true;
     ShowWindow(window, SW_SHOW);
+    desktop::testing::PumpUntil([this] { return GetActiveWindow() == window; }, 2000);  // a real desktop takes its time
     Resize(width, height);
     statusBar.OnTimer();
     desktop::testing::Pump();

@@ -1,9 +1,13 @@
 #!/usr/bin/python3
 """Makes the small font programs of this folder (needs python3-fonttools): one glyph for each way to draw."""
+import io
+
 from fontTools.cffLib import SubrsIndex
+from fontTools.feaLib.builder import addOpenTypeFeaturesFromString
 from fontTools.fontBuilder import FontBuilder
 from fontTools.misc.eexec import encrypt
 from fontTools.misc.psCharStrings import T2CharString
+from fontTools.pens.ttGlyphPen import TTGlyphPen
 
 SQUARE = [500, 'hlineto', 500, 'vlineto', -500, 'hlineto']
 
@@ -139,6 +143,37 @@ def type1():
     return clear + encrypt(b'\0\0\0\0' + private, 55665)[0] + b'\n' + (b'0' * 64 + b'\n') * 8 + b'cleartomark\n'
 
 
+def arabic():
+    """Blank glyphs with one rule of each kind that replaces them."""
+    builder = FontBuilder(1000)
+    builder.setupGlyphOrder(['.notdef', 'beh', 'beh.init', 'beh.medi', 'beh.fina', 'beh.isol', 'beh.tall', 'alef', 'alef.fina',
+                             'lam', 'lam.init', 'lam_alef', 'dot', 'fatha', 'shadda', 'tatweel'])
+    builder.setupCharacterMap({0x628: 'beh', 0x627: 'alef', 0x644: 'lam', 0x64E: 'fatha', 0x651: 'shadda', 0x640: 'tatweel'})
+    builder.setupGlyf({name: TTGlyphPen(None).glyph() for name in builder.font.getGlyphOrder()})
+    builder.setupHorizontalMetrics({name: (500, 0) for name in builder.font.getGlyphOrder()})
+    builder.setupHorizontalHeader()
+    builder.setupPost()
+    builder.font['post'].formatType = 3.0
+    addOpenTypeFeaturesFromString(builder.font, """
+        languagesystem DFLT dflt;
+        languagesystem arab dflt;
+        table GDEF { GlyphClassDef [beh alef lam], [lam_alef], [dot fatha shadda], ; } GDEF;
+        feature isol { sub beh by beh.isol; } isol;
+        feature init { sub [beh lam] by [beh.init lam.init]; } init;
+        feature medi { sub beh by beh.medi; } medi;
+        feature fina { sub beh by beh.fina dot; } fina;
+        feature fina { sub alef by alef.fina; } fina;
+        lookup ligature useExtension { lookupflag IgnoreMarks; sub lam.init alef.fina by lam_alef; } ligature;
+        feature rlig { lookup ligature; } rlig;
+        feature calt { sub beh.init' beh.medi beh.medi by beh.tall; } calt;
+        feature calt { rsub beh.medi' beh.fina by beh.tall; } calt;
+    """)
+    file = io.BytesIO()
+    builder.font.save(file)
+    return file.getvalue()
+
+
+open('arabic.ttf', 'wb').write(arabic())
 open('operators.cff', 'wb').write(name_keyed())
 open('cids.cff', 'wb').write(cid_keyed())
 open('steps.pfa', 'wb').write(type1())

@@ -1,4 +1,4 @@
-// pack_data MANIFEST OUT: packs the files that the manifest names (a name, a tab and a path on each line) into one.
+// pack_files MANIFEST OUT: packs the files that the manifest names (a name, a tab and a path on each line) into one.
 //
 // The result begins with the number of files. For each follow the length of its name (one byte), the name, the size of
 // its content, the size of its packed content and that content, a zlib stream by itself. Numbers have four bytes, the
@@ -32,14 +32,14 @@ std::string Pack(const std::string& content) {
 }
 
 int Fail(const std::string& what) {
-    std::cerr << "pack_data: " << what << "\n";
+    std::cerr << "pack_files: " << what << "\n";
     return 1;
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-    if (count != 3) return Fail("usage: pack_data MANIFEST OUT");
+    if (count != 3) return Fail("usage: pack_files MANIFEST OUT");
     std::ifstream manifest(arguments[1]);
     std::string packedFiles, line;
     size_t files = 0;

@@ -1,0 +1,31 @@
+# fetch_package(NAME VERSION SHA512 PURPOSE OUT): the archive of an npm package, fetched into DOWNLOADS if it is not
+# there. PURPOSE begins a sentence for whoever has to help.
+function(fetch_package NAME VERSION SHA512 PURPOSE OUT)
+  string(REGEX REPLACE "^@" "" file "${NAME}-${VERSION}.tgz")
+  string(REPLACE "/" "-" file "${file}")
+  set(archive "${DOWNLOADS}/${file}")
+  set(${OUT} "${archive}" PARENT_SCOPE)
+  set(advice "${PURPOSE} from there. Check the network connection and build again, or put ${file} into ${DOWNLOADS} "
+    "yourself.")
+
+  if(EXISTS "${archive}")
+    file(SHA512 "${archive}" found)
+    if(found STREQUAL SHA512)
+      return()
+    endif()
+  endif()
+  file(MAKE_DIRECTORY "${DOWNLOADS}")
+  find_program(NPM npm)
+  if(NOT NPM)
+    message(FATAL_ERROR "The program npm is missing, so the package ${NAME} cannot be fetched. " ${advice})
+  endif()
+  execute_process(COMMAND "${NPM}" pack ${NAME}@${VERSION} --loglevel=error --pack-destination "${DOWNLOADS}"
+    RESULT_VARIABLE failed OUTPUT_VARIABLE said ERROR_VARIABLE said)
+  if(failed)
+    message(FATAL_ERROR "npm could not fetch the package ${NAME}: ${said}\n" ${advice})
+  endif()
+  file(SHA512 "${archive}" found)
+  if(NOT found STREQUAL SHA512)
+    message(FATAL_ERROR "${archive} is not the package that was expected: its checksum is another. " ${advice})
+  endif()
+endfunction()

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/fonts/glyph_substitution.h"
+#include "engine/fonts/truetype_font_info.h"
+
+namespace tavro {
+
+bool IsArabicCodePoint(char16_t unit);
+
+// The glyphs that show the letters of a text in their joined forms, in the order of the text, each with the text that
+// it stands for. Empty when the font has no rules for this text: the glyph of each unit then shows it.
+GlyphRun ApplyArabicShaping(const TrueTypeFontInfo& font, std::u16string_view text);
+
+}  // namespace tavro

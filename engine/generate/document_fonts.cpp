@@ -1,0 +1,251 @@
+#include "engine/generate/document_fonts.h"
+
+#include <algorithm>
+
+#include "engine/data/builtin_fonts.h"
+#include "engine/fonts/sfnt_writer.h"
+#include "engine/fonts/standard_fonts.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/system.h"
+#include "platform/base/system_fonts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+constexpr char kSyntheticBold[] = "-SynBold", kSyntheticItalic[] = "-SynItal";
+
+FontRecord* FontAt(TTavroPdfDoc& doc, int32_t index) {
+    std::vector<FontRecord>& fonts = doc.fonts.fonts;
+    return index >= 0 && static_cast<size_t>(index) < fonts.size() ? &fonts[static_cast<size_t>(index)] : nullptr;
+}
+
+template <class Matches>
+int32_t FindFont(const TTavroPdfDoc& doc, Matches matches) {
+    const std::vector<FontRecord>& fonts = doc.fonts.fonts;
+    const auto found = std::find_if(fonts.begin(), fonts.end(), matches);
+    return found == fonts.end() ? -1 : static_cast<int32_t>(found - fonts.begin());
+}
+
+// Pages of opened files have fonts of their own, most of them called F1, F2 and so on, and more pages may come. Numbers
+// that begin anywhere don't meet them.
+std::string FontResourceName(TTavroPdfDoc& doc) {
+    uint32_t& first = doc.fonts.firstResourceNumber;
+    if (first == 0) {
+        uint32_t random = 0;
+        if (!base::RandomBytes(&random, sizeof random)) random = static_cast<uint32_t>(base::MonotonicMilliseconds());
+        first = 100000 + random % 900000000;
+    }
+    return "F" + std::to_string(first + doc.fonts.fonts.size());
+}
+
+int32_t AddFont(TTavroPdfDoc& doc, FontRecord font) {
+    font.resourceName = FontResourceName(doc);
+    font.id = static_cast<int32_t>(doc.fonts.fonts.size()) + 1;
+    doc.fonts.fonts.push_back(std::move(font));
+    return doc.fonts.fonts.back().id - 1;
+}
+
+int32_t StandardFont(TTavroPdfDoc& doc, const std::string& name) {
+    const int32_t known = FindFont(doc, [&](const FontRecord& f) { return f.IsStandard() && f.fontName == name; });
+    if (known >= 0) return known;
+    FontRecord font;
+    font.fontName = name;
+    return AddFont(doc, std::move(font));
+}
+
+// The index of the program with this key, which is read when the document doesn't have it yet; -1 when it can't be
+// used.
+template <class Read>
+int32_t Program(TTavroPdfDoc& doc, const std::string& key, Read read) {
+    std::deque<TrueTypeFontInfo>& programs = doc.fonts.programs;
+    const std::u16string sourceKey = base::DecodeUtf8(key);
+    const auto known =
+        std::find_if(programs.begin(), programs.end(), [&](const auto& p) { return p.sourceKey == sourceKey; });
+    if (known != programs.end()) return static_cast<int32_t>(known - programs.begin());
+    TrueTypeFontInfo program;
+    if (!ParseTrueTypeFont(read(), program)) return -1;
+    program.sourceKey = sourceKey;
+    programs.push_back(std::move(program));
+    return static_cast<int32_t>(programs.size()) - 1;
+}
+
+int32_t ProgramFont(TTavroPdfDoc& doc, int32_t program, const std::string& source, const std::string& suffix,
+                    const std::string& file) {
+    std::string name = base::EncodeUtf8(doc.fonts.programs[static_cast<size_t>(program)].postScriptName);
+    if (name.empty()) name = source;
+    name += suffix;
+    const int32_t known =
+        FindFont(doc, [&](const FontRecord& f) { return f.programIndex == program && f.fontName == name; });
+    if (known >= 0) return known;
+    FontRecord font;
+    font.fontName = name;
+    font.programIndex = program;
+    font.fontFile = file;
+    return AddFont(doc, std::move(font));
+}
+
+std::string FileStem(const std::string& path) {
+    const std::string name = base::FileName(path);
+    return name.substr(0, name.size() - base::Extension(name).size());
+}
+
+// `style` is what was asked for: a face that lacks it is made bold or slanted when text is drawn.
+int32_t FontOfFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
+    // The upper half names a ready style of a variable font, whose program draws only its plain one.
+    const auto face = static_cast<uint32_t>(file.faceIndex) & 0xFFFF;
+    const bool isBold = file.bold && file.faceIndex >> 16 == 0;
+    const std::string key = face == 0 ? file.path : file.path + "#" + std::to_string(face);
+    const int32_t program = Program(
+        doc, key, [&] { return FontOfCollection(base::ReadWholeFile(file.path).value_or(std::string()), face); });
+    if (program < 0) return -1;
+    std::string suffix;
+    if (style & kStyleBold && !isBold) suffix += kSyntheticBold;
+    if (style & kStyleItalic && !file.italic) suffix += kSyntheticItalic;
+    return ProgramFont(doc, program, FileStem(file.path), suffix, file.path);
+}
+
+int32_t BuiltinFont(TTavroPdfDoc& doc, const std::string& family, int style) {
+    const std::string key(PickBuiltinFontKey(family, style));
+    if (key.empty()) return -1;
+    const int32_t program = Program(doc, key, [&] { return std::string(LoadBuiltinFallbackFont(key)); });
+    return program < 0 ? -1 : ProgramFont(doc, program, key, "", "");
+}
+
+int32_t Select(TTavroPdfDoc& doc, int32_t index, double size) {
+    FontRecord& font = *FontAt(doc, index);
+    if (size > 0) font.size = size;
+    doc.fonts.current = index;
+    return font.id;
+}
+
+int32_t LoadType1Font(TTavroPdfDoc& doc, const std::string& path) {
+    std::optional<Type1FontInfo> info = LoadType1FontFile(path);
+    if (!info) return -1;
+    FontRecord font;
+    font.fontName = info->fontName;
+    font.fontFile = path;
+    font.type1Index = static_cast<int32_t>(doc.fonts.type1Fonts.size());
+    doc.fonts.type1Fonts.push_back(std::move(*info));
+    return AddFont(doc, std::move(font));
+}
+
+bool ContainsAny(const std::string& text, std::initializer_list<const char*> words) {
+    return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.find(word) != text.npos; });
+}
+
+uint32_t DescriptorFlags(const std::string& fontName, const TrueTypeFontInfo* program) {
+    enum : uint32_t {
+        kFixedPitch = 1,
+        kSerif = 2,
+        kSymbolic = 4,
+        kNonsymbolic = 32,
+        kItalic = 64,
+        kForceBold = 0x40000
+    };
+    const std::string name = base::ToLowerAscii(fontName);
+    const bool isSymbolic = program ? program->isSymbolFont : ContainsAny(name, {"symbol", "dingbat"});
+    const bool isFixed = program ? program->isFixedPitch : ContainsAny(name, {"courier", "mono", "consol"});
+    const bool isSans = ContainsAny(name, {"sans"});
+    uint32_t flags = isSymbolic ? kSymbolic : kNonsymbolic;
+    if (isFixed) flags |= kFixedPitch;
+    if (!isSans && ContainsAny(name, {"times", "serif", "georgia", "roman"})) flags |= kSerif;
+    if (ContainsAny(name, {"ital", "oblique"}) || (program && program->italicAngle != 0)) flags |= kItalic;
+    if (ContainsAny(name, {"bold"})) flags |= kForceBold;
+    return flags;
+}
+
+}  // namespace
+
+int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double size, bool embed) {
+    constexpr int32_t kNotFoundCode = 352;
+    constexpr uint32_t kNotFoundFlags = 0x2000000;
+    if (!doc.isOpen) return 0;
+    doc.drawing.fontSize = size;
+    doc.fonts.requestedName = name;
+    const std::string standardName = MapToBase14Name(name, style);
+    const bool isStandard = IsBase14Name(standardName);
+    int32_t font = isStandard && !embed ? -1 : AddFontByFamily(doc, name, style);
+    if (font >= 0) {
+        FontAt(doc, font)->embed = embed;
+    } else if (isStandard) {
+        font = StandardFont(doc, standardName);
+    } else {
+        doc.messages.Report(kNotFoundCode, kNotFoundFlags, "SetFont: Font \"" + name + "\" not found!");
+        return -1;
+    }
+    FontAt(doc, font)->requestedName = name;
+    return Select(doc, font, size);
+}
+
+int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size) {
+    constexpr uint32_t kFileFlags = 0x10000000;
+    if (!doc.isOpen) return 0;
+    if (!base::FileExists(path)) {
+        doc.messages.Report(0, kFileFlags, "Font file not found: " + path);
+        return 0;
+    }
+    const std::string extension = base::Extension(path);
+    const bool isType1 = extension == ".pfb" || extension == ".pfa";
+    const int32_t font = isType1 ? LoadType1Font(doc, path) : FontOfFile(doc, {path, 0, "", false, false}, 0);
+    if (font < 0) {
+        doc.messages.Report(0, kFileFlags, "Invalid or unsupported font: " + path);
+        return 0;
+    }
+    doc.drawing.fontSize = size;
+    return Select(doc, font, size);
+}
+
+int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
+    style &= kStyleBold | kStyleItalic;
+    const auto [known, isNew] = doc.fonts.fontOfFamily.try_emplace({family, style}, -1);
+    if (!isNew || family.empty()) return known->second;
+    constexpr bool kOnlyThisFamily = true;
+    const auto file = base::FindSystemFont(family, style & kStyleBold, style & kStyleItalic, kOnlyThisFamily);
+    int32_t font = file ? FontOfFile(doc, *file, style) : -1;
+    if (font < 0) font = BuiltinFont(doc, family, style);
+    return known->second = font;
+}
+
+bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char16_t character) {
+    const FontRecords& records = doc.fonts;
+    if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
+    const int32_t program = records.fonts[static_cast<size_t>(font)].programIndex;
+    return program >= 0 && records.programs[static_cast<size_t>(program)].GlyphForCode(character) != 0;
+}
+
+int32_t FontCoveringChar(TTavroPdfDoc& doc, char16_t character, int32_t font) {
+    const auto has = [&](int32_t candidate) { return FontHasGlyph(doc, candidate, character); };
+    if (has(font)) return font;
+    if (const int32_t common = AddFontByFamily(doc, "Arial", 0); has(common)) return common;
+    std::vector<int32_t>& fallbacks = doc.fonts.fallbacks;
+    if (const auto known = std::find_if(fallbacks.begin(), fallbacks.end(), has); known != fallbacks.end())
+        return *known;
+    if (!doc.fonts.uncovered.insert(character).second) return font;
+    const auto file = base::FindSystemFontFor(character, "", false, false);
+    const int32_t found = file ? FontOfFile(doc, *file, 0) : -1;
+    if (!has(found)) return font;
+    doc.fonts.uncovered.erase(character);
+    fallbacks.push_back(found);
+    return found;
+}
+
+bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, FontDescription& description) {
+    const FontRecords& records = doc.fonts;
+    if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
+    const FontRecord& record = records.fonts[static_cast<size_t>(font)];
+    const TrueTypeFontInfo* program =
+        record.HasProgram() ? &records.programs[static_cast<size_t>(record.programIndex)] : nullptr;
+    description.baseName = description.familyName = description.fullName = record.fontName;
+    if (program && !program->familyName.empty()) {
+        description.familyName = description.fullName = base::EncodeUtf8(program->familyName);
+    }
+    description.filePath = record.fontFile;
+    description.descriptorFlags = DescriptorFlags(record.fontName, program);
+    description.hasProgram = program != nullptr;
+    description.embed = record.embed;
+    return true;
+}
+
+}  // namespace tavro

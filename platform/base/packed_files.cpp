@@ -1,0 +1,31 @@
+#include "platform/base/packed_files.h"
+
+#include <zlib.h>
+
+#include "platform/base/byte_order.h"
+
+namespace base {
+
+PackedFiles::PackedFiles(const char* begin, const char* end) {
+    BigEndianReader reader(std::string_view(begin, static_cast<size_t>(end - begin)));
+    for (uint32_t left = reader.U32(); left > 0; --left) {
+        File& file = files_[reader.Bytes(reader.U8())];
+        file.size = reader.U32();
+        file.packed = reader.Bytes(reader.U32());
+    }
+}
+
+std::string_view PackedFiles::Find(std::string_view name) {
+    const auto found = files_.find(name);
+    if (found == files_.end()) return {};
+    File& file = found->second;
+    std::call_once(file.unpacking, [&file] {
+        file.content.resize(file.size);
+        uLongf size = file.size;
+        uncompress(reinterpret_cast<Bytef*>(file.content.data()), &size,
+                   reinterpret_cast<const Bytef*>(file.packed.data()), file.packed.size());
+    });
+    return file.content;
+}
+
+}  // namespace base

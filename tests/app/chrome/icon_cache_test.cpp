@@ -1,0 +1,97 @@
+#include "app/chrome/icon_cache.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <vector>
+
+#include "app/chrome/cursors.h"
+#include "app/chrome/pictures.h"
+#include "app/chrome/theme.h"
+#include "platform/base/text.h"
+
+using namespace rireriredor;
+
+namespace {
+
+constexpr int kSize = 24;
+
+// What the icon looks like on white.
+std::vector<COLORREF> OnWhite(HBITMAP icon) {
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = kSize;
+    info.bmiHeader.biHeight = -kSize;
+    void* bits = nullptr;
+    const HBITMAP paper = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
+    const auto* pixels = static_cast<const COLORREF*>(bits);
+    std::fill_n(static_cast<COLORREF*>(bits), kSize * kSize, 0xFFFFFFFF);
+    const HDC dc = CreateCompatibleDC(nullptr);
+    SelectObject(dc, paper);
+    DrawIconBitmap(dc, icon, 0, 0, kSize);
+    std::vector<COLORREF> result(pixels, pixels + kSize * kSize);
+    DeleteDC(dc);
+    DeleteObject(paper);
+    return result;
+}
+
+bool Has(const std::vector<COLORREF>& pixels, COLORREF rgb) {
+    return std::ranges::count(pixels, rgb | 0xFF000000) > 0;
+}
+
+}  // namespace
+
+TEST(IconCache, DrawsEveryPictureOfTheTable) {
+    const std::filesystem::path file = TEST_DATA "/../../../../resources/icons.tsv";
+    std::ifstream table(file.lexically_normal());
+    IconCache icons;
+    int rows = 0;
+    for (std::string line; std::getline(table, line);) {
+        if (line.starts_with('#')) continue;
+        const std::string name = line.substr(0, line.find('\t'));
+        const HBITMAP icon = icons.GetIcon(name.c_str(), kSize);
+        ASSERT_TRUE(icon) << name;
+        const std::vector<COLORREF> pixels = OnWhite(icon);
+        EXPECT_GT(std::ranges::count_if(pixels, [](COLORREF pixel) { return pixel != 0xFFFFFFFF; }), 10) << name;
+        ++rows;
+    }
+    EXPECT_GT(rows, 200);
+    EXPECT_EQ(icons.BitmapCount(), rows);
+}
+
+TEST(IconCache, KeepsEachSizeAndColourUntilCleared) {
+    IconCache icons;
+    const HBITMAP plain = icons.GetIcon("minus", kSize);
+    EXPECT_EQ(icons.GetIcon("minus", kSize), plain);
+    EXPECT_NE(icons.GetIcon("minus", 2 * kSize), plain);
+    const HBITMAP red = icons.GetIcon("minus", kSize, RGB(255, 0, 0));
+    EXPECT_NE(red, plain);
+    EXPECT_TRUE(Has(OnWhite(red), 0xFF0000));
+    EXPECT_EQ(icons.BitmapCount(), 3);
+
+    for (const char* none : {"", "no-such-picture", "licence"}) EXPECT_FALSE(icons.GetIcon(none, kSize)) << none;
+    EXPECT_FALSE(icons.GetIcon("minus", 0));
+    EXPECT_EQ(icons.BitmapCount(), 3);
+    icons.Clear();
+    EXPECT_EQ(icons.BitmapCount(), 0);
+}
+
+TEST(IconCache, LooseFilesComeFirst) {
+    const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "loose-icons";
+    std::filesystem::create_directories(folder);
+    std::ofstream(folder / "minus.svg") << "<svg viewBox='0 0 1 1'><path fill='#0f0' d='M0 0h1v1H0z'/></svg>";
+    IconCache icons;
+    icons.Init(base::DecodeUtf8(folder.string()));
+    EXPECT_TRUE(Has(OnWhite(icons.GetIcon("minus", kSize)), 0x00FF00));
+    EXPECT_TRUE(icons.GetIcon("plus", kSize));
+    std::filesystem::remove_all(folder);
+}
+
+TEST(AppCursors, AreOwnDrawings) {
+    for (const int id : {kHandCursor, kTextCursor, kLinkCursor, kGrabCursor}) {
+        EXPECT_NE(LoadAppCursorOr(id, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW)) << id;
+        EXPECT_EQ(LoadAppCursorOr(id, IDC_ARROW), LoadAppCursorOr(id, IDC_ARROW));
+    }
+    EXPECT_EQ(LoadAppCursorOr(1, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW));
+}
