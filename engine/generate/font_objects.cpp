@@ -86,10 +86,40 @@ std::vector<uint16_t> GlyphsOf(const FontRecord& font) {
     return glyphs;
 }
 
-std::string Subset(const TrueTypeFontInfo& info, const std::vector<uint16_t>& glyphs) {
+// The part of a program that some glyphs need; an empty one says to take it whole.
+struct ProgramSubset {
+    std::string data;
+    std::vector<uint16_t> newGlyphs;  // by old glyph; empty when they kept their places
+};
+
+ProgramSubset Subset(const TrueTypeFontInfo& info, const std::vector<uint16_t>& glyphs) {
+    ProgramSubset subset;
+    if (glyphs.empty()) return subset;
     const std::string_view file = info.fontData;
-    return info.isCff ? SubsetCff(file.substr(std::min<size_t>(info.cffOffset, file.size()), info.cffLength), glyphs)
-                      : SubsetTrueType(file, glyphs);
+    if (info.isCff) {
+        subset.data = SubsetCff(file.substr(std::min<size_t>(info.cffOffset, file.size()), info.cffLength), glyphs);
+    } else {
+        subset.data = SubsetTrueTypeRenumbered(file, glyphs, subset.newGlyphs);
+    }
+    return subset;
+}
+
+void SetCompressed(const IPtr<IPdfStreamObj>& stream, const std::string& data) {
+    const std::string compressed = DeflateBuffer(data, 6);
+    stream->Set("Filter", NewPdfName("FlateDecode"));
+    stream->SetData(compressed.data(), compressed.size());
+}
+
+// Text is written with the glyphs of the whole program: says where they are now.
+IPtr<IPdfStreamObj> GlyphMap(const std::vector<uint16_t>& newGlyphs, uint16_t lastUsed) {
+    std::string data;
+    for (size_t glyph = 0; glyph <= lastUsed; ++glyph) {
+        const uint16_t now = glyph < newGlyphs.size() ? newGlyphs[glyph] : uint16_t{0};
+        data += {static_cast<char>(now >> 8), static_cast<char>(now)};
+    }
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    SetCompressed(stream, data);
+    return stream;
 }
 
 IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::string& subset) {
@@ -101,14 +131,12 @@ IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::strin
         stream->SetData(data.data(), data.size());
         return stream;
     }
-    const std::string compressed = DeflateBuffer(data, 6);
-    stream->Set("Filter", NewPdfName("FlateDecode"));
-    stream->SetData(compressed.data(), compressed.size());
+    SetCompressed(stream, data);
     return stream;
 }
 
-// A program's font takes five object numbers in a row. Text in it is written as glyph numbers.
-enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kProgramFontParts };
+// A program's font takes six object numbers in a row. Text in it is written as glyph numbers.
+enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap, kProgramFontParts };
 
 // With the whole program, or with what `glyphs` need of it.
 void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flags,
@@ -121,8 +149,8 @@ void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flag
     const auto store = [&](ProgramFontPart part, const IPtr<IPdfObj>& object) {
         doc.objects.Store(static_cast<uint32_t>(record.object + part), object);
     };
-    const std::string subset = glyphs.empty() ? std::string() : Subset(info, glyphs);
-    const std::string name = subset.empty() ? record.fontName : MakeSubsetTag(glyphs) + "+" + record.fontName;
+    const ProgramSubset subset = Subset(info, glyphs);
+    const std::string name = subset.data.empty() ? record.fontName : MakeSubsetTag(glyphs) + "+" + record.fontName;
 
     const IPtr<IPdfDict> font = FontDictionary("Type0", name);
     font->Set("Encoding", NewPdfName("Identity-H"));
@@ -149,7 +177,8 @@ void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flag
     const IPtr<IPdfDict> descendant = FontDictionary(info.isCff ? "CIDFontType0" : "CIDFontType2", name);
     descendant->Set("CIDSystemInfo", system);
     descendant->Set("FontDescriptor", reference(kDescriptor));
-    if (!info.isCff) descendant->Set("CIDToGIDMap", NewPdfName("Identity"));
+    const bool isRenumbered = !subset.newGlyphs.empty();
+    if (!info.isCff) descendant->Set("CIDToGIDMap", isRenumbered ? reference(kGlyphMap) : NewPdfName("Identity"));
     descendant->Set("W", widths);
     store(kDescendant, descendant);
 
@@ -162,7 +191,8 @@ void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flag
                                                   static_cast<int64_t>(info.italicAngle)});
     descriptor->Set(info.isCff ? "FontFile3" : "FontFile2", reference(kProgram));
     store(kDescriptor, descriptor);
-    store(kProgram, ProgramStream(info, subset));
+    store(kProgram, ProgramStream(info, subset.data));
+    store(kGlyphMap, isRenumbered ? IPtr<IPdfObj>(GlyphMap(subset.newGlyphs, glyphs.back())) : NewPdfNull());
     store(kToUnicode, glyphs.empty() ? NewPdfNull() : IPtr<IPdfObj>(GlyphTexts(record.usedGlyphs)));
 }
 
