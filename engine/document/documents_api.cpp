@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-bool RefuseOpenPage(TTavroPdfDoc& doc, const std::string& call) {
+bool RefuseOpenPage(const TTavroPdfDoc& doc, const std::string& call) {
     constexpr int32_t kOpenPageCode = 3;
     constexpr uint32_t kOpenPageFlags = 0x4000000;
     if (!doc.isOpen || doc.openPage < 0) return false;
