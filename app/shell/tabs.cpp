@@ -76,12 +76,12 @@ void TellDocumentChanged() {
     features::OnDocChanged();
 }
 
-// The first page takes nine tenths of the width.
+// The first page takes nine tenths of the width, or all of it when the user prefers that.
 void FitFirstPage() {
     ApplicationState& app = App();
     RECT page;
     if (!PageRectInView(1, page)) return;
-    const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * 0.9f;
+    const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * (ReadPreference("fitWidth") ? 1 : 0.9f);
     const float zoom = FloorZoom(app.document.zoom * room / static_cast<float>(page.right - page.left));
     app.document.zoom = std::clamp(zoom, 0.1f, 8.0f);
     app.view.Relayout(app.document.rotation, app.document.zoom);
@@ -295,6 +295,7 @@ bool BindActive() {
 void UnbindActive() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
+    ScrollToY(app.document.scroll);  // no further, if it was still on its way
     WriteDocState(app.document.path, CurrentPlace());
     ForgetPointers();
     chrome::StopThumbnails();
