@@ -240,7 +240,7 @@ struct Backstage::State {
             addFacts(properties.security);
         } else if (section == 2) {
             for (const std::u16string& font : properties.fonts) Add(Look::Text, font, Px(26));
-            if (properties.fonts.empty()) Add(Look::Text, u"The document uses no fonts.", Px(26));
+            if (properties.fonts.empty()) Add(Look::Text, u"No fonts are listed for this document.", Px(26));
         } else {
             addFacts(properties.advanced);
         }

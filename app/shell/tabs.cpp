@@ -95,10 +95,6 @@ PageStoreConfig StoreConfig() {
     return config;
 }
 
-uint32_t BehindPages() {
-    return desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
-}
-
 std::vector<std::u16string>& FilesToRemember() {
     static std::vector<std::u16string> files;
     return files;
@@ -262,15 +258,22 @@ void CloseTab(int32_t index) {
     }
 }
 
+bool InitView() {
+    ApplicationState& app = App();
+    const WorkingDocument& working = app.document.working;
+    const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
+    const uint32_t behindPages = desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
+    return app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, behindPages);
+}
+
 bool BindActive() {
     ApplicationState& app = App();
     const PhaseTimer timer("[bind]   %-20s %5u ms\n");
     const WorkingDocument& working = app.document.working;
-    const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
     app.store->SetNotify(QueueRenderedPage);
     if (!app.store->Start(working.document, working.pageCount, StoreConfig())) return false;
     timer.Phase("Store.Start");
-    if (!app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, BehindPages())) {
+    if (!InitView()) {
         ParkActiveStore();
         return false;
     }
