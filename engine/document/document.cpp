@@ -109,8 +109,6 @@ void TTavroPdfDoc::Clear() {
     pages_.clear();
     pageOfSource_.clear();
     openPage = -1;
-    drawing.pathOpen = false;
-    drawing.coordinateFlags = 8;
     drawing.openTemplates.clear();
 
     annots = {};
@@ -128,8 +126,12 @@ void TTavroPdfDoc::Clear() {
     catalog.structTreeRoot = 0;
     catalog.catalog = {};
     catalog.names = {};
-    resources.templates.clear();
-    resources.nextTemplate = 1;
+    resources = {};
+    for (FontRecord& font : fonts.fonts) {
+        font.object = 0;
+        font.isSubset = false;
+        font.usedGlyphs.clear();
+    }
 
     conformance = {};
     signing.signatureWidget = {};
