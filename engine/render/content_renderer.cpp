@@ -6,7 +6,9 @@ namespace tavro {
 
 namespace {
 
-constexpr size_t kMaxSavedStates = 2000;
+constexpr size_t kMaxSavedStates = 50'000;
+// Each state may keep a clip of the size of the page. No page nests that deep on purpose.
+constexpr size_t kMaxSavedClips = 300;
 
 uint8_t ToShare(double value) {
     return static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
@@ -63,7 +65,11 @@ void ContentRenderer::Execute(const PsrOp& op) {
     const auto point = [&](int index) { return state_.ctm.Apply(Point{number(index), number(index + 1)}); };
     switch (op.op) {
         case PsrOperator::Save:
-            if (saved_.size() < kMaxSavedStates) saved_.push_back(state_);
+            if (saved_.size() < kMaxSavedStates) {
+                saved_.push_back(state_);
+            } else {
+                ++unsaved_;
+            }
             return;
         case PsrOperator::Restore:
             return Restore();
@@ -139,6 +145,10 @@ void ContentRenderer::Execute(const PsrOp& op) {
 }
 
 void ContentRenderer::Restore() {
+    if (unsaved_ > 0) {
+        --unsaved_;
+        return;
+    }
     if (saved_.empty()) return;
     state_ = std::move(saved_.back());
     saved_.pop_back();
@@ -323,7 +333,13 @@ void ContentRenderer::EndPath() {
     if (hasPendingClip_) {
         hasPendingClip_ = false;
         // An empty path as clip hides everything.
-        state_.clip.Intersect(path_, pendingClipRule_, session_.scratch.rasterizer);
+        if (saved_.size() < kMaxSavedClips) {
+            state_.clip.Intersect(path_, pendingClipRule_, session_.scratch.rasterizer);
+        } else {
+            shape_.Clear();
+            Flatten(path_, {}, shape_);
+            state_.clip.box = state_.clip.box.Intersected(IntRect::Around(shape_.Bounds()));
+        }
     }
     path_.Clear();
 }

@@ -104,6 +104,7 @@ class ContentRenderer {
     const Matrix base_;  // the matrix at the start, which pattern matrices lead to
     GraphicsState state_;
     std::vector<GraphicsState> saved_;
+    size_t unsaved_ = 0;  // beyond the limit, only counted
     bool ignoresColors_ = false;
 
     Path path_;  // in pixels
