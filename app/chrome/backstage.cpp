@@ -614,6 +614,10 @@ void Backstage::Show(bool show, const RECT& rect) {
     SetFocus(s.window);
 }
 
+void Backstage::ShowProperties() {
+    state_->Choose(Page::Properties);
+}
+
 bool Backstage::IsVisible() const {
     return state_->window && IsWindowVisible(state_->window);
 }
