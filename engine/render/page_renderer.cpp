@@ -13,7 +13,7 @@ std::shared_ptr<const PsrContent> ParsedPage(const PageContent& page, RenderCach
     const auto parse = [&] { return ParseContentOps(page.content); };
     if (!page.page) return parse();
     auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse, [](const PsrContent& content) {
-        return content.text.size() + content.ops.size() * (sizeof(PsrOp) + 60);
+        return content.Bytes();
     });
     return parsed->text == page.content ? parsed : parse();
 }
@@ -80,6 +80,13 @@ RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi) {
         return static_cast<int>(std::clamp(std::ceil(points * dpi / 72 - 1e-6), 1.0, 1e5));
     };
     options.area = {0, 0, pixels(geometry.Width()), pixels(geometry.Height())};
+    return options;
+}
+
+RenderOptions OptionsForSize(const PageGeometry& geometry, int32_t width, int32_t height) {
+    RenderOptions options;
+    options.shownToPixels = Matrix::Scale(width / geometry.Width(), height / geometry.Height());
+    options.area = {0, 0, width, height};
     return options;
 }
 

@@ -34,6 +34,7 @@ constexpr Verb kVerbs[] = {
     {"find", "FILE TEXT [PASSWORD]", 2, 3, Find},
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
+    {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };
 
