@@ -14,6 +14,7 @@
 namespace rireriredor {
 namespace {
 
+constexpr int32_t kPrintCommand = 3, kSaveAsCommand = 6, kEmailCommand = 7;
 constexpr int32_t kEmailAllCommand = 191, kBatchPrintCommand = 166, kSkinCommand = 182, kPreferencesCommand = 181;
 
 // Measures at 96 dpi.
@@ -126,8 +127,8 @@ struct Backstage::State {
         addPage("document-properties", u"Properties", open, Page::Properties);
         separate();
         addAction("save", u"Save", open && host->CanSave(), [this] { host->Save(); });
-        addAction("save-as", u"Save As", open, [this] { host->SaveAs(); });
-        addAction("print", u"Print", open, [this] { host->Print(); });
+        addAction("save-as", u"Save As", CanRun(kSaveAsCommand), [this] { host->SaveAs(); });
+        addAction("print", u"Print", CanRun(kPrintCommand), [this] { host->Print(); });
         addAction("batch-print", u"Batch Print", CanRun(kBatchPrintCommand),
                   [this] { commands->Execute(kBatchPrintCommand, 0); });
         addPage("share", u"Share", open, Page::Share);
@@ -239,7 +240,7 @@ struct Backstage::State {
             addFacts(properties.security);
         } else if (section == 2) {
             for (const std::u16string& font : properties.fonts) Add(Look::Text, font, Px(26));
-            if (properties.fonts.empty()) Add(Look::Text, u"The document uses no fonts.", Px(26));
+            if (properties.fonts.empty()) Add(Look::Text, u"No fonts are listed for this document.", Px(26));
         } else {
             addFacts(properties.advanced);
         }
@@ -248,7 +249,7 @@ struct Backstage::State {
     void BuildShare() {
         Add(Look::Title, u"Share", Px(34), Px(18));
         Add(Look::Text, u"Send a copy with the mail program of this computer.", Px(24), Px(12));
-        AddButtons({Button("email-tab", u"Email This Document", host->HasDocument(), [this] { host->Email(); }),
+        AddButtons({Button("email-tab", u"Email This Document", CanRun(kEmailCommand), [this] { host->Email(); }),
                     Button("email-all-tabs", u"Email All Open Documents", CanRun(kEmailAllCommand),
                            [this] { commands->Execute(kEmailAllCommand, 0); })});
     }

@@ -127,7 +127,7 @@ class ReaderBackstageHost final : public ui::BackstageHost {
     bool IsDark() override { return chrome::IsDark(); }
     void SetDark(bool dark) override { ChooseDarkMode(dark); }
     bool GetPreference(const char* name) override { return ReadPreference(name); }
-    void SetPreference(const char* name, bool value) override { WriteSettingBool(base::DecodeUtf8(name), value); }
+    void SetPreference(const char* name, bool value) override { WritePreference(name, value); }
     void CloseBackstage() override { chrome::ShowFileView(false); }
 };
 

@@ -14,8 +14,10 @@
 #include "app/shell/painting.h"
 #include "app/shell/parked_stores.h"
 #include "app/shell/password_prompt.h"
+#include "app/shell/preferences.h"
 #include "app/shell/remembered.h"
 #include "app/shell/rendered_pages.h"
+#include "app/shell/running_reader.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
 #include "app/shell/window_chrome.h"
@@ -50,6 +52,7 @@ void OnCreate(HWND main) {
     features::InitAll(main);
     StartupPhase("features::InitAll");
     SetOpenPasswordHook(PromptOpenPassword);
+    App().view.SetLayoutMode(PreferredLayout());
     if (window.customFrame) {
         SetWindowPos(main, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_FRAMECHANGED);
     }
@@ -91,6 +94,7 @@ void OnTimer() {
     chrome::OnTimer();
     features::OnTimer();
     FinishOpening();
+    OpenHandedOverFiles();
     UpdateTitle();
 }
 

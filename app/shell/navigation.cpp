@@ -3,8 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <utility>
 
 #include "app/shell/layout.h"
+#include "app/shell/preferences.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
 #include "platform/base/system.h"
@@ -43,10 +47,43 @@ int32_t ClampedScroll(int32_t y) {
     return std::clamp(y, 0, App().view.ScrollMax());
 }
 
+void MoveToY(int32_t y) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    y = ClampedScroll(y);
+    if (y == app.document.scroll) return;
+    app.document.scroll = y;
+    RequestView();
+    UpdateScrollBars();
+    UpdateTitle();
+    InvalidateDocumentArea();
+}
+
+// Smooth scrolling: a third of the way at each step.
+constexpr UINT_PTR kGlideTimer = 2;
+constexpr UINT kGlideMilliseconds = 12;
+std::optional<int32_t> glideTarget;
+
+void StopGliding() {
+    if (std::exchange(glideTarget, {})) KillTimer(App().window.main, kGlideTimer);
+}
+
+void Glide(HWND, UINT, UINT_PTR, DWORD) {
+    const int32_t scroll = App().document.scroll, left = glideTarget.value_or(scroll) - scroll;
+    MoveToY(scroll + (std::abs(left) < 3 ? left : left / 3));
+    if (App().document.scroll == glideTarget || App().document.scroll == scroll) StopGliding();
+}
+
+void GlideTo(int32_t y) {
+    glideTarget = y;
+    SetTimer(App().window.main, kGlideTimer, kGlideMilliseconds, Glide);
+}
+
 // Changes how the pages are laid out and brings the place that was at the point `fixed` of the view back there.
 template <class Change>
 void ChangeLayout(POINT fixed, const Change& change) {
     ApplicationState& app = App();
+    StopGliding();
     const int32_t page = PageNear(fixed.x, fixed.y);
     RECT before, after;
     const bool known = PageRectInView(page, before);
@@ -98,15 +135,8 @@ void ChoosePage(int32_t page) {
 }
 
 void ScrollToY(int32_t y) {
-    ApplicationState& app = App();
-    if (!app.hasDocument) return;
-    y = ClampedScroll(y);
-    if (y == app.document.scroll) return;
-    app.document.scroll = y;
-    RequestView();
-    UpdateScrollBars();
-    UpdateTitle();
-    InvalidateDocumentArea();
+    StopGliding();
+    MoveToY(y);
 }
 
 void ScrollToX(int32_t x) {
@@ -119,9 +149,9 @@ void ScrollToX(int32_t x) {
 void ScrollBy(int32_t dy) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    const int32_t before = app.document.scroll;
-    ScrollToY(before + dy);
-    if (app.document.scroll != before || app.view.Mode() != LayoutMode::SinglePage) return;
+    const int32_t from = glideTarget.value_or(app.document.scroll), to = ClampedScroll(from + dy);
+    if (to != from) return ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
+    if (app.view.Mode() != LayoutMode::SinglePage) return;
     const int32_t page = app.view.CurrentPage();
     GoToPage(page + (dy > 0 ? 1 : -1));
     if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
@@ -185,7 +215,8 @@ void RotateView(int32_t degrees) {
 
 void SetPageLayout(LayoutMode mode) {
     ApplicationState& app = App();
-    if (!app.hasDocument || mode == app.view.Mode()) return;
+    if (mode == app.view.Mode()) return;
+    if (!app.hasDocument) return app.view.SetLayoutMode(mode);
     const int32_t page = app.CurrentPage();
     app.view.SetLayoutMode(mode);
     app.view.SetCurrentPage(page);

@@ -125,6 +125,7 @@ bool IsShellCommandChecked(int32_t number) {
 void ChooseDarkMode(bool dark) {
     WriteSettingBool(u"dark", dark);
     chrome::SetDark(dark);
+    if (App().hasDocument) InitView();
     RelayoutAll();
     RedrawWindow(App().window.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
 }

@@ -77,12 +77,12 @@ void TellDocumentChanged() {
     features::OnDocChanged();
 }
 
-// The first page takes nine tenths of the width.
+// The first page takes nine tenths of the width, or all of it when the user prefers that.
 void FitFirstPage() {
     ApplicationState& app = App();
     RECT page;
     if (!PageRectInView(1, page)) return;
-    const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * 0.9f;
+    const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * (ReadPreference("fitWidth") ? 1 : 0.9f);
     const float zoom = FloorZoom(app.document.zoom * room / static_cast<float>(page.right - page.left));
     app.document.zoom = std::clamp(zoom, 0.1f, 8.0f);
     app.view.Relayout(app.document.rotation, app.document.zoom);
@@ -94,10 +94,6 @@ PageStoreConfig StoreConfig() {
         config.idleDelay = static_cast<int32_t>(base::ParseInteger(delay).value_or(0));
     }
     return config;
-}
-
-uint32_t BehindPages() {
-    return desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
 }
 
 std::vector<std::u16string>& FilesToRemember() {
@@ -263,15 +259,22 @@ void CloseTab(int32_t index) {
     }
 }
 
+bool InitView() {
+    ApplicationState& app = App();
+    const WorkingDocument& working = app.document.working;
+    const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
+    const uint32_t behindPages = desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
+    return app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, behindPages);
+}
+
 bool BindActive() {
     ApplicationState& app = App();
     const PhaseTimer timer("[bind]   %-20s %5u ms\n");
     const WorkingDocument& working = app.document.working;
-    const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
     app.store->SetNotify(QueueRenderedPage);
     if (!app.store->Start(working.document, working.pageCount, StoreConfig())) return false;
     timer.Phase("Store.Start");
-    if (!app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, BehindPages())) {
+    if (!InitView()) {
         ParkActiveStore();
         return false;
     }
@@ -299,6 +302,7 @@ bool BindActive() {
 void UnbindActive() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
+    ScrollToY(app.document.scroll);  // no further, if it was still on its way
     WriteDocState(app.document.path, CurrentPlace());
     ForgetPointers();
     chrome::StopThumbnails();

@@ -25,6 +25,7 @@ const DocumentState& TabAt(int32_t index);
 // Starts and ends the rendering of the active document, which stays open. Binding tells everybody that shows something
 // of the document.
 bool BindActive();
+bool InitView();  // again when its colours change
 void UnbindActive();
 // Ends the rendering only; BindActive begins it again.
 void ParkActiveStore();

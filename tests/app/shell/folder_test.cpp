@@ -32,7 +32,8 @@ TEST(Folder, EveryFileOpensScrollsAndCloses) {
             const uint64_t begin = base::MonotonicMilliseconds();
             run();
             const uint64_t took = base::MonotonicMilliseconds() - begin;
-            if (took > kTooLong) std::fprintf(stderr, "%s: %s took %d ms\n", file.c_str(), step, static_cast<int>(took));
+            if (took > kTooLong)
+                std::fprintf(stderr, "%s: %s took %d ms\n", file.c_str(), step, static_cast<int>(took));
         };
         reader.WaitForFocus();
         bool open = false;

@@ -1,0 +1,72 @@
+#include "app/shell/running_reader.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+
+#include "app/shell/paths.h"
+#include "app/shell/preferences.h"
+#include "app/shell/remembered.h"
+#include "app/shell/state.h"
+#include "app/shell/tabs.h"
+#include "platform/base/message_door.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr char kDoor[] = "rirer-iredor";
+
+struct HandedOver {
+    std::mutex lock;
+    std::vector<std::string> messages;
+};
+HandedOver& Inbox() {
+    static HandedOver inbox;
+    return inbox;
+}
+
+// Runs for tests and measurements keep to themselves.
+bool StandsAlone() {
+    return ReadPreference("multiInstance") || IsNoState() || std::getenv("TR_UI_SCRIPT");
+}
+
+}  // namespace
+
+bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
+    if (StandsAlone()) return false;
+    std::string message(1, '\0');  // each file has a zero before it
+    for (const std::u16string& file : files) {
+        if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';
+    }
+    return base::LeaveMessage(kDoor, message);
+}
+
+std::unique_ptr<base::MessageDoor> TakeFilesOfLaterStarts() {
+    if (StandsAlone()) return nullptr;
+    return std::make_unique<base::MessageDoor>(kDoor, [](std::string message) {
+        const std::lock_guard guard(Inbox().lock);
+        Inbox().messages.push_back(std::move(message));
+    });
+}
+
+void OpenHandedOverFiles() {
+    const HWND main = App().window.main;
+    if (!IsWindowEnabled(main)) return;  // after the question that is open
+    std::vector<std::string> messages;
+    {
+        const std::lock_guard guard(Inbox().lock);
+        messages.swap(Inbox().messages);
+    }
+    for (const std::string& message : messages) {
+        SetForegroundWindow(main);
+        for (size_t begin = 1; begin < message.size();) {
+            const size_t end = std::min(message.find('\0', begin), message.size());
+            OpenDocument(base::DecodeUtf8(std::string_view(message).substr(begin, end - begin)));
+            begin = end + 1;
+        }
+    }
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace base {
+class MessageDoor;
+}
+
+namespace rireriredor {
+
+// Unless the user wants a window for every start, a second start gives its files to the reader that is running. True
+// when that one has taken them.
+bool HandOverToRunningReader(const std::vector<std::u16string>& files);
+
+// Makes this the reader that later starts find. Their files are opened while it lives.
+std::unique_ptr<base::MessageDoor> TakeFilesOfLaterStarts();
+void OpenHandedOverFiles();
+
+}  // namespace rireriredor
