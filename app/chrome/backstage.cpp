@@ -131,7 +131,7 @@ struct Backstage::State {
         addAction("print", u"Print", CanRun(kPrintCommand), [this] { host->Print(); });
         addAction("batch-print", u"Batch Print", CanRun(kBatchPrintCommand),
                   [this] { commands->Execute(kBatchPrintCommand, 0); });
-        addPage("share", u"Share", open, Page::Share);
+        addPage("share", u"Share", CanRun(kEmailCommand) || CanRun(kEmailAllCommand), Page::Share);
         addAction("revert", u"Revert", open && host->CanRevert(), [this] { host->Revert(); });
         addAction("close", u"Close", open, [this] { host->CloseTab(); });
         separate();
@@ -613,6 +613,10 @@ void Backstage::Show(bool show, const RECT& rect) {
     s.Build();
     ShowWindow(s.window, SW_SHOW);
     SetFocus(s.window);
+}
+
+void Backstage::ShowProperties() {
+    state_->Choose(Page::Properties);
 }
 
 bool Backstage::IsVisible() const {

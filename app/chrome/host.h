@@ -12,6 +12,7 @@ namespace rireriredor::ui {
 struct HostState {
     bool hasDocument = false;
     int32_t currentPage = 0;  // from 1
+    int32_t typedPage = 0;    // the digits typed over the document so far
     int32_t pageCount = 0;
     float zoom = 1.0f;
     bool hasSelection = false;

@@ -199,7 +199,7 @@ std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
         case RibbonPart::QatMenu:
             return u"Choose what this row shows";
         case RibbonPart::Link:
-            return laidOutName + u"\nShow the File view";
+            return laidOutName + u"\nShow the document's properties";
         case RibbonPart::Collapse:
             return owner.collapsed ? u"Show the buttons" : u"Hide the buttons";
         case RibbonPart::More:

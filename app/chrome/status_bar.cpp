@@ -163,7 +163,8 @@ struct StatusBar::State {
     }
 
     std::u16string PageText() const {
-        return shown.hasDocument ? base::DecodeUtf8(base::FormatInteger(shown.currentPage)) : u"";
+        const int32_t number = shown.typedPage > 0 ? shown.typedPage : shown.currentPage;
+        return shown.hasDocument ? base::DecodeUtf8(base::FormatInteger(number)) : u"";
     }
     std::u16string ZoomText() const {
         return shown.hasDocument ? base::DecodeUtf8(base::FormatInteger(ZoomPercent()) + " %") : u"";

@@ -69,6 +69,7 @@ void ShowMatch() {
     const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
     if (rect.top < margin || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - margin);
     if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);
+    ChoosePage(find.page);
     SettleRender();
     InvalidateDocumentArea();
 }

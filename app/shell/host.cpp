@@ -28,6 +28,7 @@ class ReaderHost final : public ui::Host {
         ui::HostState state;
         state.hasDocument = app.hasDocument;
         state.currentPage = app.CurrentPage();
+        state.typedPage = app.pointer.typedPage;
         state.pageCount = app.hasDocument ? app.document.working.pageCount : 0;
         state.zoom = app.document.zoom;
         state.hasSelection = app.selection.shown;

@@ -61,6 +61,7 @@ void OnDigit(int digit) {
     int32_t& typed = App().pointer.typedPage;
     typed = std::min(typed, kMostTypedPage / 10) * 10 + digit;
     UpdateTitle();
+    chrome::OnTimer();  // the page box shows it at once
 }
 
 void GoToTypedPage() {

@@ -147,7 +147,11 @@ void OnWheel(int x, int y, int delta, WPARAM keys) {
     ApplicationState& app = App();
     if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
     if (keys & MK_CONTROL) {
-        StepZoom(delta > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
+        // Touchpads send a notch in many parts.
+        const int turned = app.pointer.wheelRemainder + delta;
+        app.pointer.wheelRemainder = turned % WHEEL_DELTA;
+        if (std::abs(turned) < WHEEL_DELTA) return;
+        StepZoom(turned > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
     } else if ((keys & MK_SHIFT) && app.view.ScrollXMax() > 0) {
         OnHorizontalWheel(-delta);
     } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, app.ViewHeight())) {

@@ -124,7 +124,14 @@ void GoToPage(int32_t page) {
         int32_t top = 0;
         if (app.view.PageScrollTarget(page, &top)) ScrollToY(top);
     }
+    ChoosePage(page);
     SettleRender();
+}
+
+void ChoosePage(int32_t page) {
+    App().document.chosenPage = page;
+    App().document.chosenScroll = App().document.scroll;
+    UpdateTitle();
 }
 
 void ScrollToY(int32_t y) {

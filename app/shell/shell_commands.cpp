@@ -63,7 +63,7 @@ struct ShellCommand {
 const ShellCommand kShellCommands[] = {
     {1, [] { PromptOpenDocument(); }, Always},
     {2, [] { CloseTab(App().tabs.active); }, HasDocument},
-    {4, [] { chrome::ShowFileView(true); }, HasDocument},
+    {4, chrome::ShowDocumentProperties, HasDocument},
     {5, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
     {8, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
     {9, [] { ChooseMouseMode(false); }, Always, [] { return !App().pointer.handMode && !features::IsToolActive(); }},

@@ -29,6 +29,9 @@ struct DocumentState {
     std::u16string path;
     int32_t scroll = 0;   // pixels from the top
     int32_t scrollX = 0;  // kept here only while the tab is not active
+    // The page that was gone to, and where the view came to stand. Until it moves on, this is the current page, also
+    // where the view can't begin with it.
+    int32_t chosenPage = 0, chosenScroll = 0;
     float zoom = 1;
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;

@@ -47,7 +47,7 @@ std::u16string WhyNot(OpenResult result) {
 
 DocumentPlace CurrentPlace() {
     const ApplicationState& app = App();
-    DocumentPlace place{app.CurrentPage(), app.document.zoom, app.document.rotation, 0};
+    DocumentPlace place{app.view.PageAt(app.document.scroll), app.document.zoom, app.document.rotation, 0};
     RECT rect;
     if (PageRectInView(place.page, rect) && rect.top < 0) {
         place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
@@ -59,6 +59,7 @@ void GoToPlace(const DocumentPlace& place) {
     ApplicationState& app = App();
     if (place.page > app.document.working.pageCount) return;
     GoToPage(place.page);
+    app.document.chosenPage = 0;  // it was only the one at the top
     RECT rect;
     if (place.intoPage <= 0 || !PageRectInView(place.page, rect)) return;
     const auto height = static_cast<float>(rect.bottom - rect.top);
@@ -281,7 +282,10 @@ bool BindActive() {
     ForgetPageText();
     app.view.Relayout(app.document.rotation, app.document.zoom);
     timer.Phase("view.Init");
-    if (std::exchange(app.fitPending, false)) FitFirstPage();
+    if (std::exchange(app.fitPending, false)) {
+        Relayout();  // the first document brings the sidebar with it
+        FitFirstPage();
+    }
     timer.Phase("fit-width");
     Relayout();
     app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);

@@ -267,6 +267,11 @@ void ShowFileView(bool show) {
     if (!show) SetFocus(MainWindow());
 }
 
+void ShowDocumentProperties() {
+    ShowFileView(true);
+    Parts().backstage.ShowProperties();
+}
+
 bool IsFileViewShown() {
     return Parts().backstage.IsVisible();
 }

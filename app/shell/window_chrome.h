@@ -45,6 +45,7 @@ void SetMaximized(bool maximized);
 
 // What commands do with it.
 void ShowFileView(bool show);
+void ShowDocumentProperties();
 bool IsFileViewShown();
 void TogglePanel(int panel);
 bool IsPanelShown(int panel);

@@ -49,6 +49,24 @@ TEST(View, ZoomingKeepsThePlaceUnderThePointer) {
     EXPECT_NEAR(before.y, after.y, 2);
 }
 
+TEST(View, APageGoneToIsTheCurrentOneWhereverItStands) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    EXPECT_EQ(App().view.ScrollXMax(), 0);  // fitted beside the sidebar, which came with it
+    for (const float zoom : {0.2f, 0.6f}) {
+        SetZoom(zoom);
+        for (const int32_t page : {2, 3, 1}) {
+            GoToPage(page);
+            EXPECT_EQ(App().CurrentPage(), page) << "at " << zoom;
+        }
+    }
+    ui_test::Key(VK_END);
+    EXPECT_EQ(App().CurrentPage(), 3);
+    AppHost()->FindText(u"two");
+    EXPECT_EQ(App().CurrentPage(), 2);
+}
+
 TEST(View, SinglePagesTurnAtTheirEnds) {
     const TestFiles files;
     Reader reader;
