@@ -13,4 +13,5 @@
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
+#include "engine/api/save.h"
 #include "engine/api/text.h"

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/api/geometry.h"
@@ -14,6 +16,12 @@
 namespace tavro {
 
 class ImportSource;
+
+// Entries of a page dictionary that the document holds in another way (/B belongs to the article threads). The others
+// are kept as they are.
+inline const std::initializer_list<std::string_view> kModelledPageEntries = {
+    "Type",   "Parent",   "Resources", "MediaBox", "CropBox", "BleedBox",      "TrimBox", "ArtBox",
+    "Rotate", "UserUnit", "Contents",  "Annots",   "Tabs",    "StructParents", "B"};
 
 // The operators that make up a page, a template or a pattern cell. Drawing appends to them.
 struct ContentStreamWriter {

@@ -6,6 +6,7 @@
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "engine/api/text.h"
+#include "opened_file.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "verbs.h"
@@ -13,30 +14,6 @@
 namespace {
 
 using namespace tavro;
-
-// A file the way the reader opens it: nothing is read before it is needed.
-class OpenedFile {
-  public:
-    OpenedFile(const char* path, const char* password) : document(pdfNewPDF()) {
-        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
-                          kImportForReading = static_cast<int32_t>(0x81BF2430);
-        pdfCreateNewPDF(document, nullptr);
-        pdfSetImportFlags(document, kImportForReading);
-        pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
-        if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
-            ImportPDFFile(document);
-            return;
-        }
-        const std::string message = pdfLastMessage(document);
-        pdfDeleteDocument(document);
-        throw ToolError(message);
-    }
-    ~OpenedFile() { pdfDeleteDocument(document); }
-    OpenedFile(const OpenedFile&) = delete;
-    OpenedFile& operator=(const OpenedFile&) = delete;
-
-    const Handle document;
-};
 
 }  // namespace
 

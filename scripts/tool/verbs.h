@@ -15,3 +15,5 @@ void Render(Arguments arguments);
 void TimeRendering(Arguments arguments);  // all pages with several threads
 void Text(Arguments arguments);
 void Find(Arguments arguments);
+void Save(Arguments arguments);     // as the reader saves
+void Decrypt(Arguments arguments);  // an unprotected copy

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/document/document.h"
+#include "engine/writer/carried_objects.h"
+#include "engine/writer/file_writer.h"
+
+namespace tavro {
+
+// Kinds of resources, as a page's /Resources sorts them.
+enum ResourceKind : size_t {
+    kResourceFont,
+    kResourceXObject,
+    kResourceColorSpace,
+    kResourceExtGState,
+    kResourceShading,
+    kResourcePattern,
+    kResourceProperties,
+    kResourceKinds
+};
+
+// What the parts of one save share. Nothing of it outlives the save.
+struct SaveContext {
+    TTavroPdfDoc& doc;
+    FileWriter& file;
+    CarriedObjects& carried;
+    const std::vector<uint32_t>& pages;                    // numbers of the page objects
+    std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
+    std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
+
+    // Numbers of the objects that content drawn through the API names. Whoever writes such objects enters them here
+    // before the pages are written.
+    std::array<std::unordered_map<std::string, uint32_t>, kResourceKinds> resources{};
+    IPtr<IPdfArray> threads{};                                 // null without any
+    std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
+
+    // A value out of the document's records, for the new file.
+    IPtr<IPdfObj> Carry(const IPtr<IPdfObj>& value) { return carried.Carry(ObjectSource(&doc.objects), value); }
+    // The entries of a dictionary out of the records, in one that may be changed. A null dictionary gives an empty one.
+    IPtr<IPdfDict> CarryEntries(const IPtr<IPdfDict>& dict);
+    uint32_t NumberOf(int32_t tableObject) {
+        return carried.NumberOf(ObjectSource(&doc.objects), static_cast<uint32_t>(tableObject));
+    }
+    IPtr<IPdfObj> PageReference(int32_t pageIndex) const;  // null for a page that is not there
+};
+
+// Values as they are written over and over.
+IPtr<IPdfObj> Reference(uint32_t number);
+IPtr<IPdfArray> Reals(std::initializer_list<double> values);
+IPtr<IPdfArray> RectArray(const Rect& rect);
+IPtr<IPdfArray> ColorArray(int32_t packed);  // 0x00BBGGRR
+// A stream with its data compressed as the document wants it.
+IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data);
+// "/Page /FitH 700": how a place in this document is written. A number that is 0 leaves a position or the zoom as it
+// is.
+IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4]);
+// Whether a carried destination led to a page that is gone.
+bool IsLostDestination(const IPtr<IPdfObj>& destination);
+
+}  // namespace tavro

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string>
+
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
+#include "platform/base/text.h"
+#include "verbs.h"
+
+// A file the way the reader opens it: nothing is read before it is needed.
+class OpenedFile {
+  public:
+    OpenedFile(const char* path, const char* password) : document(tavro::pdfNewPDF()) {
+        using namespace tavro;
+        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
+                          kImportForReading = static_cast<int32_t>(0x81BF2430);
+        pdfCreateNewPDF(document, nullptr);
+        pdfSetImportFlags(document, kImportForReading);
+        pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
+        if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
+            ImportPDFFile(document);
+            return;
+        }
+        const std::string message = pdfLastMessage(document);
+        pdfDeleteDocument(document);
+        throw ToolError(message);
+    }
+    ~OpenedFile() { tavro::pdfDeleteDocument(document); }
+    OpenedFile(const OpenedFile&) = delete;
+    OpenedFile& operator=(const OpenedFile&) = delete;
+
+    const tavro::Handle document;
+};
