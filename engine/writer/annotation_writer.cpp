@@ -47,14 +47,8 @@ void ApplyExtraEntry(SaveContext& save, const PdfDictEntry& entry, const IPtr<IP
     dict->Set("BS", merged);
 }
 
-void DropLostTarget(const IPtr<IPdfDict>& dict) {
-    if (IsLostDestination(dict->Get("Dest"))) dict->Remove("Dest");
-    const IPtr<IPdfDict> action = AsDict(dict->Get("A"));
-    if (action && IsLostDestination(action->Get("D"))) dict->Remove("A");
-}
-
 // A pop-up window to the right of its annotation.
-uint32_t WritePopup(SaveContext& save, uint32_t parent, const AnnotRecord& annot, const IPtr<IPdfDict>& dict) {
+IPtr<IPdfDict> PopupOf(uint32_t parent, const AnnotRecord& annot, const IPtr<IPdfDict>& dict) {
     double x = annot.rect.x1, y = annot.rect.y0;
     if (const IPtr<IPdfArray> rect = AsArray(dict->Get("Rect")); rect && rect->Size() >= 4) {
         x = GetRealOr(rect->Get(2), 0);
@@ -66,7 +60,7 @@ uint32_t WritePopup(SaveContext& save, uint32_t parent, const AnnotRecord& annot
     popup->Set("Parent", Reference(parent));
     popup->Set("Open", NewPdfBool(false));
     popup->Set("Rect", Reals({x, y, x + 180, y + 100}));
-    return save.file.Add(popup);
+    return popup;
 }
 
 }  // namespace
@@ -79,6 +73,7 @@ void NumberAnnotations(SaveContext& save) {
         if (annot.importedObject) save.carried.Replace(annot.importedObject, number);
         if (!isWritten) continue;
         save.annotNumbers[annot.handle] = number;
+        if (annot.pendingPopup) save.popupNumbers[annot.handle] = save.file.Allocate();
         save.pageAnnots[static_cast<size_t>(annot.pageIndex)].push_back(&annot);
     }
 }
@@ -88,13 +83,19 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     const IPtr<IPdfDict> dict = save.CarryEntries(annot.importedDict);
     // A page that came twice has annotations of its own.
     if (dict->Has("P")) dict->Set("P", save.PageReference(annot.pageIndex));
-    DropLostTarget(dict);
+    for (const char* key : {"Dest", "A"}) {
+        if (save.IsLostTarget(annot.importedDict->Get(key))) dict->Remove(key);
+    }
     if (const uint32_t layer = OptionalContentNumber(save.doc, annot.ocHandle)) dict->Set("OC", Reference(layer));
     for (const int32_t change : annot.changeKeys) ApplyChange(annot, change, dict);
     for (const PdfDictEntry& entry : annot.extraEntries) ApplyExtraEntry(save, entry, dict);
     const auto target = annot.hasInReplyTo ? save.annotNumbers.find(annot.inReplyToHandle) : save.annotNumbers.end();
     if (target != save.annotNumbers.end()) dict->Set("IRT", Reference(target->second));
-    if (annot.pendingPopup) dict->Set("Popup", Reference(WritePopup(save, number, annot, dict)));
+    if (annot.pendingPopup) {
+        const uint32_t popup = save.popupNumbers[annot.handle];
+        save.file.Write(popup, PopupOf(number, annot, dict));
+        dict->Set("Popup", Reference(popup));
+    }
     save.file.Write(number, dict);
 }
 

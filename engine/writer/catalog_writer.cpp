@@ -89,8 +89,7 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 
 // Files that belong to the document as a whole, such as the data of an invoice.
 void SetAssociatedFiles(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfArray> old = AsArray(catalog->Get("AF")), files = NewPdfArray();
-    for (uint32_t i = 0; old && i < old->Size(); ++i) files->Append(old->Get(i));
+    const IPtr<IPdfArray> files = save.CarryArray(save.doc.catalog.catalog, "AF");
     for (const EmbeddedFileRecord& file : save.doc.catalog.embeddedFiles) {
         if (file.importedSpec || file.relationship.empty()) continue;
         files->Append(Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
@@ -144,12 +143,6 @@ void SetStructure(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     catalog->Set("MarkInfo", marks);
 }
 
-void DropLostOpenAction(const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfObj> open = catalog->Get("OpenAction");
-    const IPtr<IPdfDict> action = AsDict(open);
-    if (IsLostDestination(action ? action->Get("D") : open)) catalog->Remove("OpenAction");
-}
-
 }  // namespace
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
@@ -158,7 +151,9 @@ void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
     catalog->Set("Pages", Reference(pageTree));
     const IPtr<IPdfDict> others = save.CarryEntries(save.doc.catalog.catalog);
     for (uint32_t i = 0; i < others->Count(); ++i) catalog->Set(others->KeyAt(i), others->ValueAt(i));
-    DropLostOpenAction(catalog);
+    if (save.doc.catalog.catalog && save.IsLostTarget(save.doc.catalog.catalog->Get("OpenAction"))) {
+        catalog->Remove("OpenAction");
+    }
 
     const uint32_t outline = WriteOutline(save), form = WriteForm(save);
     if (outline) catalog->Set("Outlines", Reference(outline));

@@ -26,7 +26,6 @@ IPtr<IPdfArray> Fields(SaveContext& save) {
     return fields;
 }
 
-// Fields whose text the reader changes are drawn with Helvetica when they name no font of their own.
 IPtr<IPdfDict> FormFonts(SaveContext& save) {
     const FormRecords& forms = save.doc.forms;
     const IPtr<IPdfDict> fonts = NewPdfDict();
@@ -34,22 +33,24 @@ IPtr<IPdfDict> FormFonts(SaveContext& save) {
         const IPtr<IPdfObj> font = save.Carry(forms.DRFonts[i]);
         if (font->Type() != kPdfNull) fonts->Set(forms.DRFontNames[i], font);
     }
-    if (!fonts->Has("Helv")) {
-        const IPtr<IPdfDict> helvetica = NewPdfDict();
-        helvetica->Set("Type", NewPdfName("Font"));
-        helvetica->Set("Subtype", NewPdfName("Type1"));
-        helvetica->Set("BaseFont", NewPdfName("Helvetica"));
-        helvetica->Set("Encoding", NewPdfName("WinAnsiEncoding"));
-        fonts->Set("Helv", Reference(save.file.Add(helvetica)));
-    }
     return fonts;
+}
+
+// Text that is filled in is drawn with this font when its field names no other.
+uint32_t WriteHelvetica(SaveContext& save) {
+    const IPtr<IPdfDict> font = NewPdfDict();
+    font->Set("Type", NewPdfName("Font"));
+    font->Set("Subtype", NewPdfName("Type1"));
+    font->Set("BaseFont", NewPdfName("Helvetica"));
+    font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
+    return save.file.Add(font);
 }
 
 }  // namespace
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
-    if (!fields->Size() && !save.doc.forms.acroForm) return 0;
+    if (!fields->Size() && !save.doc.forms.acroForm && save.doc.forms.DRFonts.empty()) return 0;
     const IPtr<IPdfDict> form = save.CarryEntries(save.doc.forms.acroForm);
     form->Set("Fields", fields);
 
@@ -59,13 +60,14 @@ uint32_t WriteForm(SaveContext& save) {
     }
     if (order->Size()) form->Set("CO", order);
 
+    const IPtr<IPdfDict> fonts = FormFonts(save), resources = NewPdfDict(), others = AsDict(form->Get("DR"));
     if (fields->Size()) {
-        const IPtr<IPdfDict> resources = NewPdfDict(), old = AsDict(form->Get("DR"));
-        for (uint32_t i = 0; old && i < old->Count(); ++i) resources->Set(old->KeyAt(i), old->ValueAt(i));
-        resources->Set("Font", FormFonts(save));
-        form->Set("DR", resources);
+        if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
         if (!form->Has("DA")) form->Set("DA", NewPdfLitStr("/Helv 0 Tf 0 g"));
     }
+    for (uint32_t i = 0; others && i < others->Count(); ++i) resources->Set(others->KeyAt(i), others->ValueAt(i));
+    if (fonts->Count()) resources->Set("Font", fonts);
+    if (resources->Count()) form->Set("DR", resources);
     return save.file.Add(form);
 }
 

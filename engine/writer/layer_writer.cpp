@@ -57,9 +57,7 @@ IPtr<IPdfDict> WriteLayers(SaveContext& save) {
 
     const IPtr<IPdfDict> config = save.CarryEntries(records.defaultConfig);
     const IPtr<IPdfArray> all = NewPdfArray(), on = NewPdfArray(), off = NewPdfArray(), locked = NewPdfArray(),
-                          order = NewPdfArray();
-    const IPtr<IPdfArray> oldOrder = AsArray(config->Get("Order"));
-    for (uint32_t i = 0; oldOrder && i < oldOrder->Size(); ++i) order->Append(oldOrder->Get(i));
+                          order = save.CarryArray(records.defaultConfig, "Order");
     const uint32_t ownSource = SourceOfSettings(records);
     for (const LayerRecord& layer : records.layers) {
         const IPtr<IPdfObj> group = Reference(static_cast<uint32_t>(layer.objectNumber));

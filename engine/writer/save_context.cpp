@@ -13,6 +13,20 @@ IPtr<IPdfDict> SaveContext::CarryEntries(const IPtr<IPdfDict>& dict) {
     return copy;
 }
 
+IPtr<IPdfArray> SaveContext::CarryArray(const IPtr<IPdfDict>& dict, const char* key) {
+    const IPtr<IPdfArray> array = ObjectSource(&doc.objects).ResolveKeyArray(dict, key), copy = NewPdfArray();
+    for (uint32_t i = 0; array && i < array->Size(); ++i) copy->Append(Carry(array->Get(i)));
+    return copy;
+}
+
+bool SaveContext::IsLostTarget(const IPtr<IPdfObj>& target) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> action = table.ResolveDict(target);
+    const IPtr<IPdfArray> destination = action ? table.ResolveKeyArray(action, "D") : table.ResolveArray(target);
+    const int32_t page = destination ? RefObjNum(destination->Get(0)) : 0;
+    return page && !NumberOf(page);
+}
+
 IPtr<IPdfObj> SaveContext::PageReference(int32_t pageIndex) const {
     const bool exists = pageIndex >= 0 && static_cast<size_t>(pageIndex) < pages.size();
     return exists ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
@@ -61,12 +75,6 @@ IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const dou
         array->Append(isUnchanged ? NewPdfNull() : NewPdfReal(values[i]));
     }
     return array;
-}
-
-bool IsLostDestination(const IPtr<IPdfObj>& destination) {
-    const IPtr<IPdfArray> array = AsArray(destination);
-    const IPtr<IPdfObj> page = array ? array->Get(0) : IPtr<IPdfObj>();
-    return page && page->Type() == kPdfNull;
 }
 
 }  // namespace tavro

@@ -34,6 +34,7 @@ struct SaveContext {
     std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
     std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
 
+    std::unordered_map<int32_t, uint32_t> popupNumbers{};  // of pop-ups that are new, by their annotations' handles
     // Numbers of the objects that content drawn through the API names. Whoever writes such objects enters them here
     // before the pages are written.
     std::array<std::unordered_map<std::string, uint32_t>, kResourceKinds> resources{};
@@ -44,9 +45,13 @@ struct SaveContext {
     IPtr<IPdfObj> Carry(const IPtr<IPdfObj>& value) { return carried.Carry(ObjectSource(&doc.objects), value); }
     // The entries of a dictionary out of the records, in one that may be changed. A null dictionary gives an empty one.
     IPtr<IPdfDict> CarryEntries(const IPtr<IPdfDict>& dict);
+    // Likewise for an array under a key, wherever it stands.
+    IPtr<IPdfArray> CarryArray(const IPtr<IPdfDict>& dict, const char* key);
     uint32_t NumberOf(int32_t tableObject) {
         return carried.NumberOf(ObjectSource(&doc.objects), static_cast<uint32_t>(tableObject));
     }
+    // Whether a destination out of the records, or an action that goes to one, leads to a page that is gone.
+    bool IsLostTarget(const IPtr<IPdfObj>& target);
     IPtr<IPdfObj> PageReference(int32_t pageIndex) const;  // null for a page that is not there
 };
 
@@ -60,7 +65,5 @@ IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data)
 // "/Page /FitH 700": how a place in this document is written. A number that is 0 leaves a position or the zoom as it
 // is.
 IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4]);
-// Whether a carried destination led to a page that is gone.
-bool IsLostDestination(const IPtr<IPdfObj>& destination);
 
 }  // namespace tavro

@@ -125,6 +125,7 @@ int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string
     if (!source || source->path.empty()) return 0;
     const std::string sourcePath = source->path;
     CreateNewPDF(doc, path);
+    doc.output.encryption = {};
     doc.flags |= kDocLazyContent | kDocLazyAnnotations;  // the pages go over untouched
     if (!OpenImportFile(doc, sourcePath, password)) return 0;
     const int32_t pages = ImportPDFFile(doc);

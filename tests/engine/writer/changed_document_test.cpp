@@ -1,0 +1,97 @@
+#include "engine/document/document.h"
+#include "engine/document/pages.h"
+#include "engine/import/opened_source.h"
+#include "opened_pdf.h"
+#include "saved_file.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+TTavroPdfDoc& DocumentOf(const OpenedPdf& opened) {
+    return *LookupHandle<TTavroPdfDoc>(opened.document);
+}
+
+TEST(Save, WritesWhatChangedInAnAnnotation) {
+    OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R]>>",
+                               "<</Type/Annot/Subtype/Square/Rect[1 2 3 4]/BS<</W 3/S/D>>/C[0 0 1]/Popup 5 0 R>>",
+                               "<</Type/Annot/Subtype/Popup/Rect[1 2 3 4]/Parent 4 0 R>>",
+                               "<</Type/Annot/Subtype/Text/Rect[1 2 3 4]/IRT 4 0 R/Own(kept)>>"}));
+    TTavroPdfDoc& doc = DocumentOf(opened);
+    ProcessPendingPages(doc);
+    AnnotRecord& square = doc.annots[0];
+    square.color = 0x0000FF;
+    square.borderStyleName = "S";
+    square.changeKeys = {1, 2};
+    const IPtr<IPdfDict> width = NewPdfDict();
+    width->Set("W", NewPdfInt(5));
+    square.extraEntries = {{"BS", width}, {"Contents", NewPdfLitStr("new")}};
+    doc.annots[2].pendingPopup = true;
+    {
+        SavedFile file(SavedFile::Save(opened.document));
+        EXPECT_EQ(file.Text("page 1/Annots/0/C"), "[1. 0. 0.]");
+        EXPECT_EQ(file.Text("page 1/Annots/0/BS"), "<< /W 5 /S /S >>");
+        EXPECT_EQ(file.Text("page 1/Annots/0/Contents"), "(new)");
+        EXPECT_TRUE(file.IsSame("page 1/Annots/0/Popup", "page 1/Annots/1"));
+        EXPECT_TRUE(file.IsSame("page 1/Annots/2/IRT", "page 1/Annots/0"));
+        EXPECT_EQ(file.Text("page 1/Annots/2/Own"), "(kept)");
+        EXPECT_TRUE(file.IsSame("page 1/Annots/2/Popup", "page 1/Annots/3"));
+        EXPECT_EQ(file.Text("page 1/Annots/3/Rect"), "[3. 2. 183. 102.]");
+    }
+    square.deleted = true;
+    square.pageIndex = -1;
+    SavedFile file(SavedFile::Save(opened.document));
+    EXPECT_EQ(file.Text("page 1/Annots/0/Subtype"), "/Popup");
+    EXPECT_EQ(file.Text("page 1/Annots/0/Parent"), "");
+    EXPECT_EQ(file.Text("page 1/Annots/1/IRT"), "");
+}
+
+// What is drawn on a page can use a name that the page has for something else.
+TEST(Save, KeepsNamesOfOldAndNewContentApart) {
+    OpenedPdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R>>", PdfStreamText("/Tpl1 Do"),
+                  PdfStreamText("old", "/Subtype/Form"), "<</XObject<</Tpl1 5 0 R/Tpl2 5 0 R>>/Font<</F1<<>>>>>>"}));
+    TTavroPdfDoc& doc = DocumentOf(opened);
+    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+    form->SetData("new", 3);
+    TemplateRecord record;
+    record.resourceName = "Tpl1";
+    record.importedObject = static_cast<int32_t>(doc.objects.Append(form));
+    doc.resources.templates.push_back(std::move(record));
+    TTavroPdfPage& page = *doc.PageAt(0);
+    ContentWriter(page).text += "(/Tpl1 Tj) /Tpl10 Do /Tpl1 Do";
+    page.names.templates = {"Tpl1"};
+
+    SavedFile file(SavedFile::Save(opened.document));
+    EXPECT_EQ(file.Data("page 1/Contents"), "/Tpl1 Do\n(/Tpl1 Tj) /Tpl10 Do /Tpl3 Do");
+    EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl1"), "old");
+    EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl3"), "new");
+    EXPECT_EQ(file.Text("page 1/Resources/Font/F1"), "<< >>");
+}
+
+// The same file inserted twice costs its pages once more, not its pictures.
+TEST(Save, WritesEqualStreamsOnce) {
+    const std::string picture(5000, 'p');
+    const std::string source =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Resources<</XObject<</A 4 0 R/B 5 0 R/C 6 0 R>>>>>>",
+                  PdfStreamText(picture), PdfStreamText(picture, "/SMask 4 0 R"), PdfStreamText(picture, "/Width 2")});
+    OpenedPdf opened(source);
+    ASSERT_EQ(OpenImportBuffer(opened.document, source.data(), static_cast<uint32_t>(source.size())), 0);
+    ASSERT_EQ(pdfImportPage(opened.document, 1), 2);
+    pdfCloseOpenPage(opened.document);
+    const std::string bytes = SavedFile::Save(opened.document);
+    EXPECT_LT(bytes.size(), 4 * picture.size());
+    SavedFile file(bytes);
+    for (const char* name : {"A", "B", "C"}) {
+        const std::string path = std::string("/Resources/XObject/") + name;
+        EXPECT_TRUE(file.IsSame("page 1" + path, "page 2" + path)) << name;
+    }
+    EXPECT_TRUE(file.IsSame("page 1/Resources/XObject/B/SMask", "page 1/Resources/XObject/A"));
+    EXPECT_EQ(file.Text("page 1/Resources/XObject/C/Width"), "2");
+}
+
+}  // namespace
+}  // namespace tavro
