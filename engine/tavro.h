@@ -5,6 +5,7 @@
 
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
+#include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"
@@ -14,4 +15,5 @@
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
 #include "engine/api/save.h"
+#include "engine/api/templates.h"
 #include "engine/api/text.h"

@@ -1,7 +1,6 @@
 #include "app/shell/edit_scope.h"
 
 #include "app/shell/layout.h"
-#include "app/shell/navigation.h"
 #include "app/shell/parked_stores.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
@@ -32,7 +31,7 @@ EditScope::~EditScope() {
         }
         app.document.dirty = true;
     }
-    if (BindActive()) SettleRender();
+    BindActive();
 }
 
 void EditScope::AddPage(int32_t page) {

@@ -64,6 +64,7 @@ void OnDestroy(HWND main) {
     KillTimer(main, kTimer);
     features::OnDestroy();
     SaveWindowPlacement(main);
+    FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
     JoinAllParkedStores();
     PostQuitMessage(0);
@@ -89,6 +90,7 @@ void OnTimer() {
     if (!App().window.uiReady) return;
     chrome::OnTimer();
     features::OnTimer();
+    FinishOpening();
     UpdateTitle();
 }
 

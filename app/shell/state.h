@@ -131,9 +131,10 @@ struct ApplicationState {
     DocumentState document;
     std::unique_ptr<PageStore> store;  // renders the active document
     DocumentView view;
-    bool hasDocument = false;  // the document is bound to the store and the view
-    bool fitPending = false;   // a document without a remembered place is fitted to the width when it is bound
-    bool closing = false;      // the program ends: no more questions
+    bool hasDocument = false;       // the document is bound to the store and the view
+    bool fitPending = false;        // a document without a remembered place is fitted to the width when it is bound
+    bool bookmarksPending = false;  // their pages are to be rendered ahead
+    bool closing = false;           // the program ends: no more questions
     TabsState tabs;
     PointerState pointer;
     LinkState links;

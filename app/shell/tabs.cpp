@@ -22,6 +22,7 @@
 #include "app/shell/window_chrome.h"
 #include "app/view/page_selection.h"
 #include "platform/base/numbers.h"
+#include "platform/base/system.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/program.h"
 
@@ -98,6 +99,23 @@ uint32_t BehindPages() {
     return desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
 }
 
+std::vector<std::u16string>& FilesToRemember() {
+    static std::vector<std::u16string> files;
+    return files;
+}
+
+// The pages that bookmarks lead to, as many as can be looked up without anybody noticing.
+std::vector<int32_t> PagesOfBookmarks(tavro::Handle document) {
+    constexpr uint64_t kMilliseconds = 10;
+    const uint64_t end = base::MonotonicMilliseconds() + kMilliseconds;
+    std::vector<int32_t> pages;
+    const int32_t count = tavro::pdfBookmarkCount(document);
+    for (int32_t item = 1; item <= count && base::MonotonicMilliseconds() < end; ++item) {
+        if (const int32_t page = tavro::pdfBookmarkPage(document, item)) pages.push_back(page);
+    }
+    return pages;
+}
+
 // The active document goes back into its tab.
 void ParkActive() {
     ApplicationState& app = App();
@@ -139,13 +157,21 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     timer.Phase("BindActive");
     if (place) GoToPlace(*place);
     timer.Phase("Restore state");
-    AddRecentFile(path);
-    PruneDocStates(ReadRecentFiles());
-    timer.Phase("Recent+Prune");
+    FilesToRemember().push_back(path);
     return true;
 }
 
 }  // namespace
+
+void FinishOpening() {
+    ApplicationState& app = App();
+    if (std::exchange(app.bookmarksPending, false) && app.hasDocument) {
+        app.store->SetPriorityPages(PagesOfBookmarks(app.document.working.document));
+    }
+    if (FilesToRemember().empty()) return;
+    for (const std::u16string& path : std::exchange(FilesToRemember(), {})) AddRecentFile(path);
+    PruneDocStates(ReadRecentFiles());
+}
 
 int32_t TabCount() {
     return static_cast<int32_t>(App().tabs.records.size());
@@ -248,7 +274,7 @@ bool BindActive() {
         ParkActiveStore();
         return false;
     }
-    app.hasDocument = true;
+    app.hasDocument = app.bookmarksPending = true;
     ForgetPageText();
     app.view.Relayout(app.document.rotation, app.document.zoom);
     timer.Phase("view.Init");
@@ -259,6 +285,8 @@ bool BindActive() {
     timer.Phase("layout+scrollbar");
     TellDocumentChanged();
     timer.Phase("sidebar+packages");
+    SettleRender();
+    timer.Phase("visible pages");
     UpdateTitle();
     InvalidateWindow();
     return true;

@@ -11,6 +11,8 @@ namespace rireriredor {
 // In a new tab, or the tab that shows it already. Says why when it cannot be opened.
 bool OpenDocument(const std::u16string& path);
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
+// What can wait until the pages are to be seen.
+void FinishOpening();
 bool ActivateTab(int32_t index);
 void ActivateNextTab(int32_t step);
 void CloseTab(int32_t index);  // asks whether to save

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "platform/base/system.h"
+
 namespace rireriredor {
 
 namespace {
@@ -22,8 +24,9 @@ const BitmapCache::Entries& BitmapCache::EntriesOf(int32_t page) const {
 }
 
 void BitmapCache::Drop(const Bitmap& bitmap) {
-    bytes_ -= bitmap->pixels.size();
-    if (bitmap->preview) previewBytes_ -= bitmap->pixels.size();
+    const uint64_t bytes = base::BlockBytes(bitmap->pixels.size());
+    bytes_ -= bytes;
+    if (bitmap->preview) previewBytes_ -= bytes;
     --count_;
     dropped_.push_back(bitmap);
 }
@@ -41,8 +44,9 @@ bool BitmapCache::Insert(Bitmap bitmap) {
         Drop(same->bitmap);
         entries.erase(same);
     }
-    bytes_ += b.pixels.size();
-    if (b.preview) previewBytes_ += b.pixels.size();
+    const uint64_t bytes = base::BlockBytes(b.pixels.size());
+    bytes_ += bytes;
+    if (b.preview) previewBytes_ += bytes;
     ++count_;
     entries.push_back({std::move(bitmap), ++uses_});
     return true;

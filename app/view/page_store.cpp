@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "app/view/render_planner.h"
+#include "platform/base/system.h"
 
 namespace rireriredor {
 
@@ -284,8 +285,9 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
         if (!plan.tiled || result.width <= 0 || result.height <= 0) return false;
     }
 
-    const uint64_t bytes = static_cast<uint64_t>(result.width) * static_cast<uint64_t>(result.height) * 3;
-    if (bytes > config.maxRender) {
+    const uint64_t size = static_cast<uint64_t>(result.width) * static_cast<uint64_t>(result.height) * 3;
+    const uint64_t bytes = base::BlockBytes(size);
+    if (size > config.maxRender) {
         const std::lock_guard lock(mutex);
         ++stats.tooLarge;
         return false;
@@ -300,7 +302,7 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
         }
     } const reservation{*this, bytes};
 
-    result.pixels.resize(bytes);
+    result.pixels.resize(size);
     if (!tavro::PageCacheSetTarget(page, result.pixels.data(), result.width, result.height, result.width * 3,
                                    config.pixelFormat)) {
         return false;

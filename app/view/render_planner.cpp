@@ -6,6 +6,8 @@
 #include <tuple>
 #include <utility>
 
+#include "platform/base/system.h"
+
 namespace rireriredor {
 
 namespace {
@@ -403,8 +405,8 @@ bool RenderPlanner::PlanIdleWork(Time now) {
 uint64_t RenderPlanner::RenderBytes(int32_t page) const {
     int32_t width, height;
     if (!PageSize(page, zoomPercent_, rotation_, width, height)) return 0;
-    return PlanTiles(config_, width, height).tiled ? 0
-                                                   : static_cast<uint64_t>(width) * static_cast<uint64_t>(height) * 3;
+    if (PlanTiles(config_, width, height).tiled) return 0;
+    return base::BlockBytes(static_cast<size_t>(width) * static_cast<size_t>(height) * 3);
 }
 
 uint64_t RenderPlanner::PreviewBytes(int32_t page) const {

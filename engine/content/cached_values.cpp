@@ -6,7 +6,7 @@ std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const Object
                                                 const IPtr<IPdfStreamObj>& stream) {
     return cache.Get<PsrContent>(
         ObjectCache::Kind::Content, stream, 0, [&] { return ParseContentOps(source.GetDecodedStream(stream)); },
-        [](const PsrContent& content) { return content.text.size() + content.ops.size() * (sizeof(PsrOp) + 60); });
+        [](const PsrContent& content) { return content.Bytes(); });
 }
 
 std::shared_ptr<const PageFont> LoadedFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfObj>& font) {

@@ -77,6 +77,25 @@ struct PsrOp {
     std::span<const PsrOperand> operands;
 };
 
+// Memory that tells how much it is.
+class CountedMemory final : public std::pmr::memory_resource {
+  public:
+    size_t Bytes() const { return bytes_; }
+
+  private:
+    void* do_allocate(size_t bytes, size_t alignment) override {
+        bytes_ += bytes;
+        return std::pmr::new_delete_resource()->allocate(bytes, alignment);
+    }
+    void do_deallocate(void* memory, size_t bytes, size_t alignment) override {
+        bytes_ -= bytes;
+        std::pmr::new_delete_resource()->deallocate(memory, bytes, alignment);
+    }
+    bool do_is_equal(const memory_resource& other) const noexcept override { return this == &other; }
+
+    size_t bytes_ = 0;
+};
+
 // A content text cut into operations. Everything in it points into it, so it stays where it was made.
 struct PsrContent {
     std::string text;
@@ -95,7 +114,10 @@ struct PsrContent {
     // The operator as it is written; "INLINE_IMAGE" for a whole inline image.
     std::string_view Keyword(const PsrOp& op) const;
 
-    std::pmr::monotonic_buffer_resource memory;  // holds the operands
+    size_t Bytes() const { return text.size() + ops.size() * sizeof(PsrOp) + blocks.Bytes(); }
+
+    CountedMemory blocks;
+    std::pmr::monotonic_buffer_resource memory{&blocks};  // holds the operands
 };
 
 // Never fails: what cannot be read is skipped, and operands without an operator behind them are dropped. An inline

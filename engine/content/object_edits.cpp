@@ -131,18 +131,16 @@ std::string StateAgain(const PsrContent& content, DisplayList::OpRange range) {
     return text;
 }
 
-// The text object around a range within one.
+// The text object around a range that is in one.
 DisplayList::OpRange WithTextObject(const PsrContent& content, DisplayList::OpRange range) {
-    const auto isEdge = [&](int32_t i) {
-        return OpAt(content, i).op == PsrOperator::BeginText || OpAt(content, i).op == PsrOperator::EndText;
-    };
-    int32_t first = range.first, last = range.last;
-    while (first >= 0 && !isEdge(first)) --first;
-    if (first >= 0 && OpAt(content, first).op == PsrOperator::BeginText) range.first = first;
+    const auto is = [&](int32_t i, PsrOperator op) { return OpAt(content, i).op == op; };
+    int32_t first = range.first;
+    while (first >= 0 && !is(first, PsrOperator::BeginText) && !is(first, PsrOperator::EndText)) --first;
+    if (first < 0 || is(first, PsrOperator::EndText)) return range;
     const auto count = static_cast<int32_t>(content.ops.size());
-    while (last < count && (!isEdge(last) || last == range.first)) ++last;
-    if (last < count && OpAt(content, last).op == PsrOperator::EndText) range.last = last;
-    return range;
+    int32_t last = range.last;
+    while (last < count && !is(last, PsrOperator::EndText)) ++last;
+    return {first, last < count ? last : range.last};
 }
 
 }  // namespace

@@ -174,14 +174,8 @@ bool PSRContext::WriteBack(TTavroPdfDoc& doc) {
     const std::string& loaded = edit_.content->text;
     if (WithoutLastBlanks(text) != WithoutLastBlanks(loaded)) return false;
 
-    const bool isAllImported = page->importedLength >= text.size();
-    for (const ContentChange& change : edit_.changes) {
-        if (change.start < page->importedLength)
-            page->importedLength += change.text.size() - (change.end - change.start);
-    }
     text = ApplyChanges(loaded, edit_.changes);
     if (!text.empty() && !IsPdfSpace(static_cast<uint8_t>(text.back()))) text += '\n';
-    if (isAllImported) page->importedLength = text.size();
     edit_ = {};
     return true;
 }

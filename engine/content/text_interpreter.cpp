@@ -186,7 +186,7 @@ class TextInterpreter {
                 ShowString(item.Text(), stringIndex++);
             } else {
                 const double shift = -item.Number() / 1000 * state_.size;
-                if (state_.font && state_.font->IsVertical()) {
+                if (IsVertical()) {
                     Advance(0, shift);
                 } else {
                     Advance(shift * state_.horizontalScale, 0);
@@ -233,7 +233,7 @@ class TextInterpreter {
         bool isFirst = true;
         for (const PsrOperand& item : items) {
             if (item.kind != PsrOperandKind::String) {
-                shift -= item.Number() / 1000 * size;
+                shift += (IsVertical() ? 1 : -1) * item.Number() / 1000 * size;
                 continue;
             }
             session_.codes.clear();

@@ -113,8 +113,6 @@ void TTavroPdfDoc::Clear() {
     pages_.clear();
     pageOfSource_.clear();
     openPage = -1;
-    drawing.pathOpen = false;
-    drawing.coordinateFlags = 8;
     drawing.openTemplates.clear();
 
     annots = {};
@@ -132,8 +130,11 @@ void TTavroPdfDoc::Clear() {
     catalog.structTreeRoot = 0;
     catalog.catalog = {};
     catalog.names = {};
-    resources.templates.clear();
-    resources.nextTemplate = 1;
+    resources = {};
+    for (FontRecord& font : fonts.fonts) {
+        font.object = 0;
+        font.usedGlyphs.clear();
+    }
 
     conformance = {};
     signing.signatureWidget = {};

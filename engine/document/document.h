@@ -39,24 +39,19 @@ class FieldDescriptor : public LObject {
     const int32_t kind, index;
 };
 
-// How the drawing functions interpret what they are given.
+// How the drawing functions interpret what they are given. What they have set in a page's content is kept beside it.
 struct DrawingState {
     int32_t origin = 0;  // 1 top left with y down, else bottom left
     bool useCropBox = false;
-    int32_t coordinateFlags = 8;
-    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey, else a colour space's handle
-    bool pathOpen = false;
-    double lineWidth = 1;
-    int32_t lineCap = 0, lineJoin = 0;
-    int32_t fillColor = 0, strokeColor = 0;
-    Matrix matrix;
-    std::vector<Matrix> savedMatrices;
-    double wordSpacing = 0;
-    int32_t textRenderMode = 0;
+    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey
     double fontSize = 12;
     bool underline = false;
-    // The template that is open for drawing, and those around it
-    std::vector<TTavroPdfPage*> openTemplates;
+    // The templates that are open for drawing; each was opened inside the one before.
+    struct OpenTemplate {
+        int32_t handle;
+        std::unique_ptr<TTavroPdfPage> page;
+    };
+    std::vector<OpenTemplate> openTemplates;
 };
 
 // Texts and data that the flat API handed out: each holds until the same function is called again.
@@ -118,7 +113,7 @@ class TTavroPdfDoc : public LObject {
 
     // The handle for a (kind, index) pair: the same one each time.
     FieldDescriptor& Descriptor(int32_t kind, int32_t index);
-    // Drops the pages and all that came from files or belongs to pages. Resources drawn with, named destinations,
+    // Drops the pages and all that came from files or belongs to pages. Fonts, named destinations,
     // labels and scripts stay for the next document that is built in this one.
     void Clear();
 

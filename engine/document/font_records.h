@@ -26,6 +26,8 @@ struct FontRecord {
     std::string requestedName;  // by which it was last selected
     bool embed = false;
     std::string fontFile;  // empty for the programs inside the engine
+    int32_t object = 0;    // its dictionary in the object table, once text was drawn with it
+    std::map<uint16_t, std::u16string> usedGlyphs;  // of the program, with the text that they show
 
     bool HasProgram() const { return programIndex >= 0; }
     bool IsStandard() const { return programIndex < 0 && type1Index < 0; }

@@ -33,7 +33,6 @@ void EnsurePageContent(TTavroPdfPage& page) {
     std::vector<double> box;
     if (source.importer->LoadPageContent(page.sourcePage.index, resources, content, box)) {
         page.resourcesObject = static_cast<int32_t>(resources);
-        page.importedLength = content.size();
         if (!content.empty()) {
             page.writer = std::make_unique<ContentStreamWriter>();
             page.writer->text = std::move(content);

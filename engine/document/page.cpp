@@ -1,14 +1,8 @@
 #include "engine/document/page.h"
 
-#include <algorithm>
-
 #include "engine/document/import_source.h"
 
 namespace tavro {
-
-void AddResourceName(std::vector<std::string>& names, const std::string& name) {
-    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
-}
 
 TTavroPdfPage::TTavroPdfPage(double pageWidth, double pageHeight) : width(pageWidth), height(pageHeight) {
     HandleRegistry::Register(this);

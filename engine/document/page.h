@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/api/geometry.h"
+#include "engine/document/content_writer.h"
 #include "engine/document/dict_entry.h"
 #include "engine/document/handle_registry.h"
 #include "engine/document/source_page.h"
@@ -22,18 +23,6 @@ class ImportSource;
 inline const std::initializer_list<std::string_view> kModelledPageEntries = {
     "Type",   "Parent",   "Resources", "MediaBox", "CropBox", "BleedBox",      "TrimBox", "ArtBox",
     "Rotate", "UserUnit", "Contents",  "Annots",   "Tabs",    "StructParents", "B"};
-
-// The operators that make up a page, a template or a pattern cell. Drawing appends to them.
-struct ContentStreamWriter {
-    std::string text;
-};
-
-// Names that content uses, each once, in the order of first use.
-struct ResourceNames {
-    std::vector<std::string> fonts, images, templates, postScript, colorSpaces, extGStates, shadings, patterns,
-        properties;
-};
-void AddResourceName(std::vector<std::string>& names, const std::string& name);
 
 // A page of a document, or the drawing surface of a template. Boxes and rotation are kept as they are in the file;
 // Geometry() says how the page is shown.
@@ -56,7 +45,8 @@ class TTavroPdfPage : public LObject {
     // Null until something was drawn or the page's content was copied. Content that still stands in the source is
     // not here: ContentWriter(page) copies it first, PageContentOf reads it where it is.
     std::unique_ptr<ContentStreamWriter> writer;
-    ResourceNames names;
+    bool drawnOn = false;         // what came from the file is kept apart from what is drawn behind it
+    int32_t resourcesObject = 0;  // in the object table: a dictionary of this page alone; 0 while there is none
     std::vector<IPtr<IPdfDict>> viewports;
 
     // Pages that came from a file
@@ -64,9 +54,7 @@ class TTavroPdfPage : public LObject {
     std::shared_ptr<ImportSource> source;  // for as long as something is pending
     bool contentPending = false;           // content, resources and `otherEntries`
     bool annotationsPending = false;
-    int32_t resourcesObject = 0;  // in the object table
-    uint64_t importedLength = 0;  // how much of the content text came from the file
-    OtherEntries otherEntries;    // /Group, /Trans, /AA, /PieceInfo, ...
+    OtherEntries otherEntries;  // /Group, /Trans, /AA, /PieceInfo, ...
     // Annotations kept as plain objects, with their positions in the source page's /Annots
     struct ImportedAnnotObject {
         int32_t number;

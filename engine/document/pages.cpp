@@ -37,7 +37,7 @@ int32_t CloseOpenPage(TTavroPdfDoc& doc) {
 }
 
 TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
-    if (!doc.drawing.openTemplates.empty()) return doc.drawing.openTemplates.back();
+    if (!doc.drawing.openTemplates.empty()) return doc.drawing.openTemplates.back().page.get();
     return doc.isOpen ? doc.PageAt(doc.openPage) : nullptr;
 }
 

@@ -18,6 +18,7 @@ class OpenedSource final : public ImportSource {
     OpenedSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, std::string filePath);
 
     void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) override;
+    void PlaceAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, const Matrix& toPage) override;
     void FinishAnnotations(TTavroPdfDoc& doc) override;
     void ImportOtherEntries(TTavroPdfDoc& doc) override;
 

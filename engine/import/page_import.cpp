@@ -62,14 +62,12 @@ int32_t ImportAsTemplate(TTavroPdfDoc& doc, OpenedSource& source, int32_t source
     const uint32_t form = source.importer->PageToFormXObject(sourceIndex, box);
     if (!form) return 0;
     TemplateRecord record;
-    record.handle = doc.resources.nextTemplate++;
-    record.importedObject = static_cast<int32_t>(form);
+    record.object = static_cast<int32_t>(form);
     record.sourcePage = {source.id, sourceIndex};
     record.bbox = {box[0], box[1], box[2], box[3]};
-    record.resourceName = "Tpl" + std::to_string(record.handle);
-    doc.resources.templates.push_back(std::move(record));
+    doc.resources.templates.push_back(record);
     ImportLayers(doc, source);
-    return doc.resources.nextTemplate - 1;
+    return static_cast<int32_t>(doc.resources.templates.size());
 }
 
 }  // namespace

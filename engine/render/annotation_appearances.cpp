@@ -4,6 +4,7 @@
 #include <span>
 
 #include "engine/document/annotations.h"
+#include "engine/generate/templates.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {
@@ -166,11 +167,8 @@ IPtr<IPdfDict> CurrentDict(const AnnotRecord& annot) {
 }
 
 IPtr<IPdfStreamObj> TemplateForm(const TTavroPdfDoc& doc, int32_t handle) {
-    const std::vector<TemplateRecord>& templates = doc.resources.templates;
-    const auto found = std::find_if(templates.begin(), templates.end(), [&](const TemplateRecord& candidate) {
-        return candidate.handle == handle && !candidate.deleted;
-    });
-    return found == templates.end() ? nullptr : AsStream(doc.objects.Get(static_cast<uint32_t>(found->importedObject)));
+    const TemplateRecord* record = FindTemplate(doc, handle);
+    return record ? AsStream(doc.objects.Get(static_cast<uint32_t>(record->object))) : nullptr;
 }
 
 }  // namespace

@@ -13,7 +13,7 @@ std::shared_ptr<const PsrContent> ParsedPage(const PageContent& page, RenderCach
     const auto parse = [&] { return ParseContentOps(page.content); };
     if (!page.page) return parse();
     auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse, [](const PsrContent& content) {
-        return content.text.size() + content.ops.size() * (sizeof(PsrOp) + 60);
+        return content.Bytes();
     });
     return parsed->text == page.content ? parsed : parse();
 }

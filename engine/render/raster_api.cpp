@@ -37,7 +37,8 @@ void CountContent(const TTavroPdfDoc& doc, int32_t pageIndex, TRasterRenderInfo&
     info.textBytes = info.xobjects = info.paths = 0;
     std::string text;
     GetPageContent(doc, pageIndex, text);
-    for (const PsrOp& op : ParseContentOps(std::move(text))->ops) {
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(text));
+    for (const PsrOp& op : content->ops) {
         if (op.op >= PsrOperator::Stroke && op.op <= PsrOperator::CloseFillStrokeEvenOdd) ++info.paths;
         if (op.op == PsrOperator::XObject || op.op == PsrOperator::InlineImage) ++info.xobjects;
         if (op.op >= PsrOperator::ShowText && op.op <= PsrOperator::NextLineShowSpaced) {

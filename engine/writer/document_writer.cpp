@@ -57,7 +57,6 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout la
     SaveContext save{doc, file, carried, pages};
     NumberAnnotations(save);
     NumberLayers(save);
-    NumberTemplates(save);
     save.threads = WriteThreads(save);
     WritePages(save, pageTree);
     WriteCatalog(save, catalog, pageTree);

@@ -34,11 +34,9 @@ void NumberLayers(SaveContext& save) {
     for (LayerRecord& layer : save.doc.layers.layers) {
         layer.objectNumber =
             static_cast<int32_t>(layer.importedObject ? save.NumberOf(layer.importedObject) : save.file.Allocate());
-        save.resources[kResourceProperties][layer.resourceName] = static_cast<uint32_t>(layer.objectNumber);
     }
     for (OCMDRecord& record : save.doc.layers.memberships) {
         record.objectNumber = static_cast<int32_t>(save.file.Allocate());
-        save.resources[kResourceProperties][record.resourceName] = static_cast<uint32_t>(record.objectNumber);
     }
 }
 

@@ -36,9 +36,9 @@ void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPt
 }
 
 void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    std::string content = page.writer ? page.writer->text : std::string();
-    dict->Set("Resources", PageResources(save, page, content));
-    if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, content))));
+    const uint32_t resources = page.resourcesObject ? save.NumberOf(page.resourcesObject) : 0;
+    dict->Set("Resources", resources ? Reference(resources) : IPtr<IPdfObj>(NewPdfDict()));
+    if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, page.writer->text))));
     const IPtr<IPdfDict> others = save.CarryEntries(page.otherEntries);
     for (uint32_t i = 0; i < others->Count(); ++i) dict->Set(others->KeyAt(i), others->ValueAt(i));
 }
@@ -69,14 +69,6 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
 }
 
 }  // namespace
-
-// Pages of files that were placed on other pages. They are forms already.
-void NumberTemplates(SaveContext& save) {
-    for (const TemplateRecord& form : save.doc.resources.templates) {
-        if (form.deleted || !form.importedObject) continue;
-        save.resources[kResourceXObject][form.resourceName] = save.NumberOf(form.importedObject);
-    }
-}
 
 void WritePages(SaveContext& save, uint32_t pageTree) {
     const IPtr<IPdfDict> root = NewPdfDict();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -13,18 +12,6 @@
 
 namespace tavro {
 
-// Kinds of resources, as a page's /Resources sorts them.
-enum ResourceKind : size_t {
-    kResourceFont,
-    kResourceXObject,
-    kResourceColorSpace,
-    kResourceExtGState,
-    kResourceShading,
-    kResourcePattern,
-    kResourceProperties,
-    kResourceKinds
-};
-
 // What the parts of one save share. Nothing of it outlives the save.
 struct SaveContext {
     TTavroPdfDoc& doc;
@@ -34,10 +21,7 @@ struct SaveContext {
     std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
     std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
 
-    std::unordered_map<int32_t, uint32_t> popupNumbers{};  // of pop-ups that are new, by their annotations' handles
-    // Numbers of the objects that content drawn through the API names. Whoever writes such objects enters them here
-    // before the pages are written.
-    std::array<std::unordered_map<std::string, uint32_t>, kResourceKinds> resources{};
+    std::unordered_map<int32_t, uint32_t> popupNumbers{};      // of pop-ups that are new, by their annotations' handles
     IPtr<IPdfArray> threads{};                                 // null without any
     std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
 

@@ -10,15 +10,11 @@ namespace tavro {
 // Numbers what pages refer to, before anything does.
 void NumberAnnotations(SaveContext& save);
 void NumberLayers(SaveContext& save);
-void NumberTemplates(SaveContext& save);
 // The object that an optional-content handle names; 0 for none.
 uint32_t OptionalContentNumber(const TTavroPdfDoc& doc, int32_t handle);
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot);
 void WritePages(SaveContext& save, uint32_t pageTree);
-// The resources of a page whose content the document holds: those that came with it and those of what was drawn since.
-// Where both use a name, the later part of the content gets another.
-IPtr<IPdfObj> PageResources(SaveContext& save, const TTavroPdfPage& page, std::string& content);
 
 uint32_t WriteOutline(SaveContext& save);
 uint32_t WriteForm(SaveContext& save);

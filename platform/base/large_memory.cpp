@@ -1,8 +1,11 @@
 #include <sys/mman.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdlib>
 #include <new>
+
+#include "platform/base/system.h"
 
 // Pages, pictures and decoded streams are blocks of megabytes that are used once. The system hands memory out in pieces
 // of 4 KiB, each at the price of a trip into the kernel, which can take longer than the work itself. Large blocks
@@ -14,12 +17,16 @@ namespace {
 constexpr std::size_t kHugePage = std::size_t{2} << 20;
 constexpr std::size_t kWorthIt = kHugePage / 4;  // of a huge page has to be used
 
+std::size_t InHugePages(std::size_t size) {
+    return (size + kHugePage - kWorthIt) / kHugePage * kHugePage;
+}
+
 void* Allocate(std::size_t size, std::size_t alignment) {
     if (size < kWorthIt || alignment > kHugePage) {
         return alignment > alignof(std::max_align_t) ? std::aligned_alloc(alignment, size)
                                                      : std::malloc(size ? size : 1);
     }
-    const std::size_t huge = (size + kHugePage - kWorthIt) / kHugePage * kHugePage;
+    const std::size_t huge = InHugePages(size);
     void* memory = std::aligned_alloc(kHugePage, huge < size ? size : huge);
     if (memory) madvise(memory, huge, MADV_HUGEPAGE);  // only a wish
     return memory;
@@ -35,6 +42,10 @@ void* AllocateOrThrow(std::size_t size, std::size_t alignment) {
 }
 
 }  // namespace
+
+std::size_t base::BlockBytes(std::size_t size) {
+    return size < kWorthIt ? size : std::max(size, InHugePages(size));
+}
 
 void* operator new(std::size_t size) {
     return AllocateOrThrow(size, 1);
@@ -53,6 +64,12 @@ void operator delete(void* memory, std::align_val_t) noexcept {
 }
 void operator delete(void* memory, std::size_t, std::align_val_t) noexcept {
     std::free(memory);
+}
+
+#else
+
+std::size_t base::BlockBytes(std::size_t size) {
+    return size;
 }
 
 #endif

@@ -22,6 +22,9 @@ LocalTime LocalTimeOf(int64_t secondsSince1970);
 
 uint64_t MonotonicMilliseconds();
 
+// What a block of memory of this size takes: large ones come in whole pages of 2 MiB.
+size_t BlockBytes(size_t size);
+
 // Many readers or one writer. A waiting writer goes before new readers, so an edit does not wait behind endless
 // renders. Not recursive.
 class SharedLock {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/content/text_selection.h"
 #include "text_page.h"
 
 namespace tavro {
@@ -36,6 +37,21 @@ TEST(PageText, ReadsFormsWithTheirOwnFonts) {
     EXPECT_EQ(page.Runs(), "ab 0 0 10 10; אב 100 200 10 10; ab 0 50 10 10; ");
     EXPECT_EQ(page.text->runs[1].opIndex, -1);
     EXPECT_EQ(page.text->runs[2].opIndex, 10);
+}
+
+TEST(PageText, WritesDownwards) {
+    const TextPage page("/Fm Do",
+                        {PdfStreamText("BT /V 10 Tf 50 700 Td [<00410042> 500 <0041>] TJ ET",
+                                       "/Subtype/Form/Resources<</Font<</V 10 0 R>>>>"),
+                         "<</Type/Font/Subtype/Type0/Encoding/Identity-V/DescendantFonts[11 0 R]/ToUnicode 12 0 R>>",
+                         "<</Type/Font/Subtype/CIDFontType2/BaseFont/Some/DW 500>>",
+                         PdfStreamText("1 beginbfrange <0041> <0042> <0041> endbfrange")},
+                        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(page.Runs(), "AB 50 700 10 20; A 50 675 10 10; ");
+    const std::vector<TextQuad> quads = QuadsOf(*page.text, std::vector<RunPart>{{0, 1, 2}});
+    ASSERT_EQ(quads.size(), 1u);  // the second letter, from its top down
+    EXPECT_EQ(quads[0].topLeft, (Point{55, 690}));
+    EXPECT_EQ(quads[0].bottomRight, (Point{45, 680}));
 }
 
 TEST(PageText, EndsWhereFormsShowEachOtherWithoutEnd) {

@@ -34,10 +34,10 @@ TEST(StandardFonts, Widths) {
         int code, width;
     } rows[] = {
         {StandardFace::Helvetica, 'W', 944},    {StandardFace::Helvetica, 0xE9, 556},
-        {StandardFace::Helvetica, 0xFF, 500},   {StandardFace::Helvetica, 0xC6, 500},
-        {StandardFace::Helvetica, 0xD0, 500},   {StandardFace::Helvetica, 0xF1, 556},
+        {StandardFace::Helvetica, 0xFF, 500},   {StandardFace::Helvetica, 0xC6, 1000},
+        {StandardFace::Helvetica, 0xD0, 722},   {StandardFace::Helvetica, 0xF1, 556},
         {StandardFace::Helvetica, 0xD8, 778},   {StandardFace::HelveticaBold, 128, 556},
-        {StandardFace::TimesRoman, ' ', 250},   {StandardFace::TimesBoldItalic, '~', 570},
+        {StandardFace::TimesRoman, 0x93, 444},  {StandardFace::TimesBoldItalic, '~', 570},
         {StandardFace::Symbol, 160, 750},       {StandardFace::Symbol, 240, 554},
         {StandardFace::ZapfDingbats, 160, 788}, {StandardFace::ZapfDingbats, 254, 918},
         {StandardFace::Courier, 0, 600},        {StandardFace::Other, 'x', 500},

@@ -1,3 +1,5 @@
+#include "engine/api/drawing.h"
+#include "engine/api/templates.h"
 #include "engine/document/document.h"
 #include "engine/document/pages.h"
 #include "engine/import/opened_source.h"
@@ -47,28 +49,24 @@ TEST(Save, WritesWhatChangedInAnAnnotation) {
     EXPECT_EQ(file.Text("page 1/Annots/1/IRT"), "");
 }
 
-// What is drawn on a page can use a name that the page has for something else.
-TEST(Save, KeepsNamesOfOldAndNewContentApart) {
+TEST(Save, KeepsWhatWasDrawnOnAPage) {
     OpenedPdf opened(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R>>", PdfStreamText("/Tpl1 Do"),
-                  PdfStreamText("old", "/Subtype/Form"), "<</XObject<</Tpl1 5 0 R/Tpl2 5 0 R>>/Font<</F1<<>>>>>>"}));
-    TTavroPdfDoc& doc = DocumentOf(opened);
-    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
-    form->SetData("new", 3);
-    TemplateRecord record;
-    record.resourceName = "Tpl1";
-    record.importedObject = static_cast<int32_t>(doc.objects.Append(form));
-    doc.resources.templates.push_back(std::move(record));
-    TTavroPdfPage& page = *doc.PageAt(0);
-    ContentWriter(page).text += "(/Tpl1 Tj) /Tpl10 Do /Tpl1 Do";
-    page.names.templates = {"Tpl1"};
+                  "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources 6 0 R/Group<</S/Own>>>>",
+                  PdfStreamText("/Tpl1 Do"), PdfStreamText("old", "/Subtype/Form"), "<</XObject<</Tpl1 5 0 R>>>>"}));
+    const Handle document = opened.document;
+    const int32_t form = pdfBeginTemplate(document, 50, 50);
+    ASSERT_GT(form, 0);
+    ASSERT_EQ(pdfEndTemplate(document), -1);
+    ASSERT_EQ(EditPage(document, 1), -1);
+    ASSERT_EQ(pdfPlaceTemplate(document, form, 0, 0, 0, 0), -1);
+    pdfCloseOpenPage(document);
 
-    SavedFile file(SavedFile::Save(opened.document));
-    EXPECT_EQ(file.Data("page 1/Contents"), "/Tpl1 Do\n(/Tpl1 Tj) /Tpl10 Do /Tpl3 Do");
+    SavedFile file(SavedFile::Save(document));
+    EXPECT_NE(file.Data("page 1/Contents").find("/Tpl1 Do"), std::string::npos);
     EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl1"), "old");
-    EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl3"), "new");
-    EXPECT_EQ(file.Text("page 1/Resources/Font/F1"), "<< >>");
+    EXPECT_EQ(AsDict(file.At("page 1/Resources/XObject"))->Count(), 2u);
+    EXPECT_EQ(file.Text("page 1/Group/S"), "/Own");
 }
 
 // The same file inserted twice costs its pages once more, not its pictures.

@@ -1,0 +1,169 @@
+#include "engine/generate/templates.h"
+
+#include <algorithm>
+#include <ctime>
+
+#include "engine/content/content_ops.h"
+#include "engine/cos/filters.h"
+#include "engine/document/objects.h"
+#include "engine/document/pages.h"
+#include "engine/generate/content_builder.h"
+#include "engine/generate/page_resources.h"
+
+namespace tavro {
+namespace {
+
+IPtr<IPdfArray> NumberArray(std::initializer_list<double> numbers) {
+    const IPtr<IPdfArray> array = NewPdfArray();
+    for (const double number : numbers) array->Append(NewPdfReal(number));
+    return array;
+}
+
+IPtr<IPdfDict> GroupDictionary(const TransparencyGroup& group) {
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName("Group"));
+    dict->Set("S", NewPdfName("Transparency"));
+    if (group.isolated) dict->Set("I", NewPdfBool(true));
+    if (group.knockout) dict->Set("K", NewPdfBool(true));
+    dict->Set("CS", NewPdfName("DeviceRGB"));
+    return dict;
+}
+
+IPtr<IPdfStreamObj> FormOf(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+    form->Set("Type", NewPdfName("XObject"));
+    form->Set("Subtype", NewPdfName("Form"));
+    form->Set("FormType", NewPdfInt(1));
+    form->Set("BBox", NumberArray({0, 0, page.width, page.height}));
+    const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
+    form->Set("Resources", resources ? NewPdfRef(page.resourcesObject, 0) : IPtr<IPdfObj>(NewPdfDict()));
+    form->Set("Filter", NewPdfName("FlateDecode"));
+    const std::string data = DeflateBuffer(page.writer ? page.writer->text : std::string(), 6);
+    form->SetData(data.data(), data.size());
+    return form;
+}
+
+// The annotations of the page that the template was made from come to lie where it is drawn.
+void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const ContentBuilder& target, const Rect& box) {
+    const auto source = std::find_if(doc.import.sources.begin(), doc.import.sources.end(),
+                                     [&](const auto& candidate) { return candidate->id == record.sourcePage.source; });
+    if (source == doc.import.sources.end() || target.page.Index() < 0 || record.bbox.IsEmpty()) return;
+    const Rect media = target.page.mediaBox.value_or(Rect{});
+    const Matrix toPage = Matrix::Translate(-record.bbox.x0, -record.bbox.y0) *
+                          Matrix::Scale(box.Width() / record.bbox.Width(), box.Height() / record.bbox.Height()) *
+                          Matrix::Translate(box.x0 + media.x0, box.y0 + media.y0);
+    (*source)->PlaceAnnotations(doc, record.sourcePage.index, target.page.Index(), toPage);
+}
+
+// Takes what shows one of the forms out of a page's content; how often it did.
+int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<int32_t>& forms) {
+    if (!page.drawnOn) return 0;  // nothing was ever placed there
+    const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
+    const IPtr<IPdfDict> names = resources ? AsDict(ResolveObject(doc, resources->Get("XObject"))) : nullptr;
+    if (!names) return 0;
+    const auto content = ParseContentOps(page.writer->text);
+    const std::vector<PsrOp>& ops = content->ops;
+    const auto is = [&](size_t i, PsrOperator op) { return i < ops.size() && ops[i].op == op; };
+    int32_t removed = 0;
+    for (size_t i = ops.size(); i-- > 0;) {
+        if (!is(i, PsrOperator::XObject)) continue;
+        const int32_t form = RefObjNum(names->Get(std::string(OperandText(ops[i], 0))));
+        if (std::find(forms.begin(), forms.end(), form) == forms.end()) continue;
+        const bool isWrapped =
+            i >= 2 && is(i - 2, PsrOperator::Save) && is(i - 1, PsrOperator::Concat) && is(i + 1, PsrOperator::Restore);
+        const size_t start = ops[isWrapped ? i - 2 : i].start, end = ops[isWrapped ? i + 1 : i].end;
+        page.writer->text.erase(start, end - start);
+        ++removed;
+    }
+    for (uint32_t i = static_cast<uint32_t>(names->Count()); i-- > 0;) {
+        if (std::find(forms.begin(), forms.end(), RefObjNum(names->ValueAt(i))) != forms.end()) {
+            names->Remove(names->KeyAt(i));
+        }
+    }
+    return removed;
+}
+
+std::string LocalTime() {
+    const std::time_t now = std::time(nullptr);
+    std::tm parts{};
+    localtime_r(&now, &parts);
+    char text[24];
+    return {text, std::strftime(text, sizeof text, "D:%Y%m%d%H%M%S", &parts)};
+}
+
+}  // namespace
+
+const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle) {
+    const std::vector<TemplateRecord>& templates = doc.resources.templates;
+    const size_t index = static_cast<size_t>(handle) - 1;
+    return handle > 0 && index < templates.size() && !templates[index].deleted ? &templates[index] : nullptr;
+}
+
+int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height) {
+    if (!doc.isOpen || !(width > 0) || !(height > 0)) return 0;
+    TemplateRecord record;
+    record.object = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
+    record.bbox = {0, 0, width, height};
+    doc.resources.templates.push_back(record);
+    const auto handle = static_cast<int32_t>(doc.resources.templates.size());
+    doc.drawing.openTemplates.push_back({handle, std::make_unique<TTavroPdfPage>(width, height)});
+    return handle;
+}
+
+bool EndTemplate(TTavroPdfDoc& doc, const TransparencyGroup* group) {
+    if (doc.drawing.openTemplates.empty()) return false;
+    const DrawingState::OpenTemplate done = std::move(doc.drawing.openTemplates.back());
+    doc.drawing.openTemplates.pop_back();
+    const IPtr<IPdfStreamObj> form = FormOf(doc, *done.page);
+    if (group) form->Set("Group", GroupDictionary(*group));
+    const TemplateRecord& record = doc.resources.templates[static_cast<size_t>(done.handle) - 1];
+    doc.objects.Store(static_cast<uint32_t>(record.object), form);
+    return true;
+}
+
+bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double width, double height) {
+    const TemplateRecord* record = FindTemplate(doc, handle);
+    const bool isOpen = std::any_of(doc.drawing.openTemplates.begin(), doc.drawing.openTemplates.end(),
+                                    [&](const auto& open) { return open.handle == handle; });
+    std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
+    if (!record || isOpen || !target) return false;
+    const Rect box =
+        target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(), height > 0 ? height : record->bbox.Height());
+    target->DrawXObject(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
+    if (record->sourcePage) BringAnnotations(doc, *record, *target, box);
+    return true;
+}
+
+bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle) {
+    const TemplateRecord* record = FindTemplate(doc, handle);
+    const IPtr<IPdfDict> form = record ? AsDict(doc.objects.Get(static_cast<uint32_t>(record->object))) : nullptr;
+    if (!form) return false;
+    const IPtr<IPdfDict> mark = NewPdfDict(), pieces = NewPdfDict();
+    mark->Set("LastModified", NewPdfLitStr(LocalTime()));
+    mark->Set("Private", NewPdfName("Watermark"));
+    pieces->Set("ADBE_CompoundType", mark);
+    form->Set("PieceInfo", pieces);
+    doc.resources.templates[static_cast<size_t>(handle) - 1].watermark = true;
+    return true;
+}
+
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page) {
+    const bool isEveryPage = page == -1;
+    if (!doc.isOpen || (!isEveryPage && !doc.PageAt(page - 1))) return -1;
+    std::vector<int32_t> forms;
+    for (TemplateRecord& record : doc.resources.templates) {
+        if (!record.watermark || record.deleted) continue;
+        forms.push_back(record.object);
+        record.deleted = isEveryPage;
+    }
+    int32_t removed = 0;
+    for (int32_t i = 0; i < doc.PageCount() && !forms.empty(); ++i) {
+        if (isEveryPage || i == page - 1) removed += RemovePlacements(doc, *doc.PageAt(i), forms);
+    }
+    for (const int32_t form : forms) {
+        if (isEveryPage) doc.objects.Store(static_cast<uint32_t>(form), NewPdfNull());
+    }
+    return removed;
+}
+
+}  // namespace tavro

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// A template is a Form XObject: drawn once, shown wherever it is placed. Handles count from 1.
+
+const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  // null for a deleted one
+
+// Opens a new template for drawing until EndTemplate; what was being drawn into goes on then. 0 when the document is
+// not open or the template has no size.
+int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height);
+
+// A template that is composed as a whole before it meets what lies below it.
+struct TransparencyGroup {
+    bool isolated = false, knockout = false;
+};
+bool EndTemplate(TTavroPdfDoc& doc, const TransparencyGroup* group = nullptr);
+
+// Draws the template into a box of the open page or template; a size of 0 or less is the template's own. One that was
+// made from a page of an opened file brings that page's annotations and fields along.
+bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double width, double height);
+
+// Watermarks are known by their templates: marks a finished one, for this document and in its file.
+bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle);
+// Takes them off a page, from 1, or off every page with -1; how many there were, and -1 for no such page.
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page);
+
+}  // namespace tavro

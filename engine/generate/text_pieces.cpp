@@ -1,0 +1,187 @@
+#include "engine/generate/text_pieces.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+#include "engine/fonts/arabic_shaping.h"
+#include "engine/fonts/glyph_encodings.h"
+#include "engine/fonts/glyph_names.h"
+#include "engine/fonts/standard_fonts.h"
+#include "engine/generate/document_fonts.h"
+
+namespace tavro {
+namespace {
+
+enum class Direction { Neutral, LeftToRight, RightToLeft };
+
+Direction DirectionOf(char16_t c) {
+    if ((c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF)) {
+        return (c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA) ? Direction::LeftToRight : Direction::RightToLeft;
+    }
+    const bool isSign = c < '0' || (c > '9' && c < 'A') || (c > 'Z' && c < 'a') || (c > 'z' && c < 0xC0);
+    return isSign || (c >= 0x2000 && c < 0x2070) ? Direction::Neutral : Direction::LeftToRight;
+}
+
+// A bracket opens to the other side in text from right to left.
+char16_t Mirrored(char16_t c) {
+    constexpr std::u16string_view kPairs = u"()[]{}<>\u00AB\u00BB";
+    const size_t place = kPairs.find(c);
+    return place == kPairs.npos ? c : kPairs[place ^ 1];
+}
+
+struct DirectedRun {
+    std::u16string text;
+    bool rightToLeft;
+};
+
+// Signs and blanks go with the text around them, or between two directions with that of the line, which is the one of
+// its first letter.
+std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
+    const auto first =
+        std::find_if(text.begin(), text.end(), [](char16_t c) { return DirectionOf(c) != Direction::Neutral; });
+    const bool lineRightToLeft = first != text.end() && DirectionOf(*first) == Direction::RightToLeft;
+    std::vector<DirectedRun> runs;
+    size_t start = 0;
+    while (start < text.size()) {
+        const auto isNeutral = [&](size_t i) { return DirectionOf(text[i]) == Direction::Neutral; };
+        size_t lead = start;
+        while (lead < text.size() && isNeutral(lead)) ++lead;
+        const bool rightToLeft =
+            lead < text.size() ? DirectionOf(text[lead]) == Direction::RightToLeft : lineRightToLeft;
+        size_t end = lead, next = lead;
+        while (next < text.size() &&
+               (isNeutral(next) || (DirectionOf(text[next]) == Direction::RightToLeft) == rightToLeft)) {
+            if (!isNeutral(next++)) end = next;
+        }
+        if (next == text.size() || rightToLeft == lineRightToLeft) end = next;
+        runs.push_back({std::u16string(text.substr(start, end - start)), rightToLeft});
+        std::u16string& run = runs.back().text;
+        if (rightToLeft) std::transform(run.begin(), run.end(), run.begin(), Mirrored);
+        start = end;
+    }
+    if (lineRightToLeft) std::reverse(runs.begin(), runs.end());
+    return runs;
+}
+
+using CodeByChar = std::unordered_map<char16_t, uint8_t>;
+
+template <class Names>
+CodeByChar CodesOf(const Names& names) {
+    CodeByChar codes;
+    for (size_t code = 0; code < 256; ++code) {
+        const uint32_t character = GlyphNameToUnicode(names[code]);
+        const uint32_t dingbat = character ? character : DingbatToUnicode(names[code]);
+        if (dingbat && dingbat < 0x10000) codes.try_emplace(static_cast<char16_t>(dingbat), static_cast<uint8_t>(code));
+    }
+    return codes;
+}
+
+// How a font with codes of one byte takes its text.
+struct ByteFont {
+    CodeByChar codes;
+    std::array<double, 256> advances{};
+};
+
+ByteFont ByteFontOf(const TTavroPdfDoc& doc, const FontRecord& font) {
+    ByteFont result;
+    if (font.type1Index >= 0) {
+        const Type1FontInfo& info = doc.fonts.type1Fonts[static_cast<size_t>(font.type1Index)];
+        result.codes = CodesOf(info.encoding);
+        for (size_t i = 0; i < 256; ++i) result.advances[i] = std::max(info.widths[i], 0) / 1000.0;
+        return result;
+    }
+    const StandardFace face = ClassifyStandardFont(font.fontName);
+    result.codes = CodesOf(NamesOfEncoding(face == StandardFace::Symbol         ? NamedEncoding::Symbol
+                                           : face == StandardFace::ZapfDingbats ? NamedEncoding::ZapfDingbats
+                                                                                : NamedEncoding::WinAnsi));
+    for (size_t i = 0; i < 256; ++i) result.advances[i] = StandardFontWidth(face, static_cast<uint8_t>(i)) / 1000.0;
+    return result;
+}
+
+class Cutter {
+  public:
+    explicit Cutter(TTavroPdfDoc& doc) : doc_(doc) {}
+
+    void Add(const DirectedRun& run, int32_t font) {
+        std::vector<TextPiece> pieces;
+        for (size_t start = 0; start < run.text.size();) {
+            const int32_t chosen = FontFor(run.text[start], font);
+            size_t end = start + 1;
+            while (end < run.text.size() && FontFor(run.text[end], font) == chosen) ++end;
+            TextPiece piece{chosen, GlyphsOf(chosen, std::u16string_view(run.text).substr(start, end - start))};
+            if (run.rightToLeft) std::reverse(piece.glyphs.begin(), piece.glyphs.end());
+            pieces.push_back(std::move(piece));
+            start = end;
+        }
+        if (run.rightToLeft) std::reverse(pieces.begin(), pieces.end());
+        std::move(pieces.begin(), pieces.end(), std::back_inserter(result));
+    }
+
+    std::vector<TextPiece> result;
+
+  private:
+    const FontRecord& Record(int32_t font) const { return doc_.fonts.fonts[static_cast<size_t>(font)]; }
+
+    const ByteFont& Bytes(int32_t font) {
+        const auto [known, isNew] = byteFonts_.try_emplace(font);
+        if (isNew) known->second = ByteFontOf(doc_, Record(font));
+        return known->second;
+    }
+
+    int32_t FontFor(char16_t character, int32_t font) {
+        if (!Record(font).HasProgram() && Bytes(font).codes.count(character)) return font;
+        return FontCoveringChar(doc_, character, font);
+    }
+
+    std::vector<TextPiece::Glyph> GlyphsOf(int32_t font, std::u16string_view text) {
+        std::vector<TextPiece::Glyph> glyphs;
+        if (!Record(font).HasProgram()) {
+            const ByteFont& bytes = Bytes(font);
+            for (const char16_t c : text) {
+                const auto code = bytes.codes.find(c);
+                const uint8_t byte = code == bytes.codes.end() ? uint8_t{'?'} : code->second;
+                glyphs.push_back({byte, bytes.advances[byte], std::u16string(1, c)});
+            }
+            return glyphs;
+        }
+        const TrueTypeFontInfo& program = doc_.fonts.programs[static_cast<size_t>(Record(font).programIndex)];
+        const double em = program.unitsPerEm ? program.unitsPerEm : 1000;
+        const auto add = [&](uint16_t glyph, std::u16string shown) {
+            glyphs.push_back({glyph, program.AdvanceForGlyph(glyph) / em, std::move(shown)});
+        };
+        if (std::any_of(text.begin(), text.end(), IsArabicCodePoint)) {
+            for (const RunGlyph& shaped : ApplyArabicShaping(program, text)) add(shaped.glyph, shaped.text);
+        }
+        if (glyphs.empty()) {
+            for (const char16_t c : text) add(program.GlyphForCode(c), std::u16string(1, c));
+        }
+        return glyphs;
+    }
+
+    TTavroPdfDoc& doc_;
+    std::unordered_map<int32_t, ByteFont> byteFonts_;
+};
+
+}  // namespace
+
+double TextPiece::Width(double size) const {
+    return size * std::accumulate(glyphs.begin(), glyphs.end(), 0.0,
+                                  [](double sum, const Glyph& glyph) { return sum + glyph.advance; });
+}
+
+std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text, int32_t font) {
+    std::u16string line(text);
+    std::replace_if(
+        line.begin(), line.end(), [](char16_t c) { return c < ' '; }, u' ');
+    Cutter cutter(doc);
+    for (const DirectedRun& run : RunsInOrder(line)) cutter.Add(run, font);
+    return std::move(cutter.result);
+}
+
+double WidthOf(const std::vector<TextPiece>& pieces, double size) {
+    return std::accumulate(pieces.begin(), pieces.end(), 0.0,
+                           [&](double sum, const TextPiece& piece) { return sum + piece.Width(size); });
+}
+
+}  // namespace tavro

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// Text that one font draws, from left to right.
+struct TextPiece {
+    int32_t font = 0;  // index in the records
+    struct Glyph {
+        uint16_t code = 0;    // a byte, or a glyph of the font's program
+        double advance = 0;   // for a size of 1
+        std::u16string text;  // what it shows
+    };
+    std::vector<Glyph> glyphs;
+
+    double Width(double size) const;
+};
+
+// Cuts a line of text into pieces, in the order in which they stand on the line. Characters that the font lacks are
+// drawn with another one; Arabic letters are joined, and text that runs from right to left is turned.
+std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text, int32_t font);
+double WidthOf(const std::vector<TextPiece>& pieces, double size);
+
+}  // namespace tavro

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// Text in the font and size that SetFont has selected and the fill colour of the open page or template. Characters that
+// the font lacks come from another one.
+
+double TextWidth(TTavroPdfDoc& doc, std::u16string_view text);  // 0 without a font
+// False without a font, a text or a place to draw. The point is where the baseline begins.
+bool WriteText(TTavroPdfDoc& doc, double x, double y, std::u16string_view text);
+bool WriteTextMatrix(TTavroPdfDoc& doc, const Matrix& matrix, std::u16string_view text);
+
+bool SetTextRenderMode(TTavroPdfDoc& doc, int32_t mode);  // 0 to 7
+bool SetWordSpacing(TTavroPdfDoc& doc, double spacing);
+
+enum class TextAlignment : int32_t { Left, Centre, Right, Justified };
+// Breaks text into lines between x and x + width, the first one below y, and draws them. Lines that don't fit above the
+// end of the box, or of the page for a height of 0 or less, go on new pages; a template takes them all. Returns how
+// many lines there were.
+int32_t DrawTextBox(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
+                    std::u16string_view text);
+
+}  // namespace tavro
