@@ -3,7 +3,6 @@
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
 #include "engine/document/pages.h"
-#include "engine/import/catalog_import.h"
 #include "engine/import/outline_import.h"
 #include "engine/writer/encryption_scope.h"
 #include "engine/writer/writer_parts.h"
@@ -21,13 +20,11 @@ std::string_view VersionText(int32_t code, FileLayout layout) {
     return kVersions[isKnown ? code : 7];
 }
 
-// Takes over what the document still leaves in the files that it came from, all but the pages themselves.
+// Takes over what the document still leaves in the files that it came from, all but the pages themselves. Names,
+// labels, attachments and structure come by ImportCatalog only: pages that were taken out of a file go without them.
 void FinishImports(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
-    if (const auto primary = doc.import.primary) {
-        if (!static_cast<OpenedSource&>(*primary).catalogImported) ImportCatalog(doc);
-        primary->ImportOtherEntries(doc);
-    }
+    if (const auto primary = doc.import.primary) primary->ImportOtherEntries(doc);
     ResolveAllBookmarks(doc);
     UpdateFieldKids(doc);
 }

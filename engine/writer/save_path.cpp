@@ -4,6 +4,7 @@
 
 #include "engine/cos/stream.h"
 #include "engine/document/pages.h"
+#include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/writer/document_writer.h"
@@ -127,8 +128,10 @@ int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string
     CreateNewPDF(doc, path);
     doc.output.encryption = {};
     doc.flags |= kDocLazyContent | kDocLazyAnnotations;  // the pages go over untouched
+    doc.import.flags = ImportRecords().flags;            // everything
     if (!OpenImportFile(doc, sourcePath, password)) return 0;
     const int32_t pages = ImportPDFFile(doc);
+    ImportCatalog(doc);
     return CloseFile(doc) ? pages : 0;
 }
 

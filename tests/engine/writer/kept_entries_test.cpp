@@ -6,10 +6,17 @@
 namespace tavro {
 namespace {
 
+// A document as it is when the reader saves it.
+struct CompletePdf : OpenedPdf {
+    explicit CompletePdf(const std::string& file) : OpenedPdf(file) {
+        pdfImportBookmarks(document);
+        pdfImportDocInfo(document);
+        pdfImportCatalog(document);
+    }
+};
+
 std::string Resave(const std::string& file) {
-    OpenedPdf opened(file);
-    pdfImportBookmarks(opened.document);
-    pdfImportDocInfo(opened.document);
+    const CompletePdf opened(file);
     return SavedFile::Save(opened.document);
 }
 
@@ -123,7 +130,7 @@ TEST(Save, LosesNothing) {
 }
 
 TEST(Save, NothingLeadsToADeletedPage) {
-    OpenedPdf opened(FullFile());
+    const CompletePdf opened(FullFile());
     EXPECT_EQ(pdfDeletePage(opened.document, 2), 1);
     SavedFile file(SavedFile::Save(opened.document));
     EXPECT_EQ(file.Reader().GetPageCount(), 1);
@@ -133,15 +140,25 @@ TEST(Save, NothingLeadsToADeletedPage) {
     EXPECT_TRUE(file.IsSame("Dests/old/0", "page 1"));
 
     // What lay on the page is gone too, though the structure tree still asks for it.
-    OpenedPdf other(FullFile());
+    const CompletePdf other(FullFile());
     EXPECT_EQ(pdfDeletePage(other.document, 1), 1);
     const std::string bytes = SavedFile::Save(other.document);
     EXPECT_EQ(bytes.find("(one)"), std::string::npos);
     EXPECT_EQ(bytes.find("/Link\n/Rect"), std::string::npos);
 }
 
+// A page that is taken out of a file goes without what belongs to the whole of it.
+TEST(Save, APageAloneBringsNoAttachments) {
+    const std::string source = FullFile();
+    const OpenedPdf opened(source);
+    SavedFile file(SavedFile::Save(opened.document));
+    EXPECT_EQ(file.Text("Names/EmbeddedFiles"), "");
+    EXPECT_EQ(file.Text("StructTreeRoot"), "");
+    EXPECT_EQ(file.Text("AcroForm/Fields/0/Kids/0/V"), "(one)");
+}
+
 TEST(Save, ReferencesFollowAPageThatMoved) {
-    OpenedPdf opened(FullFile());
+    const CompletePdf opened(FullFile());
     EXPECT_EQ(pdfMovePage(opened.document, 2, 1), -1);
     SavedFile file(SavedFile::Save(opened.document));
     EXPECT_EQ(file.Text("page 2/UserUnit"), "2.5");

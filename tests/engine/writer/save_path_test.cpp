@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "engine/api/outline.h"
 #include "engine/document/document.h"
 #include "opened_pdf.h"
 #include "platform/base/files.h"
@@ -90,13 +91,16 @@ TEST(SavePath, ProtectionComesOffOntoTheSameFile) {
     const base::TemporaryFolder folder;
     const std::u16string path = PathIn(folder, "file.pdf");
     OpenedPdf opened(kFile);
+    pdfAddBookmark(opened.document, u"mark", 0, 1, 0);
     SetOutputFile(opened.document, path.c_str());
     ASSERT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 4, 0), -1);
 
     const Handle document = opened.document;
     ASSERT_EQ(OpenImportFile(document, path.c_str(), 0, "user"), 0);
     EXPECT_EQ(pdfDecryptPDF(document, path.c_str(), 0, "user"), 1);
-    EXPECT_EQ(SavedFile(BytesAt(path)).Text("Lang"), "(secret)");
+    SavedFile file(BytesAt(path));
+    EXPECT_EQ(file.Text("Lang"), "(secret)");
+    EXPECT_TRUE(file.IsSame("Outlines/First/Dest/0", "page 1"));
     EXPECT_EQ(pdfDecryptPDF(document, nullptr, 0, "user"), 0);
 }
 
