@@ -10,6 +10,7 @@
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
+#include "engine/api/page_output.h"
 #include "engine/api/page_walk.h"
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"

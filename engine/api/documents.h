@@ -27,6 +27,10 @@ int32_t pdfSetDocFlags(Handle document, int32_t flags);
 // 0 Author, 1 Creator, 2 Keywords, 3 Producer, 4 Subject, 5 Title, 6 Company, 10 CreationDate, 11 ModDate
 int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
 
+// The XMP packet with which the document is written, as it is; none for null or no length.
+int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length);
+int32_t pdfSetMetadata(Handle document, int32_t reserved, int32_t reserved2, const void* bytes, uint32_t length);
+
 // The callback gets the user pointer, the code, the text and the flags, on the thread that reports.
 using ErrorCallback = int32_t (*)(void* userData, int32_t code, const char* text, uint32_t flags);
 int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback);

@@ -15,6 +15,11 @@ std::string FormatRealPattern(const char* pattern, double value);
 // Exactly that many decimals.
 std::string FormatRealDecimals(double value, int decimals);
 
+// Hexadecimal digits, as strings and CMaps have them.
+inline void AppendHex(std::string& text, uint32_t value, int digits) {
+    for (int shift = 4 * (digits - 1); shift >= 0; shift -= 4) text += "0123456789ABCDEF"[value >> shift & 0xF];
+}
+
 // Saturate past the range of 64 bits; 0 for what is not a number.
 inline int64_t TruncToInt(double value) {
     constexpr double kLimit = 9223372036854775808.0;

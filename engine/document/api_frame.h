@@ -72,6 +72,6 @@ inline std::string ByteArgument(const char* text) {
 }
 
 // The call of a function that must not run while a page is open for drawing; reports it.
-bool RefuseOpenPage(TTavroPdfDoc& doc, const std::string& call);
+bool RefuseOpenPage(const TTavroPdfDoc& doc, const std::string& call);
 
 }  // namespace tavro

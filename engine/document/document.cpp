@@ -133,6 +133,7 @@ void TTavroPdfDoc::Clear() {
     resources = {};
     for (FontRecord& font : fonts.fonts) {
         font.object = 0;
+        font.isSubset = false;
         font.usedGlyphs.clear();
     }
 

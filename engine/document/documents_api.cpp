@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-bool RefuseOpenPage(TTavroPdfDoc& doc, const std::string& call) {
+bool RefuseOpenPage(const TTavroPdfDoc& doc, const std::string& call) {
     constexpr int32_t kOpenPageCode = 3;
     constexpr uint32_t kOpenPageFlags = 0x4000000;
     if (!doc.isOpen || doc.openPage < 0) return false;
@@ -76,6 +76,17 @@ int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         return value && SetDocInfo(doc, static_cast<int32_t>(key), EncodePdfText(value));
     });
+}
+
+int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        doc.output.XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);
+        return true;
+    });
+}
+
+int32_t pdfSetMetadata(Handle document, int32_t, int32_t, const void* bytes, uint32_t length) {
+    return pdfSetXmpMetadata(document, bytes, length);
 }
 
 int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback) {

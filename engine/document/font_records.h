@@ -15,7 +15,6 @@ namespace tavro {
 
 // A font that text is drawn with: one of the standard 14 when it has neither a program nor a Type 1 font.
 struct FontRecord {
-    std::string resourceName;  // "F" and a number
     // As it goes into the file. "-SynBold" and "-SynItal" behind it say that text is made bold or slanted when it is
     // drawn, because the family has no such face.
     std::string fontName;
@@ -25,8 +24,9 @@ struct FontRecord {
     double size = 0;            // last selected with it
     std::string requestedName;  // by which it was last selected
     bool embed = false;
-    std::string fontFile;  // empty for the programs inside the engine
-    int32_t object = 0;    // its dictionary in the object table, once text was drawn with it
+    std::string fontFile;                           // empty for the programs inside the engine
+    int32_t object = 0;                             // its dictionary in the object table, once text was drawn with it
+    bool isSubset = false;                          // the dictionary has only the glyphs that were used
     std::map<uint16_t, std::u16string> usedGlyphs;  // of the program, with the text that they show
 
     bool HasProgram() const { return programIndex >= 0; }
@@ -39,8 +39,7 @@ struct FontRecords {
     std::deque<TrueTypeFontInfo> programs;  // each once, found again by its `sourceKey`
     std::vector<Type1FontInfo> type1Fonts;
     int32_t current = -1;
-    std::string requestedName;         // last asked for, found or not
-    uint32_t firstResourceNumber = 0;  // chosen with the first font
+    std::string requestedName;  // last asked for, found or not
     // What a family gave in a style: a font, or -1.
     std::map<std::pair<std::string, int>, int32_t> fontOfFamily;
     std::vector<int32_t> fallbacks;  // fonts that were added for single characters

@@ -7,7 +7,6 @@
 #include "engine/fonts/standard_fonts.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
-#include "platform/base/system.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
 
@@ -28,20 +27,7 @@ int32_t FindFont(const TTavroPdfDoc& doc, Matches matches) {
     return found == fonts.end() ? -1 : static_cast<int32_t>(found - fonts.begin());
 }
 
-// Pages of opened files have fonts of their own, most of them called F1, F2 and so on, and more pages may come. Numbers
-// that begin anywhere don't meet them.
-std::string FontResourceName(TTavroPdfDoc& doc) {
-    uint32_t& first = doc.fonts.firstResourceNumber;
-    if (first == 0) {
-        uint32_t random = 0;
-        if (!base::RandomBytes(&random, sizeof random)) random = static_cast<uint32_t>(base::MonotonicMilliseconds());
-        first = 100000 + random % 900000000;
-    }
-    return "F" + std::to_string(first + doc.fonts.fonts.size());
-}
-
 int32_t AddFont(TTavroPdfDoc& doc, FontRecord font) {
-    font.resourceName = FontResourceName(doc);
     font.id = static_cast<int32_t>(doc.fonts.fonts.size()) + 1;
     doc.fonts.fonts.push_back(std::move(font));
     return doc.fonts.fonts.back().id - 1;

@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/cos/filters.h"
+#include "engine/cos/number_format.h"
+#include "engine/fonts/cff_subset.h"
+#include "engine/fonts/truetype_subset.h"
 #include "engine/generate/document_fonts.h"
 
 namespace tavro {
@@ -19,12 +23,42 @@ IPtr<IPdfArray> IntArray(const Numbers& numbers) {
     return array;
 }
 
+std::string HexUnits(const std::u16string& units) {
+    std::string text;
+    for (const char16_t unit : units) AppendHex(text, unit, 4);
+    return text;
+}
+
 IPtr<IPdfDict> FontDictionary(const char* subtype, const std::string& name) {
     const IPtr<IPdfDict> font = NewPdfDict();
     font->Set("Type", NewPdfName("Font"));
     font->Set("Subtype", NewPdfName(subtype));
     font->Set("BaseFont", NewPdfName(name));
     return font;
+}
+
+// What the glyphs mean, for whoever searches or copies the text.
+IPtr<IPdfStreamObj> GlyphTexts(const std::map<uint16_t, std::u16string>& glyphs) {
+    constexpr size_t kMostInBlock = 100;
+    std::string text =
+        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+        "/CIDSystemInfo <</Registry (Adobe) /Ordering (UCS) /Supplement 0>> def\n"
+        "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
+        "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
+    size_t left = glyphs.size(), inBlock = 0;
+    for (const auto& [glyph, shown] : glyphs) {
+        if (inBlock == 0) {
+            inBlock = std::min(left, kMostInBlock);
+            text += std::to_string(inBlock) + " beginbfchar\n";
+        }
+        text += "<" + HexUnits({static_cast<char16_t>(glyph)}) + "> <" + HexUnits(shown) + ">\n";
+        --left;
+        if (--inBlock == 0) text += "endbfchar\n";
+    }
+    text += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    stream->SetData(text.data(), text.size());
+    return stream;
 }
 
 struct DescriptorMetrics {
@@ -46,46 +80,120 @@ IPtr<IPdfDict> Descriptor(const std::string& name, uint32_t flags, const Descrip
     return descriptor;
 }
 
-// Text in it is written as glyph numbers.
-IPtr<IPdfDict> CompositeProgramFont(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
-                                    const TrueTypeFontInfo& info) {
+std::vector<uint16_t> GlyphsOf(const FontRecord& font) {
+    std::vector<uint16_t> glyphs;
+    for (const auto& [glyph, text] : font.usedGlyphs) glyphs.push_back(glyph);
+    return glyphs;
+}
+
+// The part of a program that some glyphs need; an empty one says to take it whole.
+struct ProgramSubset {
+    std::string data;
+    std::vector<uint16_t> newGlyphs;  // by old glyph; empty when they kept their places
+};
+
+ProgramSubset Subset(const TrueTypeFontInfo& info, const std::vector<uint16_t>& glyphs) {
+    ProgramSubset subset;
+    if (glyphs.empty()) return subset;
+    const std::string_view file = info.fontData;
+    if (info.isCff) {
+        subset.data = SubsetCff(file.substr(std::min<size_t>(info.cffOffset, file.size()), info.cffLength), glyphs);
+    } else {
+        subset.data = SubsetTrueTypeRenumbered(file, glyphs, subset.newGlyphs);
+    }
+    return subset;
+}
+
+void SetCompressed(const IPtr<IPdfStreamObj>& stream, const std::string& data) {
+    const std::string compressed = DeflateBuffer(data, 6);
+    stream->Set("Filter", NewPdfName("FlateDecode"));
+    stream->SetData(compressed.data(), compressed.size());
+}
+
+// Text is written with the glyphs of the whole program: says where they are now.
+IPtr<IPdfStreamObj> GlyphMap(const std::vector<uint16_t>& newGlyphs, uint16_t lastUsed) {
+    std::string data;
+    for (size_t glyph = 0; glyph <= lastUsed; ++glyph) {
+        const uint16_t now = glyph < newGlyphs.size() ? newGlyphs[glyph] : uint16_t{0};
+        data += {static_cast<char>(now >> 8), static_cast<char>(now)};
+    }
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    SetCompressed(stream, data);
+    return stream;
+}
+
+IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::string& subset) {
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    const std::string& data = subset.empty() ? info.fontData : subset;
+    if (info.isCff) stream->Set("Subtype", NewPdfName(subset.empty() ? "OpenType" : "CIDFontType0C"));
+    if (!info.isCff) stream->Set("Length1", NewPdfInt(static_cast<int64_t>(data.size())));
+    if (subset.empty()) {  // nothing is won by compressing what will be replaced
+        stream->SetData(data.data(), data.size());
+        return stream;
+    }
+    SetCompressed(stream, data);
+    return stream;
+}
+
+// A program's font takes six object numbers in a row. Text in it is written as glyph numbers.
+enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap, kProgramFontParts };
+
+// With the whole program, or with what `glyphs` need of it.
+void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flags,
+                      const std::vector<uint16_t>& glyphs) {
+    const TrueTypeFontInfo& info = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
     const int64_t em = info.unitsPerEm ? info.unitsPerEm : 1000;
     const auto scaled = [&](int64_t value) { return value * 1000 / em; };
-    const IPtr<IPdfDict> descriptor =
-        Descriptor(name, flags,
-                   {{0, scaled(info.descender), scaled(info.advanceWidthMax), scaled(info.ascender)},
-                    scaled(info.ascender),
-                    scaled(info.descender),
-                    scaled(info.capHeight),
-                    static_cast<int64_t>(info.italicAngle)});
-    const IPtr<IPdfStreamObj> program = NewPdfStreamObj();
-    if (info.isCff) program->Set("Subtype", NewPdfName("OpenType"));
-    program->SetData(info.fontData.data(), info.fontData.size());
-    descriptor->Set(info.isCff ? "FontFile3" : "FontFile2", Append(doc, program));
+    const auto width = [&](uint16_t glyph) { return NewPdfInt(scaled(info.AdvanceForGlyph(glyph))); };
+    const auto reference = [&](ProgramFontPart part) { return NewPdfRef(record.object + part, 0); };
+    const auto store = [&](ProgramFontPart part, const IPtr<IPdfObj>& object) {
+        doc.objects.Store(static_cast<uint32_t>(record.object + part), object);
+    };
+    const ProgramSubset subset = Subset(info, glyphs);
+    const std::string name = subset.data.empty() ? record.fontName : MakeSubsetTag(glyphs) + "+" + record.fontName;
 
-    const IPtr<IPdfArray> widths = NewPdfArray(), advances = NewPdfArray();
-    for (uint32_t glyph = 0; glyph < info.numGlyphs; ++glyph) {
-        advances->Append(NewPdfInt(scaled(info.AdvanceForGlyph(static_cast<uint16_t>(glyph)))));
-    }
-    widths->Append(NewPdfInt(0));
-    widths->Append(advances);
+    const IPtr<IPdfDict> font = FontDictionary("Type0", name);
+    font->Set("Encoding", NewPdfName("Identity-H"));
+    font->Set("DescendantFonts", NewPdfArray());
+    AsArray(font->Get("DescendantFonts"))->Append(reference(kDescendant));
+    if (!glyphs.empty()) font->Set("ToUnicode", reference(kToUnicode));
+    store(kFont, font);
 
     const IPtr<IPdfDict> system = NewPdfDict();
     system->Set("Registry", NewPdfLitStr("Adobe"));
     system->Set("Ordering", NewPdfLitStr("Identity"));
     system->Set("Supplement", NewPdfInt(0));
+    const IPtr<IPdfArray> widths = NewPdfArray(), all = NewPdfArray();
+    for (const uint16_t glyph : glyphs) {
+        widths->Append(NewPdfInt(glyph));
+        widths->Append(NewPdfArray());
+        AsArray(widths->Get(static_cast<uint32_t>(widths->Size()) - 1))->Append(width(glyph));
+    }
+    if (glyphs.empty()) {
+        for (uint32_t glyph = 0; glyph < info.numGlyphs; ++glyph) all->Append(width(static_cast<uint16_t>(glyph)));
+        widths->Append(NewPdfInt(0));
+        widths->Append(all);
+    }
     const IPtr<IPdfDict> descendant = FontDictionary(info.isCff ? "CIDFontType0" : "CIDFontType2", name);
     descendant->Set("CIDSystemInfo", system);
-    descendant->Set("FontDescriptor", Append(doc, descriptor));
+    descendant->Set("FontDescriptor", reference(kDescriptor));
+    const bool isRenumbered = !subset.newGlyphs.empty();
+    if (!info.isCff) descendant->Set("CIDToGIDMap", isRenumbered ? reference(kGlyphMap) : NewPdfName("Identity"));
     descendant->Set("W", widths);
-    if (!info.isCff) descendant->Set("CIDToGIDMap", NewPdfName("Identity"));
+    store(kDescendant, descendant);
 
-    const IPtr<IPdfArray> descendants = NewPdfArray();
-    descendants->Append(Append(doc, descendant));
-    const IPtr<IPdfDict> font = FontDictionary("Type0", name);
-    font->Set("Encoding", NewPdfName("Identity-H"));
-    font->Set("DescendantFonts", descendants);
-    return font;
+    const int64_t ascent = scaled(info.ascender), descent = scaled(info.descender);
+    const IPtr<IPdfDict> descriptor = Descriptor(name, flags,
+                                                 {{0, descent, scaled(info.advanceWidthMax), ascent},
+                                                  ascent,
+                                                  descent,
+                                                  scaled(info.capHeight),
+                                                  static_cast<int64_t>(info.italicAngle)});
+    descriptor->Set(info.isCff ? "FontFile3" : "FontFile2", reference(kProgram));
+    store(kDescriptor, descriptor);
+    store(kProgram, ProgramStream(info, subset.data));
+    store(kGlyphMap, isRenumbered ? IPtr<IPdfObj>(GlyphMap(subset.newGlyphs, glyphs.back())) : NewPdfNull());
+    store(kToUnicode, glyphs.empty() ? NewPdfNull() : IPtr<IPdfObj>(GlyphTexts(record.usedGlyphs)));
 }
 
 IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
@@ -133,21 +241,36 @@ IPtr<IPdfDict> PlainStandardFont(const std::string& name) {
 
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
-    if (record.object) return record.object;
+    if (record.object && !record.isSubset) return record.object;
     FontDescription description;
     DescribeFont(doc, index, description);
     const uint32_t flags = description.descriptorFlags;
-    IPtr<IPdfDict> font;
     if (record.HasProgram()) {
-        font = CompositeProgramFont(doc, record.fontName, flags,
-                                    doc.fonts.programs[static_cast<size_t>(record.programIndex)]);
-    } else if (record.type1Index >= 0) {
-        font = EmbeddedType1Font(doc, record.fontName, flags,
-                                 doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+        for (int32_t part = 0; part < kProgramFontParts && !record.isSubset; ++part) {
+            const auto number = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
+            if (part == kFont) record.object = number;
+        }
+        record.isSubset = false;
+        StoreProgramFont(doc, record, flags, {});
     } else {
-        font = PlainStandardFont(record.fontName);
+        const IPtr<IPdfDict> font =
+            record.IsStandard() ? PlainStandardFont(record.fontName)
+                                : EmbeddedType1Font(doc, record.fontName, flags,
+                                                    doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+        record.object = static_cast<int32_t>(doc.objects.Append(font));
     }
-    return record.object = static_cast<int32_t>(doc.objects.Append(font));
+    return record.object;
+}
+
+void SubsetFonts(TTavroPdfDoc& doc) {
+    for (size_t i = 0; i < doc.fonts.fonts.size(); ++i) {
+        FontRecord& record = doc.fonts.fonts[i];
+        if (!record.HasProgram() || !record.object || record.isSubset || record.usedGlyphs.empty()) continue;
+        FontDescription description;
+        DescribeFont(doc, static_cast<int32_t>(i), description);
+        StoreProgramFont(doc, record, description.descriptorFlags, GlyphsOf(record));
+        record.isSubset = true;
+    }
 }
 
 }  // namespace tavro

@@ -19,30 +19,6 @@ IPtr<IPdfArray> NumberArray(std::initializer_list<double> numbers) {
     return array;
 }
 
-IPtr<IPdfDict> GroupDictionary(const TransparencyGroup& group) {
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    dict->Set("Type", NewPdfName("Group"));
-    dict->Set("S", NewPdfName("Transparency"));
-    if (group.isolated) dict->Set("I", NewPdfBool(true));
-    if (group.knockout) dict->Set("K", NewPdfBool(true));
-    dict->Set("CS", NewPdfName("DeviceRGB"));
-    return dict;
-}
-
-IPtr<IPdfStreamObj> FormOf(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
-    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
-    form->Set("Type", NewPdfName("XObject"));
-    form->Set("Subtype", NewPdfName("Form"));
-    form->Set("FormType", NewPdfInt(1));
-    form->Set("BBox", NumberArray({0, 0, page.width, page.height}));
-    const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
-    form->Set("Resources", resources ? NewPdfRef(page.resourcesObject, 0) : IPtr<IPdfObj>(NewPdfDict()));
-    form->Set("Filter", NewPdfName("FlateDecode"));
-    const std::string data = DeflateBuffer(page.writer ? page.writer->text : std::string(), 6);
-    form->SetData(data.data(), data.size());
-    return form;
-}
-
 // The annotations of the page that the template was made from come to lie where it is drawn.
 void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const ContentBuilder& target, const Rect& box) {
     const auto source = std::find_if(doc.import.sources.begin(), doc.import.sources.end(),
@@ -93,6 +69,19 @@ std::string LocalTime() {
 
 }  // namespace
 
+IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources) {
+    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+    form->Set("Type", NewPdfName("XObject"));
+    form->Set("Subtype", NewPdfName("Form"));
+    form->Set("FormType", NewPdfInt(1));
+    form->Set("BBox", NumberArray({box.x0, box.y0, box.x1, box.y1}));
+    form->Set("Resources", resources);
+    form->Set("Filter", NewPdfName("FlateDecode"));
+    const std::string data = DeflateBuffer(content, 6);
+    form->SetData(data.data(), data.size());
+    return form;
+}
+
 const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle) {
     const std::vector<TemplateRecord>& templates = doc.resources.templates;
     const size_t index = static_cast<size_t>(handle) - 1;
@@ -110,14 +99,15 @@ int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height) {
     return handle;
 }
 
-bool EndTemplate(TTavroPdfDoc& doc, const TransparencyGroup* group) {
+bool EndTemplate(TTavroPdfDoc& doc) {
     if (doc.drawing.openTemplates.empty()) return false;
     const DrawingState::OpenTemplate done = std::move(doc.drawing.openTemplates.back());
     doc.drawing.openTemplates.pop_back();
-    const IPtr<IPdfStreamObj> form = FormOf(doc, *done.page);
-    if (group) form->Set("Group", GroupDictionary(*group));
+    const TTavroPdfPage& page = *done.page;
     const TemplateRecord& record = doc.resources.templates[static_cast<size_t>(done.handle) - 1];
-    doc.objects.Store(static_cast<uint32_t>(record.object), form);
+    const IPtr<IPdfObj> resources = page.resourcesObject ? NewPdfRef(page.resourcesObject, 0) : NewPdfDict();
+    doc.objects.Store(static_cast<uint32_t>(record.object),
+                      NewFormXObject(page.writer ? page.writer->text : std::string(), record.bbox, resources));
     return true;
 }
 

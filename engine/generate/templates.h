@@ -6,6 +6,8 @@
 
 namespace tavro {
 
+IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources);
+
 // A template is a Form XObject: drawn once, shown wherever it is placed. Handles count from 1.
 
 const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  // null for a deleted one
@@ -13,12 +15,7 @@ const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  //
 // Opens a new template for drawing until EndTemplate; what was being drawn into goes on then. 0 when the document is
 // not open or the template has no size.
 int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height);
-
-// A template that is composed as a whole before it meets what lies below it.
-struct TransparencyGroup {
-    bool isolated = false, knockout = false;
-};
-bool EndTemplate(TTavroPdfDoc& doc, const TransparencyGroup* group = nullptr);
+bool EndTemplate(TTavroPdfDoc& doc);
 
 // Draws the template into a box of the open page or template; a size of 0 or less is the template's own. One that was
 // made from a page of an opened file brings that page's annotations and fields along.

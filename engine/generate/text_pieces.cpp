@@ -1,6 +1,7 @@
 #include "engine/generate/text_pieces.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <unordered_map>
 
@@ -54,7 +55,7 @@ std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
                (isNeutral(next) || (DirectionOf(text[next]) == Direction::RightToLeft) == rightToLeft)) {
             if (!isNeutral(next++)) end = next;
         }
-        if (next == text.size() || rightToLeft == lineRightToLeft) end = next;
+        if (rightToLeft == lineRightToLeft) end = next;
         runs.push_back({std::u16string(text.substr(start, end - start)), rightToLeft});
         std::u16string& run = runs.back().text;
         if (rightToLeft) std::transform(run.begin(), run.end(), run.begin(), Mirrored);
@@ -83,20 +84,28 @@ struct ByteFont {
     std::array<double, 256> advances{};
 };
 
-ByteFont ByteFontOf(const TTavroPdfDoc& doc, const FontRecord& font) {
-    ByteFont result;
-    if (font.type1Index >= 0) {
-        const Type1FontInfo& info = doc.fonts.type1Fonts[static_cast<size_t>(font.type1Index)];
-        result.codes = CodesOf(info.encoding);
-        for (size_t i = 0; i < 256; ++i) result.advances[i] = std::max(info.widths[i], 0) / 1000.0;
-        return result;
-    }
-    const StandardFace face = ClassifyStandardFont(font.fontName);
-    result.codes = CodesOf(NamesOfEncoding(face == StandardFace::Symbol         ? NamedEncoding::Symbol
-                                           : face == StandardFace::ZapfDingbats ? NamedEncoding::ZapfDingbats
-                                                                                : NamedEncoding::WinAnsi));
-    for (size_t i = 0; i < 256; ++i) result.advances[i] = StandardFontWidth(face, static_cast<uint8_t>(i)) / 1000.0;
+ByteFont Type1ByteFont(const Type1FontInfo& info) {
+    ByteFont result{CodesOf(info.encoding), {}};
+    for (size_t i = 0; i < 256; ++i) result.advances[i] = std::max(info.widths[i], 0) / 1000.0;
     return result;
+}
+
+const ByteFont& StandardByteFont(StandardFace face) {
+    static const auto all = [] {
+        std::array<ByteFont, static_cast<size_t>(StandardFace::ZapfDingbats) + 1> fonts;
+        for (size_t i = 0; i < fonts.size(); ++i) {
+            const auto each = static_cast<StandardFace>(i);
+            const NamedEncoding encoding = each == StandardFace::Symbol         ? NamedEncoding::Symbol
+                                           : each == StandardFace::ZapfDingbats ? NamedEncoding::ZapfDingbats
+                                                                                : NamedEncoding::WinAnsi;
+            fonts[i].codes = CodesOf(NamesOfEncoding(encoding));
+            for (size_t code = 0; code < 256; ++code) {
+                fonts[i].advances[code] = StandardFontWidth(each, static_cast<uint8_t>(code)) / 1000.0;
+            }
+        }
+        return fonts;
+    }();
+    return all[static_cast<size_t>(face)];
 }
 
 class Cutter {
@@ -124,8 +133,10 @@ class Cutter {
     const FontRecord& Record(int32_t font) const { return doc_.fonts.fonts[static_cast<size_t>(font)]; }
 
     const ByteFont& Bytes(int32_t font) {
-        const auto [known, isNew] = byteFonts_.try_emplace(font);
-        if (isNew) known->second = ByteFontOf(doc_, Record(font));
+        const FontRecord& record = Record(font);
+        if (record.IsStandard()) return StandardByteFont(ClassifyStandardFont(record.fontName));
+        const auto [known, isNew] = type1Fonts_.try_emplace(font);
+        if (isNew) known->second = Type1ByteFont(doc_.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
         return known->second;
     }
 
@@ -160,7 +171,7 @@ class Cutter {
     }
 
     TTavroPdfDoc& doc_;
-    std::unordered_map<int32_t, ByteFont> byteFonts_;
+    std::unordered_map<int32_t, ByteFont> type1Fonts_;
 };
 
 }  // namespace

@@ -18,10 +18,6 @@ bool HasFont(const TTavroPdfDoc& doc) {
     return doc.fonts.current >= 0;
 }
 
-void AppendHex(std::string& text, uint32_t value, int digits) {
-    for (int shift = 4 * (digits - 1); shift >= 0; shift -= 4) text += "0123456789ABCDEF"[value >> shift & 0xF];
-}
-
 // Word spacing counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
 void ShowGlyphs(ContentStreamWriter& content, const TextPiece& piece, bool isProgram, double size) {
     const double spacing = isProgram ? content.state.wordSpacing : 0;

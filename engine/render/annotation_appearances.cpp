@@ -5,7 +5,6 @@
 
 #include "engine/document/annotations.h"
 #include "engine/generate/templates.h"
-#include "platform/base/numbers.h"
 
 namespace tavro {
 
@@ -20,23 +19,6 @@ std::vector<double> Numbers(const ObjectSource& source, const IPtr<IPdfDict>& di
 bool IsHidden(int32_t flags, bool printing) {
     return (flags & kHidden) != 0 || (printing ? (flags & kPrint) == 0 : (flags & kNoView) != 0);
 }
-
-// Content text, one operation a line.
-class ContentText {
-  public:
-    ContentText& operator()(std::initializer_list<double> numbers, std::string_view op) {
-        return (*this)(std::span(numbers.begin(), numbers.size()), op);
-    }
-    ContentText& operator()(std::span<const double> numbers, std::string_view op) {
-        for (double number : numbers) text_.append(base::FormatShortest(number)).append(" ");
-        text_.append(op).append("\n");
-        return *this;
-    }
-    const std::string& Text() const { return text_; }
-
-  private:
-    std::string text_;
-};
 
 // The operator for a colour with 1, 3 or 4 components; empty for any other count.
 std::string_view ColorOperator(size_t components, bool stroking) {
@@ -60,7 +42,7 @@ double BorderWidth(const ObjectSource& source, const IPtr<IPdfDict>& annotation)
     return border.size() >= 3 ? std::max(0.0, border[2]) : 1;
 }
 
-void AddEllipse(ContentText& content, const Rect& r) {
+void AddEllipse(ContentStreamWriter& content, const Rect& r) {
     const double cx = (r.x0 + r.x1) / 2, cy = (r.y0 + r.y1) / 2, rx = r.Width() / 2, ry = r.Height() / 2;
     constexpr double kArc = 0.5522847498307936;  // 4 (sqrt 2 - 1) / 3
     const double kx = rx * kArc, ky = ry * kArc;
@@ -73,7 +55,7 @@ void AddEllipse(ContentText& content, const Rect& r) {
 }
 
 // False when there are not even two points.
-bool AddLines(ContentText& content, const std::vector<double>& coordinates) {
+bool AddLines(ContentStreamWriter& content, const std::vector<double>& coordinates) {
     if (coordinates.size() < 4) return false;
     for (size_t i = 0; i + 1 < coordinates.size(); i += 2) {
         content({coordinates[i], coordinates[i + 1]}, i == 0 ? "m" : "l");
@@ -81,7 +63,7 @@ bool AddLines(ContentText& content, const std::vector<double>& coordinates) {
     return true;
 }
 
-bool AddInk(ContentText& content, const ObjectSource& source, const IPtr<IPdfArray>& strokes) {
+bool AddInk(ContentStreamWriter& content, const ObjectSource& source, const IPtr<IPdfArray>& strokes) {
     bool any = false;
     content({1}, "J")({1}, "j");
     for (uint32_t i = 0; strokes && i < strokes->Size(); ++i) {
@@ -93,7 +75,7 @@ bool AddInk(ContentText& content, const ObjectSource& source, const IPtr<IPdfArr
 }
 
 // The outline of the shape and the operator that paints it; false when there is nothing to see.
-bool AddShape(ContentText& content, const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& inner,
+bool AddShape(ContentStreamWriter& content, const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& inner,
               bool stroke, bool fill) {
     const std::string kind = source.NameKey(annotation, "Subtype");
     const std::string_view paint = stroke && fill ? "B" : fill ? "f" : "S";
@@ -194,7 +176,7 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
     const bool stroke = !borderOp.empty() && width > 0, fill = !interiorOp.empty();
     if (!stroke && !fill) return {};
 
-    ContentText content;
+    ContentStreamWriter content;
     const double opacity = source.RealKey(annotation, "CA", 1);
     if (opacity < 1) content({}, "/Opacity gs");
     if (fill) content(interior, interiorOp);
@@ -207,7 +189,7 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
     form->Set("Subtype", NewPdfName("Form"));
     form->Set("BBox", NumberArray({rect.x0, rect.y0, rect.x1, rect.y1}));
     if (opacity < 1) form->Set("Resources", OpacityResources(opacity));
-    form->SetData(content.Text().data(), content.Text().size());
+    form->SetData(content.text.data(), content.text.size());
     return form;
 }
 

@@ -15,13 +15,14 @@ struct FileLayers {
 };
 
 // Every layer of the document, under its number in the file that it came from and in the document's table.
-OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_t>& hidden) {
+OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_t>& hidden, bool printing) {
     OptionalContent result;
     if (doc.layers.layers.empty()) return result;
     std::unordered_map<uint32_t, FileLayers> files;
     for (const auto& opened : doc.import.sources) {
         const ObjectSource source(opened->parser.get());
-        files[opened->id] = {source, {source, source.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties")}};
+        files[opened->id] = {source,
+                             {source, source.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties"), printing}};
     }
     const ObjectSource table(&doc.objects);
     int32_t number = 0;
@@ -30,7 +31,7 @@ OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_
         const auto file = files.find(layer.source);
         bool visible = layer.state;
         if (file != files.end()) {
-            // Until someone switches it, a layer may look different on the screen than its state says.
+            // Until someone switches it, a layer may look different on the screen or on paper than its state says.
             if (layer.state == layer.initialState) {
                 visible = file->second.initial.IsGroupVisible(file->second.source, layer.sourceObjectNumber);
             }
@@ -55,7 +56,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     std::optional<ReadLock> lock(doc.lock);
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return false;
-    const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers);
+    const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers, parts.annotations.printing);
     std::vector<ExtraForm> annotations = PageAnnotationForms(doc, pageIndex, &layers, parts.annotations);
     const std::shared_ptr<RenderCache> cache = RenderCacheOf(doc);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.

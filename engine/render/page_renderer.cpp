@@ -83,4 +83,11 @@ RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi) {
     return options;
 }
 
+RenderOptions OptionsForSize(const PageGeometry& geometry, int32_t width, int32_t height) {
+    RenderOptions options;
+    options.shownToPixels = Matrix::Scale(width / geometry.Width(), height / geometry.Height());
+    options.area = {0, 0, width, height};
+    return options;
+}
+
 }  // namespace tavro

@@ -28,5 +28,7 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
 
 // The size of a whole page at a resolution, and the options to render it.
 RenderOptions OptionsForDpi(const PageGeometry& geometry, double dpi);
+// The whole page stretched over that many pixels.
+RenderOptions OptionsForSize(const PageGeometry& geometry, int32_t width, int32_t height);
 
 }  // namespace tavro

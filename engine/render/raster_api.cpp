@@ -18,14 +18,6 @@ class TavroRasterizer : public LObject {
     TargetBitmap target;
 };
 
-// The page stretched over a bitmap of that size.
-RenderOptions Stretch(const PageGeometry& page, int32_t width, int32_t height) {
-    RenderOptions options;
-    options.shownToPixels = Matrix::Scale(width / page.Width(), height / page.Height());
-    options.area = {0, 0, width, height};
-    return options;
-}
-
 void CountText(std::span<const PsrOperand> operands, int32_t& bytes) {
     for (const PsrOperand& operand : operands) {
         if (operand.kind == PsrOperandKind::String) bytes += static_cast<int32_t>(operand.Text().size());
@@ -61,7 +53,7 @@ bool RenderPage(const TTavroPdfDoc& doc, Handle page, TavroRasterizer* rasterize
     if (rasterizer) {
         TargetBitmap& target = rasterizer->target;
         const auto place = [&](const PageGeometry&) {
-            RenderOptions options = Stretch(geometry, target.width, target.height);
+            RenderOptions options = OptionsForSize(geometry, target.width, target.height);
             // The base matrix works in the page's user space.
             if (info.base.IsInvertible()) {
                 const Matrix& shown = geometry.UserToShown();
@@ -94,7 +86,7 @@ Handle CreateRasterizer(Handle document, void**, void* pixels, uint32_t width, u
                             stride, pixelFormat};
         if (!target.IsUsable()) return nullptr;
         Bitmap picture({0, 0, target.width, target.height}, 0xFFFFFFFF);
-        const auto place = [&](const PageGeometry& page) { return Stretch(page, target.width, target.height); };
+        const auto place = [&](const PageGeometry& page) { return OptionsForSize(page, target.width, target.height); };
         DrawDocumentPage(doc, std::max(doc.openPage, 0), {}, place, picture);
         target.Put(picture, 0, 0);
         return HandleRegistry::Register(new TavroRasterizer(target));

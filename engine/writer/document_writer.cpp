@@ -3,6 +3,7 @@
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
 #include "engine/document/pages.h"
+#include "engine/generate/font_objects.h"
 #include "engine/import/outline_import.h"
 #include "engine/writer/encryption_scope.h"
 #include "engine/writer/writer_parts.h"
@@ -20,13 +21,15 @@ std::string_view VersionText(int32_t code, FileLayout layout) {
     return kVersions[isKnown ? code : 7];
 }
 
-// Takes over what the document still leaves in the files that it came from, all but the pages themselves. Names,
-// labels, attachments and structure come by ImportCatalog only: pages that were taken out of a file go without them.
-void FinishImports(TTavroPdfDoc& doc) {
+// Brings the records into the state that is written, and takes over what they still leave in the files that they came
+// from. Names, labels, attachments and structure come by ImportCatalog only: pages that were taken out of a file go
+// without them.
+void FinishRecords(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
     if (const auto primary = doc.import.primary) primary->ImportOtherEntries(doc);
     ResolveAllBookmarks(doc);
     UpdateFieldKids(doc);
+    SubsetFonts(doc);
 }
 
 std::string NewFileId() {
@@ -38,7 +41,7 @@ std::string NewFileId() {
 }  // namespace
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout layout) {
-    FinishImports(doc);
+    FinishRecords(doc);
     const std::string id = NewFileId();
     const EncryptionScope encryption(doc.output.encryption, id);
     if (encryption.IsActive()) layout = FileLayout::Classic;

@@ -72,5 +72,8 @@ inline void AppendBigEndian(std::string& target, uint32_t value, unsigned bytes)
     target.resize(target.size() + bytes);
     StoreBigEndian(target, target.size() - bytes, value, bytes);
 }
+inline void AppendLittleEndian(std::string& target, uint32_t value, unsigned bytes) {
+    for (; bytes > 0; --bytes, value >>= 8) target += static_cast<char>(value & 0xFF);
+}
 
 }  // namespace base

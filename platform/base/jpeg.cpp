@@ -1,5 +1,6 @@
 #include "platform/base/jpeg.h"
 
+#include <array>
 #include <csetjmp>
 #include <cstdio>
 // jpeglib.h needs FILE and size_t declared before it.
@@ -11,20 +12,44 @@ namespace {
 // A picture of this many scans is made to cost time: progressive files of real programs have about ten.
 constexpr int kMostScans = 200;
 
-// Owns libjpeg's state. An error jumps back to where Guarded() began and not through any C++ object.
-class Decompressor {
+// An error of libjpeg jumps back to where Guarded() began and not through any C++ object.
+class JpegErrors {
   public:
-    explicit Decompressor(std::string_view data) {
-        info.err = jpeg_std_error(&errors_);
-        errors_.error_exit = [](j_common_ptr common) { longjmp(Of(common).jump_, 1); };
-        errors_.emit_message = [](j_common_ptr common, int level) {
+    // Runs steps of libjpeg; false when it gave up. `steps` must hold nothing that needs a destructor.
+    template <class Steps>
+    bool Guarded(Steps&& steps) {
+        if (setjmp(jump_) != 0) return false;
+        steps();
+        return true;
+    }
+
+  protected:
+    template <class Info>
+    void Watch(Info& info) {
+        info.err = jpeg_std_error(&manager_);
+        manager_.error_exit = [](j_common_ptr common) { Of(common).GiveUp(); };
+        manager_.emit_message = [](j_common_ptr common, int level) {
             if (level < 0) ++common->err->num_warnings;
         };
         info.client_data = this;
+    }
+    static JpegErrors& Of(j_common_ptr common) { return *static_cast<JpegErrors*>(common->client_data); }
+    [[noreturn]] void GiveUp() { longjmp(jump_, 1); }
+
+  private:
+    jpeg_error_mgr manager_{};
+    jmp_buf jump_;
+};
+
+class Decompressor : public JpegErrors {
+  public:
+    explicit Decompressor(std::string_view data) {
+        Watch(info);
         ready_ = Guarded([&] {
             jpeg_create_decompress(&info);
             progress_.progress_monitor = [](j_common_ptr common) {
-                if (Of(common).info.input_scan_number > kMostScans) longjmp(Of(common).jump_, 1);
+                auto& self = static_cast<Decompressor&>(Of(common));
+                if (self.info.input_scan_number > kMostScans) self.GiveUp();
             };
             info.progress = &progress_;
             // Some writers leave a line break in front of the picture.
@@ -40,23 +65,82 @@ class Decompressor {
 
     bool Ready() const { return ready_; }
 
-    // Runs steps of libjpeg; false when it gave up. `steps` must hold nothing that needs a destructor.
-    template <class Steps>
-    bool Guarded(Steps&& steps) {
-        if (setjmp(jump_) != 0) return false;
-        steps();
-        return true;
-    }
-
     jpeg_decompress_struct info{};
 
   private:
-    static Decompressor& Of(j_common_ptr common) { return *static_cast<Decompressor*>(common->client_data); }
-
-    jpeg_error_mgr errors_{};
     jpeg_progress_mgr progress_{};
-    jmp_buf jump_;
     bool ready_ = false;
+};
+
+class Compressor : public JpegErrors {
+  public:
+    using Write = std::function<bool(const void* data, size_t size)>;
+
+    explicit Compressor(const Write& write) : write_(write) {
+        Watch(info);
+        target_.init_destination = [](j_compress_ptr compress) { Self(compress).Rewind(); };
+        target_.empty_output_buffer = [](j_compress_ptr compress) -> boolean {
+            Self(compress).Flush(kPiece);
+            return TRUE;
+        };
+        target_.term_destination = [](j_compress_ptr compress) {
+            Self(compress).Flush(kPiece - Self(compress).target_.free_in_buffer);
+        };
+    }
+    ~Compressor() { jpeg_destroy_compress(&info); }
+    Compressor(const Compressor&) = delete;
+    Compressor& operator=(const Compressor&) = delete;
+
+    bool Start(const JpegFormat& format) {
+        return Guarded([&] {
+            jpeg_create_compress(&info);
+            info.dest = &target_;
+            info.image_width = format.width;
+            info.image_height = format.height;
+            info.input_components = format.components;
+            info.in_color_space = format.components == 1 ? JCS_GRAYSCALE : JCS_RGB;
+            jpeg_set_defaults(&info);
+            jpeg_set_quality(&info, format.quality, TRUE);
+            // Text in colour gets frayed edges when the colours have half the resolution.
+            for (int i = 0; i < info.num_components; ++i) {
+                info.comp_info[i].h_samp_factor = info.comp_info[i].v_samp_factor = 1;
+            }
+            if (format.dpiX > 0 && format.dpiX <= UINT16_MAX && format.dpiY > 0 && format.dpiY <= UINT16_MAX) {
+                info.density_unit = 1;
+                info.X_density = static_cast<UINT16>(format.dpiX);
+                info.Y_density = static_cast<UINT16>(format.dpiY);
+            }
+            jpeg_start_compress(&info, TRUE);
+        });
+    }
+
+    jpeg_compress_struct info{};
+
+  private:
+    static constexpr size_t kPiece = 1 << 16;
+
+    static Compressor& Self(j_compress_ptr compress) {
+        return static_cast<Compressor&>(Of(reinterpret_cast<j_common_ptr>(compress)));
+    }
+    void Rewind() {
+        target_.next_output_byte = buffer_.data();
+        target_.free_in_buffer = kPiece;
+    }
+    void Flush(size_t size) {
+        if (!Send(size)) GiveUp();
+        Rewind();
+    }
+    bool Send(size_t size) noexcept {
+        try {
+            return write_(buffer_.data(), size);
+        } catch (...) {
+            return false;
+        }
+    }
+
+    const Write& write_;
+    jpeg_destination_mgr target_{};
+    std::array<JOCTET, kPiece> buffer_;
 };
 
 // The Adobe marker holds over the parameter, and without both libjpeg tells by the components' names.
@@ -130,6 +214,19 @@ bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture
     }
     if (colours == JpegColours::Rgb && picture.components == 4) CmykToRgb(picture, info.saw_Adobe_marker);
     return true;
+}
+
+bool EncodeJpeg(const JpegFormat& format, const std::function<const uint8_t*(uint32_t row)>& row,
+                const std::function<bool(const void* data, size_t size)>& write) {
+    if (format.components != 1 && format.components != 3) return false;
+    Compressor compressor(write);
+    if (!compressor.Start(format)) return false;
+    for (uint32_t y = 0; y < format.height; ++y) {
+        auto* samples = const_cast<JSAMPROW>(row(y));
+        if (!samples) return false;
+        if (!compressor.Guarded([&] { jpeg_write_scanlines(&compressor.info, &samples, 1); })) return false;
+    }
+    return compressor.Guarded([&] { jpeg_finish_compress(&compressor.info); });
 }
 
 }  // namespace base

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -33,5 +35,16 @@ bool ReadJpegInfo(std::string_view data, JpegInfo& info);
 // much faster. Any number of threads at once.
 bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, int colourTransform = -1,
                 int reduce = 1);
+
+struct JpegFormat {
+    uint32_t width = 0, height = 0;
+    int components = 3;      // 1 grey, 3 RGB
+    int quality = 85;        // 1 to 100
+    int dpiX = 0, dpiY = 0;  // 0 when the file has nothing to say about it
+};
+// Writes a baseline file with the colours in full resolution, piece by piece. `row` gives the samples of a row, from
+// the top; null stops the work, and so does `write` with false.
+bool EncodeJpeg(const JpegFormat& format, const std::function<const uint8_t*(uint32_t row)>& row,
+                const std::function<bool(const void* data, size_t size)>& write);
 
 }  // namespace base

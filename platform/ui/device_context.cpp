@@ -110,7 +110,9 @@ void DeviceContext::Target(std::shared_ptr<PixelBuffer> buffer) {
 
 const QRegion& DeviceContext::Visible() {
     if (!visibleKnown) {
-        visible = pixels ? QRegion(0, 0, pixels->Width(), pixels->Height()) : QRegion();
+        visible = QRegion();
+        if (pixels) visible = QRegion(0, 0, pixels->Width(), pixels->Height());
+        if (printer) visible = QRegion(0, 0, printer->Caps(HORZRES), printer->Caps(VERTRES));
         if (painting) visible &= updateRegion;
         if (now.clipped) visible &= now.clip;
         visibleKnown = true;

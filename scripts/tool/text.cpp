@@ -2,8 +2,6 @@
 #include <cstdio>
 #include <string>
 
-#include "engine/api/documents.h"
-#include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "engine/api/text.h"
 #include "opened_file.h"
@@ -11,11 +9,7 @@
 #include "platform/base/text.h"
 #include "verbs.h"
 
-namespace {
-
 using namespace tavro;
-
-}  // namespace
 
 void Text(Arguments arguments) {
     const auto wanted = arguments.size() > 1 ? base::ParseInteger(arguments[1]) : std::optional<int64_t>(0);

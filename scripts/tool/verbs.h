@@ -12,6 +12,7 @@ class ToolError : public std::runtime_error {
 using Arguments = std::span<char* const>;
 
 void Render(Arguments arguments);
+void Image(Arguments arguments);
 void TimeRendering(Arguments arguments);  // all pages with several threads
 void Text(Arguments arguments);
 void Find(Arguments arguments);

@@ -26,7 +26,6 @@ TEST_F(DocumentFonts, StandardFontsNeedNoProgram) {
     EXPECT_EQ(doc.fonts.fonts.size(), 2u);
     EXPECT_EQ(Current().size, 12);
     EXPECT_EQ(Current().requestedName, "Helvetica");
-    EXPECT_NE(doc.fonts.fonts[0].resourceName, doc.fonts.fonts[1].resourceName);
     EXPECT_TRUE(doc.fonts.programs.empty());
     // Nothing to embed for this one
     EXPECT_GT(SetFont(doc, "ZapfDingbats", 0, 12, true), 0);

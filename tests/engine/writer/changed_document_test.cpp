@@ -1,4 +1,5 @@
 #include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
 #include "engine/api/templates.h"
 #include "engine/document/document.h"
 #include "engine/document/pages.h"
@@ -67,6 +68,22 @@ TEST(Save, KeepsWhatWasDrawnOnAPage) {
     EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl1"), "old");
     EXPECT_EQ(AsDict(file.At("page 1/Resources/XObject"))->Count(), 2u);
     EXPECT_EQ(file.Text("page 1/Group/S"), "/Own");
+}
+
+TEST(Save, DrawnTextCanBeFoundInTheFile) {
+    const Handle document = pdfNewPDF();
+    pdfCreateNewPDF(document, nullptr);
+    ASSERT_EQ(pdfAppendPage(document), -1);
+    ASSERT_GT(SetFont(document, u"Carlito", 0, 12, 1), 0);
+    ASSERT_EQ(pdfWriteText(document, 50, 50, u"\u0416"), -1);
+    pdfCloseOpenPage(document);
+    const std::string bytes = SavedFile::Save(document);
+    EXPECT_LT(bytes.size(), 40000u);  // not the whole font
+    SavedFile file(bytes);
+    const IPtr<IPdfDict> fonts = AsDict(file.At("page 1/Resources/Font"));
+    ASSERT_TRUE(fonts);
+    EXPECT_NE(file.Data("page 1/Resources/Font/" + fonts->KeyAt(0) + "/ToUnicode").find("<0416>"), std::string::npos);
+    pdfDeleteDocument(document);
 }
 
 // The same file inserted twice costs its pages once more, not its pictures.

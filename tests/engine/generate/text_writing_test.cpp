@@ -1,0 +1,105 @@
+#include "engine/generate/text_writing.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/document/pages.h"
+#include "engine/fonts/page_font.h"
+#include "engine/fonts/substitute_font.h"
+#include "engine/generate/document_fonts.h"
+#include "engine/generate/drawing.h"
+#include "engine/generate/font_objects.h"
+#include "engine/generate/text_pieces.h"
+
+namespace tavro {
+namespace {
+
+class TextWriting : public testing::Test {
+  protected:
+    void SetUp() override {
+        CreateNewPDF(doc, {});
+        AddPage(doc);
+        SetFont(doc, "Helvetica", 0, 10, true);
+    }
+    std::u16string Shown(std::u16string_view text) {
+        std::u16string shown;
+        for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts.current)) {
+            for (const TextPiece::Glyph& glyph : piece.glyphs) shown += glyph.text;
+        }
+        return shown;
+    }
+    std::shared_ptr<const PageFont> Font() {
+        const ObjectSource source(&doc.objects);
+        return PageFont::Load(source, AsDict(source.GetObject(static_cast<uint32_t>(doc.fonts.fonts[0].object))));
+    }
+    TTavroPdfDoc doc;
+};
+
+TEST_F(TextWriting, StandsInTheOrderInWhichItIsSeen) {
+    const struct {
+        std::u16string_view text, shown;
+    } cases[] = {
+        {u"a (b) c", u"a (b) c"},
+        {u"a\tb\u0001", u"a b "},
+        {u"\u05D0\u05D1 \u05D2", u"\u05D2 \u05D1\u05D0"},
+        {u"say \u05D0\u05D1 \u05D2 now", u"say \u05D2 \u05D1\u05D0 now"},  // the line runs to the right
+        {u"\u05D0 (12) \u05D1 abc.", u".abc \u05D1 (12) \u05D0"},          // and here to the left
+    };
+    for (const auto& c : cases) EXPECT_EQ(Shown(c.text), c.shown);
+}
+
+TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {
+    ASSERT_TRUE(WriteText(doc, 0, 0, u"AVA"));
+    const auto textOf = [&](const std::vector<TextPiece>& pieces) {
+        std::string bytes;
+        for (const TextPiece::Glyph& glyph : pieces.at(0).glyphs) {
+            bytes += {static_cast<char>(glyph.code >> 8), static_cast<char>(glyph.code)};
+        }
+        const auto font = Font();
+        std::vector<TextCode> codes;
+        font->Decode(bytes, codes);
+        std::u16string text;
+        for (const TextCode& code : codes) {
+            base::GlyphOutline outline;
+            if (font->Outline(code, outline) && !outline.points.empty()) text += code.text;
+        }
+        return text;
+    };
+    const auto pieces = CutIntoPieces(doc, u"AVAX", 0);
+    EXPECT_EQ(textOf(pieces), u"AVAX");
+    SubsetFonts(doc);
+    EXPECT_EQ(textOf(pieces), u"AVA");
+    ASSERT_TRUE(WriteText(doc, 0, 0, u"X"));
+    EXPECT_EQ(textOf(pieces), u"AVAX");
+    SubsetFonts(doc);
+    EXPECT_EQ(textOf(pieces), u"AVAX");
+}
+
+TEST_F(TextWriting, BoxesBreakLinesAndGoOnOnNewPages) {
+    const double width = TextWidth(doc, u"one two");
+    const auto lines = [&](std::u16string_view text) {
+        return DrawTextBox(doc, 0, 100, width, 40, TextAlignment::Justified, text);
+    };
+    EXPECT_EQ(lines(u"one two three"), 2);
+    EXPECT_EQ(lines(u"one\n\ntwo"), 3);
+    EXPECT_EQ(doc.PageCount(), 1);
+    EXPECT_EQ(lines(u"onetwothreefour"), 3);  // wider than the box by itself
+    EXPECT_EQ(lines(u"one two one two one two one two"), 4);
+    EXPECT_EQ(doc.PageCount(), 2);
+    EXPECT_EQ(lines(u""), 0);
+}
+
+TEST_F(TextWriting, DashPatterns) {
+    const struct {
+        std::string_view pattern, written;
+    } cases[] = {
+        {"3 2", "[3 2 ] 0 d\n"}, {"[+1.5,\t2]", "[1.5 2 ] 0 d\n"}, {"[]", "[] 0 d\n"}, {"3 -2", ""}, {"3x", ""}};
+    for (const auto& c : cases) {
+        ContentWriter(*doc.PageAt(0)).text.clear();
+        EXPECT_EQ(SetLineDashPattern(doc, c.pattern, 0), !c.written.empty());
+        EXPECT_EQ(ContentWriter(*doc.PageAt(0)).text, c.written);
+    }
+    EXPECT_EQ(doc.messages.Count(), 2);
+}
+
+}  // namespace
+}  // namespace tavro
