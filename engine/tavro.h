@@ -15,5 +15,6 @@
 #include "engine/api/pages.h"
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
+#include "engine/api/save.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"

@@ -38,6 +38,7 @@ struct NamedDest {
     int32_t page = 0;  // from 1; 0 once its page is gone
     int32_t fit = kFitXYZ;
     double values[4] = {0, 0, 0, 0};
+    bool isInDictionary = false;  // named by a name object, as in PDF 1.1, and not by a string
 };
 
 struct PageLabelRecord {

@@ -57,6 +57,10 @@ void TTavroPdfDoc::RemovePage(int32_t index) {
         }
     }
 
+    // Whatever still refers to them, such as the structure tree, must not keep them in a saved file.
+    for (const AnnotRecord& annot : annots) {
+        if (annot.pageIndex == index) objects.Store(static_cast<uint32_t>(annot.importedObject), NewPdfNull());
+    }
     annots.RemoveIf([index](const AnnotRecord& annot) { return annot.pageIndex == index; });
     RemovePageFields(*this, index);
     const auto newIndex = [index](int32_t old) { return old == index ? -1 : old > index ? old - 1 : old; };

@@ -37,11 +37,8 @@ void EnsurePageContent(TTavroPdfPage& page) {
             page.writer = std::make_unique<ContentStreamWriter>();
             page.writer->text = std::move(content);
         }
-        // /B belongs to the article threads.
         page.otherEntries =
-            CopyOtherEntries(*source.importer, source.parser->GetPageDict(page.sourcePage.index),
-                             {"Type", "Parent", "Resources", "MediaBox", "CropBox", "BleedBox", "TrimBox", "ArtBox",
-                              "Rotate", "UserUnit", "Contents", "Annots", "Tabs", "StructParents", "B"});
+            CopyOtherEntries(*source.importer, source.parser->GetPageDict(page.sourcePage.index), kModelledPageEntries);
     }
     page.contentPending = false;
     if (!page.annotationsPending) page.source.reset();

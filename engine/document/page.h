@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/api/geometry.h"
@@ -15,6 +17,12 @@
 namespace tavro {
 
 class ImportSource;
+
+// Entries of a page dictionary that the document holds in another way (/B belongs to the article threads). The others
+// are kept as they are.
+inline const std::initializer_list<std::string_view> kModelledPageEntries = {
+    "Type",   "Parent",   "Resources", "MediaBox", "CropBox", "BleedBox",      "TrimBox", "ArtBox",
+    "Rotate", "UserUnit", "Contents",  "Annots",   "Tabs",    "StructParents", "B"};
 
 // A page of a document, or the drawing surface of a template. Boxes and rotation are kept as they are in the file;
 // Geometry() says how the page is shown.
@@ -37,7 +45,7 @@ class TTavroPdfPage : public LObject {
     // Null until something was drawn or the page's content was copied. Content that still stands in the source is
     // not here: ContentWriter(page) copies it first, PageContentOf reads it where it is.
     std::unique_ptr<ContentStreamWriter> writer;
-    bool drawnOn = false;  // what came from the file is kept apart from what is drawn behind it
+    bool drawnOn = false;         // what came from the file is kept apart from what is drawn behind it
     int32_t resourcesObject = 0;  // in the object table: a dictionary of this page alone; 0 while there is none
     std::vector<IPtr<IPdfDict>> viewports;
 
@@ -46,7 +54,7 @@ class TTavroPdfPage : public LObject {
     std::shared_ptr<ImportSource> source;  // for as long as something is pending
     bool contentPending = false;           // content, resources and `otherEntries`
     bool annotationsPending = false;
-    OtherEntries otherEntries;    // /Group, /Trans, /AA, /PieceInfo, ...
+    OtherEntries otherEntries;  // /Group, /Trans, /AA, /PieceInfo, ...
     // Annotations kept as plain objects, with their positions in the source page's /Annots
     struct ImportedAnnotObject {
         int32_t number;

@@ -51,17 +51,17 @@ void ImportView(TTavroPdfDoc& doc, const ObjectSource& file, const IPtr<IPdfDict
 void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
     std::unordered_set<std::string> known;
     for (const NamedDest& dest : doc.catalog.namedDests) known.insert(dest.name);
-    const auto add = [&](const std::string& name, const IPtr<IPdfObj>& value) {
+    const auto add = [&](const std::string& name, const IPtr<IPdfObj>& value, bool isInDictionary) {
         if (name.empty() || known.count(name)) return;
         const Destination target = source.destinations.Read(value);
-        NamedDest dest{name, doc.PageOfSource({source.id, target.page - 1}) + 1, target.fit, {}};
+        NamedDest dest{name, doc.PageOfSource({source.id, target.page - 1}) + 1, target.fit, {}, isInDictionary};
         std::copy(std::begin(target.values), std::end(target.values), dest.values);
         if (dest.page > 0 && AddNamedDest(doc, dest)) known.insert(name);
     };
     const IPtr<IPdfDict> old = source.parser->ResolveKeyDict(catalog, "Dests");
-    for (uint32_t i = 0; old && i < old->Count(); ++i) add(old->KeyAt(i), old->ValueAt(i));
+    for (uint32_t i = 0; old && i < old->Count(); ++i) add(old->KeyAt(i), old->ValueAt(i), true);
     WalkTree(*source.parser, NameTreeRoot(*source.parser, "Dests"), "Names",
-             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) { add(GetStringBytes(key), value); });
+             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) { add(GetStringBytes(key), value, false); });
 }
 
 // A range of labels begins at the first of its pages that the document still has.
@@ -191,11 +191,11 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
 
 void ImportCatalogSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> catalog = source.parser->GetCatalog();
-    // /Perms belongs to a signature that does not outlive the file; the metadata has a record of its own.
+    // /Perms belongs to a signature that does not outlive the file.
     doc.catalog.catalog = CopyOtherEntries(
         *source.importer, catalog,
         {"Type", "Pages", "Version", "Outlines", "Threads", "AcroForm", "StructTreeRoot", "OCProperties", "Names",
-         "Dests", "PageLabels", "PageLayout", "PageMode", "ViewerPreferences", "Metadata", "Perms"});
+         "Dests", "PageLabels", "PageLayout", "PageMode", "ViewerPreferences", "Perms"});
     doc.catalog.names = CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(catalog, "Names"),
                                          {"Dests", "JavaScript", "EmbeddedFiles"});
     doc.catalog.viewer.other =

@@ -230,6 +230,7 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
 
 void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> form = AcroForm(source);
+    ImportFormFonts(doc, source);  // annotations with text of their own use them too
     doc.forms.acroForm = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"});
     const OtherEntries resources =
         CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});

@@ -133,7 +133,9 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     const IPtr<IPdfDict> info = file.ResolveKeyDict(file.GetTrailer(), "Info");
     bool found = false;
     for (uint32_t i = 0; info && i < info->Count(); ++i) {
-        const std::string name = info->KeyAt(i), value = NarrowPdfText(GetStringBytes(file.Resolve(info->ValueAt(i))));
+        const IPtr<IPdfObj> entry = file.Resolve(info->ValueAt(i));
+        const std::string name = info->KeyAt(i), text = NarrowPdfText(GetStringBytes(entry));
+        const std::string value = text.empty() ? GetNameStr(entry) : text;  // /Trapped is a name
         if (value.empty()) continue;
         const int32_t key = InfoKeyFromName(name);
         if (key != kInfoUnnamed) {
@@ -142,7 +144,7 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
         }
         std::vector<CustomInfoEntry>& custom = doc.catalog.customInfo;
         const auto same =
-            std::find_if(custom.begin(), custom.end(), [&](const auto& entry) { return entry.key == name; });
+            std::find_if(custom.begin(), custom.end(), [&](const auto& known) { return known.key == name; });
         if (same == custom.end()) {
             custom.push_back({name, value});
         } else if (!keepExisting) {

@@ -35,6 +35,8 @@ constexpr Verb kVerbs[] = {
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
+    {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},
+    {"decrypt", "FILE OUT.pdf [PASSWORD]", 2, 3, Decrypt},
     {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };
 

@@ -16,3 +16,5 @@ void Image(Arguments arguments);
 void TimeRendering(Arguments arguments);  // all pages with several threads
 void Text(Arguments arguments);
 void Find(Arguments arguments);
+void Save(Arguments arguments);     // as the reader saves
+void Decrypt(Arguments arguments);  // an unprotected copy

@@ -1,0 +1,161 @@
+#include "engine/writer/carried_objects.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/cos/serialize.h"
+#include "engine/document/objects.h"
+
+namespace tavro {
+namespace {
+
+// Smaller streams are not worth a search for an equal one.
+constexpr uint64_t kSharedStreamSize = 512;
+constexpr size_t kMaxCandidates = 16;
+constexpr int kMaxComparisons = 8;  // inside of each other: equal streams can refer to equal streams
+
+// Tells most streams apart without reading them whole.
+uint64_t Digest(const IPdfStreamObj& stream) {
+    constexpr uint64_t kSamples = 64;
+    const uint8_t* data = stream.Data();
+    const uint64_t size = stream.DataSize();
+    uint64_t hash = size;
+    for (uint64_t i = 0; i < kSamples; ++i) hash = (hash ^ data[(size - 1) * i / (kSamples - 1)]) * 0x100000001b3;
+    return hash;
+}
+
+}  // namespace
+
+CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, const std::vector<uint32_t>& pages)
+    : doc_(doc), file_(file), pages_(pages) {
+    for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
+        const int32_t index = doc.PageOfSource(placeholder.page);
+        table_.numbers[placeholder.objectNumber] = index < 0 ? 0 : pages[static_cast<size_t>(index)];
+    }
+}
+
+CarriedObjects::Space& CarriedObjects::SpaceOf(const ObjectSource& from) {
+    if (from.IsDocumentTable()) return table_;
+    const auto [entry, isNew] = files_.try_emplace(from.File());
+    Space& space = entry->second;
+    if (!isNew) return space;
+    const auto source = std::find_if(doc_.import.sources.begin(), doc_.import.sources.end(),
+                                     [&](const auto& opened) { return opened->parser.get() == from.File(); });
+    space.import = source->get();
+    const std::vector<int32_t> pageObjects = space.import->parser->GetPageObjNums();
+    for (size_t i = 0; i < pageObjects.size(); ++i) {
+        if (!pageObjects[i]) continue;
+        const int32_t index = doc_.PageOfSource({space.import->id, static_cast<int32_t>(i)});
+        space.numbers.try_emplace(static_cast<uint32_t>(pageObjects[i]),
+                                  index < 0 ? 0 : pages_[static_cast<size_t>(index)]);
+    }
+    return space;
+}
+
+uint32_t CarriedObjects::NumberOf(const ObjectSource& from, uint32_t objectNumber) {
+    Space& space = SpaceOf(from);
+    const auto known = space.numbers.find(objectNumber);
+    if (known != space.numbers.end()) return known->second;
+    // What was copied may have changed since, and then the copy counts.
+    const uint32_t copy = space.import ? space.import->importer->MappedObjectNumber(objectNumber) : 0;
+    if (copy) return NumberOf(ObjectSource(&doc_.objects), copy);
+
+    const IPtr<IPdfObj> object = from.GetObject(objectNumber);
+    const IPtr<IPdfDict> dict = AsDict(object);
+    const bool isPageTree = dict && GetNameStr(dict->Get("Type")) == "Pages";
+    const bool isNothing = !object || object->Type() == kPdfNull || object->Type() == kPdfRef || isPageTree;
+    if (isNothing) return space.numbers[objectNumber] = 0;
+
+    if (const IPtr<IPdfStreamObj> stream = AsStream(object); stream && stream->DataSize() >= kSharedStreamSize) {
+        std::vector<WrittenStream>& candidates = streams_[Digest(*stream)];
+        if (const uint32_t same = SameStream(from, stream, candidates)) return space.numbers[objectNumber] = same;
+        const uint32_t number = space.numbers[objectNumber] = file_.Allocate();
+        if (candidates.size() < kMaxCandidates) candidates.push_back({from, objectNumber, number});
+        waiting_.push_back({from, number, object});
+        return number;
+    }
+    const uint32_t number = space.numbers[objectNumber] = file_.Allocate();
+    waiting_.push_back({from, number, object});
+    return number;
+}
+
+// The number of a stream in the new file that is the same in data and dictionary; 0 when there is none.
+uint32_t CarriedObjects::SameStream(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream,
+                                    const std::vector<WrittenStream>& candidates) {
+    if (candidates.empty() || comparing_ == kMaxComparisons) return 0;
+    ++comparing_;
+    uint32_t result = 0;
+    // By position: comparing dictionaries can add candidates.
+    for (size_t i = 0; i < candidates.size() && !result; ++i) {
+        const WrittenStream candidate = candidates[i];
+        const IPtr<IPdfStreamObj> other = AsStream(candidate.from.GetObject(candidate.objectNumber));
+        const bool hasSameData = other && other->DataSize() == stream->DataSize() &&
+                                 std::memcmp(other->Data(), stream->Data(), stream->DataSize()) == 0;
+        if (hasSameData && DictText(candidate.from, other) == DictText(from, stream)) result = candidate.number;
+    }
+    --comparing_;
+    return result;
+}
+
+std::string CarriedObjects::DictText(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) {
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    for (uint32_t i = 0; i < stream->Count(); ++i) {
+        if (stream->KeyAt(i) != "Length") dict->Set(stream->KeyAt(i), Carry(from, stream->ValueAt(i)));
+    }
+    const IPtr<IPdfStream> text = NewMemoryPdfStream();
+    SerializeObject(*dict, text);
+    return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
+}
+
+// What holds no reference is the same in every file and is shared, not copied.
+IPtr<IPdfObj> CarriedObjects::Carry(const ObjectSource& from, const IPtr<IPdfObj>& value) {
+    switch (value ? value->Type() : kPdfNull) {
+        case kPdfNull:
+            return value ? value : NewPdfNull();
+        case kPdfRef: {
+            const uint32_t number = NumberOf(from, static_cast<uint32_t>(RefObjNum(value)));
+            return number ? NewPdfRef(static_cast<int32_t>(number), 0) : NewPdfNull();
+        }
+        case kPdfArray: {
+            const IPtr<IPdfArray> array = AsArray(value), copy = NewPdfArray();
+            bool isChanged = false;
+            for (uint32_t i = 0; i < array->Size(); ++i) {
+                const IPtr<IPdfObj> element = array->Get(i), carried = Carry(from, element);
+                isChanged |= !(carried == element);
+                copy->Append(carried);
+            }
+            return isChanged ? IPtr<IPdfObj>(copy) : value;
+        }
+        case kPdfDict:
+        case kPdfStream:
+            return CarryDict(from, AsDict(value));
+        default:
+            return value;
+    }
+}
+
+IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfStreamObj> stream = AsStream(dict);
+    const IPtr<IPdfDict> copy = stream ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
+    bool isChanged = false;
+    for (uint32_t i = 0; i < dict->Count(); ++i) {
+        const std::string key = dict->KeyAt(i);
+        if (stream && key == "Length") continue;  // comes from the data
+        const IPtr<IPdfObj> value = dict->ValueAt(i), carried = Carry(from, value);
+        isChanged |= !(carried == value);
+        if (carried->Type() != kPdfNull) copy->Set(key, carried);
+    }
+    if (!isChanged) return dict;
+    if (stream) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
+    return copy;
+}
+
+void CarriedObjects::WriteWaiting() {
+    while (!waiting_.empty()) {
+        const Waiting next = std::move(waiting_.front());
+        waiting_.pop_front();
+        file_.Write(next.number, Carry(next.from, next.object));
+    }
+}
+
+}  // namespace tavro

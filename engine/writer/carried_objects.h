@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/document/document.h"
+#include "engine/writer/file_writer.h"
+
+namespace tavro {
+
+// Brings objects that exist already into the file that is being written: those of the document's table, and those that
+// still stand in an opened file, which are read only now. Only what something refers to is written, each object once
+// and its stream data as it is.
+class CarriedObjects {
+  public:
+    // `pages` are the numbers of the document's pages in the new file.
+    CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, const std::vector<uint32_t>& pages);
+
+    // The value with references that hold in the new file. In a dictionary, an entry that leads to nothing is left out.
+    IPtr<IPdfObj> Carry(const ObjectSource& from, const IPtr<IPdfObj>& value);
+    // The number in the new file; 0 for what is not there. The object is written by the next WriteWaiting.
+    uint32_t NumberOf(const ObjectSource& from, uint32_t objectNumber);
+    // References to an object of the document's table lead to this number, under which the caller writes it; 0 for
+    // an object that is gone.
+    void Replace(int32_t tableObject, uint32_t number) { table_.numbers[static_cast<uint32_t>(tableObject)] = number; }
+
+    // What was referred to so far, with all that it refers to.
+    void WriteWaiting();
+
+  private:
+    struct Space {
+        const ImportSource* import = nullptr;  // null for the document's table
+        std::unordered_map<uint32_t, uint32_t> numbers;
+    };
+    struct Waiting {
+        ObjectSource from;
+        uint32_t number;
+        IPtr<IPdfObj> object;
+    };
+    struct WrittenStream {
+        ObjectSource from;
+        uint32_t objectNumber, number;
+    };
+
+    Space& SpaceOf(const ObjectSource& from);
+    IPtr<IPdfObj> CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict);
+    uint32_t SameStream(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream,
+                        const std::vector<WrittenStream>& candidates);
+    std::string DictText(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream);
+
+    const TTavroPdfDoc& doc_;
+    FileWriter& file_;
+    const std::vector<uint32_t>& pages_;
+    Space table_;
+    std::unordered_map<const PdfParserContext*, Space> files_;
+    std::deque<Waiting> waiting_;
+    std::unordered_map<uint64_t, std::vector<WrittenStream>> streams_;  // by a digest of their data
+    int comparing_ = 0;
+};
+
+}  // namespace tavro

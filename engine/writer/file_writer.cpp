@@ -1,0 +1,127 @@
+#include "engine/writer/file_writer.h"
+
+#include <string>
+
+#include "engine/cos/filters.h"
+#include "engine/cos/serialize.h"
+
+namespace tavro {
+namespace {
+
+// Whoever needs one object of a stream has to unpack all of them.
+constexpr size_t kObjectsInStream = 200;
+
+std::string_view BytesOf(const IPtr<IPdfStream>& memory) {
+    return {reinterpret_cast<const char*>(MemoryStreamBytes(memory)), static_cast<size_t>(memory->Size())};
+}
+
+IPtr<IPdfStreamObj> NewCompressedStream(const std::string& data, const char* type) {
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    stream->Set("Type", NewPdfName(type));
+    stream->Set("Filter", NewPdfName("FlateDecode"));
+    const std::string compressed = DeflateBuffer(data, 1);
+    stream->SetData(compressed.data(), compressed.size());
+    return stream;
+}
+
+void AppendBigEndian(std::string& bytes, uint64_t value, int width) {
+    while (width-- > 0) bytes += static_cast<char>(value >> (8 * width));
+}
+
+}  // namespace
+
+FileWriter::FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout)
+    : out_(std::move(out)), layout_(layout) {
+    // Bytes above 127 tell programs that pass files on that this one is not text.
+    WriteToStream(out_, "%PDF-" + std::string(version) + "\n%\xE2\xE3\xCF\xD3\n");
+}
+
+uint32_t FileWriter::Add(const IPtr<IPdfObj>& object) {
+    const uint32_t number = Allocate();
+    Write(number, object);
+    return number;
+}
+
+void FileWriter::Write(uint32_t number, const IPtr<IPdfObj>& object) {
+    if (layout_ == FileLayout::Compact && object->Type() != kPdfStream) {
+        Pack(number, object);
+    } else {
+        WritePlain(number, object);
+    }
+}
+
+void FileWriter::WritePlain(uint32_t number, const IPtr<IPdfObj>& object) {
+    slots_.SetOffset(number, out_->Tell());
+    WriteIndirectObject(out_, number, 0, object);
+}
+
+void FileWriter::Pack(uint32_t number, const IPtr<IPdfObj>& object) {
+    if (!packedText_) packedText_ = NewMemoryPdfStream();
+    packed_.push_back({number, packedText_->Tell()});
+    SerializeObject(*object, packedText_);
+    WriteToStream(packedText_, " ");
+    if (packed_.size() == kObjectsInStream) WritePacked();
+}
+
+void FileWriter::WritePacked() {
+    if (packed_.empty()) return;
+    const uint32_t streamNumber = Allocate();
+    places_.resize(slots_.Size());
+    std::string index;
+    for (size_t i = 0; i < packed_.size(); ++i) {
+        const auto& [number, offset] = packed_[i];
+        places_[number] = {streamNumber, static_cast<uint16_t>(i)};
+        index += std::to_string(number) + ' ' + std::to_string(offset) + ' ';
+    }
+    const IPtr<IPdfStreamObj> stream = NewCompressedStream(index + std::string(BytesOf(packedText_)), "ObjStm");
+    stream->Set("N", NewPdfInt(static_cast<int64_t>(packed_.size())));
+    stream->Set("First", NewPdfInt(static_cast<int64_t>(index.size())));
+    WritePlain(streamNumber, stream);
+    packed_.clear();
+    packedText_ = {};
+}
+
+void FileWriter::Finish(const IPtr<IPdfDict>& trailer) {
+    WritePacked();
+    int64_t start;
+    if (layout_ == FileLayout::Compact) {
+        start = WriteCrossReferenceStream(trailer);
+    } else {
+        start = slots_.WriteXrefSection(out_);
+        trailer->Set("Size", NewPdfInt(slots_.Size()));
+        WriteToStream(out_, "trailer\n");
+        SerializeObject(*trailer, out_);
+        WriteToStream(out_, "\n");
+    }
+    WriteToStream(out_, "startxref\n" + std::to_string(start) + "\n%%EOF\n");
+    out_->Flush();
+}
+
+int64_t FileWriter::WriteCrossReferenceStream(const IPtr<IPdfDict>& trailer) {
+    const uint32_t number = Allocate();
+    const int64_t start = out_->Tell();
+    slots_.SetOffset(number, start);
+    places_.resize(slots_.Size());
+    int offsetWidth = 4;
+    while (offsetWidth < 8 && start >> (8 * offsetWidth)) ++offsetWidth;
+
+    std::string entries;
+    for (uint32_t i = 0; i < slots_.Size(); ++i) {
+        const XrefSlot& slot = slots_.Slots()[i];
+        const PackedPlace& place = places_[i];
+        const int kind = place.stream ? 2 : slot.inUse ? 1 : 0;
+        AppendBigEndian(entries, static_cast<uint64_t>(kind), 1);
+        AppendBigEndian(entries, place.stream ? place.stream : static_cast<uint64_t>(slot.offset), offsetWidth);
+        AppendBigEndian(entries, place.stream ? place.index : slot.generation, 2);
+    }
+    const IPtr<IPdfStreamObj> stream = NewCompressedStream(entries, "XRef");
+    const IPtr<IPdfArray> widths = NewPdfArray();
+    for (const int width : {1, offsetWidth, 2}) widths->Append(NewPdfInt(width));
+    stream->Set("Size", NewPdfInt(slots_.Size()));
+    stream->Set("W", widths);
+    for (uint32_t i = 0; i < trailer->Count(); ++i) stream->Set(trailer->KeyAt(i), trailer->ValueAt(i));
+    WriteIndirectObject(out_, number, 0, stream);
+    return start;
+}
+
+}  // namespace tavro

@@ -1,0 +1,74 @@
+#include <algorithm>
+
+#include "engine/writer/writer_parts.h"
+
+namespace tavro {
+namespace {
+
+// The number under which a field of the form stands in the new file; 0 when it went.
+uint32_t FieldNumber(SaveContext& save, int32_t handle) {
+    const FormFieldEntry* field = save.doc.forms.ImportedFields.Find(handle);
+    if (!field) return 0;
+    if (field->SourceObjectNumber) return save.NumberOf(field->SourceObjectNumber);
+    const auto widget = save.annotNumbers.find(field->WidgetAnnotHandle);
+    return widget == save.annotNumbers.end() ? 0 : widget->second;
+}
+
+IPtr<IPdfArray> Fields(SaveContext& save) {
+    const IPtr<IPdfArray> fields = NewPdfArray();
+    for (const ImportedFieldRef& field : save.doc.forms.ImportedFieldRefs) {
+        const auto widget = field.IsObject ? save.annotNumbers.end() : save.annotNumbers.find(field.Number);
+        const uint32_t number = field.IsObject                      ? save.NumberOf(field.Number)
+                                : widget != save.annotNumbers.end() ? widget->second
+                                                                    : 0;
+        if (number) fields->Append(Reference(number));
+    }
+    return fields;
+}
+
+IPtr<IPdfDict> FormFonts(SaveContext& save) {
+    const FormRecords& forms = save.doc.forms;
+    const IPtr<IPdfDict> fonts = NewPdfDict();
+    for (size_t i = 0; i < forms.DRFonts.size(); ++i) {
+        const IPtr<IPdfObj> font = save.Carry(forms.DRFonts[i]);
+        if (font->Type() != kPdfNull) fonts->Set(forms.DRFontNames[i], font);
+    }
+    return fonts;
+}
+
+// Text that is filled in is drawn with this font when its field names no other.
+uint32_t WriteHelvetica(SaveContext& save) {
+    const IPtr<IPdfDict> font = NewPdfDict();
+    font->Set("Type", NewPdfName("Font"));
+    font->Set("Subtype", NewPdfName("Type1"));
+    font->Set("BaseFont", NewPdfName("Helvetica"));
+    font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
+    return save.file.Add(font);
+}
+
+}  // namespace
+
+uint32_t WriteForm(SaveContext& save) {
+    const IPtr<IPdfArray> fields = Fields(save);
+    if (!fields->Size() && !save.doc.forms.acroForm && save.doc.forms.DRFonts.empty()) return 0;
+    const IPtr<IPdfDict> form = save.CarryEntries(save.doc.forms.acroForm);
+    form->Set("Fields", fields);
+
+    const IPtr<IPdfArray> order = NewPdfArray();
+    for (const int32_t handle : save.doc.forms.CalculationOrder) {
+        if (const uint32_t number = FieldNumber(save, handle)) order->Append(Reference(number));
+    }
+    if (order->Size()) form->Set("CO", order);
+
+    const IPtr<IPdfDict> fonts = FormFonts(save), resources = NewPdfDict(), others = AsDict(form->Get("DR"));
+    if (fields->Size()) {
+        if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
+        if (!form->Has("DA")) form->Set("DA", NewPdfLitStr("/Helv 0 Tf 0 g"));
+    }
+    for (uint32_t i = 0; others && i < others->Count(); ++i) resources->Set(others->KeyAt(i), others->ValueAt(i));
+    if (fonts->Count()) resources->Set("Font", fonts);
+    if (resources->Count()) form->Set("DR", resources);
+    return save.file.Add(form);
+}
+
+}  // namespace tavro

@@ -1,0 +1,88 @@
+#include <unordered_map>
+
+#include "engine/document/pdf_text.h"
+#include "engine/writer/writer_parts.h"
+
+namespace tavro {
+namespace {
+
+// The entries around one entry, by position in the list; -1 for none.
+struct Neighbours {
+    int parent = -1, previous = -1, next = -1, first = -1, last = -1;
+    int64_t children = 0;
+};
+
+void Hang(std::vector<Neighbours>& all, int child, Neighbours& parent) {
+    if (parent.last < 0) {
+        parent.first = child;
+    } else {
+        all[static_cast<size_t>(parent.last)].next = child;
+        all[static_cast<size_t>(child)].previous = parent.last;
+    }
+    parent.last = child;
+    ++parent.children;
+}
+
+void SetTarget(SaveContext& save, const OutlineEntry& entry, const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfObj> page = save.PageReference(entry.page - 1);
+    if (entry.action) {
+        dict->Set("A", save.Carry(entry.action));
+    } else if (!entry.destName.empty()) {
+        dict->Set("Dest", NewPdfLitStr(entry.destName));
+    } else if (page) {
+        dict->Set("Dest", DestinationArray(page, entry.destFit, entry.destValues));
+    }
+}
+
+}  // namespace
+
+uint32_t WriteOutline(SaveContext& save) {
+    const std::vector<OutlineEntry>& entries = save.doc.outline.entries;
+    if (entries.empty()) return 0;
+
+    std::unordered_map<int32_t, int> positions;
+    for (size_t i = 0; i < entries.size(); ++i) positions.try_emplace(entries[i].handle, static_cast<int>(i));
+    Neighbours top;
+    std::vector<Neighbours> around(entries.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const auto parent = positions.find(entries[i].parent);
+        const int position = static_cast<int>(i);
+        // An entry whose parent is missing would be unreachable: it goes to the top.
+        const bool isTop = parent == positions.end() || parent->second >= position;
+        if (!isTop) around[i].parent = parent->second;
+        Hang(around, position, isTop ? top : around[static_cast<size_t>(parent->second)]);
+    }
+
+    const uint32_t root = save.file.Allocate();
+    std::vector<uint32_t> numbers;
+    for (size_t i = 0; i < entries.size(); ++i) numbers.push_back(save.file.Allocate());
+    const auto setReference = [&](const IPtr<IPdfDict>& dict, const char* key, int position) {
+        if (position >= 0) dict->Set(key, Reference(numbers[static_cast<size_t>(position)]));
+    };
+
+    const IPtr<IPdfDict> rootDict = NewPdfDict();
+    rootDict->Set("Type", NewPdfName("Outlines"));
+    setReference(rootDict, "First", top.first);
+    setReference(rootDict, "Last", top.last);
+    rootDict->Set("Count", NewPdfInt(top.children));
+    save.file.Write(root, rootDict);
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const OutlineEntry& entry = entries[i];
+        const Neighbours& near = around[i];
+        const IPtr<IPdfDict> dict = NewPdfDict();
+        dict->Set("Title", NewPdfHexStr(entry.title.empty() ? "\xFE\xFF" : Utf16ToPdfTextString(entry.title)));
+        dict->Set("Parent", Reference(near.parent < 0 ? root : numbers[static_cast<size_t>(near.parent)]));
+        SetTarget(save, entry, dict);
+        setReference(dict, "Next", near.next);
+        setReference(dict, "Prev", near.previous);
+        setReference(dict, "First", near.first);
+        setReference(dict, "Last", near.last);
+        if (near.children) dict->Set("Count", NewPdfInt(entry.open ? near.children : -near.children));
+        if (entry.color) dict->Set("C", ColorArray(entry.color));
+        if (entry.style) dict->Set("F", NewPdfInt(entry.style));
+        save.file.Write(numbers[i], dict);
+    }
+    return root;
+}
+
+}  // namespace tavro

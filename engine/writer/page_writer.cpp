@@ -1,0 +1,84 @@
+#include <algorithm>
+
+#include "engine/document/page.h"
+#include "engine/writer/writer_parts.h"
+
+namespace tavro {
+namespace {
+
+void SetBoxes(const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
+    dict->Set("MediaBox", RectArray(media));
+    if (page.cropBox) {
+        const Rect crop{std::max(page.cropBox->x0, media.x0), std::max(page.cropBox->y0, media.y0),
+                        std::min(page.cropBox->x1, media.x1), std::min(page.cropBox->y1, media.y1)};
+        dict->Set("CropBox", RectArray(crop.IsEmpty() ? *page.cropBox : crop));
+    }
+    if (page.bleedBox) dict->Set("BleedBox", RectArray(*page.bleedBox));
+    if (page.trimBox) dict->Set("TrimBox", RectArray(*page.trimBox));
+    if (page.artBox) dict->Set("ArtBox", RectArray(*page.artBox));
+    if (page.userUnit > 0 && page.userUnit != 1) dict->Set("UserUnit", NewPdfReal(page.userUnit));
+    if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
+}
+
+// A page that nobody has touched goes from its file into the new one; nothing is decoded.
+void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const ObjectSource file(page.source->parser.get());
+    const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
+    for (uint32_t i = 0; original && i < original->Count(); ++i) {
+        const std::string key = original->KeyAt(i);
+        const bool isContent = key == "Resources" || key == "Contents";
+        if (!isContent && std::count(kModelledPageEntries.begin(), kModelledPageEntries.end(), key)) continue;
+        const IPtr<IPdfObj> value = save.carried.Carry(file, original->ValueAt(i));
+        if (value->Type() != kPdfNull) dict->Set(key, value);
+    }
+    if (!dict->Has("Resources")) dict->Set("Resources", NewPdfDict());
+}
+
+void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const uint32_t resources = page.resourcesObject ? save.NumberOf(page.resourcesObject) : 0;
+    dict->Set("Resources", resources ? Reference(resources) : IPtr<IPdfObj>(NewPdfDict()));
+    if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, page.writer->text))));
+    const IPtr<IPdfDict> others = save.CarryEntries(page.otherEntries);
+    for (uint32_t i = 0; i < others->Count(); ++i) dict->Set(others->KeyAt(i), others->ValueAt(i));
+}
+
+void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
+    const TTavroPdfPage& page = *save.doc.PageAt(index);
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName("Page"));
+    dict->Set("Parent", Reference(pageTree));
+    SetBoxes(page, dict);
+    if (!page.tabs.empty()) dict->Set("Tabs", NewPdfName(page.tabs));
+    if (page.structParents >= 0 && save.doc.catalog.structTreeRoot) {
+        dict->Set("StructParents", NewPdfInt(page.structParents));
+    }
+    page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
+
+    const std::vector<AnnotRecord*>& annotations = save.pageAnnots[static_cast<size_t>(index)];
+    const IPtr<IPdfArray> annots = NewPdfArray();
+    for (const AnnotRecord* annot : annotations) {
+        annots->Append(Reference(save.annotNumbers[annot->handle]));
+        if (annot->pendingPopup) annots->Append(Reference(save.popupNumbers[annot->handle]));
+    }
+    if (annots->Size()) dict->Set("Annots", annots);
+    if (const auto beads = save.pageBeads.find(index); beads != save.pageBeads.end()) dict->Set("B", beads->second);
+    save.file.Write(save.pages[static_cast<size_t>(index)], dict);
+    for (AnnotRecord* annot : annotations) WriteAnnotation(save, *annot);
+    save.carried.WriteWaiting();  // so that a page's objects lie together
+}
+
+}  // namespace
+
+void WritePages(SaveContext& save, uint32_t pageTree) {
+    const IPtr<IPdfDict> root = NewPdfDict();
+    const IPtr<IPdfArray> kids = NewPdfArray();
+    for (const uint32_t page : save.pages) kids->Append(Reference(page));
+    root->Set("Type", NewPdfName("Pages"));
+    root->Set("Kids", kids);
+    root->Set("Count", NewPdfInt(save.doc.PageCount()));
+    save.file.Write(pageTree, root);
+    for (int32_t i = 0; i < save.doc.PageCount(); ++i) WritePage(save, i, pageTree);
+}
+
+}  // namespace tavro

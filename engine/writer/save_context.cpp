@@ -1,0 +1,80 @@
+#include "engine/writer/save_context.h"
+
+#include "engine/cos/filters.h"
+
+namespace tavro {
+
+IPtr<IPdfDict> SaveContext::CarryEntries(const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfDict> copy = NewPdfDict();
+    for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
+        const IPtr<IPdfObj> value = Carry(dict->ValueAt(i));
+        if (value->Type() != kPdfNull) copy->Set(dict->KeyAt(i), value);
+    }
+    return copy;
+}
+
+IPtr<IPdfArray> SaveContext::CarryArray(const IPtr<IPdfDict>& dict, const char* key) {
+    const IPtr<IPdfArray> array = ObjectSource(&doc.objects).ResolveKeyArray(dict, key), copy = NewPdfArray();
+    for (uint32_t i = 0; array && i < array->Size(); ++i) copy->Append(Carry(array->Get(i)));
+    return copy;
+}
+
+bool SaveContext::IsLostTarget(const IPtr<IPdfObj>& target) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> action = table.ResolveDict(target);
+    const IPtr<IPdfArray> destination = action ? table.ResolveKeyArray(action, "D") : table.ResolveArray(target);
+    const int32_t page = destination ? RefObjNum(destination->Get(0)) : 0;
+    return page && !NumberOf(page);
+}
+
+IPtr<IPdfObj> SaveContext::PageReference(int32_t pageIndex) const {
+    const bool exists = pageIndex >= 0 && static_cast<size_t>(pageIndex) < pages.size();
+    return exists ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
+}
+
+IPtr<IPdfObj> Reference(uint32_t number) {
+    return NewPdfRef(static_cast<int32_t>(number), 0);
+}
+
+IPtr<IPdfArray> Reals(std::initializer_list<double> values) {
+    const IPtr<IPdfArray> array = NewPdfArray();
+    for (const double value : values) array->Append(NewPdfReal(value));
+    return array;
+}
+
+IPtr<IPdfArray> RectArray(const Rect& rect) {
+    return Reals({rect.x0, rect.y0, rect.x1, rect.y1});
+}
+
+IPtr<IPdfArray> ColorArray(int32_t packed) {
+    return Reals({(packed & 0xFF) / 255.0, (packed >> 8 & 0xFF) / 255.0, (packed >> 16 & 0xFF) / 255.0});
+}
+
+IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data) {
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    const bool compress = doc.output.compression >= 1 && !data.empty();
+    if (compress) stream->Set("Filter", NewPdfName("FlateDecode"));
+    const std::string stored = compress ? DeflateBuffer(data, doc.output.compression) : std::string();
+    const std::string& bytes = compress ? stored : data;
+    stream->SetData(bytes.data(), bytes.size());
+    return stream;
+}
+
+IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4]) {
+    constexpr struct {
+        const char* name;
+        int numbers;
+    } kFits[] = {{"XYZ", 3},  {"Fit", 0},  {"FitH", 1},  {"FitV", 1},
+                 {"FitR", 4}, {"FitB", 0}, {"FitBH", 1}, {"FitBV", 1}};
+    const auto& [name, numbers] = kFits[fit > kFitXYZ && fit <= kFitBV ? fit : kFitXYZ];
+    const IPtr<IPdfArray> array = NewPdfArray();
+    array->Append(page);
+    array->Append(NewPdfName(name));
+    for (int i = 0; i < numbers; ++i) {
+        const bool isUnchanged = numbers == 3 && values[i] == 0;
+        array->Append(isUnchanged ? NewPdfNull() : NewPdfReal(values[i]));
+    }
+    return array;
+}
+
+}  // namespace tavro

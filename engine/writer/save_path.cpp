@@ -1,0 +1,138 @@
+#include "engine/writer/save_path.h"
+
+#include <functional>
+
+#include "engine/cos/stream.h"
+#include "engine/document/pages.h"
+#include "engine/import/catalog_import.h"
+#include "engine/import/opened_source.h"
+#include "engine/import/page_import.h"
+#include "engine/writer/document_writer.h"
+#include "platform/base/files.h"
+
+namespace tavro {
+namespace {
+
+// What the writer needs of a stream: to write on, and to know where it is.
+class OutputStream : public IPdfStream {
+  public:
+    uint64_t Read(void*, uint64_t) override { return 0; }
+    int64_t Seek(int64_t, int) override { return written_; }
+    int64_t Tell() override { return written_; }
+    int64_t Size() override { return written_; }
+
+  protected:
+    int64_t written_ = 0;
+};
+
+class StringOutput final : public OutputStream {
+  public:
+    explicit StringOutput(std::string& target) : target_(target) {}
+    uint64_t Write(const void* source, uint64_t count) override {
+        target_.append(static_cast<const char*>(source), count);
+        written_ += static_cast<int64_t>(count);
+        return count;
+    }
+
+  private:
+    std::string& target_;
+};
+
+class FileOutput final : public OutputStream {
+  public:
+    explicit FileOutput(base::SafeFileWriter& target) : target_(target) {}
+    uint64_t Write(const void* source, uint64_t count) override {
+        if (count >= kBufferSize) {
+            Flush();
+            WriteOut(source, count);
+        } else {
+            buffer_.append(static_cast<const char*>(source), count);
+            if (buffer_.size() >= kBufferSize) Flush();
+        }
+        written_ += static_cast<int64_t>(count);
+        return count;
+    }
+    void Flush() override {
+        if (!buffer_.empty()) WriteOut(buffer_.data(), buffer_.size());
+        buffer_.clear();
+    }
+
+  private:
+    static constexpr size_t kBufferSize = 256 << 10;
+    void WriteOut(const void* data, uint64_t size) {
+        if (!target_.Write(data, size)) throw StreamError(target_.Error());
+    }
+
+    base::SafeFileWriter& target_;
+    std::string buffer_;
+};
+
+// An old reader needs a file as it knows them; so does the checker of a standard.
+FileLayout LayoutOf(const TTavroPdfDoc& doc) {
+    constexpr uint32_t kLastWithoutObjectStreams = 4;
+    const bool isCompact = doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
+                           static_cast<uint32_t>(doc.output.versionCode) > kLastWithoutObjectStreams;
+    return isCompact ? FileLayout::Compact : FileLayout::Classic;
+}
+
+void WriteToFile(TTavroPdfDoc& doc) {
+    base::SafeFileWriter file(doc.output.path);
+    const IPtr<FileOutput> out(new FileOutput(file));
+    WriteDocument(doc, out, LayoutOf(doc));
+    if (!file.Commit()) throw StreamError(file.Error());
+}
+
+void WriteToBuffer(TTavroPdfDoc& doc, FileLayout layout) {
+    std::string bytes;
+    WriteDocument(doc, IPtr<IPdfStream>(new StringOutput(bytes)), layout);
+    doc.output.buffer = std::move(bytes);
+}
+
+// Runs what writes the document; only when it succeeds is the document closed.
+bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
+    constexpr int32_t kFailureCode = 1;
+    std::string problem;
+    try {
+        write();
+        doc.isOpen = false;
+        doc.openPage = -1;
+        return true;
+    } catch (const std::exception& error) {
+        problem = error.what();
+    } catch (...) {
+        problem = "unknown error";
+    }
+    doc.messages.Report(kFailureCode, 0, std::string(call) + ": " + problem);
+    return false;
+}
+
+}  // namespace
+
+bool CloseFile(TTavroPdfDoc& doc) {
+    return doc.isOpen && CloseAfter(doc, "CloseFile", [&] {
+               doc.output.path.empty() ? WriteToBuffer(doc, LayoutOf(doc)) : WriteToFile(doc);
+           });
+}
+
+const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc) {
+    if (doc.signing.hasSignedBytes) return doc.signing.signedBytes.empty() ? nullptr : &doc.signing.signedBytes;
+    if (!doc.output.path.empty()) return nullptr;
+    const bool isWritten = CloseAfter(doc, "SaveToMemory", [&] { WriteToBuffer(doc, FileLayout::Classic); });
+    return isWritten ? &doc.output.buffer : nullptr;
+}
+
+int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source || source->path.empty()) return 0;
+    const std::string sourcePath = source->path;
+    CreateNewPDF(doc, path);
+    doc.output.encryption = {};
+    doc.flags |= kDocLazyContent | kDocLazyAnnotations;  // the pages go over untouched
+    doc.import.flags = ImportRecords().flags;            // everything
+    if (!OpenImportFile(doc, sourcePath, password)) return 0;
+    const int32_t pages = ImportPDFFile(doc);
+    ImportCatalog(doc);
+    return CloseFile(doc) ? pages : 0;
+}
+
+}  // namespace tavro

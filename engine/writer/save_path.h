@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// Ways for a document to leave the engine. A failure is reported to the document's messages; the document then stays
+// open as it was, and a file that is already there stays too.
+
+// Writes the document to its output file, or into its output buffer when it has none, and closes it.
+bool CloseFile(TTavroPdfDoc& doc);
+// Writes the document into its output buffer and closes it. Null, with nothing written, when it has an output file. A
+// document that was signed gives its signed bytes and stays open.
+const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc);
+// Opens the import source's file again and writes it to `path` without its protection. Returns its number of pages; 0
+// on failure, and then the document has lost what it held.
+int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string& password);
+
+}  // namespace tavro

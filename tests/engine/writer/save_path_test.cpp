@@ -1,0 +1,108 @@
+#include <filesystem>
+
+#include "engine/api/outline.h"
+#include "engine/document/document.h"
+#include "opened_pdf.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+#include "saved_file.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+const std::string kFile = SmallPdf({"<</Type/Catalog/Pages 2 0 R/Lang(secret)>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                    "<</Type/Page/Parent 2 0 R/Contents 4 0 R>>", PdfStreamText("1 w")});
+
+std::u16string PathIn(const base::TemporaryFolder& folder, const char* name) {
+    return base::DecodeUtf8(base::JoinPath(folder.Path(), name));
+}
+
+std::string BytesAt(const std::u16string& path) {
+    return base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
+}
+
+TEST(SavePath, ProtectedFilesOpenWithTheirPasswords) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "out.pdf");
+    for (uint32_t strength = 0; strength < 6; ++strength) {
+        OpenedPdf opened(kFile);
+        SetOutputFile(opened.document, path.c_str());
+        ASSERT_EQ(pdfCloseFileEx(opened.document, "user", "owner", strength, 4), -1) << strength;
+        const std::string bytes = BytesAt(path);
+        EXPECT_EQ(bytes.find("secret"), std::string::npos) << strength;
+        EXPECT_FALSE(SavedFile(bytes).Reader().hasTrailer);
+        for (const char* password : {"user", "owner"}) {
+            SavedFile file(bytes, password);
+            EXPECT_EQ(file.Text("Lang"), "(secret)") << strength << password;
+            EXPECT_EQ(file.Data("page 1/Contents"), "1 w") << strength << password;
+        }
+    }
+}
+
+TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "out.pdf");
+    OpenedPdf opened(kFile);
+    SetOutputFile(opened.document, path.c_str());
+    LookupHandle<TTavroPdfDoc>(opened.document)->conformance.ConformanceLevel = 1;
+    EXPECT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 3, 0), 0);
+    EXPECT_EQ(BytesAt(path), "");
+    EXPECT_EQ(pdfHasDocument(opened.document), -1);
+}
+
+TEST(SavePath, AFailureLeavesDocumentAndFileAsTheyWere) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "missing/out.pdf");
+    OpenedPdf opened(kFile);
+    SetOutputFile(opened.document, path.c_str());
+    EXPECT_EQ(pdfCloseFile(opened.document), 0);
+    EXPECT_TRUE(std::string(pdfLastMessage(opened.document)).starts_with("CloseFile: "));
+    uint32_t length = 7;
+    EXPECT_EQ(pdfSaveToMemory(opened.document, &length), nullptr);  // it has an output file
+    EXPECT_EQ(length, 0u);
+
+    ASSERT_EQ(pdfHasDocument(opened.document), -1);
+    std::filesystem::create_directory(base::EncodeUtf8(PathIn(folder, "missing")));
+    EXPECT_EQ(pdfCloseFile(opened.document), -1);
+    EXPECT_EQ(SavedFile(BytesAt(path)).Text("Lang"), "(secret)");
+    EXPECT_EQ(pdfCloseFile(opened.document), 0);  // closed by now
+}
+
+TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "out.pdf");
+    for (const int32_t version : {-1, 4, 8}) {
+        OpenedPdf opened(kFile);
+        SetOutputFile(opened.document, path.c_str());
+        LookupHandle<TTavroPdfDoc>(opened.document)->output.versionCode = version;
+        ASSERT_EQ(pdfCloseFile(opened.document), -1);
+        const std::string bytes = BytesAt(path);
+        EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
+        EXPECT_TRUE(bytes.starts_with(version == 4 ? "%PDF-1.4" : version == 8 ? "%PDF-2.0" : "%PDF-1.5"));
+        SavedFile file(bytes);
+        EXPECT_FALSE(file.Reader().RepairMode());
+        EXPECT_EQ(file.Text("Lang"), "(secret)");
+        EXPECT_EQ(file.Data("page 1/Contents"), "1 w");
+    }
+}
+
+TEST(SavePath, ProtectionComesOffOntoTheSameFile) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "file.pdf");
+    OpenedPdf opened(kFile);
+    pdfAddBookmark(opened.document, u"mark", 0, 1, 0);
+    SetOutputFile(opened.document, path.c_str());
+    ASSERT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 4, 0), -1);
+
+    const Handle document = opened.document;
+    ASSERT_EQ(OpenImportFile(document, path.c_str(), 0, "user"), 0);
+    EXPECT_EQ(pdfDecryptPDF(document, path.c_str(), 0, "user"), 1);
+    SavedFile file(BytesAt(path));
+    EXPECT_EQ(file.Text("Lang"), "(secret)");
+    EXPECT_TRUE(file.IsSame("Outlines/First/Dest/0", "page 1"));
+    EXPECT_EQ(pdfDecryptPDF(document, nullptr, 0, "user"), 0);
+}
+
+}  // namespace
+}  // namespace tavro
