@@ -1,5 +1,7 @@
 #include "app/view/page_store.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <condition_variable>
 #include <mutex>
@@ -16,6 +18,7 @@ namespace {
 
 constexpr uint64_t kSmallestMaxRender = uint64_t{1} << 20;
 constexpr auto kIdleInterval = std::chrono::milliseconds(150);
+constexpr int kRendersToTrim = 100;
 
 double MillisecondsSince(PlanClock::time_point start) {
     return std::chrono::duration<double, std::milli>(PlanClock::now() - start).count();
@@ -150,6 +153,7 @@ void PageStore::State::Work(int32_t index) {
 
     std::vector<int32_t> hidden;
     auto cancel = std::make_shared<std::atomic<bool>>(false);
+    int renders = 0;  // since free memory went back to the system
     while (!stop) {
         if (auto dropped = cache.TakeDropped(); !dropped.empty()) {
             lock.unlock();
@@ -161,6 +165,12 @@ void PageStore::State::Work(int32_t index) {
         if (!request) {
             if (planner.IsSettling(PlanClock::now())) {
                 work.wait_for(lock, kIdleInterval);
+            } else if (renders >= kRendersToTrim) {
+                // Between the pictures that are kept lie the holes of those that were dropped.
+                renders = 0;
+                lock.unlock();
+                malloc_trim(0);
+                lock.lock();
             } else {
                 work.wait(lock);
             }
@@ -168,6 +178,7 @@ void PageStore::State::Work(int32_t index) {
         }
         UseLayers(lock, page.Get(), hidden);
         Render(lock, page.Get(), *request, cancel);
+        ++renders;
         planner.Finished(*request);
         changed.notify_all();
         work.notify_all();  // what waited for a free worker or for room
