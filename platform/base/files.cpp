@@ -223,8 +223,5 @@ TemporaryFolder::~TemporaryFolder() {
 std::string ConfigFolder() {
     return UserFolder("XDG_CONFIG_HOME", ".config");
 }
-std::string CacheFolder() {
-    return UserFolder("XDG_CACHE_HOME", ".cache");
-}
 
 }  // namespace base

@@ -56,8 +56,7 @@ class TemporaryFolder {
     std::string path_;
 };
 
-// The user's folders, made when missing.
+// The folder of the user's settings, made when missing.
 std::string ConfigFolder();
-std::string CacheFolder();
 
 }  // namespace base
