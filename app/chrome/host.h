@@ -50,6 +50,8 @@ class DocHost {
     virtual int32_t PageCount() = 0;
     virtual int32_t CurrentPage() = 0;
     virtual void GoToPage(int32_t page) = 0;
+    // A height on the page, in the page's own coordinates (y up).
+    virtual void GoToPlace(int32_t page, double) { GoToPage(page); }
     virtual std::vector<int32_t> HiddenLayers() { return {}; }
 };
 

@@ -88,6 +88,7 @@ class ReaderDocHost final : public ui::DocHost {
     int32_t PageCount() override { return HasDocument() ? App().document.working.pageCount : 0; }
     int32_t CurrentPage() override { return App().CurrentPage(); }
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
+    void GoToPlace(int32_t page, double y) override { rireriredor::GoToPlace(page, y); }
     std::vector<int32_t> HiddenLayers() override {
         std::vector<int32_t> layers;
         const std::vector<uint8_t>& hidden = App().document.working.layerHidden;

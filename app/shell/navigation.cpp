@@ -128,6 +128,16 @@ void GoToPage(int32_t page) {
     SettleRender();
 }
 
+void GoToPlace(int32_t page, double y) {
+    GoToPage(page);
+    RECT rect;
+    const auto height = static_cast<float>(y);
+    if (!PageToView({page, 0, height, 1, height}, rect)) return;
+    ScrollToY(App().document.scroll + rect.top - Scaled(12));
+    ChoosePage(page);
+    SettleRender();
+}
+
 void ChoosePage(int32_t page) {
     App().document.chosenPage = page;
     App().document.chosenScroll = App().document.scroll;

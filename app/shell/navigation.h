@@ -8,8 +8,9 @@
 // Moves the view of the active document. Without one nothing happens.
 namespace rireriredor {
 
-void GoToPage(int32_t page);    // the nearest one there is
-void ChoosePage(int32_t page);  // one that is in view becomes the current one
+void GoToPage(int32_t page);             // the nearest one there is
+void GoToPlace(int32_t page, double y);  // a height in the page's user space
+void ChoosePage(int32_t page);           // one that is in view becomes the current one
 void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
