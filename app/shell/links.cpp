@@ -15,7 +15,8 @@ void LoadLinks(int32_t page) {
     const int32_t count = tavro::pdfImportLinkCount(document, page);
     for (int32_t i = 0; i < count; ++i) {
         LinkSpot spot;
-        if (tavro::pdfGetImportLink(document, page, i, &spot.x0, &spot.y0, &spot.x1, &spot.y1, &spot.target) &&
+        if (tavro::pdfGetImportLink(document, page, i, &spot.x0, &spot.y0, &spot.x1, &spot.y1, &spot.target,
+                                    &spot.top) &&
             spot.target > 0) {
             links.spots.push_back(spot);
         }
@@ -24,20 +25,25 @@ void LoadLinks(int32_t page) {
 
 }  // namespace
 
-int32_t LinkTargetAt(int x, int y) {
+const LinkSpot* LinkAt(int x, int y) {
     ApplicationState& app = App();
-    if (!app.hasDocument || !IsInDocumentArea(x, y)) return 0;
+    if (!app.hasDocument || !IsInDocumentArea(x, y)) return nullptr;
     x -= app.window.documentArea.left;
     y -= app.window.documentArea.top;
     const int32_t page = PageAtPoint(x, y);
     PagePoint point;
-    if (!page || !ViewToPage(page, x, y, point)) return 0;
+    if (!page || !ViewToPage(page, x, y, point)) return nullptr;
     if (page != app.links.page) LoadLinks(page);
     for (const LinkSpot& link : app.links.spots) {
         const tavro::Rect area = tavro::Rect{link.x0, link.y0, link.x1, link.y1}.Normalised();
-        if (area.Contains({point.x, point.y})) return link.target;
+        if (area.Contains({point.x, point.y})) return &link;
     }
-    return 0;
+    return nullptr;
+}
+
+int32_t LinkTargetAt(int x, int y) {
+    const LinkSpot* link = LinkAt(x, y);
+    return link ? link->target : 0;
 }
 
 }  // namespace rireriredor

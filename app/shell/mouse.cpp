@@ -27,7 +27,8 @@ bool IsClick(POINT pressed, int x, int y) {
 }
 
 void FollowLinkAt(int x, int y) {
-    if (const int32_t page = LinkTargetAt(x, y)) GoToPage(page);
+    const LinkSpot* link = LinkAt(x, y);
+    if (link) link->top > 0 ? GoToPlace(link->target, link->top) : GoToPage(link->target);
 }
 
 void InvalidateAboveDocument() {

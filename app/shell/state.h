@@ -80,6 +80,7 @@ struct PointerState {
 struct LinkSpot {
     double x0 = 0, y0 = 0, x1 = 0, y1 = 0;  // in the page's user space
     int32_t target = 0;                     // page
+    double top = 0;                         // height on it; 0: the page as a whole
 };
 struct LinkState {
     int32_t page = -1;  // whose links are known

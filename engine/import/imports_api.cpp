@@ -151,7 +151,7 @@ int32_t pdfImportLinkCount(Handle document, int32_t page) {
 }
 
 int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
-                         int32_t* destinationPage) {
+                         int32_t* destinationPage, double* destinationTop) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const std::vector<PageLink> links = PageLinks(doc, page);
         if (index < 0 || static_cast<size_t>(index) >= links.size()) return false;
@@ -161,6 +161,7 @@ int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x
         if (x2) *x2 = link.rect.x1;
         if (y2) *y2 = link.rect.y1;
         if (destinationPage) *destinationPage = link.page;
+        if (destinationTop) *destinationTop = link.top;
         return true;
     });
 }

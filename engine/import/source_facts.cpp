@@ -155,6 +155,24 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     return found;
 }
 
+namespace {
+
+double DestinationTop(const AnnotRecord& link) {
+    switch (link.destFit) {
+        case kFitXYZ:
+            return link.destValues[1];
+        case kFitH:
+        case kFitBH:
+            return link.destValues[0];
+        case kFitR:
+            return link.destValues[3];
+        default:
+            return 0;
+    }
+}
+
+}  // namespace
+
 std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
     std::vector<PageLink> links;
     const TTavroPdfPage* page = doc.PageAt(pageNumber - 1);
@@ -164,7 +182,7 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
             if (annot->subtypeName != "Link") continue;
             const int32_t target =
                 annot->importedDestPage ? doc.PageOfSource(annot->importedDestPage) + 1 : annot->destPage;
-            links.push_back({annot->rect.Normalised(), target});
+            links.push_back({annot->rect.Normalised(), target, DestinationTop(*annot)});
         }
         return links;
     }
@@ -177,7 +195,8 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
         AnnotRecord link;
         link.subtypeName = "Link";
         ReadAnnotationRecord(*source.parser, source.destinations, dict, link);
-        links.push_back({link.rect.Normalised(), doc.PageOfSource({source.id, link.importedDestPage.index}) + 1});
+        links.push_back({link.rect.Normalised(), doc.PageOfSource({source.id, link.importedDestPage.index}) + 1,
+                         DestinationTop(link)});
     }
     return links;
 }

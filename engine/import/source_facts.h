@@ -39,6 +39,7 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting);
 struct PageLink {
     Rect rect;
     int32_t page;  // from 1; 0 for a link to somewhere else
+    double top;    // height on that page, in its user space; 0 when the link names only the page
 };
 std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t page);
 
