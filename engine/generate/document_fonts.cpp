@@ -217,7 +217,7 @@ int32_t FontCoveringChar(TTavroPdfDoc& doc, char16_t character, int32_t font) {
     return found;
 }
 
-bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, FontDescription& description) {
+bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, DocumentFontDescription& description) {
     const FontRecords& records = doc.fonts;
     if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
     const FontRecord& record = records.fonts[static_cast<size_t>(font)];

@@ -27,11 +27,11 @@ bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char16_t character);
 // character. The font itself when there is none.
 int32_t FontCoveringChar(TTavroPdfDoc& doc, char16_t character, int32_t font);
 
-struct FontDescription {
+struct DocumentFontDescription {
     std::string baseName, familyName, fullName, filePath;
     uint32_t descriptorFlags = 0;  // as a font descriptor has them
     bool hasProgram = false, embed = false;
 };
-bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, FontDescription& description);
+bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, DocumentFontDescription& description);
 
 }  // namespace tavro

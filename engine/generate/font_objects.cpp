@@ -242,7 +242,7 @@ IPtr<IPdfDict> PlainStandardFont(const std::string& name) {
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
     if (record.object && !record.isSubset) return record.object;
-    FontDescription description;
+    DocumentFontDescription description;
     DescribeFont(doc, index, description);
     const uint32_t flags = description.descriptorFlags;
     if (record.HasProgram()) {
@@ -266,7 +266,7 @@ void SubsetFonts(TTavroPdfDoc& doc) {
     for (size_t i = 0; i < doc.fonts.fonts.size(); ++i) {
         FontRecord& record = doc.fonts.fonts[i];
         if (!record.HasProgram() || !record.object || record.isSubset || record.usedGlyphs.empty()) continue;
-        FontDescription description;
+        DocumentFontDescription description;
         DescribeFont(doc, static_cast<int32_t>(i), description);
         StoreProgramFont(doc, record, description.descriptorFlags, GlyphsOf(record));
         record.isSubset = true;

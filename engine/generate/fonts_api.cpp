@@ -29,7 +29,7 @@ int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         *info = {};
         info->structSize = sizeof(TPdfFontInfo);
-        FontDescription description;
+        DocumentFontDescription description;
         if (!DescribeFont(doc, font, description)) return false;
         HandedOut& out = doc.handedOut;
         out.fontBaseName = description.baseName;

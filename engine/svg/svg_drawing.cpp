@@ -41,7 +41,8 @@ class SvgTarget {
     IPtr<IPdfDict> UsedIn(const std::string& content) const {
         const IPtr<IPdfDict> all = AsDict(doc_.objects.Get(static_cast<uint32_t>(page_.resourcesObject)));
         const IPtr<IPdfDict> used = NewPdfDict();
-        for (const PsrOp& op : ParseContentOps(content)->ops) {
+        const std::shared_ptr<const PsrContent> parsed = ParseContentOps(content);
+        for (const PsrOp& op : parsed->ops) {
             const char* category = op.op == PsrOperator::ExtGState ? "ExtGState"
                                    : op.op == PsrOperator::XObject ? "XObject"
                                                                    : nullptr;

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <chrono>
 #include <thread>
 
 #include "engine/render/annotation_appearances.h"
@@ -311,16 +310,15 @@ TEST(PageRenderer, ShowsTheCropBoxAsTurned) {
     EXPECT_EQ(Hex(*bitmap.At(7, 2)), kWhite);
 }
 
-// Each form shows the next one ten times: without a budget this takes 10^12 operations.
-TEST(PageRenderer, HostileNestingEndsSoon) {
+// Each form shows the next one ten times: without a budget for the page this would never end.
+TEST(PageRenderer, HostileNestingEnds) {
     std::string objects, ten;
     for (int i = 0; i < 10; ++i) ten += "/X Do ";
-    for (int i = 10; i < 22; ++i) {
+    for (int i = 10; i < 28; ++i) {
         objects += TestPage::Form(i, "/Resources<</XObject<</X " + std::to_string(i + 1) + " 0 R>>>>", ten);
     }
-    const auto start = std::chrono::steady_clock::now();
-    TestPage("/X Do", "/XObject<</X 10 0 R>>", objects).Render();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    const Bitmap bitmap = TestPage("0 0 5 5 re f /X Do", "/XObject<</X 10 0 R>>", objects).Render();
+    EXPECT_EQ(Hex(*bitmap.At(2, 37)), kBlack);
 }
 
 TEST(PageRenderer, ThreadsShareACache) {
