@@ -12,16 +12,6 @@
 namespace rireriredor {
 namespace {
 
-// The height on its page that a bookmark leads to; 0 when it names only the page.
-double HeightOfBookmark(tavro::Handle document, int32_t bookmark) {
-    constexpr int kPositionOfTop[] = {1, -1, 0, -1, 3, -1, 0, -1};  // by kind of destination
-    tavro::TBookmarkInfo info{};
-    info.structSize = sizeof info;
-    if (!tavro::pdfGetBookmark(document, bookmark, &info) || info.destType < 0 || info.destType > 7) return 0;
-    const int position = kPositionOfTop[info.destType];
-    return position < 0 ? 0 : info.destValues[position];
-}
-
 constexpr int kTreeId = 30025;
 
 // Measures at 96 dpi.
@@ -156,7 +146,10 @@ struct Sidebar::State {
         const auto bookmark = static_cast<int32_t>(info.lParam);
         const int32_t page = tavro::pdfBookmarkPage(host->GetDocument(), bookmark);
         if (page <= 0) return;
-        const double top = HeightOfBookmark(host->GetDocument(), bookmark);
+        tavro::TBookmarkInfo place{};
+        place.structSize = sizeof place;
+        tavro::pdfGetBookmark(host->GetDocument(), bookmark, &place);
+        const double top = tavro::DestinationTop(place.destType, place.destValues);
         top > 0 ? host->GoToPlace(page, top) : host->GoToPage(page);
     }
 

@@ -1,5 +1,8 @@
 #include "app/shell/links.h"
 
+#include <algorithm>
+#include <vector>
+
 #include "app/shell/layout.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
@@ -12,14 +15,12 @@ void LoadLinks(int32_t page) {
     const tavro::Handle document = App().document.working.document;
     links.page = page;
     links.spots.clear();
-    const int32_t count = tavro::pdfImportLinkCount(document, page);
-    for (int32_t i = 0; i < count; ++i) {
-        LinkSpot spot;
-        if (tavro::pdfGetImportLink(document, page, i, &spot.x0, &spot.y0, &spot.x1, &spot.y1, &spot.target,
-                                    &spot.top) &&
-            spot.target > 0) {
-            links.spots.push_back(spot);
-        }
+    std::vector<tavro::TPageLink> found(static_cast<size_t>(std::max(0, tavro::pdfImportLinkCount(document, page))));
+    found.resize(static_cast<size_t>(
+        tavro::pdfGetImportLinks(document, page, found.data(), static_cast<int32_t>(found.size()))));
+    for (const tavro::TPageLink& link : found) {
+        if (link.destinationPage <= 0) continue;
+        links.spots.push_back({link.x1, link.y1, link.x2, link.y2, link.destinationPage, link.destinationTop});
     }
 }
 

@@ -53,10 +53,17 @@ int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** byt
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
 const char* GetObjectText(Handle document, int32_t objectNumber);
 
-// Links of a page of the document, from 0: where they stand, the page that they lead to (0 for none) and the height
-// there in that page's user space (0 when only the page is named).
+// Links of a page of the document, from 0: where they stand and the page that they lead to, 0 for none.
 int32_t pdfImportLinkCount(Handle document, int32_t page);
 int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
-                         int32_t* destinationPage, double* destinationTop = nullptr);
+                         int32_t* destinationPage);
+
+// All links of a page at once, which is much quicker than one by one. Returns how many were filled in.
+struct TPageLink {
+    double x1, y1, x2, y2;
+    double destinationTop;    // height in that page's user space; 0 when the link names only the page
+    int32_t destinationPage;  // 0 for none
+};
+int32_t pdfGetImportLinks(Handle document, int32_t page, TPageLink* links, int32_t capacity);
 
 }  // namespace tavro

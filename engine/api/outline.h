@@ -6,6 +6,22 @@
 
 namespace tavro {
 
+// The height that a destination leads to, in its page's user space; 0 when it names only the page. Kinds as in
+// TBookmarkInfo.
+inline double DestinationTop(int32_t destType, const double (&destValues)[4]) {
+    switch (destType) {
+        case 0:
+            return destValues[1];
+        case 2:
+        case 6:
+            return destValues[0];
+        case 4:
+            return destValues[3];
+        default:
+            return 0;
+    }
+}
+
 int32_t pdfBookmarkCount(Handle document);
 // Returns the new bookmark's number; `parent` is another's, 0 for the top level.
 int32_t pdfAddBookmark(Handle document, const char16_t* title, int32_t parent, int32_t page, int32_t open);

@@ -1,5 +1,7 @@
 #include "engine/api/imports.h"
 
+#include <algorithm>
+
 #include "engine/document/api_frame.h"
 #include "engine/document/pages.h"
 #include "engine/import/catalog_import.h"
@@ -146,12 +148,12 @@ const char* GetObjectText(Handle document, int32_t objectNumber) {
 }
 
 int32_t pdfImportLinkCount(Handle document, int32_t page) {
-    return ChangeDocument(document,
-                          [&](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageLinks(doc, page).size()); });
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return static_cast<int32_t>(PageLinks(doc, page).size()); });
 }
 
 int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x1, double* y1, double* x2, double* y2,
-                         int32_t* destinationPage, double* destinationTop) {
+                         int32_t* destinationPage) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const std::vector<PageLink> links = PageLinks(doc, page);
         if (index < 0 || static_cast<size_t>(index) >= links.size()) return false;
@@ -161,8 +163,19 @@ int32_t pdfGetImportLink(Handle document, int32_t page, int32_t index, double* x
         if (x2) *x2 = link.rect.x1;
         if (y2) *y2 = link.rect.y1;
         if (destinationPage) *destinationPage = link.page;
-        if (destinationTop) *destinationTop = link.top;
         return true;
+    });
+}
+
+int32_t pdfGetImportLinks(Handle document, int32_t page, TPageLink* links, int32_t capacity) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const std::vector<PageLink> found = PageLinks(doc, page);
+        const size_t count = links && capacity > 0 ? std::min(found.size(), static_cast<size_t>(capacity)) : 0;
+        for (size_t i = 0; i < count; ++i) {
+            const auto& [rect, target, top] = found[i];
+            links[i] = {rect.x0, rect.y0, rect.x1, rect.y1, top, target};
+        }
+        return static_cast<int32_t>(count);
     });
 }
 

@@ -1,4 +1,5 @@
 #include "engine/import/source_facts.h"
+#include "engine/api/outline.h"
 
 #include <algorithm>
 
@@ -155,24 +156,6 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     return found;
 }
 
-namespace {
-
-double DestinationTop(const AnnotRecord& link) {
-    switch (link.destFit) {
-        case kFitXYZ:
-            return link.destValues[1];
-        case kFitH:
-        case kFitBH:
-            return link.destValues[0];
-        case kFitR:
-            return link.destValues[3];
-        default:
-            return 0;
-    }
-}
-
-}  // namespace
-
 std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
     std::vector<PageLink> links;
     const TTavroPdfPage* page = doc.PageAt(pageNumber - 1);
@@ -182,7 +165,7 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
             if (annot->subtypeName != "Link") continue;
             const int32_t target =
                 annot->importedDestPage ? doc.PageOfSource(annot->importedDestPage) + 1 : annot->destPage;
-            links.push_back({annot->rect.Normalised(), target, DestinationTop(*annot)});
+            links.push_back({annot->rect.Normalised(), target, DestinationTop(annot->destFit, annot->destValues)});
         }
         return links;
     }
@@ -196,7 +179,7 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
         link.subtypeName = "Link";
         ReadAnnotationRecord(*source.parser, source.destinations, dict, link);
         links.push_back({link.rect.Normalised(), doc.PageOfSource({source.id, link.importedDestPage.index}) + 1,
-                         DestinationTop(link)});
+                         DestinationTop(link.destFit, link.destValues)});
     }
     return links;
 }

@@ -37,6 +37,27 @@ TEST(FlatApi, EveryCallSurvivesAWrongHandle) {
     EXPECT_EQ(pdfImportIsEncrypted(document.handle), 0);
 }
 
+TEST(FlatApi, LinksTellThePlaceThatTheyLeadTo) {
+    const std::string link = "<</Subtype/Link/Rect[9 9 0 0]/Dest[3 0 R";
+    const std::string file = SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[" + link +
+                                           "/XYZ 10 20 0]>>" + link + "/FitH 30]>>" + link + "/FitR 1 2 3 40]>>" +
+                                           link + "/Fit]>>" + "<</Subtype/Link/Rect[0 0 9 9]>>]>>"});
+    Document document;
+    pdfSetImportFlags(document.handle, 0x81BF2430);
+    ASSERT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
+    pdfImportPage(document.handle, 1);
+    TPageLink links[9];
+    ASSERT_EQ(pdfGetImportLinks(document.handle, 1, links, 9), 5);
+    const double tops[] = {20, 30, 40, 0, 0};
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(links[i].destinationTop, tops[i]) << i;
+        EXPECT_EQ(links[i].destinationPage, i < 4 ? 1 : 0) << i;
+        EXPECT_LT(links[i].x1, links[i].x2) << i;
+    }
+    EXPECT_EQ(pdfGetImportLinks(document.handle, 1, links, 2), 2);
+}
+
 TEST(FlatApi, SaysWhyAFileDoesNotOpen) {
     Document document;
     EXPECT_EQ(OpenImportFile(document.handle, u"/nowhere/\u0416.pdf", 0, nullptr), -1);
