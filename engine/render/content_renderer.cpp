@@ -1,7 +1,5 @@
 #include "engine/render/content_renderer.h"
 
-#include "engine/render/content_renderer_paint.h"
-
 namespace tavro {
 
 namespace {
@@ -48,9 +46,9 @@ void AlignRectangles(PolygonList& shape) {
 
 }  // namespace
 
-ContentRenderer::ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
+ContentRenderer::ContentRenderer(RenderSession& session, Canvas& canvas, std::shared_ptr<const ResourceScope> scope,
                                  const RenderGraphicsState& state)
-    : session_(session), surface_(surface), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
+    : session_(session), canvas_(canvas), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
 
 void ContentRenderer::Run(const PsrContent& content) {
     for (size_t i = 0; i < content.ops.size(); ++i) {
@@ -357,8 +355,19 @@ void ContentRenderer::StrokeOutline(const Path& path, LineFit fit) {
 }
 
 void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, Paint& paint) {
-    if (shape.contours.empty()) return;
-    WithPainter(paint, [&](Painter& painter) { Fill(session_.scratch.rasterizer, shape, rule, state_.clip, painter); });
+    if (!shape.contours.empty() && UseInk(paint)) canvas_.Fill(shape, rule);
+}
+
+bool ContentRenderer::UseInk(Paint& paint) {
+    if (paint.paintsNothing || paint.alpha == 0) return false;
+    std::shared_ptr<const PaintSource> source = paint.pattern ? MakePatternSampler(*paint.pattern) : nullptr;
+    if (paint.pattern && !source) return false;
+    canvas_.Use({state_.clip, CompositingFor(paint.alpha), paint.color, std::move(source)});
+    return true;
+}
+
+void ContentRenderer::UseInk(std::shared_ptr<const PaintSource> source) {
+    canvas_.Use({state_.clip, CompositingFor(state_.fill.alpha), 0, std::move(source)});
 }
 
 Compositing ContentRenderer::CompositingFor(uint8_t alpha) {

@@ -7,6 +7,7 @@
 #include "engine/content/content_ops.h"
 #include "engine/content/optional_content.h"
 #include "engine/image/image_decoder.h"
+#include "engine/render/canvas.h"
 #include "engine/render/graphics_state.h"
 #include "engine/render/render_scratch.h"
 
@@ -28,11 +29,11 @@ struct RenderSession {
     bool IsStopped() const { return operationsLeft <= 0 || (cancel && cancel->load(std::memory_order_relaxed)); }
 };
 
-// Draws one content stream onto a surface: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer
+// Draws one content stream onto a canvas: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer
 // of their own, so that nothing they leave open reaches this one.
 class ContentRenderer {
   public:
-    ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
+    ContentRenderer(RenderSession& session, Canvas& canvas, std::shared_ptr<const ResourceScope> scope,
                     const RenderGraphicsState& state);
 
     void Run(const PsrContent& content);
@@ -64,22 +65,19 @@ class ContentRenderer {
     void EndPath();
     void StrokeOutline(const Path& path, LineFit fit);
     void PaintShape(const PolygonList& shape, FillRule rule, Paint& paint);
-    // Calls draw(painter) with a painter for the paint, or not at all when it leaves no mark.
-    template <class Draw>
-    void WithPainter(Paint& paint, Draw&& draw);
+    // Gives the canvas its ink for the next marks. False when the paint leaves none.
+    bool UseInk(Paint& paint);
+    void UseInk(std::shared_ptr<const PaintSource> source);  // in place of the fill colour
     Compositing CompositingFor(uint8_t alpha);
 
     // Text
-    void ShowString(std::string_view bytes);
-    void ShowArray(const PsrOperand& array);
+    void ShowText(const PsrOp& op, size_t operand);  // a string, or an array of strings and shifts
     void MoveTextLine(double x, double y);
-    void AdvanceText(double x, double y);
-    Matrix GlyphToPixels(const TextCode& code) const;
-    void AdvanceOver(const TextCode& code);
-    void DrawCachedGlyphs(Painter& painter);
+    void LayOutText(std::span<const PsrOperand> items);
+    void DrawCachedGlyphs(const Matrix& glyphToPixels);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
     GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
-    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Surface& surface,
+    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Canvas& canvas,
                            RenderGraphicsState state);
     void DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void EndText();
@@ -87,19 +85,19 @@ class ContentRenderer {
     // XObjects
     void DrawXObject(std::string_view name);
     void DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& group, const RenderGraphicsState& inside);
-    void DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface, const RenderGraphicsState& state);
-    const Mask* BuildSoftMask();
+    void DrawContent(const IPtr<IPdfStreamObj>& stream, Canvas& canvas, const RenderGraphicsState& state);
+    std::shared_ptr<const Mask> BuildSoftMask();
     void DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline);
 
     // Patterns and shadings
-    const PaintSource* MakePatternSampler(PatternPaint& paint);
+    std::shared_ptr<const PaintSource> MakePatternSampler(PatternPaint& paint);
     void PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamObj>& pattern, const Matrix& toPixels);
     void RasterizeShading(const IPtr<IPdfObj>& shading);
 
     bool IsHidden() const { return hiddenDepth_ > 0; }
 
     RenderSession& session_;
-    Surface& surface_;
+    Canvas& canvas_;
     const std::shared_ptr<const ResourceScope> scope_;
     const Matrix base_;  // the matrix at the start, which pattern matrices lead to
     RenderGraphicsState state_;
@@ -117,6 +115,7 @@ class ContentRenderer {
     Path textClip_;
     bool clipsText_ = false;
     std::vector<TextCode> codes_;
+    std::vector<Point> origins_;  // of those, in pixels
 
     std::vector<bool> markedHides_;  // for each open marked sequence, whether it hides what is in it
     int hiddenDepth_ = 0;

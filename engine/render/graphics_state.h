@@ -16,7 +16,7 @@ struct PatternPaint {
     std::shared_ptr<const ResourceScope> scope;  // of the content that named it
     Matrix base;                                 // from the space that the pattern's matrix leads to, to pixels
     Pixel color = 0;                             // for uncoloured patterns
-    std::unique_ptr<const PaintSource> source;
+    std::shared_ptr<const PaintSource> source;
     IntRect area;  // for which the source has been prepared
 };
 
@@ -35,7 +35,7 @@ struct SoftMask {
     std::shared_ptr<const ResourceScope> scope;
     Matrix ctm;
     IntRect area;
-    std::unique_ptr<const Mask> mask;
+    std::shared_ptr<const Mask> mask;
 };
 
 struct TextState {

@@ -37,38 +37,39 @@ class ScratchLoan {
 
 bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
-    Surface surface;
-    // A page that is a transparency group blends within itself and comes onto the paper as a whole.
-    const bool isGroup = page.page && page.source.ResolveKeyDict(page.page, "Group") &&
-                         !HasPlainStates(cache, page.source, page.page, page.resources);
-    surface.bitmap = std::move(target);
-    surface.bitmap.Reset(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
+    ScratchLoan scratch(cache);
+    Canvas canvas(options.area, options.background, *scratch, options.cancel);
     const Matrix userToPixels = page.geometry.UserToShown() * options.shownToPixels;
 
     RenderGraphicsState state;
     state.ctm = userToPixels;
     Path visible;
     visible.AddRect(page.geometry.VisibleBox(), userToPixels);
-    ScratchLoan scratch(cache);
-    state.clip.box = surface.bitmap.box;
+    state.clip.box = canvas.Box();
     state.clip.Intersect(visible, FillRule::NonZero, (*scratch).rasterizer);
 
     RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
                           options.cancel, options.thinLines, options.exactEdges};
     if (!state.clip.box.IsEmpty()) {
         const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
-        ContentRenderer(session, surface, scope, state).Run(*ParsedPage(page, cache));
-        if (isGroup) {
-            for (Pixel& pixel : surface.bitmap.pixels) pixel = Over(pixel, options.background);
+        // A page that is a transparency group blends within itself and comes onto the paper as a whole.
+        const bool isGroup = page.page && page.source.ResolveKeyDict(page.page, "Group") &&
+                             !HasPlainStates(cache, page.source, page.page, page.resources);
+        auto group =
+            isGroup ? std::make_unique<Canvas>(canvas, canvas.Box(), Canvas::Group{.isIsolated = true}) : nullptr;
+        ContentRenderer(session, group ? *group : canvas, scope, state).Run(*ParsedPage(page, cache));
+        if (group) {
+            canvas.Use({ClipRegion{canvas.Box(), nullptr}});
+            canvas.Place(std::move(group));
         }
         for (const ExtraForm& extra : options.above) {
             const auto formScope = std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
             RenderGraphicsState formState = state;
             formState.ctm = extra.toUser * userToPixels;
-            ContentRenderer(session, surface, formScope, formState).DrawForm(extra.form);
+            ContentRenderer(session, canvas, formScope, formState).DrawForm(extra.form);
         }
     }
-    target = std::move(surface.bitmap);
+    options.stripDone ? canvas.Finish(options.stripDone) : canvas.Finish(target);
     return !(options.cancel && options.cancel->load());
 }
 

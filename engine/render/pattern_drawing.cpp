@@ -1,4 +1,4 @@
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/content_renderer.h"
 #include "engine/render/shading_source.h"
 #include "engine/render/stream_guard.h"
 
@@ -25,6 +25,7 @@ class PixelSource : public PaintSource {
         const IntRect seen = IntRect{x, y, x + count, y + 1}.Intersected(pixels_.box);
         if (!seen.IsEmpty()) std::copy_n(pixels_.At(seen.x0, y), seen.Width(), pixels + (seen.x0 - x));
     }
+    size_t Bytes() const override { return pixels_.pixels.size() * sizeof(Pixel); }
 
   private:
     Bitmap pixels_;
@@ -47,6 +48,7 @@ class CellSource : public PaintSource {
             pixels[i] = *cell_.At(wrap(p.x, width), wrap(p.y, height));
         }
     }
+    size_t Bytes() const override { return cell_.pixels.size() * sizeof(Pixel); }
 
   private:
     Bitmap cell_;
@@ -64,10 +66,10 @@ IntRect TilesWithin(const Tiling& tiling, const Rect& seen) {
 
 }  // namespace
 
-const PaintSource* ContentRenderer::MakePatternSampler(PatternPaint& paint) {
+std::shared_ptr<const PaintSource> ContentRenderer::MakePatternSampler(PatternPaint& paint) {
     if (!paint.area.IsEmpty()) {
-        if (paint.area.Contains(state_.clip.box)) return paint.source.get();
-        paint.area = surface_.bitmap.box;  // used in several places: once more, for all of them
+        if (paint.area.Contains(state_.clip.box)) return paint.source;
+        paint.area = canvas_.Box();  // used in several places: once more, for all of them
     } else {
         paint.area = state_.clip.box;
     }
@@ -82,7 +84,7 @@ const PaintSource* ContentRenderer::MakePatternSampler(PatternPaint& paint) {
     } else if (const IPtr<IPdfStreamObj> tiling = AsStream(dict)) {
         PrepareTiling(paint, tiling, toPixels);
     }
-    return paint.source.get();
+    return paint.source;
 }
 
 void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamObj>& pattern, const Matrix& toPixels) {
@@ -104,35 +106,35 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
         resources ? std::make_shared<const ResourceScope>(source, resources, session_.cache) : paint.scope;
     const std::shared_ptr<const PsrContent> content = StreamContent(session_, source, pattern);
     const bool isUncolored = source.IntKey(pattern, "PaintType", 1) == 2;
-    const auto drawTiles = [&](const IntRect& tiles, const Matrix& matrix, Surface& surface) {
-        for (int row = tiles.y0; row < tiles.y1; ++row) {
-            for (int column = tiles.x0; column < tiles.x1; ++column) {
-                if (session_.IsStopped()) return;
+    const auto drawTiles = [&](const IntRect& tiles, const Matrix& matrix, const IntRect& pixels) {
+        Canvas canvas(pixels, 0, session_.scratch, session_.cancel);
+        for (int row = tiles.y0; row < tiles.y1 && !session_.IsStopped(); ++row) {
+            for (int column = tiles.x0; column < tiles.x1 && !session_.IsStopped(); ++column) {
                 RenderGraphicsState state;
                 state.ctm = Matrix::Translate(column * tiling.stepX, row * tiling.stepY) * matrix;
-                state.clip.box = surface.bitmap.box;
+                state.clip.box = pixels;
                 if (isUncolored) state.fill.color = state.stroke.color = paint.color;
                 Path outline;
                 outline.AddRect(tiling.box, state.ctm);
                 state.clip.Intersect(outline, FillRule::NonZero, session_.scratch.rasterizer);
                 if (state.clip.box.IsEmpty()) continue;
-                ContentRenderer tile(session_, surface, scope, state);
+                ContentRenderer tile(session_, canvas, scope, state);
                 if (isUncolored) tile.IgnoreColors();
                 tile.Run(*content);
             }
         }
+        Bitmap drawn;
+        canvas.Finish(drawn);
+        return drawn;
     };
 
     const IntRect& area = paint.area;
     const Rect seen =
         toPixels.Inverted().Apply(Rect{double(area.x0), double(area.y0), double(area.x1), double(area.y1)});
     const IntRect tiles = TilesWithin(tiling, seen);
-    Surface surface;
     if (tiles.IsEmpty()) return;
     if (static_cast<double>(tiles.Width()) * tiles.Height() <= kMaxDrawnTiles) {
-        surface.bitmap = Bitmap(area, 0);
-        drawTiles(tiles, toPixels, surface);
-        paint.source = std::make_unique<PixelSource>(std::move(surface.bitmap));
+        paint.source = std::make_unique<PixelSource>(drawTiles(tiles, toPixels, area));
         return;
     }
     double width = std::hypot(toPixels.a, toPixels.b) * tiling.stepX;
@@ -140,24 +142,23 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
     const double tooLarge = std::sqrt(std::max(1.0, width * height / kMaxCellPixels));
     width = std::clamp(std::round(width / tooLarge), 1.0, 20'000.0);
     height = std::clamp(std::round(height / tooLarge), 1.0, 20'000.0);
-    surface.bitmap = Bitmap({0, 0, static_cast<int>(width), static_cast<int>(height)}, 0);
+    const IntRect cell{0, 0, static_cast<int>(width), static_cast<int>(height)};
     const Matrix toCell =
         Matrix::Translate(-tiling.box.x0, -tiling.box.y0) * Matrix::Scale(width / tiling.stepX, height / tiling.stepY);
     // Boxes larger than the step reach into the cells next to theirs.
     IntRect overlapping =
         TilesWithin(tiling, {tiling.box.x0, tiling.box.y0, tiling.box.x0 + tiling.stepX, tiling.box.y0 + tiling.stepY});
     overlapping = overlapping.Intersected({-8, -8, 9, 9});
-    drawTiles(overlapping, toCell, surface);
-    paint.source = std::make_unique<CellSource>(std::move(surface.bitmap), toPixels.Inverted() * toCell);
+    paint.source = std::make_unique<CellSource>(drawTiles(overlapping, toCell, cell), toPixels.Inverted() * toCell);
 }
 
 void ContentRenderer::RasterizeShading(const IPtr<IPdfObj>& shading) {
     const IntRect area = state_.clip.box;
     if (area.IsEmpty()) return;
-    const auto source = MakeShadingSource(*scope_, shading, state_.ctm, area, false);
+    auto source = MakeShadingSource(*scope_, shading, state_.ctm, area, false);
     if (!source) return;
-    Painter painter(surface_, state_.clip, CompositingFor(state_.fill.alpha), *source);
-    FillArea(area, state_.clip, painter);
+    UseInk(std::move(source));
+    canvas_.FillArea(area);
 }
 
 }  // namespace tavro

@@ -1,7 +1,7 @@
 #include "engine/content/cached_values.h"
 #include "engine/image/image_decoder.h"
 #include "engine/image/pdf_function.h"
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/content_renderer.h"
 #include "engine/render/image_source.h"
 #include "engine/render/stream_guard.h"
 
@@ -18,23 +18,6 @@ Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
     const std::vector<double> m = source.Numbers(source.ResolveKey(dict, "Matrix"));
     return m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
 }
-
-// A finished group as paint for the surface below.
-class GroupSource : public PaintSource {
-  public:
-    explicit GroupSource(const Surface& group) : group_(group) {}
-    void Row(int x, int y, int count, Pixel* pixels) const override {
-        std::copy_n(group_.bitmap.At(x, y), count, pixels);
-    }
-    bool Shape(int x, int y, int count, uint8_t* shares) const override {
-        if (group_.shape.empty()) return false;
-        std::copy_n(group_.shape.data() + (group_.bitmap.At(x, y) - group_.bitmap.pixels.data()), count, shares);
-        return true;
-    }
-
-  private:
-    const Surface& group_;
-};
 
 bool HasPlainStates(const ObjectSource& source, const IPtr<IPdfDict>& resources, int depth) {
     constexpr int kMaxDepth = 6;
@@ -106,17 +89,16 @@ void ContentRenderer::DrawForm(const IPtr<IPdfStreamObj>& form) {
     if (group && source.NameKey(group, "S") == "Transparency") {
         DrawGroupForm(form, group, inside);
     } else {
-        DrawContent(form, surface_, inside);
+        DrawContent(form, canvas_, inside);
     }
 }
 
-void ContentRenderer::DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface,
-                                  const RenderGraphicsState& state) {
+void ContentRenderer::DrawContent(const IPtr<IPdfStreamObj>& stream, Canvas& canvas, const RenderGraphicsState& state) {
     const ObjectSource& source = scope_->Source();
     const IPtr<IPdfDict> resources = source.ResolveKeyDict(stream, "Resources");
     // Old files leave a form's resources to the page.
     const auto scope = resources ? std::make_shared<const ResourceScope>(source, resources, session_.cache) : scope_;
-    ContentRenderer renderer(session_, surface, scope, state);
+    ContentRenderer renderer(session_, canvas, scope, state);
     renderer.ignoresColors_ = ignoresColors_;
     renderer.Run(*StreamContent(session_, source, stream));
 }
@@ -127,33 +109,28 @@ void ContentRenderer::DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<
     const bool isIsolated = GetBoolOr(source.ResolveKey(group, "I"), false);
     const bool isKnockout = GetBoolOr(source.ResolveKey(group, "K"), false);
     const bool isPlainObject =
-        state_.fill.alpha == 255 && state_.blendMode == TBlendMode::Normal && !state_.softMask && !surface_.isKnockout;
+        state_.fill.alpha == 255 && state_.blendMode == TBlendMode::Normal && !state_.softMask && !canvas_.IsKnockout();
     if (isPlainObject && ((!isIsolated && !isKnockout) ||
                           HasPlainStates(session_.cache, source, form, source.ResolveKeyDict(form, "Resources")))) {
-        return DrawContent(form, surface_, inside);
+        return DrawContent(form, canvas_, inside);
     }
 
-    Surface surface;
-    surface.bitmap = Bitmap(inside.clip.box, 0);
-    surface.backdrop = isIsolated ? nullptr : &surface_;
-    surface.isKnockout = isKnockout;
-    if (surface_.isKnockout || !surface_.shape.empty()) surface.KeepShape();
+    auto canvas = std::make_unique<Canvas>(canvas_, inside.clip.box, Canvas::Group{isIsolated, isKnockout});
     RenderGraphicsState state = inside;
     state.clip.mask = nullptr;  // applied when the group is painted
     state.fill.alpha = state.stroke.alpha = 255;
     state.blendMode = TBlendMode::Normal;
     state.softMask = nullptr;
-    DrawContent(form, surface, state);
+    DrawContent(form, *canvas, state);
 
-    const GroupSource result(surface);
-    Painter painter(surface_, inside.clip, CompositingFor(state_.fill.alpha), result);
-    FillArea(inside.clip.box, inside.clip, painter);
+    canvas_.Use({inside.clip, CompositingFor(state_.fill.alpha)});
+    canvas_.Place(std::move(canvas));
 }
 
-const Mask* ContentRenderer::BuildSoftMask() {
+std::shared_ptr<const Mask> ContentRenderer::BuildSoftMask() {
     if (!state_.softMask) return nullptr;
     SoftMask& soft = *state_.softMask;
-    if (soft.mask) return soft.mask.get();
+    if (soft.mask) return soft.mask;
 
     const ObjectSource& source = soft.scope->Source();
     const bool isLuminosity = source.NameKey(soft.dict, "S") == "Luminosity";
@@ -193,18 +170,18 @@ const Mask* ContentRenderer::BuildSoftMask() {
     auto mask = std::make_unique<Mask>(area);
     mask->outside = transferred[luminosity(ground)];
     if (!area.IsEmpty()) {
-        Surface surface;
-        surface.bitmap = Bitmap(area, ground);
+        Canvas canvas(area, ground, session_.scratch, session_.cancel);
         state.clip.box = area;
-        ContentRenderer renderer(session_, surface, soft.scope, state);
-        renderer.DrawForm(form);
-        const std::vector<Pixel>& pixels = surface.bitmap.pixels;
-        for (size_t i = 0; i < pixels.size(); ++i) {
-            mask->shares[i] = transferred[isLuminosity ? luminosity(pixels[i]) : Alpha(pixels[i])];
-        }
+        ContentRenderer(session_, canvas, soft.scope, state).DrawForm(form);
+        canvas.Finish([&](const Bitmap& strip) {
+            std::ranges::transform(strip.pixels, mask->At(area.x0, strip.box.y0),
+                                   [&transferred, luminosity, isLuminosity](Pixel pixel) {
+                                       return transferred[isLuminosity ? luminosity(pixel) : Alpha(pixel)];
+                                   });
+        });
     }
     soft.mask = std::move(mask);
-    return soft.mask.get();
+    return soft.mask;
 }
 
 void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline) {
@@ -214,19 +191,15 @@ void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool is
     const std::shared_ptr<const Picture> picture = LoadPicture(*scope_, image, placement, isInline);
     if (!picture) return;
 
-    const auto paintWith = [&](const PaintSource& source) {
-        Painter painter(surface_, state_.clip, CompositingFor(state_.fill.alpha), source);
-        if (placement.IsAligned()) {
-            FillArea(area, state_.clip, painter);
-        } else {
-            Fill(session_.scratch.rasterizer, placement.Outline(), FillRule::NonZero, state_.clip, painter);
-        }
-    };
-    if (!picture->isStencil) return paintWith(*MakeImageSource(*picture, placement, area));
-    if (state_.fill.paintsNothing) return;
-    const PaintSource* pattern = state_.fill.pattern ? MakePatternSampler(*state_.fill.pattern) : nullptr;
-    if (state_.fill.pattern && !pattern) return;
-    paintWith(*MakeStencilSource(*picture, placement, area, state_.fill.color, pattern));
+    if (picture->isStencil) {
+        if (state_.fill.paintsNothing) return;
+        const auto pattern = state_.fill.pattern ? MakePatternSampler(*state_.fill.pattern) : nullptr;
+        if (state_.fill.pattern && !pattern) return;
+        UseInk(MakeStencilSource(picture, placement, area, state_.fill.color, pattern));
+    } else {
+        UseInk(MakeImageSource(picture, placement, area));
+    }
+    placement.IsAligned() ? canvas_.FillArea(area) : canvas_.Fill(placement.Outline(), FillRule::NonZero);
 }
 
 }  // namespace tavro
