@@ -17,6 +17,8 @@ struct IntRect {
     int Width() const { return x1 - x0; }
     int Height() const { return y1 - y0; }
     bool IsEmpty() const { return x1 <= x0 || y1 <= y0; }
+    int64_t Area() const { return IsEmpty() ? 0 : int64_t{Width()} * Height(); }
+    Rect ToRect() const { return {double(x0), double(y0), double(x1), double(y1)}; }
     IntRect Intersected(const IntRect& o) const {
         return {std::max(x0, o.x0), std::max(y0, o.y0), std::min(x1, o.x1), std::min(y1, o.y1)};
     }

@@ -63,12 +63,6 @@ class ImageSource : public PaintSource {
     }
 
   private:
-    static Pixel Mix(Pixel a, Pixel b, uint32_t share) {
-        const uint32_t even = (a & 0x00FF00FF) * (256 - share) + (b & 0x00FF00FF) * share;
-        const uint32_t odd = (a >> 8 & 0x00FF00FF) * (256 - share) + (b >> 8 & 0x00FF00FF) * share;
-        return (even >> 8 & 0x00FF00FF) | (odd & 0xFF00FF00);
-    }
-
     Matrix toImage_;
     Bitmap pixels_;
     bool isSmooth_ = false;

@@ -1,5 +1,5 @@
+#include "engine/content/cached_values.h"
 #include "engine/render/content_renderer_paint.h"
-#include "engine/render/stream_guard.h"
 
 namespace tavro {
 
@@ -17,6 +17,18 @@ constexpr ModeRow kRenderModes[8] = {{true, false, false},  {false, true, false}
 
 double PixelSize(const Matrix& m) {
     return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+}
+
+// Whether there is ink, and none of it on the border.
+bool KeepsInside(const Bitmap& bitmap) {
+    const IntRect& box = bitmap.box;
+    for (int y = box.y0; y < box.y1; ++y) {
+        const int step = y == box.y0 || y == box.y1 - 1 ? 1 : box.Width() - 1;
+        for (int x = box.x0; x < box.x1; x += step) {
+            if (*bitmap.At(x, y)) return false;
+        }
+    }
+    return std::ranges::any_of(bitmap.pixels, [](Pixel p) { return p != 0; });
 }
 
 }  // namespace
@@ -38,17 +50,17 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             text.wordSpacing = value;
             break;
         case PsrOperator::HorizontalScaling:
-            text.horizontalScale = value / 100;
+            if (const double percent = OperandNumberOr(op, 0, 100); percent != 0) text.horizontalScale = percent / 100;
             break;
         case PsrOperator::Leading:
             text.leading = value;
             break;
         case PsrOperator::Font:
             text.font = scope_->Font(OperandText(op, 0));
-            text.size = OperandNumberOr(op, 1, 0);
+            text.size = OperandNumberOr(op, 1, text.size);
             break;
         case PsrOperator::TextRenderMode:
-            text.renderMode = std::clamp(static_cast<int>(value), 0, 7);
+            text.renderMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 7.0)));
             break;
         case PsrOperator::TextRise:
             text.rise = value;
@@ -132,16 +144,20 @@ void ContentRenderer::AdvanceOver(const TextCode& code) {
 
 void ContentRenderer::ShowString(std::string_view bytes) {
     const TextState& text = state_.text;
-    if (!text.font || bytes.empty()) return;
+    if (bytes.empty()) return;
+    if (!text.font) state_.text.font = scope_->Font(IPtr<IPdfObj>());
+    constexpr size_t kGlyphCost = 5;
+    session_.work.Spend(bytes.size() * kGlyphCost);
     codes_.clear();
     text.font->Decode(bytes, codes_);
     const PageFont::Type3* type3 = text.font->AsType3();
-    const ModeRow mode = type3 ? ModeRow{text.renderMode != 3, false, false} : kRenderModes[text.renderMode];
+    const ModeRow mode = type3 ? ModeRow{text.renderMode % 4 != 3, false, false} : kRenderModes[text.renderMode];
     const double size = PixelSize(GlyphToPixels({}));
     const bool isVisible = !IsHidden() && (mode.fill || mode.stroke || mode.clip) && std::isfinite(size);
-    if (isVisible && mode.fill && !mode.stroke && !mode.clip && size <= kMaxCachedSize) {
+    const bool isPlain = mode.fill && !mode.stroke && !mode.clip;
+    if (isVisible && isPlain && size <= kMaxCachedSize) {
         const Matrix textMatrix = textMatrix_;
-        WithPainter(state_.fill, [&](Painter& painter) { DrawCachedGlyphs(painter); });
+        WithPainter(state_.fill, state_.clip.box, [&](Painter& painter) { DrawCachedGlyphs(painter); });
         textMatrix_ = textMatrix;
     } else if (isVisible) {
         const Matrix textMatrix = textMatrix_;
@@ -192,12 +208,7 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
     Path path;
     path.Append(session_.scratch.glyphs.Outline(state_.text.font, code), toPixels);
     if (path.IsEmpty()) return;
-    if (mode.fill) {
-        shape_.Clear();
-        Flatten(path, {}, shape_);
-        PaintShape(shape_, FillRule::NonZero, state_.fill);
-    }
-    if (mode.stroke) StrokeOutline(path, LineFit::Exact);
+    if (mode.fill || mode.stroke) PaintOutline(path, mode.fill, mode.stroke, FillRule::NonZero, true);
     if (mode.clip) {
         clipsText_ = true;
         textClip_.Append(path, {});
@@ -206,14 +217,13 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
 
 void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure,
                                         Surface& surface, RenderGraphicsState state) {
-    const StreamGuard guard(session_, procedure.get());
+    const StreamGuard guard(session_, scope_->Source(), procedure);
     if (!guard) return;
     state.text = {};
-    state.stroke = state.fill;  // what a glyph strokes has its text's colour
-    const ObjectSource& source = scope_->Source();
     const auto scope =
-        font.resources ? std::make_shared<const ResourceScope>(source, font.resources, session_.cache) : scope_;
-    ContentRenderer(session_, surface, scope, state).Run(*StreamContent(session_, source, procedure));
+        font.resources ? std::make_shared<const ResourceScope>(scope_->Source(), font.resources, session_.cache, scope_)
+                       : scope_;
+    ContentRenderer(session_, surface, scope, state).Run(guard.Content());
 }
 
 void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
@@ -230,7 +240,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     GlyphBitmap glyph;
     if (code.code >= font.procedures.size() || !font.procedures[code.code]) return glyph;
     const std::shared_ptr<const PsrContent> content =
-        StreamContent(session_, scope_->Source(), font.procedures[code.code]);
+        StreamContent(session_.cache.Values(), scope_->Source(), font.procedures[code.code]);
     const Matrix toFine = font.matrix * toPixels * Matrix::Scale(kFiner, kFiner);
     Rect marks;
     if (!content->ops.empty() && content->ops[0].op == PsrOperator::Type3WidthBox) {
@@ -252,6 +262,8 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     Surface surface;
     surface.bitmap = Bitmap(state.clip.box, 0);
     RunGlyphProcedure(font, font.procedures[code.code], surface, state);
+    // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.
+    glyph.hasColors = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(surface.bitmap);
     glyph.coverage.reserve(static_cast<size_t>(glyph.box.Width()) * static_cast<size_t>(glyph.box.Height()));
     for (int y = glyph.box.y0; y < glyph.box.y1; ++y) {
         for (int x = glyph.box.x0; x < glyph.box.x1; ++x) {
@@ -267,9 +279,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
 
 void ContentRenderer::EndText() {
     if (!clipsText_) return;
-    PolygonList shape;
-    Flatten(textClip_, {}, shape);
-    state_.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
+    Clip(state_, textClip_, FillRule::NonZero);
     textClip_.Clear();
     clipsText_ = false;
 }
