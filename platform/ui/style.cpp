@@ -347,7 +347,7 @@ class FlatStyle final : public QProxyStyle {
         const bool on = option.state & State_On, enabled = option.state & State_Enabled;
         const QColor accent = enabled ? Hue(&Colours::accent) : Hue(&Colours::secondaryText);
         const int side = std::min(option.rect.width(), option.rect.height());
-        const QRect box(option.rect.center().x() - side / 2, option.rect.center().y() - side / 2, side, side);
+        const QRect box = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {side, side}, option.rect);
         const bool marked = option.state & (State_HasFocus | State_MouseOver);
         const QColor line = on || marked ? accent : Mix(Hue(&Colours::border), Hue(&Colours::text), 0.25);
         RoundBox(painter, box, on ? accent : Hue(&Colours::field), line, round ? side / 2.0 : Scaled(3));
