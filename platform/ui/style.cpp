@@ -79,6 +79,7 @@ class FlatStyle final : public QProxyStyle {
             case SH_Slider_AbsoluteSetButtons:  // the knob comes to the pointer
                 return Qt::LeftButton;
             case SH_ComboBox_Popup:
+            case SH_DialogButtonBox_ButtonsHaveIcons:
             case SH_EtchDisabledText:
             case SH_ScrollBar_ContextMenu:
                 return 0;
@@ -94,6 +95,7 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
+        if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if (type == CT_ComboBox && option) {  // as high as an edit beside it
             size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));
         }
