@@ -126,4 +126,9 @@ class TTavroPdfDoc : public LObject {
     std::unordered_map<uint64_t, const TTavroPdfPage*> pageOfSource_;
 };
 
+// Null for an unknown handle and for one of another kind.
+inline TTavroPdfDoc* DocFromHandle(Handle handle) {
+    return LookupHandle<TTavroPdfDoc>(handle);
+}
+
 }  // namespace tavro

@@ -70,7 +70,7 @@ int32_t pdfImportDocInfo(Handle document) {
 // Takes the lock itself: it may be told not to wait for it.
 int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
     try {
-        auto* doc = LookupHandle<TTavroPdfDoc>(document);
+        auto* doc = DocFromHandle(document);
         return doc ? ProcessPendingPages(*doc, limit) : 0;
     } catch (...) {
         return 0;
