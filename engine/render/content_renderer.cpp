@@ -271,9 +271,10 @@ void ContentRenderer::SetColorSpace(Paint& paint, std::string_view name) {
     paint.paintsNothing = false;
     if (!paint.space || paint.space->GetKind() == ColorSpace::Kind::Pattern) return;
     double components[ColorSpace::kMaxComponents] = {};
-    const auto count = static_cast<size_t>(std::clamp(paint.space->Components(), 0, ColorSpace::kMaxComponents));
+    const auto count =
+        static_cast<size_t>(std::clamp(paint.space->ColorSpaceComponents(), 0, ColorSpace::kMaxComponents));
     paint.space->InitialColor({components, count});
-    paint.color = ToPixel(paint.space->ToRgb({components, count}));
+    paint.color = ToPixel(paint.space->ColorToRgb({components, count}));
     paint.paintsNothing = paint.space->PaintsNothing();
 }
 
@@ -287,7 +288,7 @@ void ContentRenderer::SetColor(Paint& paint, const std::shared_ptr<const ColorSp
     paint.space = space;
     paint.pattern = nullptr;
     paint.paintsNothing = space->PaintsNothing();
-    paint.color = ToPixel(space->ToRgb({components, count}));
+    paint.color = ToPixel(space->ColorToRgb({components, count}));
 }
 
 void ContentRenderer::SetColorOrPattern(Paint& paint, const PsrOp& op) {

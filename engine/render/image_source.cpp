@@ -135,7 +135,7 @@ Polygons ImagePlacement::Outline() const {
 std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPtr<IPdfStreamObj>& image,
                                            const ImagePlacement& placement, bool isInline) {
     const ObjectSource& source = scope.Source();
-    if (isInline) return DecodePicture(source, image, scope.Resources());
+    if (isInline) return DecodeImageXObject(source, image, scope.Resources());
     // Sizes go by powers of two, so that zooming does not decode a picture anew each time.
     const auto own = [&](const char* key) { return static_cast<double>(source.IntKey(image, key, 1)); };
     const double ratio =
@@ -149,7 +149,7 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
     }
     return scope.Cache().Get<Picture>(
         RenderCache::Kind::Picture, image, level,
-        [&] { return DecodePicture(source, image, scope.Resources(), options); },
+        [&] { return DecodeImageXObject(source, image, scope.Resources(), options); },
         [](const Picture& picture) { return picture.ByteSize(); });
 }
 

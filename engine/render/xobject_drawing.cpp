@@ -175,7 +175,7 @@ const Mask* ContentRenderer::PreparedSoftMask() {
         const std::vector<double> color = source.Numbers(source.ResolveKey(soft.dict, "BC"));
         const std::shared_ptr<const ColorSpace> space = soft.scope->Space(source.ResolveKey(group, "CS"));
         if (!color.empty()) {
-            const Rgb rgb = (space ? space : ColorSpace::Device(static_cast<int>(color.size())))->ToRgb(color);
+            const Rgb rgb = (space ? space : ColorSpace::Device(static_cast<int>(color.size())))->ColorToRgb(color);
             ground = OpaquePixel(rgb.r, rgb.g, rgb.b);
         }
     }
