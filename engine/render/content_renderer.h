@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "engine/content/content_ops.h"
+#include "engine/content/optional_content.h"
 #include "engine/image/image_decoder.h"
 #include "engine/render/graphics_state.h"
-#include "engine/render/optional_content.h"
 #include "engine/render/render_scratch.h"
 
 namespace tavro {

@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
+#include "engine/content/optional_content.h"
 #include "engine/document/page_content.h"
 #include "engine/render/bitmap.h"
-#include "engine/render/optional_content.h"
 #include "engine/render/render_cache.h"
 
 namespace tavro {
