@@ -37,7 +37,7 @@ void RelayoutAll() {
     InvalidateWindow();
 }
 
-RECT FileViewRect() {
+RECT BackstageRect() {
     RECT rect;
     GetClientRect(MainWindow(), &rect);
     rect.top = Parts().ribbon.TopHeight();
@@ -69,7 +69,7 @@ void Create(HWND main) {
 
     parts.ribbon.Init(main, AppHost(), &parts.icons, App().window.customFrame);
     parts.ribbon.SetDpi(dpi);
-    parts.ribbon.fileAction = [] { ShowFileView(!IsFileViewShown()); };
+    parts.ribbon.fileAction = [] { ShowBackstage(!IsBackstageShown()); };
     StartupPhase("ribbon.Init+SetDpi");
     parts.ribbon.PrimeActiveTabIcons();
     StartupPhase("ribbon.PrimeActiveTabIcons");
@@ -118,8 +118,8 @@ Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument
     parts.sidebar.SetRect(
         {0, bands.ribbon + tabStrip, client.right, std::max(bands.ribbon + tabStrip, client.bottom - bands.status)});
     bands.sidebar = parts.sidebar.Width();
-    if (IsFileViewShown()) {
-        parts.backstage.SetRect(FileViewRect());
+    if (IsBackstageShown()) {
+        parts.backstage.SetRect(BackstageRect());
         parts.backstage.Refresh();
     }
     return bands;
@@ -266,20 +266,20 @@ void SetMaximized(bool maximized) {
     Parts().ribbon.SetMaximized(maximized);
 }
 
-void ShowFileView(bool show) {
-    if (IsFileViewShown() == show) return;
-    Parts().backstage.Show(show, FileViewRect());
+void ShowBackstage(bool show) {
+    if (IsBackstageShown() == show) return;
+    Parts().backstage.Show(show, BackstageRect());
     Parts().ribbon.SetBackstageOpen(show);
     InvalidateRibbon();
     if (!show) SetFocus(MainWindow());
 }
 
 void ShowDocumentProperties() {
-    ShowFileView(true);
+    ShowBackstage(true);
     Parts().backstage.ShowProperties();
 }
 
-bool IsFileViewShown() {
+bool IsBackstageShown() {
     return Parts().backstage.IsVisible();
 }
 
