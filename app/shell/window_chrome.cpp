@@ -164,7 +164,7 @@ void OnTimer() {
 bool OnKey(int key) {
     ChromeState& parts = Parts();
     if (parts.ribbon.OnKey(key)) return true;
-    if (key != VK_F1 + 5 || IsFileViewShown()) return false;
+    if (key != VK_F1 + 5 || IsBackstageShown()) return false;
     const HWND ring[] = {MainWindow(), parts.sidebar.ActivePanelWindow(), parts.statusBar.PageBox(),
                          parts.statusBar.ZoomBox(), parts.ribbon.searchBox};
     FocusNext(ring, GetKeyState(VK_SHIFT) < 0 ? -1 : 1);
