@@ -216,7 +216,7 @@ struct ThumbnailPane::State {
             painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
             const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
                              rect.top + label.bottom};
-            painter.Text(base::DecodeUtf8(base::FormatInteger(label.page)), place,
+            painter.Text(base::DecodeUtf8(base::FormatInt(label.page)), place,
                          ChromeFont(size, 96, chosen ? FW_SEMIBOLD : FW_NORMAL),
                          chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
         }

@@ -29,11 +29,11 @@ std::u16string InfoDate(tavro::Handle document, InfoKey key) {
 std::u16string Version(tavro::Handle document) {
     const int32_t version = tavro::pdfImportPdfVersion(document);
     if (version < 0) return u"-";
-    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInteger(version));
+    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInt(version));
 }
 
 std::u16string Number(int32_t value) {
-    return base::DecodeUtf8(base::FormatInteger(value));
+    return base::DecodeUtf8(base::FormatInt(value));
 }
 
 std::u16string YesNo(int32_t answer) {

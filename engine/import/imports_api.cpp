@@ -106,7 +106,7 @@ int32_t pdfImportObjectCount(Handle document) {
 
 int32_t pdfGetRepairMode(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
-        return !doc.import.current || doc.import.current->parser->RepairMode();
+        return !doc.import.current || doc.import.current->parser->repairMode;
     });
 }
 

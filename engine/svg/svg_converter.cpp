@@ -86,7 +86,7 @@ void SvgConverter::DrawNestedSvg(const SvgNode& node, const SvgStyle& parent) {
     const double width = ViewportSide(node, "width"), height = ViewportSide(node, "height");
     const Point origin{GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")};
     DrawGroup(node, parent, origin, [&](const SvgStyle& style) {
-        if (!base::EqualsIgnoreCase(TrimSvg(GetSvgAttribute(node, "overflow").value_or("")), "visible")) {
+        if (!base::EqualsNoCaseAsciiCStr(TrimSvg(GetSvgAttribute(node, "overflow").value_or("")), "visible")) {
             SvgPathWriter viewport(style.transform);
             viewport.WriteRoundedRect({0, 0, width, height}, 0, 0);
             content_ += viewport.Text() + "h W n\n";

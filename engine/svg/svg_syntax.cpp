@@ -26,19 +26,20 @@ Matrix Rotation(double degrees, Point center) {
 }
 
 Matrix OneTransform(std::string_view name, const std::vector<double>& p) {
-    if (base::EqualsIgnoreCase(name, "translate") && !p.empty())
+    if (base::EqualsNoCaseAsciiCStr(name, "translate") && !p.empty())
         return Matrix::Translate(p[0], p.size() > 1 ? p[1] : 0);
-    if (base::EqualsIgnoreCase(name, "scale") && !p.empty()) return Matrix::Scale(p[0], p.size() > 1 ? p[1] : p[0]);
-    if (base::EqualsIgnoreCase(name, "rotate") && !p.empty()) {
+    if (base::EqualsNoCaseAsciiCStr(name, "scale") && !p.empty())
+        return Matrix::Scale(p[0], p.size() > 1 ? p[1] : p[0]);
+    if (base::EqualsNoCaseAsciiCStr(name, "rotate") && !p.empty()) {
         return Rotation(p[0], p.size() > 2 ? Point{p[1], p[2]} : Point());
     }
-    if (base::EqualsIgnoreCase(name, "matrix") && p.size() > 5) return {p[0], p[1], p[2], p[3], p[4], p[5]};
+    if (base::EqualsNoCaseAsciiCStr(name, "matrix") && p.size() > 5) return {p[0], p[1], p[2], p[3], p[4], p[5]};
     return {};
 }
 
 // Where the spare room goes: 0 behind the drawing, 0.5 to both sides, 1 in front.
 double Alignment(std::string_view word) {
-    return base::EqualsIgnoreCase(word, "min") ? 0 : base::EqualsIgnoreCase(word, "max") ? 1 : 0.5;
+    return base::EqualsNoCaseAsciiCStr(word, "min") ? 0 : base::EqualsNoCaseAsciiCStr(word, "max") ? 1 : 0.5;
 }
 
 struct AspectRatio {
@@ -56,13 +57,13 @@ AspectRatio ParseAspectRatio(std::string_view text) {
     };
     AspectRatio ratio;
     std::string_view alignment = nextWord();
-    if (base::EqualsIgnoreCase(alignment, "defer")) alignment = nextWord();
-    ratio.stretches = base::EqualsIgnoreCase(alignment, "none");
+    if (base::EqualsNoCaseAsciiCStr(alignment, "defer")) alignment = nextWord();
+    ratio.stretches = base::EqualsNoCaseAsciiCStr(alignment, "none");
     if (alignment.size() >= 8) {
         ratio.alignX = Alignment(alignment.substr(1, 3));
         ratio.alignY = Alignment(alignment.substr(5, 3));
     }
-    ratio.slices = !ratio.stretches && base::EqualsIgnoreCase(nextWord(), "slice");
+    ratio.slices = !ratio.stretches && base::EqualsNoCaseAsciiCStr(nextWord(), "slice");
     return ratio;
 }
 

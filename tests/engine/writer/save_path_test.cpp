@@ -81,7 +81,7 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
         EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
         EXPECT_TRUE(bytes.starts_with(version == 4 ? "%PDF-1.4" : version == 8 ? "%PDF-2.0" : "%PDF-1.5"));
         SavedFile file(bytes);
-        EXPECT_FALSE(file.Reader().RepairMode());
+        EXPECT_FALSE(file.Reader().repairMode);
         EXPECT_EQ(file.Text("Lang"), "(secret)");
         EXPECT_EQ(file.Data("page 1/Contents"), "1 w");
     }
