@@ -160,9 +160,10 @@ IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr
     if (const IPtr<IPdfStreamObj> single = AsStream(normal)) return single;
     const IPtr<IPdfDict> states = AsDict(normal);
     if (!states || states->Count() == 0) return {};
-    std::string state = source.NameKey(annotation, "AS");
-    if (state.empty()) state = "Off";
-    return AsStream(source.Resolve(states->Has(state) ? states->Get(state) : states->ValueAt(0)));
+    // A state without an appearance shows nothing: most check boxes have none for "Off".
+    const std::string state = source.NameKey(annotation, "AS");
+    if (!state.empty()) return AsStream(source.Resolve(states->Get(state)));
+    return AsStream(source.Resolve(states->Has("Off") ? states->Get("Off") : states->ValueAt(0)));
 }
 
 IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {

@@ -17,6 +17,9 @@ struct IntRect {
     int Width() const { return x1 - x0; }
     int Height() const { return y1 - y0; }
     bool IsEmpty() const { return x1 <= x0 || y1 <= y0; }
+    int64_t Area() const { return IsEmpty() ? 0 : int64_t{Width()} * Height(); }
+    size_t PixelCount() const { return static_cast<size_t>(Area()); }
+    Rect ToRect() const { return {double(x0), double(y0), double(x1), double(y1)}; }
     IntRect Intersected(const IntRect& o) const {
         return {std::max(x0, o.x0), std::max(y0, o.y0), std::min(x1, o.x1), std::min(y1, o.y1)};
     }
@@ -25,7 +28,6 @@ struct IntRect {
         if (IsEmpty() || o.IsEmpty()) return IsEmpty() ? o : *this;
         return {std::min(x0, o.x0), std::min(y0, o.y0), std::max(x1, o.x1), std::max(y1, o.y1)};
     }
-    size_t PixelCount() const { return IsEmpty() ? 0 : static_cast<size_t>(Width()) * static_cast<size_t>(Height()); }
     bool Contains(const IntRect& o) const { return o.x0 >= x0 && o.y0 >= y0 && o.x1 <= x1 && o.y1 <= y1; }
     friend bool operator==(const IntRect&, const IntRect&) = default;
 

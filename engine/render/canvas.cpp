@@ -32,7 +32,7 @@ bool IsWholePixels(const PolygonList& shape, const Rect& bounds) {
     const std::vector<Point>& p = shape.points;
     if (shape.contours.size() != 1 || !(p.size() == 4 || (p.size() == 5 && p[4] == p[0]))) return false;
     const IntRect box = IntRect::Around(bounds);
-    if (bounds != Rect{double(box.x0), double(box.y0), double(box.x1), double(box.y1)}) return false;
+    if (bounds != box.ToRect()) return false;
     const Point a{p[0].x, p[2].y}, b{p[2].x, p[0].y};
     return (p[1] == a && p[3] == b) || (p[1] == b && p[3] == a);
 }
@@ -135,7 +135,8 @@ void Canvas::Settle() {
 
 void Canvas::Prepare(Surface& surface, const IntRect& area, const Surface* below) const {
     surface.bitmap.Reset(area, ground_);
-    surface.backdrop = group_.isIsolated ? nullptr : below;
+    // In a knockout group every object stands on what that group started from.
+    surface.backdrop = group_.isIsolated ? nullptr : below->isKnockout ? below->backdrop : below;
     surface.isKnockout = group_.isKnockout;
     surface.shape.assign(keepsShape_ ? area.PixelCount() : 0, 0);
 }

@@ -31,6 +31,7 @@ class Canvas {
     ~Canvas();
 
     const IntRect& Box() const { return box_; }
+    const IntRect& Marked() const { return marked_; }  // around all its marks
     bool IsKnockout() const { return group_.isKnockout; }
 
     // For the marks that follow. Neither its source nor its masks may change any more.
@@ -91,7 +92,7 @@ class Canvas {
     IntRect reach_;              // of that one
     std::vector<FixedPoint> outlines_;
     std::vector<std::shared_ptr<const void>> glyphOwners_;
-    IntRect marked_;                  // around all marks there have been
+    IntRect marked_;
     size_t noteBytes_ = 0;            // of the lists
     size_t keptBytes_ = 0;            // of the pictures and masks that they keep alive
     std::optional<Surface> settled_;  // what lies under the marks, once the canvas has all its pixels

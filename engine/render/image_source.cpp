@@ -10,13 +10,6 @@ namespace {
 // From this enlargement on, sharp squares tell more about a picture than a blur.
 constexpr double kSharpFrom = 4;
 
-// `share` of 256 parts are b's.
-Pixel Mix(Pixel a, Pixel b, uint32_t share) {
-    const uint32_t even = (a & 0x00FF00FF) * (256 - share) + (b & 0x00FF00FF) * share;
-    const uint32_t odd = (a >> 8 & 0x00FF00FF) * (256 - share) + (b >> 8 & 0x00FF00FF) * share;
-    return (even >> 8 & 0x00FF00FF) | (odd & 0xFF00FF00);
-}
-
 // A picture is first averaged down to no more detail than there are pixels on the page, as far as its rows are asked
 // for. The page's pixels are sampled from that.
 class ImageSource : public PaintSource {
@@ -43,8 +36,7 @@ class ImageSource : public PaintSource {
   protected:
     // The part of the averaged picture that pixels of the page are sampled from; never empty.
     IntRect PartUnder(const IntRect& pixels) const {
-        const Rect seen =
-            toImage_.Apply(Rect{double(pixels.x0), double(pixels.y0), double(pixels.x1), double(pixels.y1)});
+        const Rect seen = toImage_.Apply(pixels.ToRect());
         const IntRect part =
             IntRect::Around({seen.x0 - 1, seen.y0 - 1, seen.x1 + 1, seen.y1 + 1}).Intersected({0, 0, width_, height_});
         return part.IsEmpty() ? IntRect{0, 0, 1, 1} : part;

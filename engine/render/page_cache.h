@@ -15,7 +15,7 @@ class TavroPageCache : public LObject {
   public:
     TavroPageCache(Handle documentHandle, int32_t horizontalMargin, int32_t verticalMargin);
 
-    TTavroPdfDoc* Document() const { return LookupHandle<TTavroPdfDoc>(document); }
+    TTavroPdfDoc* Document() const { return DocFromHandle(document); }
     int32_t PageCount() const;
     double Zoom() const { return zoom > 0 ? zoom : 1; }
     bool LayoutPageSize(int32_t page, int32_t& width, int32_t& height);  // as it is laid out

@@ -110,7 +110,7 @@ int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry) {
 
 Handle CreatePageCache(Handle document, int32_t, int32_t marginX, int32_t marginY, uint32_t) {
     try {
-        if (!LookupHandle<TTavroPdfDoc>(document)) return nullptr;
+        if (!DocFromHandle(document)) return nullptr;
         return HandleRegistry::Register(new TavroPageCache(document, std::max(marginX, 0), std::max(marginY, 0)));
     } catch (...) {
         return nullptr;

@@ -316,7 +316,7 @@ int32_t GetPageText(Handle document, PageTextRecord* run) {
     if (!run) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         if (run->baseMatrix[0] == 0 && run->baseMatrix[3] == 0) {
-            doc.messages.Report(131, 0x8000000, "GetPageText: Object is not initialized!");
+            doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
             return false;
         }
         auto runs = std::static_pointer_cast<RunEnumeration>(doc.handedOut.pageText);

@@ -1,5 +1,5 @@
+#include "engine/content/cached_values.h"
 #include "engine/render/content_renderer.h"
-#include "engine/render/stream_guard.h"
 
 namespace tavro {
 
@@ -40,6 +40,18 @@ struct PixelPlace {
     }
 };
 
+// Whether there is ink, and none of it on the border.
+bool KeepsInside(const Bitmap& bitmap) {
+    const IntRect& box = bitmap.box;
+    for (int y = box.y0; y < box.y1; ++y) {
+        const int step = y == box.y0 || y == box.y1 - 1 ? 1 : box.Width() - 1;
+        for (int x = box.x0; x < box.x1; x += step) {
+            if (*bitmap.At(x, y)) return false;
+        }
+    }
+    return std::ranges::any_of(bitmap.pixels, [](Pixel p) { return p != 0; });
+}
+
 }  // namespace
 
 void ContentRenderer::ExecuteText(const PsrOp& op) {
@@ -59,17 +71,17 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             text.wordSpacing = value;
             break;
         case PsrOperator::HorizontalScaling:
-            text.horizontalScale = value / 100;
+            if (const double percent = OperandNumberOr(op, 0, 100); percent != 0) text.horizontalScale = percent / 100;
             break;
         case PsrOperator::Leading:
             text.leading = value;
             break;
         case PsrOperator::Font:
             text.font = scope_->Font(OperandText(op, 0));
-            text.size = OperandNumberOr(op, 1, 0);
+            text.size = OperandNumberOr(op, 1, text.size);
             break;
         case PsrOperator::TextRenderMode:
-            text.renderMode = std::clamp(static_cast<int>(value), 0, 7);
+            text.renderMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 7.0)));
             break;
         case PsrOperator::TextRise:
             text.rise = value;
@@ -141,12 +153,15 @@ void ContentRenderer::LayOutText(std::span<const PsrOperand> items) {
 
 void ContentRenderer::ShowText(const PsrOp& op, size_t operand) {
     const TextState& text = state_.text;
-    if (!text.font || operand >= op.operands.size()) return;
+    if (operand >= op.operands.size()) return;
+    if (!text.font) state_.text.font = scope_->Font(IPtr<IPdfObj>());
     const PsrOperand& shown = op.operands[operand];
     LayOutText(shown.kind == PsrOperandKind::String ? std::span(&shown, 1) : shown.Items());
+    constexpr size_t kGlyphCost = 5;
+    session_.work.Spend(codes_.size() * kGlyphCost);
 
     const PageFont::Type3* type3 = text.font->AsType3();
-    const ModeRow mode = type3 ? ModeRow{text.renderMode != 3, false, false} : kRenderModes[text.renderMode];
+    const ModeRow mode = type3 ? ModeRow{text.renderMode % 4 != 3, false, false} : kRenderModes[text.renderMode];
     const Matrix glyphToPixels = Matrix::Scale(text.size * text.horizontalScale, text.size) * textMatrix_ * state_.ctm;
     const double size = PixelSize(glyphToPixels);
     if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
@@ -156,7 +171,7 @@ void ContentRenderer::ShowText(const PsrOp& op, size_t operand) {
 }
 
 void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {
-    if (state_.clip.box.IsEmpty() || !UseInk(state_.fill)) return;
+    if (!UseInk(state_.fill, state_.clip.box)) return;
     const std::shared_ptr<const PageFont>& font = state_.text.font;
     const PageFont::Type3* type3 = font->AsType3();
     GlyphCache& glyphs = session_.scratch.glyphs;
@@ -167,7 +182,7 @@ void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {
     // glyphs, the less a fraction of a pixel shows.
     const double size = PixelSize(glyphToPixels);
     const int steps = size < kHalfStepsFrom ? GlyphCache::kSteps : 2;
-    const bool snaps = !session_.exactEdges && !font->IsVertical() && size >= kWholeLinesFrom;
+    const bool snaps = !state_.exactEdges && !font->IsVertical() && size >= kWholeLinesFrom;
     const int stepsX = snaps && std::abs(glyphToPixels.a) < 1e-6 ? 1 : steps;
     const int stepsY = snaps && std::abs(glyphToPixels.b) < 1e-6 ? 1 : steps;
     for (size_t i = 0; i < codes_.size(); ++i) {
@@ -181,7 +196,7 @@ void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {
         });
         if (glyph.isDrawnEachTime) {
             DrawGlyph(code, MovedTo(glyphToPixels, origin));
-            UseInk(state_.fill);
+            UseInk(state_.fill, state_.clip.box);
         } else {
             canvas_.Stamp(glyph, x.pixel, y.pixel, owner);
         }
@@ -194,12 +209,7 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
     Path path;
     path.Append(session_.scratch.glyphs.Outline(state_.text.font, code), toPixels);
     if (path.IsEmpty()) return;
-    if (mode.fill) {
-        shape_.Clear();
-        Flatten(path, {}, shape_);
-        PaintShape(shape_, FillRule::NonZero, state_.fill);
-    }
-    if (mode.stroke) StrokeOutline(path, LineFit::Exact);
+    if (mode.fill || mode.stroke) PaintOutline(path, mode.fill, mode.stroke, FillRule::NonZero, true);
     if (mode.clip) {
         clipsText_ = true;
         textClip_.Append(path, {});
@@ -208,14 +218,13 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
 
 void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure,
                                         Canvas& canvas, RenderGraphicsState state) {
-    const StreamGuard guard(session_, procedure.get());
+    const StreamGuard guard(session_, scope_->Source(), procedure);
     if (!guard) return;
     state.text = {};
-    state.stroke = state.fill;  // what a glyph strokes has its text's colour
-    const ObjectSource& source = scope_->Source();
     const auto scope =
-        font.resources ? std::make_shared<const ResourceScope>(source, font.resources, session_.cache) : scope_;
-    ContentRenderer(session_, canvas, scope, state).Run(*StreamContent(session_, source, procedure));
+        font.resources ? std::make_shared<const ResourceScope>(scope_->Source(), font.resources, session_.cache, scope_)
+                       : scope_;
+    ContentRenderer(session_, canvas, scope, state).Run(guard.Content());
 }
 
 void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
@@ -232,7 +241,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     GlyphBitmap glyph;
     if (code.code >= font.procedures.size() || !font.procedures[code.code]) return glyph;
     const std::shared_ptr<const PsrContent> content =
-        StreamContent(session_, scope_->Source(), font.procedures[code.code]);
+        StreamContent(session_.cache.Values(), scope_->Source(), font.procedures[code.code]);
     const Matrix toFine = font.matrix * toPixels * Matrix::Scale(kFiner, kFiner);
     Rect marks;
     if (!content->ops.empty() && content->ops[0].op == PsrOperator::Type3WidthBox) {
@@ -255,6 +264,8 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     RunGlyphProcedure(font, font.procedures[code.code], canvas, state);
     Bitmap fine;
     canvas.Finish(fine);
+    // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.
+    glyph.isDrawnEachTime = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(fine);
     for (int y = glyph.box.y0; y < glyph.box.y1; ++y) {
         for (int x = glyph.box.x0; x < glyph.box.x1; ++x) {
             uint32_t sum = 0;
@@ -269,9 +280,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
 
 void ContentRenderer::EndText() {
     if (!clipsText_) return;
-    PolygonList shape;
-    Flatten(textClip_, {}, shape);
-    state_.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
+    Clip(state_, textClip_, FillRule::NonZero);
     textClip_.Clear();
     clipsText_ = false;
 }

@@ -84,7 +84,7 @@ std::string FamilyName(FcPattern* font) {
 bool HasFamily(FcPattern* font, std::string_view family) {
     FcChar8* name = nullptr;
     for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
-        if (EqualsIgnoreCase(reinterpret_cast<char*>(name), family)) return true;
+        if (EqualsNoCaseAsciiCStr(reinterpret_cast<char*>(name), family)) return true;
     }
     return false;
 }

@@ -74,7 +74,7 @@ TEST(Rasterizer, CutsShapesAtItsArea) {
 
 Coverage Stroke(const Path& path, const StrokeStyle& style, const Matrix& m = {}) {
     PolygonList outline;
-    StrokePath(path, style, m, outline, LineFit::Exact);
+    StrokePath(path, style, m, {0, 0, 100, 100}, outline, LineFit::Exact);
     return Coverage(outline);
 }
 
