@@ -156,11 +156,6 @@ TEST(Filters, PredictorSizesAreNotTrusted) {
     }
 }
 
-// References in the tests' dictionaries all lead to one object.
-IPtr<IPdfObj> FollowToTarget(void* context, const IPtr<IPdfObj>&) {
-    return *static_cast<IPtr<IPdfObj>*>(context);
-}
-
 TEST(Filters, ChainUsesTheParametersOfEachFilter) {
     const std::string pixels = "abcdefgh";
     const std::string coded = DeflateBuffer(
@@ -185,14 +180,16 @@ TEST(Filters, ChainUsesTheParametersOfEachFilter) {
     stream->Set("Filter", filters);
     stream->Set("DecodeParms", allParameters);
 
-    IPtr<IPdfObj> target = parameters;
-    EXPECT_EQ(DecodeStreamFilters(stream, FollowToTarget, &target), pixels);
+    const auto follow = [&](const IPtr<IPdfObj>& object) {
+        return RefObjNum(object) ? IPtr<IPdfObj>(parameters) : object;
+    };
+    EXPECT_EQ(DecodeStreamFilters(stream, follow), pixels);
 
     // An image codec ends the chain and is named with its parameters, which here follow the same reference.
     filters->Append(NewPdfName("DCT"));
     allParameters->Append(NewPdfRef(8, 0));
     ImageCodec codec;
-    EXPECT_EQ(DecodeStreamFilters(stream, FollowToTarget, &target, &codec), pixels);
+    EXPECT_EQ(DecodeStreamFilters(stream, follow, &codec), pixels);
     EXPECT_EQ(codec.name, "DCTDecode");
     EXPECT_EQ(codec.parameters, parameters);
 }
@@ -200,13 +197,13 @@ TEST(Filters, ChainUsesTheParametersOfEachFilter) {
 TEST(Filters, OneFilterWithoutArrays) {
     const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
     stream->SetData("4142>", 5);
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
     stream->Set("F", NewPdfLitStr("AHx"));  // a file
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
     stream->Set("F", NewPdfName("AHx"));
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "AB");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "AB");
     stream->Set("Filter", NewPdfName("asciihexdecode"));
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
 }
 
 }  // namespace

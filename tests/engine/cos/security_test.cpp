@@ -80,7 +80,7 @@ IPtr<IPdfDict> EncryptDictOf(const EncryptedFile& file) {
 }
 
 bool Open(SecurityHandlerState& state, const IPtr<IPdfDict>& dict, const std::string& password) {
-    return OpenSecurityHandler(state, dict, kFileId, password, true, nullptr, nullptr);
+    return OpenSecurityHandler(state, dict, kFileId, password, true, nullptr);
 }
 
 IPtr<IPdfStreamObj> StreamOf(const std::string& data, const char* type = "") {
