@@ -37,6 +37,7 @@ constexpr Verb kVerbs[] = {
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},
+    {"pages", "FILE OUT.pdf delete:PAGE|move:FROM:TO|insert:FILE...", 3, 1000, Pages},
     {"decrypt", "FILE OUT.pdf [PASSWORD]", 2, 3, Decrypt},
     {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };
