@@ -37,16 +37,17 @@ ObjectLoader::ObjectLoader(PdfParserContext& owner, const IPtr<IPdfStream>& sour
           return object && object->Type() == kPdfRef ? LoadObject(RefObjNum(object)) : object;
       }),
       source_(source),
-      decodedBytesLeft_(8 * budget) {}
+      decodedBytesLeft_(32 * budget) {}
 
 ObjectLoader::~ObjectLoader() {
     base::WipeSecret(password_);
 }
 
 bool ObjectLoader::UseDeclaredTable() {
-    declared_ = LoadXref(source_);
+    if (!declared_) declared_ = LoadXref(source_);
     if (!declared_) return false;
     Use(*declared_);
+    misleads_ |= !security_ && RefObjNum(declared_->trailer->Get("Encrypt"));
     if (!declared_->isComplete && !NeedsPassword() && TryRebuildXref()) {
         declared_->FillFrom(*scan_.table);
         owner_.repairMode = true;
@@ -58,6 +59,7 @@ bool ObjectLoader::UseRebuiltTable() {
     if (!std::exchange(rebuildTried_, true)) scan_ = RebuildXref(source_);
     if (!scan_.table) return false;
     Use(*scan_.table);
+    objectStreamsIndexed_ = false;  // the key may be known only now
     if (!NeedsPassword()) TryRebuildXref();
     owner_.repairMode = true;
     return true;
@@ -94,8 +96,8 @@ bool ObjectLoader::NeedsPassword() const {
 // Null when the scan finds nothing. What is inside of object streams is added as soon as they can be decrypted.
 const XrefTable* ObjectLoader::TryRebuildXref() {
     if (!std::exchange(rebuildTried_, true)) scan_ = RebuildXref(source_);
-    if (!settingUpSecurity_) {
-        for (const int32_t streamNum : std::exchange(scan_.objectStreams, {})) IndexObjectStream(streamNum);
+    if (!settingUpSecurity_ && !std::exchange(objectStreamsIndexed_, true)) {
+        for (const int32_t streamNum : scan_.objectStreams) IndexObjectStream(streamNum);
     }
     return scan_.table.get();
 }
@@ -129,7 +131,7 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum) {
     IPtr<IPdfObj> object = Read(*xref_, objNum);
     if (!object && xref_ == declared_.get() && TryRebuildXref()) {
         object = Read(*scan_.table, objNum);
-        if (object) owner_.repairMode = true;
+        if (object) owner_.repairMode = misleads_ = true;
     }
     if (object) objectCache_->Keep(objNum, object);
     return object;
@@ -149,7 +151,7 @@ IPtr<IPdfObj> ObjectLoader::ReadObjectAt(int32_t objNum, int64_t offset) {
     source_->Seek(offset, 0);
     CosLexer lexer(source_);
     ParsedIndirectObject parsed;
-    if (!ParseIndirectObject(lexer, parsed, *this) || parsed.objNum != objNum) return {};
+    if (lexer.Peek().intValue != objNum || !ParseIndirectObject(lexer, parsed, *this)) return {};
     if (!parsed.object) return NewPdfNull();  // "7 0 obj endobj"
     if (!security_ || objNum == encryptObjNum_) return parsed.object;
     if (IPtr<IPdfObj> plain = DecryptObject(*security_, parsed.object, objNum, parsed.generation)) return plain;

@@ -55,6 +55,8 @@ class ObjectLoader : private StreamLengthSource {
     const std::vector<int32_t>& LikelyCatalogs() const { return scan_.catalogs; }
     const SecurityHandlerState* Security() const { return security_.get(); }  // null: the file is not encrypted
     bool NeedsPassword() const;
+    // An object was not where the file's own table says.
+    bool TableMisleads() const { return misleads_; }
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
     bool ReadAllIntoMemory(int64_t limit);
@@ -91,6 +93,8 @@ class ObjectLoader : private StreamLengthSource {
     int64_t objectStreamBytes_ = 0;
     int64_t decodedBytesLeft_;
     bool rebuildTried_ = false;
+    bool objectStreamsIndexed_ = false;
+    bool misleads_ = false;
     XrefScan scan_;
 };
 

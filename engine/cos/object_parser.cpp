@@ -227,7 +227,7 @@ class ObjectParser {
         return stream;
     }
 
-    // The one behind the keyword "stream". Some producers put blanks before it.
+    // The one behind the keyword "stream". Some producers put blanks before it, or a blank in its place.
     void SkipLineEnd() {
         ByteReader& reader = lexer_.Reader();
         const int64_t start = reader.Position();
@@ -241,6 +241,7 @@ class ObjectParser {
             if (byte != ' ' && byte != '\t') break;
         }
         reader.Seek(start);
+        if (reader.Peek(byte) && byte == ' ') reader.Get(byte);
     }
 
     // A stream's /Length is often wrong. It counts only when the end of the stream, or of its object, really follows.

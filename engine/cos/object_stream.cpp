@@ -7,7 +7,7 @@
 namespace tavro {
 
 ObjectStream::ObjectStream(std::string data, int64_t count, int64_t first)
-    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_) {
+    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_), lengths_(data_->Size()) {
     const int64_t size = data_->Size();
     for (int64_t i = 0; i < std::min<int64_t>(count, kMaxObjectNumber); ++i) {
         const CosToken objNum = lexer_.Next();

@@ -20,6 +20,7 @@ IPtr<IPdfObj> Attribute(const IPtr<IPdfDict>& node, const char* key) {
 }
 
 IPtr<IPdfDict> InheritableOf(const IPtr<IPdfDict>& node, const IPtr<IPdfDict>& inherited) {
+    if (std::ranges::none_of(kInheritable, [&](const char* key) { return node->Has(key); })) return inherited;
     const IPtr<IPdfDict> result = NewPdfDict();
     for (const char* key : kInheritable) {
         const IPtr<IPdfObj> own = Attribute(node, key);
@@ -36,12 +37,19 @@ int32_t PageTree::Count() {
     return static_cast<int32_t>(leaves_.size());
 }
 
+int32_t PageTree::CountReadable() {
+    const std::lock_guard guard(lock_);
+    Build();
+    return static_cast<int32_t>(std::ranges::count(leaves_, false, &Leaf::isLost));
+}
+
 std::vector<int32_t> PageTree::ObjectNumbers() {
     const std::lock_guard guard(lock_);
+    ReadEveryNode();
     Build();
     std::vector<int32_t> result;
     result.reserve(leaves_.size());
-    for (const Leaf& leaf : leaves_) result.push_back(RefObjNum(leaf.node));
+    for (const Leaf& leaf : leaves_) result.push_back(leaf.isLost ? 0 : RefObjNum(leaf.node));
     return result;
 }
 
@@ -54,14 +62,20 @@ IPtr<IPdfDict> PageTree::GetPageDict(int32_t index) {
         if (leaf.page) return leaf.page;
         const IPtr<IPdfDict> own = file_.ResolveDict(leaf.node);
         if (IsPage(own)) return leaf.page = MakeInheritedPageDict(own, leaf.inherited);
-        if (std::exchange(readEveryNode_, true)) return {};
-        built_ = false;
+        if (readEveryNode_) return {};
+        ReadEveryNode();
     }
 }
 
 void PageTree::Forget() {
     const std::lock_guard guard(lock_);
     built_ = false;
+}
+
+void PageTree::ReadEveryNode() {
+    if (std::exchange(readEveryNode_, true)) return;
+    const auto isPage = [&](const Leaf& leaf) { return leaf.page || IsPage(file_.ResolveDict(leaf.node)); };
+    built_ = built_ && std::ranges::all_of(leaves_, isPage);
 }
 
 void PageTree::Build() {
@@ -80,20 +94,23 @@ std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
         Leaf next = std::move(waiting.back());
         waiting.pop_back();
         const IPtr<IPdfDict> node = file_.ResolveDict(next.node);
-        if (IsPage(node)) {
+        const IPtr<IPdfArray> kids = Kids(node);
+        const bool isPage = IsPage(node);
+        if (isPage || (!kids && next.isCounted && GetNameStr(file_.ResolveKey(node, "Type")) != "Pages")) {
+            next.isLost = !isPage;
             leaves.push_back(std::move(next));
             continue;
         }
         // A page may stand in the tree twice, a node that does would repeat itself without end.
-        const IPtr<IPdfArray> kids = Kids(node);
         if (!kids || !walked.insert(node.get()).second) continue;
         const auto count = static_cast<uint32_t>(kids->Size());
         if ((visits += count) > kMaxVisits) continue;
         const IPtr<IPdfDict> passedOn = InheritableOf(node, next.inherited);
-        if (!readEveryNode_ && HoldsOnlyPages(node, *kids)) {
+        const int64_t claimed = GetIntOr(file_.ResolveKey(node, "Count"), 0);
+        if (!readEveryNode_ && claimed == count && HoldsOnlyPages(*kids)) {
             for (uint32_t i = 0; i < count; ++i) leaves.push_back({kids->Get(i), passedOn, {}});
         } else {
-            for (uint32_t i = count; i-- > 0;) waiting.push_back({kids->Get(i), passedOn, {}});
+            for (uint32_t i = count; i-- > 0;) waiting.push_back({kids->Get(i), passedOn, {}, claimed >= count});
         }
     }
     leaves.resize(std::min(leaves.size(), kMaxPages));
@@ -109,14 +126,13 @@ IPtr<IPdfArray> PageTree::Kids(const IPtr<IPdfDict>& node) {
     return one;
 }
 
-// As many pages as kids, and the outermost are pages: the others are taken for pages until one is read that is not.
-bool PageTree::HoldsOnlyPages(const IPtr<IPdfDict>& node, const IPdfArray& kids) {
-    const auto count = static_cast<uint32_t>(kids.Size());
-    if (count == 0 || GetIntOr(file_.ResolveKey(node, "Count"), 0) != count) return false;
-    for (uint32_t i = 0; i < count; ++i) {
+// For a node that counts as many pages as it has kids. When the first is a page, the others are taken for pages until
+// one is read that is not.
+bool PageTree::HoldsOnlyPages(const IPdfArray& kids) {
+    for (uint32_t i = 0; i < kids.Size(); ++i) {
         if (!file_.HasObject(RefObjNum(kids.Get(i)))) return false;
     }
-    return IsPage(file_.ResolveDict(kids.Get(0))) && IsPage(file_.ResolveDict(kids.Get(count - 1)));
+    return IsPage(file_.ResolveDict(kids.Get(0)));
 }
 
 // Some producers leave /Type out, or write the wrong one.
@@ -151,19 +167,22 @@ IPtr<IPdfDict> PageTree::MakeRoot(const std::vector<int32_t>& objNums) {
     const std::lock_guard guard(lock_);
     readEveryNode_ = true;
     const IPtr<IPdfArray> topNodes = NewPdfArray(), pages = NewPdfArray();
+    bool isInPieces = false;
     for (const int32_t objNum : objNums) {
         const IPtr<IPdfDict> node = AsDict(file_.GetObject(objNum));
         const std::string type = GetNameStr(file_.ResolveKey(node, "Type"));
         if (type == "Page") pages->Append(NewPdfRef(objNum, 0));
-        if (type == "Pages" && !file_.ResolveKeyDict(node, "Parent")) topNodes->Append(NewPdfRef(objNum, 0));
+        if (type != "Pages" || file_.ResolveKeyDict(node, "Parent")) continue;
+        isInPieces |= node->Has("Parent") || topNodes->Size() > 0;
+        topNodes->Append(NewPdfRef(objNum, 0));
     }
     const IPtr<IPdfDict> root = NewPdfDict();
     root->Set("Type", NewPdfName("Pages"));
     // Nodes know the order of their pages. A whole tree also knows which ones were deleted; pieces of one may lack
     // some.
     root->Set("Kids", topNodes);
-    const size_t reached = CollectPages(root).size();
-    if (reached == 0 || (topNodes->Size() > 1 && reached < pages->Size())) root->Set("Kids", pages);
+    const auto reached = static_cast<size_t>(std::ranges::count(CollectPages(root), false, &Leaf::isLost));
+    if (reached == 0 || (isInPieces && reached < pages->Size())) root->Set("Kids", pages);
     return reached > 0 || pages->Size() > 0 ? root : nullptr;
 }
 

@@ -11,13 +11,15 @@ namespace tavro {
 class PdfParserContext;
 
 // The pages of a file in their order. As long as the tree's counts agree with each other, pages are read only when they
-// are asked for; else the whole tree is walked, and the pages that are really there count.
+// are asked for; else the whole tree is walked, and its leaves count. A kid that cannot be read keeps its place where
+// its parent counts it, as in other readers: whoever asks for it learns that a page is lost.
 class PageTree {
   public:
     explicit PageTree(PdfParserContext& file) : file_(file) {}
 
     int32_t Count();
-    IPtr<IPdfDict> GetPageDict(int32_t index);  // with the attributes that it inherits
+    int32_t CountReadable();                    // without those that are known to be lost
+    IPtr<IPdfDict> GetPageDict(int32_t index);  // with the attributes that it inherits; null for a lost one
     std::vector<int32_t> ObjectNumbers();
     // The file has another catalogue now.
     void Forget();
@@ -30,13 +32,16 @@ class PageTree {
     struct Leaf {
         IPtr<IPdfObj> node;
         IPtr<IPdfDict> inherited;
-        IPtr<IPdfDict> page;  // made on first use
+        IPtr<IPdfDict> page;     // made on first use
+        bool isCounted = false;  // by its parent
+        bool isLost = false;
     };
 
     void Build();
+    void ReadEveryNode();
     std::vector<Leaf> CollectPages(const IPtr<IPdfObj>& root);
     IPtr<IPdfArray> Kids(const IPtr<IPdfDict>& node);
-    bool HoldsOnlyPages(const IPtr<IPdfDict>& node, const IPdfArray& kids);
+    bool HoldsOnlyPages(const IPdfArray& kids);
     bool IsPage(const IPtr<IPdfDict>& node);
     IPtr<IPdfDict> MakeInheritedPageDict(const IPtr<IPdfDict>& page, const IPtr<IPdfDict>& inherited);
 

@@ -19,22 +19,37 @@ PdfParserContext::PdfParserContext(const IPtr<IPdfStream>& source, const std::st
 
 PdfParserContext::~PdfParserContext() = default;
 
-// What the file says of itself holds as long as it leads to pages.
+// What the file says of itself holds as long as it leads to all its pages. Else a scan has its chance to do better.
 void PdfParserContext::Open() {
     hasTrailer = loader_->UseDeclaredTable();
-    if (hasTrailer && (loader_->NeedsPassword() || HasPages())) return;
+    if (loader_->NeedsPassword()) return;
+    const int32_t declared = CountPagesAnew();
+    const bool wasRepaired = repairMode, misleads = loader_->TableMisleads();
+    if (hasTrailer && !misleads && HasAllPages()) return;
+
     if (!loader_->UseRebuiltTable()) return;
     hasTrailer = true;
-    if (!loader_->NeedsPassword() && !HasPages()) FindPages();
+    if (loader_->NeedsPassword()) return;
+    if (CountPagesAnew() == 0 && !HasAllPages()) FindPages();
+    if (declared > 0 && pages_->CountReadable() < declared + !misleads) {
+        repairMode = wasRepaired;
+        loader_->UseDeclaredTable();
+        pages_->Forget();
+    }
 }
 
-// Or has none on purpose, like a file of form data.
-bool PdfParserContext::HasPages() {
+int32_t PdfParserContext::CountPagesAnew() {
     pages_->Forget();
-    if (pages_->Count() > 0) return true;
-    const IPtr<IPdfDict> catalog = GetCatalog(), root = ResolveKeyDict(catalog, "Pages");
-    const IPtr<IPdfArray> kids = AsArray(ResolveKey(root, "Kids"));
-    return (catalog && catalog->Has("FDF")) || (kids && kids->Size() == 0 && GetIntOr(root->Get("Count"), -1) == 0);
+    return pages_->CountReadable();
+}
+
+// A file of form data has none on purpose.
+bool PdfParserContext::HasAllPages() {
+    const IPtr<IPdfDict> catalog = GetCatalog();
+    const int32_t found = pages_->CountReadable();
+    const int64_t claimed = GetIntOr(ResolveKey(ResolveKeyDict(catalog, "Pages"), "Count"), -1);
+    if (found > 0) return found == pages_->Count() && found >= claimed;
+    return (catalog && catalog->Has("FDF")) || (claimed == 0 && pages_->Count() == 0);
 }
 
 // For a file that has lost its trailer, its catalogue or the root of its page tree.
@@ -51,7 +66,7 @@ void PdfParserContext::FindPages() {
         if (!isCatalog(catalog) || --triesLeft < 0) return false;
         if (!best) best = catalog;
         trailer->Set("Root", NewPdfRef(objNum, 0));
-        return HasPages();
+        return CountPagesAnew() > 0;
     };
     if (std::any_of(loader_->LikelyCatalogs().rbegin(), loader_->LikelyCatalogs().rend(), leadsToPages)) return;
     const std::vector<int32_t> objNums = loader_->Table().InFileOrder();

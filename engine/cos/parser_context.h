@@ -55,9 +55,10 @@ class PdfParserContext {
     std::string JoinStreams(const IPtr<IPdfObj>& streams);
 
     int32_t GetPageCount();
-    // The page with the attributes that it inherits; null past the end. Pages count from 0.
+    // The page with the attributes that it inherits; null past the end and for a page that a damaged file has lost.
+    // Pages count from 0.
     IPtr<IPdfDict> GetPageDict(int32_t index);
-    std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids
+    std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids, or lost
     bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
     bool GetPageContents(int32_t index, std::string& out);
 
@@ -67,7 +68,8 @@ class PdfParserContext {
 
   private:
     void Open();
-    bool HasPages();
+    int32_t CountPagesAnew();
+    bool HasAllPages();
     void FindPages();
 
     const std::unique_ptr<ObjectLoader> loader_;

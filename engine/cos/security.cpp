@@ -374,6 +374,7 @@ SecurityHandlerState::~SecurityHandlerState() {
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encryptDict, const std::string& firstId,
                          const std::string& password, bool tryEmptyPasswordFirst, const ObjectResolver& resolve) {
     state.ready = false;
+    state.keyLength = 0;
     if (!encryptDict) return false;
     const EncryptDictionary encrypt(encryptDict, resolve);
     if (encrypt.Name("Filter") != "Standard") return false;
@@ -410,14 +411,17 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     const auto opens = [&](const std::string& bytes) {
         return AuthenticateUserPassword(state, bytes) || (!bytes.empty() && AuthenticateOwnerPassword(state, bytes));
     };
-    state.keyLength = state.V < 2 ? 5 : state.V < 4 ? DeclaredKeyLength(encrypt) : 16;
-    if (tryPasswords(opens)) return true;
-    if (state.V < 4) return false;
-    // Version 4 always works with 16 bytes. A file that declares fewer fills its key up with zeros.
-    state.keyLength = DeclaredKeyLength(encrypt);
-    if (!tryPasswords(opens)) return false;
-    state.fileKey.resize(16);
-    return true;
+    // /Length is often missing or wrong. Only the right length lets a password pass.
+    const int32_t declared = DeclaredKeyLength(encrypt);
+    for (const int32_t length : {state.V < 2 ? 5 : state.V < 4 ? declared : 16, declared, 16}) {
+        if (length == state.keyLength) continue;
+        state.keyLength = length;
+        if (!tryPasswords(opens)) continue;
+        if (state.V == 4)
+            state.fileKey.resize(16);  // always works with 16 bytes: a shorter key is filled up with zeros
+        return true;
+    }
+    return false;
 }
 
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,

@@ -145,21 +145,21 @@ class XrefReader {
         const std::string data = DecodeStreamFilters(stream, nullptr);
         std::string_view rest = data;
         const auto readRows = [&](int64_t first, int64_t count) {
-            if (count > static_cast<int64_t>(rest.size() / rowSize)) table_->isComplete = false;
-            for (int64_t i = 0; i < count && rest.size() >= rowSize; ++i) {
+            for (int64_t i = 0; i < count; ++i) {
+                if (rest.size() < rowSize) return false;
                 Store(first, i, StreamEntry(rest, widths));
                 rest.remove_prefix(rowSize);
             }
+            return true;
         };
         const IPtr<IPdfArray> index = AsArray(stream->Get("Index"));
-        if (index && index->Size() >= 2) {
-            for (uint32_t i = 0; i + 1 < index->Size(); i += 2) {
-                readRows(GetIntOr(index->Get(i), 0), GetIntOr(index->Get(i + 1), 0));
-            }
-        } else {
-            readRows(0, GetIntOr(stream->Get("Size"), 0));
+        bool isWhole = (index && index->Size() >= 2) || readRows(0, GetIntOr(stream->Get("Size"), 0));
+        for (uint32_t i = 0; index && i + 1 < index->Size(); i += 2) {
+            isWhole &= readRows(GetIntOr(index->Get(i), 0), GetIntOr(index->Get(i + 1), 0));
         }
-        return stream;
+        if (!isWhole) table_->isComplete = false;
+        // Too few rows can be a wrong count. With half a row left over, none of them is to be believed.
+        return isWhole || rest.empty() ? stream : nullptr;
     }
 
     static XrefEntry StreamEntry(std::string_view row, const std::array<int64_t, 3>& widths) {

@@ -207,6 +207,15 @@ class ObjectScanner {
             lexer.Seek(static_cast<int64_t>(at + 7));
             if (const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer, lengths))) found.emplace_back(at, dict);
         }
+        // Without its keyword a trailer is a dictionary between objects.
+        for (size_t at = bytes_.find("/Root"), tries = 8; found.empty() && at != std::string_view::npos && tries-- > 0;
+             at = bytes_.find("/Root", at + 1)) {
+            const size_t start = bytes_.find("<<", bytes_.rfind("endobj", at));
+            if (start > at) continue;
+            lexer.Seek(static_cast<int64_t>(start));
+            const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer, lengths));
+            if (dict && dict->Has("Root")) found.emplace_back(start, dict);
+        }
         for (const int32_t objNum : ObjectsThatSay("/XRef")) {
             const IPtr<IPdfDict> dict = Dictionary(objNum, lengths);
             if (dict && GetNameStr(dict->Get("Type")) == "XRef") found.emplace_back(Offset(objNum), dict);

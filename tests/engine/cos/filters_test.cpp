@@ -1,6 +1,7 @@
 #include "engine/cos/filters.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <cstdlib>
 
@@ -41,8 +42,24 @@ TEST(Filters, InflatesWhatCanBeRead) {
     std::string badChecksum = deflated;
     badChecksum.back() ^= 1;
     EXPECT_EQ(InflateBuffer(badChecksum), kText);
+    for (const char* header : {"", "xx", "\n\x78\xda"}) EXPECT_EQ(InflateBuffer(header + deflated.substr(2)), kText);
     EXPECT_EQ(InflateBuffer(""), "");
     EXPECT_EQ(InflateBuffer("no zlib data"), "");
+}
+
+TEST(Filters, AFewBytesCannotAskForAllMemory) {
+    // After a full flush deflate data stands by itself, so the piece can be repeated: 16 MiB each time.
+    std::string zeros(16 << 20, '\0'), piece(1 << 20, '\0');
+    z_stream zlib{};
+    ASSERT_EQ(deflateInit2(&zlib, 1, Z_DEFLATED, -MAX_WBITS, 8, Z_RLE), Z_OK);
+    zlib.next_in = reinterpret_cast<Bytef*>(zeros.data());
+    zlib.avail_in = static_cast<uInt>(zeros.size());
+    zlib.next_out = reinterpret_cast<Bytef*>(piece.data());
+    zlib.avail_out = static_cast<uInt>(piece.size());
+    deflate(&zlib, Z_FULL_FLUSH);
+    piece.resize(zlib.total_out);
+    deflateEnd(&zlib);
+    EXPECT_EQ(InflateBuffer("\x78\x01" + Repeat(piece, 200)).size(), kMaxDecodedSize);
 }
 
 TEST(Filters, DeflateRoundTrip) {
@@ -134,6 +151,9 @@ TEST(Filters, PngPredictorOfEveryPixelSize) {
         const std::string coded = EncodePng(pixels, rowBytes, pixelBytes);
         EXPECT_TRUE(ApplyPredictor(coded, 12, layout.columns, layout.colors, layout.bits) == pixels)
             << layout.colors << " colours, " << layout.bits << " bits";
+        const std::string cut = coded.substr(0, coded.size() - rowBytes * 3 - 4);  // within a row of the last type
+        EXPECT_TRUE(ApplyPredictor(cut, 12, layout.columns, layout.colors, layout.bits) ==
+                    pixels.substr(0, rowBytes * 10 - 1));
     }
 }
 

@@ -113,6 +113,16 @@ TEST(Security, OpensFilesOfEveryRevisionWithBothPasswords) {
     }
 }
 
+TEST(Security, AWrongKeyLengthDoesNotLockAFile) {
+    for (const EncryptedFile& file : kFiles) {
+        const IPtr<IPdfDict> dict = EncryptDictOf(file);
+        dict->Set("Length", NewPdfInt(64));
+        SecurityHandlerState state;
+        ASSERT_TRUE(Open(state, dict, "user")) << file.name;
+        EXPECT_EQ(GetStringBytes(DecryptObject(state, NewPdfHexStr(FromHex(file.title)), 2, 0)), "A secret title");
+    }
+}
+
 TEST(Security, ShortKeysOfVersion4AreFilledUp) {
     // 40 bits declared, an empty password, and data under 16 bytes of key.
     const EncryptedFile file = {"",
