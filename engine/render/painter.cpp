@@ -2,8 +2,6 @@
 
 #include <cstring>
 
-#include "engine/render/pixel_rows.h"
-
 namespace tavro {
 
 namespace {
@@ -36,10 +34,6 @@ void Mask::Apply(int x, int y, int count, uint8_t* row) const {
 
 GlyphBitmap::GlyphBitmap(const IntRect& area)
     : box(area.IsEmpty() ? IntRect() : area), coverage(Stride() * static_cast<size_t>(box.Height())) {}
-
-size_t GlyphBitmap::Stride() const {
-    return static_cast<size_t>(box.Width() + kBlockWidth - 1) / kBlockWidth * kBlockWidth;
-}
 
 Painter::Painter(Surface& surface, const Ink& ink, const PaintSource* source)
     : surface_(surface),
