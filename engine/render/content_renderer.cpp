@@ -18,9 +18,9 @@ Pixel ToPixel(Rgb color) {
 
 }  // namespace
 
-ContentRenderer::ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
+ContentRenderer::ContentRenderer(RenderSession& session, Canvas& canvas, std::shared_ptr<const ResourceScope> scope,
                                  const RenderGraphicsState& state)
-    : session_(session), surface_(surface), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
+    : session_(session), canvas_(canvas), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
 
 void ContentRenderer::Run(const PsrContent& content) {
     for (const PsrOp& op : content.ops) {

@@ -4,16 +4,17 @@
 #include <memory>
 #include <vector>
 
+#include "engine/render/canvas.h"
 #include "engine/render/graphics_state.h"
 #include "engine/render/render_session.h"
 
 namespace tavro {
 
-// Draws one content stream onto a surface: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer
+// Draws one content stream onto a canvas: a page, a form, a pattern's cell, a glyph. Streams inside it get a renderer
 // of their own, so that nothing they leave open reaches this one.
 class ContentRenderer {
   public:
-    ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
+    ContentRenderer(RenderSession& session, Canvas& canvas, std::shared_ptr<const ResourceScope> scope,
                     const RenderGraphicsState& state);
 
     void Run(const PsrContent& content);
@@ -21,7 +22,7 @@ class ContentRenderer {
     void DrawForm(const IPtr<IPdfStreamObj>& form);
 
   private:
-    // How a transparency group comes onto the surface; the soft mask is the current one.
+    // How a transparency group comes onto the canvas; the soft mask is the current one.
     struct Group {
         ClipRegion clip;
         bool isIsolated = false, isKnockout = false;
@@ -53,23 +54,18 @@ class ContentRenderer {
     void EndPath();
     void Clip(RenderGraphicsState& state, const Path& path, FillRule rule);
     void PaintShape(const PolygonList& shape, FillRule rule, const Paint& paint);
-    // Call draw(painter) with a painter that is good within the area, or not at all when it would leave no mark.
-    template <class Draw>
-    void WithPainter(const Paint& paint, const IntRect& area, Draw&& draw);
-    template <class Draw>
-    void WithPainter(const PaintSource& source, uint8_t alpha, const IntRect& area, Draw&& draw);
+    // Give the canvas an ink that is good within the area, for the next marks. False when it would leave none.
+    bool UseInk(const Paint& paint, const IntRect& area);
+    void UseInk(std::shared_ptr<const PaintSource> source, uint8_t alpha, const IntRect& area);
 
     // Text
-    void ShowString(std::string_view bytes);
-    void ShowArray(const PsrOperand& array);
+    void ShowText(const PsrOp& op, size_t operand);  // a string, or an array of strings and shifts
     void MoveTextLine(double x, double y);
-    void AdvanceText(double x, double y);
-    Matrix GlyphToPixels(const TextCode& code) const;
-    void AdvanceOver(const TextCode& code);
-    void DrawCachedGlyphs(Painter& painter);
+    void LayOutText(std::span<const PsrOperand> items);
+    void DrawCachedGlyphs(const Matrix& glyphToPixels);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
     GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
-    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Surface& surface,
+    void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Canvas& canvas,
                            RenderGraphicsState state);
     void DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void EndText();
@@ -78,7 +74,7 @@ class ContentRenderer {
     void DrawXObject(std::string_view name);
     void DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& dict, const PsrContent& content,
                        RenderGraphicsState inside);
-    void PaintGroup(const Group& group, const std::function<void(Surface&)>& draw);
+    void PaintGroup(const Group& group, const std::function<void(Canvas&)>& draw);
     std::shared_ptr<const Mask> BuildSoftMask(const IntRect& needed);  // the current one; null without
     std::shared_ptr<const Mask> DrawSoftMask(const SoftMask& soft, IntRect area);
     void DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline);
@@ -90,7 +86,7 @@ class ContentRenderer {
     bool IsHidden() const { return hiddenDepth_ > 0; }
 
     RenderSession& session_;
-    Surface& surface_;
+    Canvas& canvas_;
     const std::shared_ptr<const ResourceScope> scope_;
     const Matrix base_;  // the matrix at the start, which pattern matrices lead to
     RenderGraphicsState state_;
@@ -106,6 +102,7 @@ class ContentRenderer {
     Path textClip_;
     bool clipsText_ = false;
     std::vector<TextCode> codes_;
+    std::vector<Point> origins_;  // of those, in pixels
 
     std::vector<bool> markedHides_;  // for each open marked sequence, whether it hides what is in it
     int hiddenDepth_ = 0;

@@ -57,12 +57,12 @@ struct RenderGraphicsState {
     // Not the content's to choose
     bool ignoresColors = false;  // in uncoloured patterns and glyphs
     bool exactEdges = false;     // rules and boxes don't move to whole pixels
-    const Mask* keptClip = nullptr;
-    int64_t keptClipPixels = 0;  // of all clips that wait to be restored
+    const CoverageRuns* keptClip = nullptr;
+    size_t keptClipBytes = 0;  // of all clips that wait to be restored
 
     // An outer state holds on to the clip as it is now.
     void KeepClip() {
-        if (clip.mask && clip.mask.get() != keptClip) keptClipPixels += clip.mask->box.Area();
+        if (clip.mask && clip.mask.get() != keptClip) keptClipBytes += clip.mask->Bytes();
         keptClip = clip.mask.get();
     }
 };

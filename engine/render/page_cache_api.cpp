@@ -84,12 +84,14 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
         RenderOptions options = PlaceArea(geometry, info, rows, columns, width, height);
         options.area.x1 = options.area.x0 + drawn.x1;
         options.area.y1 = options.area.y0 + drawn.y1;
+        options.stripDone = [&, top = options.area.y0](const Bitmap& strip) {
+            const std::lock_guard lock(cache.targetMutex);
+            cache.target.Put(strip, x, y + (strip.box.y0 - top));
+        };
         return options;
     };
-    if (!DrawDocumentPage(*doc, std::max(page, 1) - 1, parts, place, cache.picture)) return false;
-
-    const std::lock_guard lock(cache.targetMutex);
-    cache.target.Put(cache.picture, x, y);
+    Bitmap unused;
+    if (!DrawDocumentPage(*doc, std::max(page, 1) - 1, parts, place, unused)) return false;
     info.pageWidth = Pixels(pageWidth);
     info.width = width;
     info.height = height;

@@ -47,29 +47,29 @@ bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, R
     // A page blends within itself and comes onto the paper as a whole.
     const Blending unnoticed = options.background == 0xFFFFFFFF ? Blending::Darkens : Blending::None;
     const bool isGroup = ScanBlending(session, scope, *content) > unnoticed;
-    Surface surface;
-    surface.bitmap = std::move(target);
-    surface.bitmap.Reset(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
+    Canvas canvas(options.area, options.background, *scratch, options.cancel);
 
     RenderGraphicsState state;
     state.ctm = page.geometry.UserToShown() * options.shownToPixels;
     state.exactEdges = options.exactEdges;
     Path visible;
     visible.AddRect(page.geometry.VisibleBox(), state.ctm);
-    state.clip.box = surface.bitmap.box;
+    state.clip.box = canvas.Box();
     state.clip.Intersect(visible, FillRule::NonZero, session.scratch.rasterizer);
-    if (!state.clip.box.IsEmpty()) ContentRenderer(session, surface, scope, state).Run(*content);
-    if (isGroup) {
-        for (Pixel& pixel : surface.bitmap.pixels) pixel = Over(pixel, options.background);
+    auto group = isGroup ? std::make_unique<Canvas>(canvas, canvas.Box(), Canvas::Group{.isIsolated = true}) : nullptr;
+    if (!state.clip.box.IsEmpty()) ContentRenderer(session, group ? *group : canvas, scope, state).Run(*content);
+    if (group) {
+        canvas.Use({ClipRegion{canvas.Box(), nullptr}});
+        canvas.Place(std::move(group));
     }
     for (const ExtraForm& extra : options.above) {
         const auto around =
             extra.source == page.source ? scope : std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
         RenderGraphicsState placed = state;
         placed.ctm = extra.toUser * state.ctm;
-        ContentRenderer(session, surface, around, placed).DrawForm(extra.form);
+        ContentRenderer(session, canvas, around, placed).DrawForm(extra.form);
     }
-    target = std::move(surface.bitmap);
+    options.stripDone ? canvas.Finish(options.stripDone) : canvas.Finish(target);
     return !(options.cancel && options.cancel->load());
 }
 

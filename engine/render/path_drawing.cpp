@@ -1,6 +1,6 @@
 #include <span>
 
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/content_renderer.h"
 
 namespace tavro {
 
@@ -167,8 +167,8 @@ void ContentRenderer::PaintOutline(const Path& path, bool fill, bool stroke, Fil
     RenderGraphicsState inside = state_;
     inside.clip = {group.clip.box, nullptr};
     inside.softMask = nullptr;
-    PaintGroup(group, [&](Surface& surface) {
-        ContentRenderer renderer(session_, surface, scope_, inside);
+    PaintGroup(group, [&](Canvas& canvas) {
+        ContentRenderer renderer(session_, canvas, scope_, inside);
         paintBoth(renderer);
     });
 }
@@ -190,11 +190,9 @@ void ContentRenderer::Clip(RenderGraphicsState& state, const Path& path, FillRul
     state.clip.box = state.clip.box.Intersected(IntRect::Around(shape_.Bounds()));
     session_.work.Spend(shape_.points.size());
     session_.work.Spend(state.clip.box, WorkBudget::kFilled);
-    // No page nests dozens of clips of its own size on purpose. Beyond that only their boxes count, at first for the
-    // large ones, of which it shows least.
-    const int64_t page = std::max<int64_t>(surface_.bitmap.box.Area(), 1'000'000);
-    const int64_t limit = (state.clip.box.Area() > page / 4 ? 16 : 32) * page;
-    if (state.keptClipPixels < limit) state.clip.Intersect(shape_, rule, session_.scratch.rasterizer);
+    // No page nests hundreds of intricate clips on purpose. Beyond that only their boxes count.
+    constexpr size_t kMaxKeptBytes = 24 << 20;
+    if (state.keptClipBytes < kMaxKeptBytes) state.clip.Intersect(shape_, rule, session_.scratch.rasterizer);
 }
 
 void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, const Paint& paint) {
@@ -203,8 +201,23 @@ void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, const 
     const bool isPlain = !state_.clip.mask && !state_.softMask && state_.blendMode == TBlendMode::Normal;
     session_.work.Spend(shape.points.size() / 2);
     session_.work.Spend(area, isPlain ? WorkBudget::kFilled : WorkBudget::kComposited);
-    WithPainter(paint, area,
-                [&](Painter& painter) { Fill(session_.scratch.rasterizer, shape, rule, state_.clip, painter); });
+    if (UseInk(paint, area)) canvas_.Fill(shape, rule);
+}
+
+bool ContentRenderer::UseInk(const Paint& paint, const IntRect& area) {
+    if (paint.paintsNothing || paint.alpha == 0 || area.IsEmpty()) return false;
+    if (!paint.pattern) {
+        canvas_.Use({state_.clip, {BuildSoftMask(area), state_.blendMode, paint.alpha}, paint.color});
+        return true;
+    }
+    const std::shared_ptr<const PaintSource> source = MakePatternSampler(paint, area);
+    if (source) UseInk(source, paint.alpha, area);
+    return source != nullptr;
+}
+
+void ContentRenderer::UseInk(std::shared_ptr<const PaintSource> source, uint8_t alpha, const IntRect& area) {
+    session_.work.Spend(area, WorkBudget::kComposited);
+    canvas_.Use({state_.clip, {BuildSoftMask(area), state_.blendMode, alpha}, 0, std::move(source)});
 }
 
 }  // namespace tavro

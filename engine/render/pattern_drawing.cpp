@@ -1,4 +1,4 @@
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/content_renderer.h"
 #include "engine/render/shading_source.h"
 
 namespace tavro {
@@ -19,6 +19,7 @@ class PixelSource : public PaintSource {
         const IntRect seen = IntRect{x, y, x + count, y + 1}.Intersected(pixels_.box);
         if (!seen.IsEmpty()) std::copy_n(pixels_.At(seen.x0, y), seen.Width(), pixels + (seen.x0 - x));
     }
+    size_t Bytes() const override { return pixels_.pixels.size() * sizeof(Pixel); }
 
   private:
     Bitmap pixels_;
@@ -40,6 +41,7 @@ class CellSource : public PaintSource {
                             Mix(bottom[u.First()], bottom[u.Second()], u.Share()), v.Share());
         }
     }
+    size_t Bytes() const override { return cell_.pixels.size() * sizeof(Pixel); }
 
   private:
     // A position along one side of the cell that starts again at its end.
@@ -145,22 +147,23 @@ class Tiling {
 
     Bitmap DrawTiles(const IntRect& tiles, const Matrix& toSurface, const IntRect& area) {
         session_.work.Spend(area, WorkBudget::kComposited);
-        Surface surface;
-        surface.bitmap = Bitmap(area, 0);
+        Canvas canvas(area, 0, session_.scratch, session_.cancel);
         for (int row = tiles.y0; row < tiles.y1; ++row) {
             for (int column = tiles.x0; column < tiles.x1; ++column) {
-                DrawTile(Matrix::Translate(column * stepX_, row * stepY_) * toSurface, surface);
+                DrawTile(Matrix::Translate(column * stepX_, row * stepY_) * toSurface, canvas);
             }
         }
-        return std::move(surface.bitmap);
+        Bitmap pixels;
+        canvas.Finish(pixels);
+        return pixels;
     }
 
-    void DrawTile(const Matrix& toSurface, Surface& surface) {
+    void DrawTile(const Matrix& toSurface, Canvas& canvas) {
         const StreamGuard guard(session_, scope_->Source(), stream_);
         if (!guard) return;
         RenderGraphicsState state = state_;
         state.ctm = toSurface;
-        state.clip.box = surface.bitmap.box;
+        state.clip.box = canvas.Box();
         Rect placed = toSurface.Apply(box_);
         if (IsUpright(toSurface) && std::min(placed.Width(), placed.Height()) >= 2) {
             // Neighbours share no pixel: translucent ones would be darker there.
@@ -173,7 +176,7 @@ class Tiling {
             Flatten(outline, {}, shape);
             state.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
         }
-        if (!state.clip.box.IsEmpty()) ContentRenderer(session_, surface, scope_, state).Run(guard.Content());
+        if (!state.clip.box.IsEmpty()) ContentRenderer(session_, canvas, scope_, state).Run(guard.Content());
     }
 
     static size_t Bytes(const IntRect& area) { return static_cast<size_t>(area.Area()) * sizeof(Pixel); }
@@ -202,15 +205,16 @@ std::shared_ptr<const PaintSource> ContentRenderer::MakePatternSampler(const Pai
         return {MakeShadingSource(*pattern.scope, shading, toPixels, area, true), isMesh ? area : kEverywhere,
                 isMesh ? static_cast<size_t>(area.Area()) * sizeof(Pixel) : 0};
     };
-    return session_.patterns.Get({pattern.dict.get(), pattern.base, paint.color}, needed, surface_.bitmap.box, prepare);
+    return session_.patterns.Get({pattern.dict.get(), pattern.base, paint.color}, needed, canvas_.Box(), prepare);
 }
 
 void ContentRenderer::RasterizeShading(const IPtr<IPdfObj>& shading) {
     const IntRect area = state_.clip.box;
     if (area.IsEmpty()) return;
-    const auto source = MakeShadingSource(*scope_, shading, state_.ctm, area, false);
+    auto source = MakeShadingSource(*scope_, shading, state_.ctm, area, false);
     if (!source) return;
-    WithPainter(*source, state_.fill.alpha, area, [&](Painter& painter) { FillArea(area, state_.clip, painter); });
+    UseInk(std::move(source), state_.fill.alpha, area);
+    canvas_.FillArea(area);
 }
 
 }  // namespace tavro

@@ -128,6 +128,7 @@ class MeshSource : public PaintSource {
             if (row[i]) pixels[seen.x0 - x + i] = row[i];
         }
     }
+    size_t Bytes() const override { return pixels_.pixels.size() * sizeof(Pixel); }
 
   private:
     Bitmap pixels_;
@@ -146,6 +147,7 @@ class BoxedSource : public PaintSource {
             if (!box_.Contains(toBox_.Apply(Point{x + i + 0.5, y + 0.5}))) pixels[i] = 0;
         }
     }
+    size_t Bytes() const override { return inner_->Bytes(); }
 
   private:
     std::unique_ptr<PaintSource> inner_;

@@ -1,30 +1,15 @@
 #include <array>
+#include <ranges>
 
 #include "engine/image/pdf_function.h"
 #include "engine/render/blending_scan.h"
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/content_renderer.h"
 #include "engine/render/image_source.h"
+#include "engine/render/wide_vectors.h"
 
 namespace tavro {
 
 namespace {
-
-// A finished group as paint for the surface below.
-class GroupSource : public PaintSource {
-  public:
-    explicit GroupSource(const Surface& group) : group_(group) {}
-    void Row(int x, int y, int count, Pixel* pixels) const override {
-        std::copy_n(group_.bitmap.At(x, y), count, pixels);
-    }
-    bool Shape(int x, int y, int count, uint8_t* shares) const override {
-        if (group_.shape.empty()) return false;
-        std::copy_n(group_.shape.data() + (group_.bitmap.At(x, y) - group_.bitmap.pixels.data()), count, shares);
-        return true;
-    }
-
-  private:
-    const Surface& group_;
-};
 
 uint32_t Luminosity(Pixel p) {
     return (77 * Channel(p, 0) + 151 * Channel(p, 1) + 28 * Channel(p, 2)) >> 8;
@@ -90,7 +75,7 @@ void ContentRenderer::DrawForm(const IPtr<IPdfStreamObj>& form) {
     if (group && source.NameKey(group, "S") == "Transparency") {
         DrawGroupForm(form, group, guard.Content(), std::move(inside));
     } else {
-        ContentRenderer(session_, surface_, InnerScope(scope_, form), inside).Run(guard.Content());
+        ContentRenderer(session_, canvas_, InnerScope(scope_, form), inside).Run(guard.Content());
     }
 }
 
@@ -102,43 +87,37 @@ void ContentRenderer::DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<
     inside.fill.alpha = inside.stroke.alpha = 255;
     inside.blendMode = TBlendMode::Normal;
     inside.softMask = nullptr;
-    const auto draw = [&](Surface& surface) {
-        ContentRenderer(session_, surface, InnerScope(scope_, form), inside).Run(content);
+    const auto draw = [&](Canvas& canvas) {
+        ContentRenderer(session_, canvas, InnerScope(scope_, form), inside).Run(content);
     };
 
-    // Most groups come out the same without a surface of their own.
+    // Most groups come out the same without a canvas of their own.
     const bool isPlainObject =
-        group.alpha == 255 && group.blendMode == TBlendMode::Normal && !state_.softMask && !surface_.isKnockout;
+        group.alpha == 255 && group.blendMode == TBlendMode::Normal && !state_.softMask && !canvas_.IsKnockout();
     if (isPlainObject && !group.isKnockout &&
         (!group.isIsolated || ScanFormBlending(session_, scope_, form) == Blending::None)) {
-        return draw(surface_);
+        return draw(canvas_);
     }
     inside.clip.mask = nullptr;  // applied when the group is painted
     PaintGroup(group, draw);
 }
 
-void ContentRenderer::PaintGroup(const Group& group, const std::function<void(Surface&)>& draw) {
+void ContentRenderer::PaintGroup(const Group& group, const std::function<void(Canvas&)>& draw) {
     const IntRect& area = group.clip.box;
     if (area.IsEmpty()) return;
     session_.work.Spend(area, WorkBudget::kComposited);
-    const std::shared_ptr<const Mask> softMask = BuildSoftMask(area);
-    Surface surface;
-    surface.bitmap = Bitmap(area, 0);
-    // In a knockout group every object stands on what that group started from.
-    if (!group.isIsolated) surface.backdrop = surface_.isKnockout ? surface_.backdrop : &surface_;
-    surface.isKnockout = group.isKnockout;
-    if (surface_.isKnockout || !surface_.shape.empty()) surface.KeepShape();
-    draw(surface);
-
-    const GroupSource result(surface);
-    Painter painter(surface_, group.clip, {softMask.get(), group.blendMode, group.alpha}, result);
-    FillArea(area, group.clip, painter);
+    auto canvas = std::make_unique<Canvas>(canvas_, area, Canvas::Group{group.isIsolated, group.isKnockout});
+    draw(*canvas);
+    const IntRect marked = canvas->Marked();
+    if (marked.IsEmpty()) return;
+    canvas_.Use({group.clip, {BuildSoftMask(marked), group.blendMode, group.alpha}});
+    canvas_.Place(std::move(canvas));
 }
 
 std::shared_ptr<const Mask> ContentRenderer::BuildSoftMask(const IntRect& needed) {
     if (!state_.softMask) return nullptr;
     const SoftMask& soft = *state_.softMask;
-    return session_.softMasks.Get({soft.dict.get(), soft.ctm}, needed, surface_.bitmap.box, [&](const IntRect& area) {
+    return session_.softMasks.Get({soft.dict.get(), soft.ctm}, needed, canvas_.Box(), [&](const IntRect& area) {
         std::shared_ptr<const Mask> mask = DrawSoftMask(soft, area);
         return PreparedPaints<Mask>::Prepared{mask, area, mask->shares.size()};
     });
@@ -151,6 +130,7 @@ std::shared_ptr<const Mask> ContentRenderer::DrawSoftMask(const SoftMask& soft, 
     }
     const bool isLuminosity = source.NameKey(soft.dict, "S") == "Luminosity";
     const std::array<uint8_t, 256> transfer = ReadTransfer(source, soft.dict);
+    const bool hasTransfer = !std::ranges::equal(transfer, std::views::iota(0, 256));
     const Pixel ground = isLuminosity ? ReadBackdrop(soft) : 0;
     const auto mask = std::make_shared<Mask>(area.IsEmpty() ? IntRect() : area);
     mask->outside = transfer[Luminosity(ground)];
@@ -161,11 +141,17 @@ std::shared_ptr<const Mask> ContentRenderer::DrawSoftMask(const SoftMask& soft, 
     state.ctm = soft.ctm;
     state.clip.box = area;
     state.exactEdges = state_.exactEdges;
-    Surface surface;
-    surface.bitmap = Bitmap(area, ground);
-    ContentRenderer(session_, surface, soft.scope, state).DrawForm(soft.form);
-    std::ranges::transform(surface.bitmap.pixels, mask->shares.begin(),
-                           [&](Pixel p) { return transfer[isLuminosity ? Luminosity(p) : Alpha(p)]; });
+    Canvas canvas(area, ground, session_.scratch, session_.cancel);
+    ContentRenderer(session_, canvas, soft.scope, state).DrawForm(soft.form);
+    canvas.Finish([&](const Bitmap& strip) {
+        const std::span shares(mask->At(area.x0, strip.box.y0), strip.pixels.size());
+        Vectorised([=, pixels = strip.pixels.data()] {
+            for (size_t i = 0; i < shares.size(); ++i)
+                shares[i] = static_cast<uint8_t>(isLuminosity ? Luminosity(pixels[i]) : Alpha(pixels[i]));
+        });
+        if (!hasTransfer) return;
+        for (uint8_t& share : shares) share = transfer[share];
+    });
     return mask;
 }
 
@@ -178,21 +164,21 @@ void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool is
     constexpr size_t kBytesPerUnit = 200;
     session_.work.Spend(picture->ByteSize() / kBytesPerUnit);
 
-    const auto fill = [&](Painter& painter) {
-        if (placement.IsAligned()) return FillArea(area, state_.clip, painter);
-        Fill(session_.scratch.rasterizer, placement.Outline(), FillRule::NonZero, state_.clip, painter);
-    };
     const Paint& paint = state_.fill;
+    const auto fill = [&](std::shared_ptr<const PaintSource> source) {
+        UseInk(std::move(source), paint.alpha, area);
+        placement.IsAligned() ? canvas_.FillArea(area) : canvas_.Fill(placement.Outline(), FillRule::NonZero);
+    };
     if (!picture->isStencil) {
         // An image's own soft mask takes the place of the graphics state's.
         const std::shared_ptr<const SoftMask> softMask = state_.softMask;
         if (softMask && AsStream(scope_->Source().ResolveKey(image, "SMask"))) state_.softMask = nullptr;
-        WithPainter(*MakeImageSource(*picture, placement, area), paint.alpha, area, fill);
+        fill(MakeImageSource(picture, placement, area));
         state_.softMask = softMask;
     } else if (!paint.paintsNothing) {
         const std::shared_ptr<const PaintSource> pattern = paint.pattern ? MakePatternSampler(paint, area) : nullptr;
         if (paint.pattern && !pattern) return;
-        WithPainter(*MakeStencilSource(*picture, placement, area, paint.color, pattern.get()), paint.alpha, area, fill);
+        fill(MakeStencilSource(picture, placement, area, paint.color, pattern));
     }
 }
 
