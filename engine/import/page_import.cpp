@@ -89,8 +89,7 @@ int32_t ImportPDFFile(TTavroPdfDoc& doc) {
     // What is not to wait is done once at the end and not after each page.
     const uint32_t docFlags = std::exchange(doc.flags, doc.flags | kDocLazyContent | kDocLazyAnnotations);
     int32_t imported = 0;
-    const int32_t count = source->parser->GetPageCount();
-    for (int32_t page = 1; page <= count; ++page) imported += ImportPage(doc, page) > 0;
+    for (int32_t page = 1; page <= source->parser->GetPageCount(); ++page) imported += ImportPage(doc, page) > 0;
     CloseOpenPage(doc);
     doc.flags = docFlags;
     if (!(docFlags & kDocLazyAnnotations)) ProcessPendingPages(doc);
