@@ -70,9 +70,9 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
     const int32_t x = std::max(0, Pixels(info.destX)), y = std::max(0, Pixels(info.destY));
     const int32_t width = info.width ? info.width : target.width - x;
     const int32_t height = info.height ? info.height : target.height - y;
+    if (width <= 0 || height <= 0) return false;
     // Only what the target can hold is drawn.
     const IntRect drawn = IntRect{0, 0, width, height}.Intersected({0, 0, target.width - x, target.height - y});
-    if (drawn.IsEmpty()) return false;
 
     PageParts parts;
     parts.hiddenLayers = cache.hiddenLayers;
@@ -210,8 +210,8 @@ int32_t PageCacheGetPageInfo(Handle cache, int32_t page, TPageInfo* info) {
         info->structSize = sizeof(TPageInfo);
         info->exactWidth = static_cast<float>(geometry.Width() * c.Zoom());
         info->exactHeight = static_cast<float>(geometry.Height() * c.Zoom());
-        info->width = PagePixels(geometry.Width(), c.Zoom());
-        info->height = PagePixels(geometry.Height(), c.Zoom());
+        info->width = info->widthAgain = PagePixels(geometry.Width(), c.Zoom());
+        info->height = info->heightAgain = PagePixels(geometry.Height(), c.Zoom());
         info->zoomPercent = Pixels(c.Zoom() * 100);
         return true;
     });

@@ -307,10 +307,12 @@ bool AlignToPixels(std::span<Point> points, double width) {
 // Puts a line where it looks best and returns its width.
 double FitToPixels(std::span<Point> points, double width, LineFit fit) {
     constexpr double kWidestAligned = 4;
+    // A rule thinner than a pixel is a little paler than one that fills it, so that hatching does not turn black.
+    constexpr double kFaintestRule = 0.7;
     if (width <= 0) width = 1;
     if (fit == LineFit::Exact || width >= kWidestAligned) return width;
-    return fit == LineFit::Crisp && AlignToPixels(points, std::max(width, 1.0)) ? std::max(1.0, std::round(width))
-                                                                                : std::max(width, kFaintest);
+    if (fit != LineFit::Crisp || !AlignToPixels(points, std::max(width, 1.0))) return std::max(width, kFaintest);
+    return width < 1 ? std::max(width, kFaintestRule) : std::round(width);
 }
 
 }  // namespace
