@@ -4,7 +4,9 @@
 #include <cstdio>
 #include <map>
 #include <memory>
+#include <utility>
 
+#include "app/shell/xmp_packet.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -114,7 +116,12 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
+    ReadXmpPacket(document);
     DocumentFacts facts = ReadFacts(document, record.pathUtf8, bytes, password);
+    if (bytes && CarriedFacts()) {
+        facts = *std::exchange(CarriedFacts(), {});
+        facts.catalogPending = true;
+    }
     facts.missingPages = missing;
     StoreDocumentFacts(document, facts);
     record.layerCount = std::max(tavro::pdfLayerCount(document), 0);
@@ -155,6 +162,11 @@ void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
 DocumentFacts* FindDocumentFacts(Handle document) {
     const auto found = Facts().find(document);
     return found == Facts().end() ? nullptr : &found->second;
+}
+
+std::optional<DocumentFacts>& CarriedFacts() {
+    static std::optional<DocumentFacts> facts;
+    return facts;
 }
 
 void SetOpenPasswordHook(PasswordHook hook) {

@@ -100,6 +100,27 @@ void DrawBlankPage(const FrameTarget& target, const FramePlace& place) {
     }
 }
 
+void DrawShadow(const FrameTarget& target, const FramePlace& place) {
+    constexpr int32_t kShades[] = {34, 18, 9, 3};  // of 256, from the edge of the page outwards
+    const auto darken = [&](const RECT& rect, int32_t shade) {
+        const RECT area = Intersection(target.clip, rect);
+        for (int32_t y = area.top; y < area.bottom && area.left < area.right; ++y) {
+            for (uint8_t *byte = PixelAt(target, area.left, y), *end = PixelAt(target, area.right, y); byte < end;
+                 ++byte) {
+                *byte = static_cast<uint8_t>(*byte * (256 - shade) >> 8);
+            }
+        }
+    };
+    RECT ring{place.x, place.y, place.x + place.width, place.y + place.height};
+    for (const int32_t shade : kShades) {
+        darken({ring.left, ring.top - 1, ring.right, ring.top}, shade / 2);
+        darken({ring.left, ring.bottom, ring.right, ring.bottom + 1}, shade * 3 / 2);
+        darken({ring.left - 1, ring.top, ring.left, ring.bottom}, shade);
+        darken({ring.right, ring.top, ring.right + 1, ring.bottom}, shade);
+        InflateRect(&ring, 1, 1);
+    }
+}
+
 void FillFrame(const FrameTarget& target, uint32_t color) {
     const RECT& area = target.clip;
     if (IsEmptyRect(area)) return;

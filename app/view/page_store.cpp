@@ -60,8 +60,6 @@ class PageStore::State {
     bool Insert(PageBitmap bitmap);
     void UseLayers(Lock& lock, tavro::Handle cache, std::vector<int32_t>& hidden);
     void StartAnew();
-    std::vector<RenderRequest> MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
-                                            int32_t bottom) const;
 
     mutable std::mutex mutex;
     std::condition_variable work;     // there may be something to do
@@ -257,7 +255,6 @@ bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
     if (mayEvict) {
         stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.CurrentPage());
     }
-    // One picture that is larger than the budget comes through when nothing else is there.
     if (cache.Bytes() + promised > config.budget) {
         ++stats.noRoom;
         return false;
@@ -387,36 +384,13 @@ TilePlan PageStore::PlanTiles(int32_t pageWidth, int32_t pageHeight) const {
     return rireriredor::PlanTiles(state_->config, pageWidth, pageHeight);
 }
 
-std::vector<RenderRequest> PageStore::State::MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
-                                                          int32_t bottom) const {
-    std::vector<RenderRequest> missing;
-    RenderRequest request;
-    request.page = page;
-    request.zoomPercent = percent;
-    request.rotation = rotation;
-    int32_t width, height;
-    if (!planner.MeasurePage(page, percent, rotation, width, height)) return missing;
-    const TilePlan plan = rireriredor::PlanTiles(config, width, height);
-    request.wholePage = !plan.tiled;
-    const int32_t end = bottom < 0 ? height : std::min(bottom, height);
-    for (int32_t row = 0; row < plan.rows; ++row) {
-        const bool isWanted = !plan.tiled || (row * plan.tileHeight < end && (row + 1) * plan.tileHeight > top);
-        for (int32_t column = 0; isWanted && column < plan.columns; ++column) {
-            request.tileColumn = column;
-            request.tileRow = row;
-            if (!cache.IsCached(page, percent, rotation, request.wholePage, column, row)) missing.push_back(request);
-        }
-    }
-    return missing;
-}
-
 bool PageStore::RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom,
                           int32_t budget) {
     State& s = *state_;
     State::Lock lock(s.mutex);
     if (page < 1 || page > s.planner.PageCount() || s.threads.empty()) return false;
     const auto missing = [&] {
-        return s.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
+        return s.planner.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
     };
     const std::vector<RenderRequest> wanted = missing();
     if (wanted.empty()) return true;

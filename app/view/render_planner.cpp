@@ -140,7 +140,7 @@ void RenderPlanner::ChangeView(int32_t page, int32_t zoomPercent, int32_t rotati
         direction_ = page > currentPage_ ? 1 : -1;
         pageChanged_ = now;
         currentPage_ = page;
-        SetPriorityPages(std::exchange(priorityPages_, {}));
+        SortPriorityPages();
     }
     if (isNewZoom) zoomChanged_ = now;
     if (isNewRotation) ++generation_;
@@ -274,7 +274,40 @@ void RenderPlanner::QueueUrgent(std::vector<RenderRequest> requests, Time now) {
         if (!IsRunning(request)) Queue(request, now);
     }
     std::sort(queue_.begin(), queue_.end(), IsMoreUrgent);
+    // The other pages in view are waited for next.
+    for (const RenderRequest& request : WantedRequests(now)) {
+        if (request.kind == RequestKind::InView) requests.push_back(request);
+    }
     CancelUnwanted(requests);
+}
+
+std::vector<RenderRequest> RenderPlanner::MissingParts(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t top,
+                                                       int32_t bottom) const {
+    std::vector<RenderRequest> missing;
+    int32_t width, height;
+    if (!MeasurePage(page, zoomPercent, rotation, width, height)) return missing;
+    VisiblePage part{page, 0, std::max(top, 0), width, bottom < 0 ? height : std::min(bottom, height)};
+    const auto shown = std::ranges::find(view_.pages, page, &VisiblePage::page);
+    if (shown != view_.pages.end() && view_.zoomPercent == zoomPercent && view_.rotation == rotation) {
+        part.left = shown->left;
+        part.right = shown->right;
+    }
+    const TilePlan plan = PlanTiles(config_, width, height);
+    if (!plan.tiled) part = {page, 0, 0, width, height};
+    RenderRequest request;
+    request.page = page;
+    request.zoomPercent = zoomPercent;
+    request.rotation = rotation;
+    request.wholePage = !plan.tiled;
+    for (int32_t row = part.top / plan.tileHeight; row * plan.tileHeight < part.bottom; ++row) {
+        for (int32_t column = part.left / plan.tileWidth; column * plan.tileWidth < part.right; ++column) {
+            request.tileColumn = column;
+            request.tileRow = row;
+            if (!cache_.IsCached(page, zoomPercent, rotation, request.wholePage, column, row))
+                missing.push_back(request);
+        }
+    }
+    return missing;
 }
 
 void RenderPlanner::CancelUnwanted(const std::vector<RenderRequest>& wanted) {
@@ -342,6 +375,10 @@ void RenderPlanner::SetPriorityPages(const std::vector<int32_t>& pages) {
         isListed[static_cast<size_t>(page)] = true;
         priorityPages_.push_back(page);
     }
+    SortPriorityPages();
+}
+
+void RenderPlanner::SortPriorityPages() {
     std::stable_sort(priorityPages_.begin(), priorityPages_.end(),
                      [&](int32_t a, int32_t b) { return std::abs(a - currentPage_) < std::abs(b - currentPage_); });
     priorityCursor_ = 0;

@@ -6,7 +6,7 @@ namespace rireriredor {
 
 POINT Reader::Point(int32_t page, float x, float y) const {
     RECT rect;
-    EXPECT_TRUE(PageToClientRect({page, x, y, x, y}, rect));
+    EXPECT_TRUE(PageToClientRect(page, {x, y, x, y}, rect));
     return {rect.left + App().window.documentArea.left, rect.top + App().window.documentArea.top};
 }
 
@@ -116,7 +116,7 @@ TEST(Walk, FindsOverTheEndAndRound) {
     ui_test::Key(VK_F1 + 2);
     EXPECT_EQ(app.find.page, 2);
     RECT match;
-    ASSERT_TRUE(PageToClientRect(app.find.matches[0][0], match));
+    ASSERT_TRUE(PageToClientRect(2, app.find.matches[0].lines[0].Box(), match));
     EXPECT_GE(match.top, 0);
     EXPECT_LE(match.bottom, app.ViewHeight());
     ui_test::Key(VK_F1 + 2, kShift);
