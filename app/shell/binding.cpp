@@ -63,8 +63,8 @@ void FitFirstPage() {
     if (!IsDiagEnabled()) return;
     tavro::PageGeometry page;
     app.view.Geometry(1, &page);
-    app.diagnostics.fit = "fit@bind: viewW " + base::FormatInteger(app.ViewWidth()) + " availW " +
-                          base::FormatInteger(std::max(app.ViewWidth() - 32, 50)) + " page1 " +
+    app.diagnostics.fit = "fit@bind: viewW " + base::FormatInt(app.ViewWidth()) + " availW " +
+                          base::FormatInt(std::max(app.ViewWidth() - 32, 50)) + " page1 " +
                           base::FormatFixed(page.Width(), 0) + "x" + base::FormatFixed(page.Height(), 0) + " -> zoom " +
                           base::FormatFixed(app.document.zoom, 2);
 }

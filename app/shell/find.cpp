@@ -62,7 +62,21 @@ void SayNotFound(bool forward) {
             return FindNext(forward);
         }
     }
+    const bool askedInDialog = find.dialog && GetActiveWindow() == find.dialog;
     Inform(u"Not found: " + find.text);
+    if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
+}
+
+// At the right, over the ribbon, where it hides no match.
+void PlaceAbovePages(HWND dialog) {
+    const ApplicationState& app = App();
+    RECT size;
+    if (!GetWindowRect(dialog, &size)) return;
+    const RECT& area = app.window.documentArea;
+    POINT at{std::max(area.right - (size.right - size.left), 0),
+             app.window.fullScreen ? 0 : app.chrome.ribbon.CaptionHeight()};
+    ClientToScreen(app.window.main, &at);
+    SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 }  // namespace
@@ -138,6 +152,7 @@ void OpenFindDialog() {
     dialogRecord.lpstrFindWhat = dialogText;
     dialogRecord.wFindWhatLen = std::size(dialogText);
     find.dialog = FindTextW(&dialogRecord);
+    PlaceAbovePages(find.dialog);
 }
 
 UINT FindDialogMessage() {

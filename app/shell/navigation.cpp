@@ -267,18 +267,15 @@ float ZoomThatFits(int32_t page, Fit fit, float part) {
     const bool isFacing = app.view.Mode() >= LayoutMode::ContinuousFacing;
     const int32_t room = std::max(app.ViewWidth() - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
     double zoom = room / (isFacing ? 2 * width : width);
-    if (fit == Fit::Page) {
-        // Without the lower scroll bar, which a page that fits does not need.
-        const int32_t bar = app.window.horizontalBarShown ? GetSystemMetrics(SM_CYHSCROLL) : 0;
-        zoom = std::min(zoom, std::max(app.ViewHeight() + bar - kFitMarginY, kSmallestFit) / height);
-    }
+    if (fit == Fit::Page) zoom = std::min(zoom, std::max(app.ViewHeight() - kFitMarginY, kSmallestFit) / height);
     return LimitedZoom(FloorZoom(static_cast<float>(zoom) * part));
 }
 
 void ZoomToFit(Fit fit) {
     ApplicationState& app = App();
     const int32_t page = app.CurrentPage();
-    SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
+    // The lower scroll bar may come or go with the first try.
+    for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
     RECT rect;
     if (!PageRectInView(page, rect)) return;
     if (app.view.Mode() < LayoutMode::ContinuousFacing) {

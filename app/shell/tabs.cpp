@@ -44,10 +44,10 @@ void TellOfMissingPages() {
     const TabRecord& document = App().document;
     const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
     if (!missing) return;
-    const auto number = [](int32_t value) { return base::DecodeUtf8(base::FormatInteger(value)); };
-    Warn(FileNameOfPath(document.path) + u" is damaged: " + number(missing) + u" of its " +
-         number(missing + document.working.pageCount) + u" pages could not be read.\n\n" +
-         u"The others are shown. A saved copy would have only those.");
+    const auto number = [](int32_t value) { return base::DecodeUtf8(base::FormatInt(value)); };
+    Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
+         number(missing + document.working.pageCount) + u" pages, but only " + number(document.working.pageCount) +
+         u" can be read.\n\nA saved copy will not have the others.");
 }
 
 std::vector<std::u16string>& FilesToRemember() {

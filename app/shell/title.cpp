@@ -19,7 +19,7 @@ std::string AsText(const Value& value) {
     if constexpr (std::is_floating_point_v<Value>) {
         return base::FormatFixed(value, 1);
     } else if constexpr (std::is_integral_v<Value>) {
-        return base::FormatInteger(static_cast<int64_t>(value));
+        return base::FormatInt(static_cast<int64_t>(value));
     } else {
         return value;
     }

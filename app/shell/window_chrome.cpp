@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "app/chrome/about_box.h"
+#include "app/chrome/control_input.h"
 #include "app/chrome/cursors.h"
 #include "app/chrome/theme.h"
 #include "app/shell/diagnostics.h"
@@ -43,7 +44,7 @@ RECT BackstageRect() {
     return rect;
 }
 
-// Loose pictures beside the program, for working on them.
+// Loose pictures beside the program, for names that none is built in for.
 std::u16string LocateIconFolder() {
     std::error_code error;
     std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
@@ -166,7 +167,13 @@ void OnTimer() {
 }
 
 bool OnKey(int key) {
-    return Parts().ribbon.OnKey(key);
+    ChromeState& parts = Parts();
+    if (parts.ribbon.OnKey(key)) return true;
+    if (key != VK_F1 + 5 || IsBackstageShown()) return false;
+    const HWND ring[] = {MainWindow(), parts.sidebar.ActivePanelWindow(), parts.statusBar.PageBox(),
+                         parts.statusBar.ZoomBox(), parts.ribbon.searchBox};
+    FocusNext(ring, GetKeyState(VK_SHIFT) < 0 ? -1 : 1);
+    return true;
 }
 
 bool OnMouseMove(int x, int y) {

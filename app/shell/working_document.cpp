@@ -102,8 +102,7 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     tavro::pdfSetImportFlags(document, kImportFlags);
     tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | kDocumentFlags);
     const int32_t pages = tavro::pdfImportPageCount(document);
-    int32_t missing = 0;
-    for (int32_t page = 1; page <= pages; ++page) missing += tavro::pdfImportPage(document, page) <= 0;
+    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
     record.pageCount = tavro::pdfPageCount(document);
     if (record.pageCount < 1) return OpenResult::NoPages;
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
@@ -122,7 +121,8 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
         facts = *std::exchange(CarriedFacts(), {});
         facts.catalogPending = true;
     }
-    facts.missingPages = missing;
+    facts.missingPages =
+        std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     StoreDocumentFacts(document, facts);
     record.layerCount = std::max(tavro::pdfLayerCount(document), 0);
     record.layerHidden.assign(static_cast<size_t>(record.layerCount), 0);

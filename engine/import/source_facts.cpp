@@ -33,6 +33,14 @@ int32_t ImportPageCount(const TTavroPdfDoc& doc) {
     return source ? source->parser->GetPageCount() : kNoImportSource;
 }
 
+int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return 0;
+    PdfParserContext& file = *source->parser;
+    const int64_t count = GetIntOr(file.ResolveKey(file.ResolveKeyDict(file.GetCatalog(), "Pages"), "Count"), 0);
+    return count > 0 && count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
+}
+
 int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     return source ? static_cast<int32_t>(GetIntOr(source->parser->GetTrailer()->Get("Size"), 0)) - 1 : 0;
@@ -41,8 +49,8 @@ int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
 int32_t ImportPdfVersion(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return kNoImportSource;
-    const int32_t version = source->parser->HeaderVersion();
-    return version >= 10 && version <= 17 ? version - 10 : version >= 20 && version < 30 ? 20 : -1;
+    const int32_t version = source->parser->headerVersion;
+    return version == 8 ? 20 : version;
 }
 
 int32_t ImportPermissions(const TTavroPdfDoc& doc) {
