@@ -121,7 +121,7 @@ void UnbindActive() {
     SaveActiveDocState();
     app.document.place = CurrentPlace();
     app.document.scrollX = app.view.ScrollX();
-    ParkActiveStore();
+    ParkActiveStore(Parking::PutAway);
     app.hasDocument = app.pointer.panning = false;
     app.pointer.typedPage = 0;
     app.links = {};
@@ -136,11 +136,11 @@ void DetachActive() {
     JoinParkedStores(App().document.working.document);
 }
 
-void ParkActiveStore() {
+void ParkActiveStore(Parking parking) {
     ApplicationState& app = App();
     std::unique_ptr<PageStore> old = std::exchange(app.store, std::make_unique<PageStore>());
     app.view.SetStore(app.store.get());  // the window may be painted before the document is bound again
-    ParkPageStore(std::move(old), app.document.working.document, app.window.main);
+    ParkPageStore(std::move(old), app.document.working.document, parking, app.window.main);
     StopSearch();
     chrome::StopThumbnails();
 }

@@ -1,7 +1,5 @@
 #include "app/view/page_store.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <condition_variable>
 #include <mutex>
@@ -167,7 +165,7 @@ void PageStore::State::PageStoreWorker(int32_t index) {
                 // Between the pictures that are kept lie the holes of those that were dropped.
                 renders = 0;
                 lock.unlock();
-                malloc_trim(0);
+                base::ReleaseFreeMemory();
                 lock.lock();
             } else {
                 work.wait(lock);
@@ -244,7 +242,9 @@ bool PageStore::State::Insert(PageBitmap bitmap) {
     const bool isPreview = bitmap.preview;
     if (!cache.Insert(std::make_shared<const PageBitmap>(std::move(bitmap)))) return false;
     ++(isPreview ? stats.previewsInserted : stats.bitmapsInserted);
-    stats.evictions += cache.Evict(config.budget - std::min(config.budget, stats.reservedBytes), planner.CurrentPage());
+    const uint64_t room = config.budget - std::min(config.budget, stats.reservedBytes);
+    stats.evictions += cache.EvictPreviews(config.KeptPreviewBytes(), planner.Focus());
+    stats.evictions += cache.Evict(std::min(room, config.KeptBytes()), planner.Focus());
     return true;
 }
 
@@ -253,7 +253,7 @@ bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
     const std::lock_guard lock(mutex);
     const uint64_t promised = stats.reservedBytes + bytes;
     if (mayEvict) {
-        stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.CurrentPage());
+        stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.Focus());
     }
     if (cache.Bytes() + promised > config.budget) {
         ++stats.noRoom;

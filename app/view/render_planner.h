@@ -68,7 +68,7 @@ class RenderPlanner {
     // Whether idle work will come with time alone.
     bool IsSettling(Time now) const;
 
-    int32_t CurrentPage() const { return currentPage_; }
+    ViewFocus Focus() const;
     void FillStats(PageStoreStats& stats) const;
 
   private:

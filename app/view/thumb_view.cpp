@@ -10,7 +10,8 @@ namespace rireriredor {
 
 namespace {
 
-constexpr uint64_t kBudget = uint64_t{64} << 20;
+constexpr uint64_t kBudget = uint64_t{16} << 20;  // some hundred thumbnails; the last one stays whatever its size
+constexpr uint64_t kLargestThumbnail = uint64_t{64} << 20;
 constexpr int32_t kLabelHeight = 21;  // of the margin under each page
 
 int32_t BytesPerPixel(ThumbPixels format) {
@@ -123,7 +124,7 @@ ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, c
     if (ThumbEntry* entry = FindEntry(placement.page)) return entry;
     // A strip of paper a mile long is not worth its memory.
     const uint64_t bytes = static_cast<uint64_t>(placement.width) * static_cast<uint64_t>(placement.height) * 3;
-    if (bytes == 0 || bytes > kBudget || (cancel && cancel->load())) return nullptr;
+    if (bytes == 0 || bytes > kLargestThumbnail || (cancel && cancel->load())) return nullptr;
     ThumbEntry entry{placement.page, placement.width, placement.height, ++uses_, std::vector<uint8_t>(bytes)};
     if (!tavro::PageCacheSetTarget(cache_, entry.pixels.data(), entry.width, entry.height, entry.width * 3,
                                    IsRedFirst(format_) ? tavro::kPixelsRgb : tavro::kPixelsBgr)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <ctime>
 #include <filesystem>
 #include <thread>
 
@@ -19,6 +20,12 @@ int Milliseconds(const Step& step) {
     const uint64_t begin = base::MonotonicMilliseconds();
     step();
     return static_cast<int>(base::MonotonicMilliseconds() - begin);
+}
+
+long ThreadMilliseconds() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return time.tv_sec * 1000 + time.tv_nsec / 1000000;
 }
 
 long PeakMiB() {
@@ -90,12 +97,15 @@ TEST(Measure, ScrollingThroughAFile) {
     const int32_t distance = std::max(app.view.ScrollMax() / 2000, 400);
     std::vector<int> steps;
     int incomplete = 0;
+    long mostWork = 0;  // on a busy machine a step also waits for its turn
     while (app.document.scroll < app.view.ScrollMax()) {
+        const long before = ThreadMilliseconds();
         steps.push_back(Milliseconds([&] {
             ScrollBy(distance);
             UpdateWindow(reader.main);
             ui_test::Pump();
         }));
+        mostWork = std::max(mostWork, ThreadMilliseconds() - before);
         incomplete += app.diagnostics.lastFrame.pagesMissing > 0;
         std::this_thread::sleep_for(std::chrono::milliseconds(17 - steps.back()));
     }
@@ -103,8 +113,9 @@ TEST(Measure, ScrollingThroughAFile) {
     ASSERT_FALSE(steps.empty());
     std::ranges::sort(steps);
     std::fprintf(stderr,
-                 "%zu steps: median %d ms, longest %d ms; %d with a page missing; at most %ld MiB, the store %ld\n",
-                 steps.size(), steps[steps.size() / 2], steps.back(), incomplete, PeakMiB(),
+                 "%zu steps: median %d ms, longest %d ms (%ld of work); %d with a page missing; at most %ld MiB, the "
+                 "store %ld\n",
+                 steps.size(), steps[steps.size() / 2], steps.back(), mostWork, incomplete, PeakMiB(),
                  static_cast<long>(app.store->GetStats().peakBytes >> 20));
     EXPECT_LE(steps.back(), 50);
     EXPECT_LT(PeakMiB(), static_cast<long>(PageStoreConfig().budget >> 20) + 150);
