@@ -268,6 +268,13 @@ void StatusBar::FocusPageBox() {
     if (state_->IsShown()) state_->page.FocusAndSelect();
 }
 
+HWND StatusBar::PageBox() const {
+    return state_->page.Window();
+}
+HWND StatusBar::ZoomBox() const {
+    return state_->zoom.Window();
+}
+
 void StatusBar::OnTimer() {
     state_->Refresh();
 }
@@ -287,7 +294,11 @@ bool StatusBar::OnHScroll(HWND control, int code, int) {
     } else if (code != SB_ENDSCROLL) {
         s.host->SetZoomPercent(percent);
     }
-    if (code != SB_ENDSCROLL) s.Refresh();
+    if (code == SB_ENDSCROLL) {
+        SetFocus(s.main);  // the arrow keys are for the document
+    } else {
+        s.Refresh();
+    }
     return true;
 }
 

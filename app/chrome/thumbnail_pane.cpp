@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
@@ -296,28 +297,7 @@ void ThumbnailPane::OnMouseWheel(int delta) {
 bool ThumbnailPane::OnVScroll(HWND control, int code, int) {
     State& s = *state_;
     if (control != s.bar) return false;
-    SCROLLINFO info;
-    info.fMask = SIF_TRACKPOS;
-    GetScrollInfo(s.bar, SB_CTL, &info);
-    const int page = s.Height();
-    switch (code) {
-        case SB_LINEUP:
-        case SB_LINEDOWN:
-            s.ScrollTo(s.scroll + (code == SB_LINEUP ? -1 : 1) * s.Px(kWheelStep));
-            break;
-        case SB_PAGEUP:
-        case SB_PAGEDOWN:
-            s.ScrollTo(s.scroll + (code == SB_PAGEUP ? -page : page));
-            break;
-        case SB_TOP:
-        case SB_BOTTOM:
-            s.ScrollTo(code == SB_TOP ? 0 : INT32_MAX);
-            break;
-        case SB_THUMBTRACK:
-        case SB_THUMBPOSITION:
-            s.ScrollTo(info.nTrackPos);
-            break;
-    }
+    if (const auto position = WantedScrollPosition(s.bar, code, s.Px(kWheelStep))) s.ScrollTo(*position);
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "app/shell/document_properties.h"
 
+#include <sstream>
+
 #include "app/shell/state.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -47,6 +49,15 @@ std::u16string PageSize(tavro::Handle document) {
                             base::FormatFixed(page.Height() / 72, 2) + " inch");
 }
 
+std::vector<std::u16string> FontNames(tavro::Handle document) {
+    constexpr int32_t kMostFonts = 400;
+    const char* text = tavro::pdfGetImportFontNames(document, kMostFonts);
+    std::istringstream lines(text ? text : "");
+    std::vector<std::u16string> names;
+    for (std::string name; std::getline(lines, name);) names.push_back(base::DecodeUtf8(name));
+    return names;
+}
+
 }  // namespace
 
 ui::DocumentProperties ReadDocumentProperties() {
@@ -75,6 +86,7 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"Encrypted", YesNo(encrypted)},
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
+    properties.fonts = FontNames(document);
     properties.advanced = {{u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
                            {u"Layers", Number(working.layerCount)},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};

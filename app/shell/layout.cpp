@@ -40,7 +40,7 @@ std::string Percent(float zoom) {
     return base::FormatInt(ZoomPercent(zoom)) + "%";
 }
 
-std::string DiagnosticsSuffix() {
+std::string DiagTitleSuffix() {
     const ApplicationState& app = App();
     const PageStoreStats stats = app.store->GetStats();
     const auto number = [](const char* name, auto value) {
@@ -96,7 +96,7 @@ bool IsInDocumentArea(int x, int y) {
 
 void UpdateTitle() {
     const ApplicationState& app = App();
-    const DocumentState& document = app.document;
+    const TabRecord& document = app.document;
     std::string title = "RirerIredor";
     if (app.hasDocument) {
         title = base::EncodeUtf8(FileNameOfPath(document.path));
@@ -108,7 +108,7 @@ void UpdateTitle() {
         }
         title += "  \u2014  " + Percent(document.zoom);
     }
-    if (IsDiagEnabled()) title += DiagnosticsSuffix();
+    if (IsDiagEnabled()) title += DiagTitleSuffix();
     SetWindowTextW(app.window.main, base::DecodeUtf8(title).c_str());
 }
 

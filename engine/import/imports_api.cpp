@@ -11,6 +11,7 @@
 #include "engine/import/page_import.h"
 #include "engine/import/page_links.h"
 #include "engine/import/source_facts.h"
+#include "engine/import/source_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -138,6 +139,15 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
         const std::u16string& value = doc.handedOut.importInfo = BytesToWide(bytes.value_or(""));
         if (text) *text = bytes ? value.c_str() : nullptr;
         return static_cast<int32_t>(value.size());
+    });
+}
+
+const char* pdfGetImportFontNames(Handle document, int32_t limit) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        std::string& lines = doc.handedOut.fontNames;
+        lines.clear();
+        for (const std::string& name : SourceFontNames(doc, limit)) lines += name + '\n';
+        return lines.c_str();
     });
 }
 
