@@ -1,5 +1,6 @@
 #include "engine/annots/annotation_dictionary.h"
 
+#include "engine/annots/generated_appearance.h"
 #include "engine/document/values.h"
 #include "engine/generate/templates.h"
 
@@ -57,6 +58,17 @@ void SetAppearance(const IPtr<IPdfDict>& dict, const IPtr<IPdfObj>& form) {
     dict->Remove("AS");
 }
 
+// A shape is all in its entries, and can be drawn anew from them. The appearance of a stamp, a note or a free text
+// holds more than those, and stays until another is made for it.
+void RenewAppearance(const ObjectSource& table, const IPtr<IPdfDict>& dict) {
+    if (!IsShape(table.NameKey(dict, "Subtype"))) return;
+    dict->Remove("AP");
+    // Clouds and captions are left to each reader: an appearance without them would hide them from all.
+    const bool isCloudy = table.NameKey(table.ResolveKeyDict(dict, "BE"), "S") == "C";
+    if (isCloudy || GetBoolOr(table.ResolveKey(dict, "Cap"), false)) return;
+    if (const IPtr<IPdfStreamObj> form = GenerateShapeAppearance(table, dict)) SetAppearance(dict, form);
+}
+
 }  // namespace
 
 IPtr<IPdfDict> AnnotDictionary(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
@@ -68,7 +80,11 @@ IPtr<IPdfDict> AnnotDictionary(const TTavroPdfDoc& doc, const AnnotRecord& annot
     const IPtr<IPdfDict> dict = CopyOfDict(annot.importedDict);
     for (const int32_t change : annot.changeKeys) ApplyChange(table, annot, change, dict);
     for (const PdfDictEntry& entry : annot.extraEntries) ApplyExtraEntry(table, entry, dict);
-    if (shown) SetAppearance(dict, NewPdfRef(shown->object, 0));
+    if (shown) {
+        SetAppearance(dict, NewPdfRef(shown->object, 0));
+    } else if (annot.needsAppearance) {
+        RenewAppearance(table, dict);
+    }
     return dict;
 }
 

@@ -1,6 +1,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <memory>
 
 #include "engine/cos/filters.h"
 
@@ -19,23 +20,32 @@ size_t NextSize(size_t produced, size_t consumed, size_t inputSize) {
     return std::min<size_t>(std::clamp(static_cast<size_t>(expected), least, most), kMaxDecodedSize);
 }
 
-}  // namespace
+bool HasZlibHeader(std::string_view data) {
+    if (data.size() < 2) return false;
+    const unsigned header = static_cast<uint8_t>(data[0]) * 256u + static_cast<uint8_t>(data[1]);
+    return (header & 0x8F20) == 0x0800 && header % 31 == 0;
+}
 
-std::string InflateBuffer(std::string_view data) {
-    std::string result;
+// Deflate data without the header before it and the checksum behind it, which is wrong too often to be worth its time.
+// True when the data came to its proper end.
+bool InflateRaw(std::string_view data, std::string& result) {
     z_stream zlib{};
-    if (data.empty() || inflateInit(&zlib) != Z_OK) return result;
+    if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) return false;
+    const std::unique_ptr<z_stream, decltype(&inflateEnd)> ending(&zlib, inflateEnd);
 
-    result.resize(std::min<size_t>(std::max<size_t>(data.size() * 4, 1024), kMaxDecodedSize));
+    result.resize(std::clamp<size_t>(data.size() * 4, 1024, kMaxDecodedSize));
     size_t consumed = 0, produced = 0;
     int status = Z_OK;
     while (status == Z_OK) {
         if (produced == result.size()) {
             if (produced >= kMaxDecodedSize) break;
-            result.resize(NextSize(produced, consumed, data.size()));
+            const size_t size = NextSize(produced, consumed, data.size());
+            // Growing copies: near the limit that would take twice the limit.
+            if (size > kMaxDecodedSize / 4) result.reserve(kMaxDecodedSize);
+            result.resize(size);
         }
         const size_t fed = std::min(data.size() - consumed, kMaxFeed);
-        const size_t room = std::min(result.size() - produced, kMaxFeed);
+        const size_t room = result.size() - produced;
         zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data() + consumed));
         zlib.avail_in = static_cast<uInt>(fed);
         zlib.next_out = reinterpret_cast<Bytef*>(result.data() + produced);
@@ -45,11 +55,25 @@ std::string InflateBuffer(std::string_view data) {
         produced += room - zlib.avail_out;
         if (consumed == data.size() && zlib.avail_out > 0) break;
     }
-    inflateEnd(&zlib);
     result.resize(produced);
     // Streams stay in caches: do not keep room for several times their size.
     if (result.capacity() / 2 > result.size()) result.shrink_to_fit();
-    return result;
+    return status == Z_STREAM_END;
+}
+
+}  // namespace
+
+std::string InflateBuffer(std::string_view data) {
+    std::string result;
+    // A line end too many may stand behind the keyword "stream".
+    const std::string_view trimmed = data.substr(std::min(data.find_first_not_of("\r\n "), data.size()));
+    if (HasZlibHeader(trimmed)) {
+        InflateRaw(trimmed.substr(2), result);
+        return result;
+    }
+    // The header is damaged or missing. Any bytes inflate to something, so only what is whole counts.
+    if (data.size() > 2 && (InflateRaw(data.substr(2), result) || InflateRaw(data, result))) return result;
+    return {};
 }
 
 std::string DeflateBuffer(std::string_view data, int setting) {

@@ -56,6 +56,7 @@ struct ImportRecords {
     std::vector<int32_t> pendingPages;  // page indices whose annotations are still to come
     size_t pendingCursor = 0;
     bool processingPending = false;
+    bool missedLockedData = false;                       // in a source that is gone
     std::vector<std::shared_ptr<ImportSource>> sources;  // the current one and those that something depends on
     std::vector<PagePlaceholder> closedPlaceholders;     // of sources that are gone
 };

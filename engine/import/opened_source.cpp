@@ -55,6 +55,7 @@ void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
         doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
     }
+    doc.import.missedLockedData |= source->parser->missedLockedData;
     if (doc.import.primary == source) doc.import.primary.reset();
     std::erase(doc.import.sources, source);
 }

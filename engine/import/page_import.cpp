@@ -130,7 +130,8 @@ int32_t ImportPDFFile(TTavroPdfDoc& doc) {
     const uint32_t flags = doc.import.flags;
     const int32_t firstPageIndex = doc.PageCount();
     int32_t imported = 0;
-    for (int32_t i = 0; i < count && InvokeProgressStep(doc.progress, i + 1); ++i) {
+    // The count is corrected when the page tree turns out to be wrong about it.
+    for (int32_t i = 0; i < source->parser->GetPageCount() && InvokeProgressStep(doc.progress, i + 1); ++i) {
         imported += flags & kImportAsPages ? ImportAsPage(doc, *source, i) : ImportOntoNewPage(doc, *source, i);
     }
     CloseOpenPage(doc);

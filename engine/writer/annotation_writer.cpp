@@ -21,6 +21,14 @@ IPtr<IPdfDict> PopupOf(uint32_t parent, const AnnotRecord& annot, const IPtr<IPd
     return popup;
 }
 
+// A stream has to be an object of its own.
+void WriteNewAppearance(SaveContext& save, const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfDict> appearances = CopyOfDict(AsDict(dict->Get("AP")));
+    if (!AsStream(appearances->Get("N"))) return;
+    appearances->Set("N", Reference(save.file.Add(appearances->Get("N"))));
+    dict->Set("AP", appearances);
+}
+
 }  // namespace
 
 void NumberAnnotations(SaveContext& save) {
@@ -44,6 +52,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     }
     if (!IsInStructure(save.doc, *save.doc.PageAt(annot.pageIndex))) present->Remove("StructParent");
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
+    WriteNewAppearance(save, dict);
     // A page that came twice has annotations of its own.
     if (dict->Has("P")) dict->Set("P", save.PageReference(annot.pageIndex));
     if (const uint32_t layer = OptionalContentNumber(save.doc, annot.ocHandle)) dict->Set("OC", Reference(layer));

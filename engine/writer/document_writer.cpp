@@ -1,5 +1,7 @@
 #include "engine/writer/document_writer.h"
 
+#include <algorithm>
+
 #include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
@@ -32,6 +34,12 @@ void FinishRecords(TTavroPdfDoc& doc) {
     SubsetFonts(doc);
 }
 
+// An attachment can have a password that the pages do without.
+bool LacksLockedData(const TTavroPdfDoc& doc) {
+    const auto missed = [](const auto& source) { return source->parser->missedLockedData.load(); };
+    return doc.import.missedLockedData || std::ranges::any_of(doc.import.sources, missed);
+}
+
 }  // namespace
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout layout) {
@@ -56,6 +64,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout la
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
+    if (LacksLockedData(doc)) throw StreamError("An attachment is protected by a password and would be lost");
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

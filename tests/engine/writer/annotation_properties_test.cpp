@@ -14,8 +14,8 @@ struct AnnotationProperties : testing::Test {
                   "<</Subtype/Text/Contents(old)/RC(<p>old</p>)>><</Subtype/FreeText/DA(0 g /F2 31 Tf)>>"
                   "<</Subtype/Link/Rect[0 0 99 99]/Border[4 4 0]>><</Subtype/Highlight/Rect[0 0 5 "
                   "5]>><</Subtype/FileAttachment>>]>>",
-                  "<</Subtype/Square/Rect[0 0 50 50]/C[0 0 1]/BS 6 0 R/BE<</S/C>>/Popup 5 0 R>>",
-                  "<</Subtype/Popup/Parent 4 0 R>>", "<</W 3/S/D/D[1]/Own 1>>"})};
+                  "<</Subtype/Square/Rect[0 0 50 50]/C[0 0 1]/BS 6 0 R/BE<</S/C>>/Popup 5 0 R/AP<</N 7 0 R>>>>",
+                  "<</Subtype/Popup/Parent 4 0 R>>", "<</W 3/S/D/D[1]/Own 1>>", PdfStreamText("old")})};
     const Handle document = opened.document;
 
     void ExpectSaved(int32_t annotation, std::initializer_list<Entry> entries) {
@@ -55,6 +55,15 @@ TEST_F(AnnotationProperties, ColourDependsOnTheKind) {
     ExpectSaved(kTwin, {{"IC", ""}, {"C", "[0. 1. 0.]"}, {"CA", "0.25"}});
     ExpectSaved(kNote, {{"IC", ""}, {"C", "[1. 0. 0.]"}});
     ExpectSaved(kFreeText, {{"DA", "(/F2 31 Tf 1 0 0 rg)"}, {"C", ""}});
+}
+
+TEST_F(AnnotationProperties, ARestyledShapeIsSavedWithANewAppearance) {
+    pdfSetAnnotFlags(document, kSquare, 4);
+    EXPECT_EQ(SavedFile(SavedFile::Save(document)).Data("page 1/Annots/0/AP/N"), "old");
+    pdfSetAnnotColor(document, kSquare, 1, 0, 0x00FF00);
+    ExpectSaved(kSquare, {{"AP", ""}});  // while it is a cloud
+    pdfSetAnnotBorderEffect(document, kSquare, 0);
+    EXPECT_NE(SavedFile(SavedFile::Save(document)).Data("page 1/Annots/0/AP/N").find("0 1 0 RG"), std::string::npos);
 }
 
 TEST_F(AnnotationProperties, TextsIconsAndStates) {

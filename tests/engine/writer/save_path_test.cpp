@@ -51,6 +51,20 @@ TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
     EXPECT_EQ(pdfHasDocument(opened.document), -1);
 }
 
+TEST(SavePath, AnAttachmentWithAPasswordOfItsOwnIsNotDropped) {
+    std::string bytes =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)<</F(a)/EF<</F 4 0 R>>>>]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</Type/EmbeddedFile>>stream\nlocked\nendstream"});
+    bytes.insert(bytes.rfind("/Root"), "/Encrypt<</Filter/Standard/V 4/R 4/CF<</StdCF<</CFM/AESV2>>>>/EFF/StdCF>>");
+    OpenedPdf opened(bytes);
+    ASSERT_EQ(pdfPageCount(opened.document), 1);
+    pdfImportCatalog(opened.document);
+    uint32_t length = 0;
+    EXPECT_EQ(pdfSaveToMemory(opened.document, &length), nullptr);
+    EXPECT_NE(std::string(pdfLastMessage(opened.document)).find("attachment"), std::string::npos);
+}
+
 TEST(SavePath, AFailureLeavesDocumentAndFileAsTheyWere) {
     const base::TemporaryFolder folder;
     const std::u16string path = PathIn(folder, "missing/out.pdf");
