@@ -82,7 +82,8 @@ bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
     if (data.starts_with(std::string_view("II*\0", 4)) || data.starts_with(std::string_view("MM\0*", 4))) {
         return DecodeTiff(data, image, frame);
     }
-    return DecodeJpxImage(data, image);
+    const bool isJpx = data.starts_with("\xFF\x4F") || data.starts_with(std::string_view("\0\0\0\x0CjP  ", 8));
+    return isJpx && DecodeJpxImage(data, image);
 }
 
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame) {

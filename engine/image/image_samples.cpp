@@ -48,14 +48,17 @@ bool ReadJpegSamples(const std::string& data, const IPtr<IPdfDict>& parameters, 
 
 std::shared_ptr<const ColorSpace> OwnColors(const JpxPicture& picture) {
     const std::shared_ptr<const ColorSpace> profile =
-        picture.colors == JpxPicture::Colors::Icc ? NewIccSpace(picture.profile) : nullptr;
+        picture.isLab ? NewLabSpace(kD50, {-85, 85, -75, 125}) : NewIccSpace(picture.profile);
     return profile && profile->ColorSpaceComponents() == picture.components ? profile
                                                                             : ColorSpace::Device(picture.components);
 }
 
 bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSamples& samples) {
     JpxPicture picture;
-    if (!DecodeJpx(data, {header.isIndexed ? 1 : header.reduce, header.isIndexed}, picture)) return false;
+    if (!DecodeJpx(data,
+                   {header.reduce, header.isIndexed, 0, header.components, uint64_t{header.width} * header.height},
+                   picture))
+        return false;
     samples.fullWidth = picture.fullWidth;
     samples.fullHeight = picture.fullHeight;
     samples.width = picture.width;
