@@ -123,8 +123,8 @@ ImagePlacement::ImagePlacement(const Matrix& m) : toPixels_(m) {
     toPixels_.f = toPixels_.b + toPixels_.d < 0 ? area_.y1 : area_.y0;
 }
 
-Polygons ImagePlacement::Outline() const {
-    Polygons shape;
+PolygonList ImagePlacement::Outline() const {
+    PolygonList shape;
     for (const Point corner : {Point{0, 0}, Point{1, 0}, Point{1, 1}, Point{0, 1}}) {
         shape.points.push_back(toPixels_.Apply(corner));
     }
