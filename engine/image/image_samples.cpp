@@ -2,12 +2,13 @@
 
 #include <algorithm>
 #include <bit>
+#include <span>
+#include <utility>
 
 #include "engine/image/ccitt_fax.h"
 #include "engine/image/color_space_kinds.h"
 #include "engine/image/jbig2.h"
 #include "engine/image/jpx_decoder.h"
-#include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
@@ -24,25 +25,28 @@ bool ReadPlainSamples(std::string data, const ImageHeader& header, ImageSamples&
     samples.width = samples.fullWidth = header.width;
     samples.height = samples.fullHeight = header.height;
     samples.depth = samples.bits;
-    samples.Keep(std::move(data));
-    return true;
+    samples.text = std::move(data);
+    // A few bytes can claim rows of any length.
+    return !samples.text.empty() && samples.RowBytes() <= std::max<uint64_t>(2 * samples.text.size(), 1 << 16);
 }
 
-bool ReadJpegSamples(const std::string& data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
+bool ReadJpegSamples(std::string data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
                      const ImageHeader& header, ImageSamples& samples) {
-    base::JpegInfo info;
-    base::JpegPicture picture;
-    if (!base::ReadJpegInfo(data, info)) return false;
-    const int transform = static_cast<int>(source.IntKey(parameters, "ColorTransform", -1));
-    const int scale = static_cast<int>(std::bit_floor(std::clamp(header.reduce, 1u, 8u)));
-    if (!base::DecodeJpeg(data, base::JpegColours::Native, picture, transform, scale)) return false;
-    samples.fullWidth = info.width;
-    samples.fullHeight = info.height;
-    samples.width = picture.width;
-    samples.height = picture.height;
-    samples.components = picture.components;
+    samples.text = std::move(data);
+    samples.jpeg = base::JpegReader::Open(
+        samples.text,
+        {.colourTransform =
+             static_cast<int>(std::clamp<int64_t>(source.IntKey(parameters, "ColorTransform", -1), -1, 1)),
+         .reduce = header.isIndexed ? 1 : static_cast<int>(std::bit_floor(std::clamp(header.reduce, 1u, 8u))),
+         .width = header.width,
+         .height = header.height});
+    if (!samples.jpeg) return false;
+    samples.fullWidth = samples.jpeg->fullWidth;
+    samples.fullHeight = samples.jpeg->fullHeight;
+    samples.width = samples.jpeg->width;
+    samples.height = samples.jpeg->height;
+    samples.components = samples.jpeg->components;
     samples.bits = samples.depth = 8;
-    samples.Keep(std::move(picture.samples));
     return true;
 }
 
@@ -65,32 +69,31 @@ bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSam
     samples.height = picture.height;
     samples.components = picture.components;
     samples.bits = picture.bits;
-    samples.depth = header.isIndexed ? picture.fileBits : picture.bits;
+    samples.depth = header.isIndexed ? std::min(picture.fileBits, 8) : picture.bits;
     samples.ownColors = OwnColors(picture);
     samples.alpha = std::move(picture.alpha);
     samples.isPremultiplied = picture.isPremultiplied;
-    samples.Keep(std::move(picture.samples));
+    samples.bytes = std::move(picture.samples);
     return true;
 }
 
 // Both codecs for black and white give 1 for black, where a PDF expects 0.
 void KeepBits(std::vector<uint8_t> bits, bool blackIs1, const ImageHeader& header, uint32_t columns,
               ImageSamples& samples) {
-    if (!blackIs1) {
-        for (uint8_t& byte : bits) byte = static_cast<uint8_t>(~byte);
-    }
+    samples.isInverted = !blackIs1;
     samples.width = samples.fullWidth = std::min(header.width, columns);
     samples.height = samples.fullHeight = header.height;
     samples.rowBytes = (uint64_t{columns} + 7) / 8;
     samples.components = samples.bits = samples.depth = 1;
-    samples.Keep(std::move(bits));
+    samples.bytes = std::move(bits);
 }
 
 bool ReadFaxSamples(const std::string& data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
                     const ImageHeader& header, ImageSamples& samples) {
     CcittFaxParameters fax;
     fax.k = static_cast<int>(std::clamp<int64_t>(source.IntKey(parameters, "K", 0), -1, 1));
-    const int64_t columns = source.IntKey(parameters, "Columns", 1728);
+    // The usual width of a fax cannot be meant for a picture that is wider.
+    const int64_t columns = source.IntKey(parameters, "Columns", std::max(1728u, header.width));
     fax.columns = columns > 0 && columns <= INT32_MAX ? static_cast<uint32_t>(columns) : header.width;
     fax.rows = header.height;
     fax.encodedByteAlign = GetBoolOr(source.ResolveKey(parameters, "EncodedByteAlign"), false);
@@ -113,12 +116,29 @@ bool ReadJbig2Samples(const std::string& data, const IPtr<IPdfDict>& parameters,
 
 }  // namespace
 
+const uint8_t* ImageSamples::NextRow() {
+    const uint64_t size = RowBytes();
+    if (jpeg) {
+        row_.resize(size);
+        return jpeg->ReadRow(row_.data()) ? row_.data() : nullptr;
+    }
+    const std::span<const uint8_t> data = text.empty()
+                                              ? std::span(std::as_const(bytes))
+                                              : std::span(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+    if (position_ >= data.size()) return nullptr;
+    const std::span<const uint8_t> rest = data.subspan(std::exchange(position_, position_ + size));
+    if (rest.size() >= size) return rest.data();
+    row_.assign(rest.begin(), rest.end());
+    row_.resize(size);
+    return row_.data();
+}
+
 bool ReadImageSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& image, const ImageHeader& header,
                       ImageSamples& samples) {
     ImageCodec codec;
     std::string data = source.GetDecodedStream(image, codec);
     if (codec.name.empty()) return ReadPlainSamples(std::move(data), header, samples);
-    if (codec.name == "DCTDecode") return ReadJpegSamples(data, codec.parameters, source, header, samples);
+    if (codec.name == "DCTDecode") return ReadJpegSamples(std::move(data), codec.parameters, source, header, samples);
     if (codec.name == "JPXDecode") return ReadJpxSamples(data, header, samples);
     if (codec.name == "CCITTFaxDecode") return ReadFaxSamples(data, codec.parameters, source, header, samples);
     if (codec.name == "JBIG2Decode") return ReadJbig2Samples(data, codec.parameters, source, header, samples);
