@@ -10,6 +10,10 @@
 
 namespace tavro {
 
+void ResetImageData(ImageData& image) {
+    image = ImageData();
+}
+
 bool PrepareImage(ImageData& image, int64_t width, int64_t height, int32_t components) {
     constexpr int64_t kLimit = static_cast<int64_t>(base::kMaxPicturePixels);
     if (width < 1 || height < 1 || width > kLimit || height > kLimit || width * height > kLimit) return false;
@@ -74,7 +78,7 @@ bool DecodeJpxImage(std::string_view data, ImageData& image) {
 }
 
 bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
-    image = {};
+    ResetImageData(image);
     if (data.starts_with("\xFF\xD8")) return ParseJpegHeader(data, image);
     if (data.starts_with("BM")) return DecodeBmp(data, image);
     if (data.starts_with("\x89PNG")) return DecodePng(data, image);
@@ -87,7 +91,7 @@ bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
 }
 
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame) {
-    image = {};
+    ResetImageData(image);
     const std::optional<std::string> data = base::ReadWholeFile(path);
     return data && LoadImageMemory(*data, image, frame);
 }

@@ -13,21 +13,61 @@
 namespace tavro {
 namespace {
 
-bool ReadPlainSamples(std::string data, const ImageHeader& header, ImageSamples& samples) {
-    samples.bits = header.bits ? header.bits : 8;
-    if (!std::has_single_bit(static_cast<unsigned>(samples.bits)) || samples.bits > 16) return false;
+bool DescribePlainSamples(const ImageHeader& header, ImageSamples& samples) {
+    samples.bits = samples.depth = header.bits ? header.bits : 8;
     samples.components = header.components;
+    samples.width = samples.fullWidth = header.width;
+    samples.height = samples.fullHeight = header.height;
+    return std::has_single_bit(static_cast<unsigned>(samples.bits)) && samples.bits <= 16;
+}
+
+bool ReadPlainSamples(std::string data, const ImageHeader& header, ImageSamples& samples) {
+    if (!DescribePlainSamples(header, samples)) return false;
     if (samples.components == 0) {
         // Without a colour space the amount of data tells.
         const uint64_t plane = (uint64_t{header.width} * static_cast<uint64_t>(samples.bits) + 7) / 8 * header.height;
         samples.components = data.size() >= 4 * plane ? 4 : data.size() >= 3 * plane ? 3 : 1;
     }
-    samples.width = samples.fullWidth = header.width;
-    samples.height = samples.fullHeight = header.height;
-    samples.depth = samples.bits;
     samples.text = std::move(data);
     // A few bytes can claim rows of any length.
     return !samples.text.empty() && samples.RowBytes() <= std::max<uint64_t>(2 * samples.text.size(), 1 << 16);
+}
+
+// The value of a key that may also stand as an array of one.
+IPtr<IPdfObj> SingleValue(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
+    const IPtr<IPdfObj> value = source.ResolveKey(dict, key);
+    const IPtr<IPdfArray> array = AsArray(value);
+    return array && array->Size() == 1 ? source.Resolve(array->Get(0)) : value;
+}
+
+// The usual picture: deflated and nothing else, with a predictor whose rows are the picture's. All else, and data that
+// does not begin as it should, is left to the general filters.
+bool OpenInflatedSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& image, const ImageHeader& header,
+                         ImageSamples& samples) {
+    constexpr uint64_t kLongestRow = 1 << 20;
+    const std::string_view data(reinterpret_cast<const char*>(image->Data()), image->DataSize());
+    const IPtr<IPdfObj> parameters = SingleValue(source, image, "DecodeParms");
+    if (GetNameStr(SingleValue(source, image, "Filter")) != "FlateDecode" || AsArray(parameters) || image->Has("DP"))
+        return false;
+    if (!DescribePlainSamples(header, samples) || samples.RowBytes() == 0 || samples.RowBytes() > kLongestRow)
+        return false;
+
+    const auto number = [&](const char* key, int usual) {
+        return static_cast<int>(std::clamp<int64_t>(source.IntKey(AsDict(parameters), key, usual), 1, 1 << 24));
+    };
+    InflatedRows::Layout layout{number("Predictor", 1), static_cast<int>(samples.RowBytes()), 1, 8, header.height};
+    if (layout.predictor > 1) {
+        layout = {layout.predictor, number("Columns", 1), number("Colors", 1), number("BitsPerComponent", 8),
+                  header.height};
+        const int64_t pixelBits = int64_t{layout.colors} * layout.bits;
+        if (pixelBits > 512 || static_cast<uint64_t>(layout.columns * pixelBits + 7) / 8 != samples.RowBytes())
+            return false;
+    }
+    auto rows = std::make_unique<InflatedRows>(std::vector{data});
+    rows->Start(layout);
+    if (rows->AtEnd()) return false;
+    samples.inflated = std::move(rows);
+    return true;
 }
 
 bool ReadJpegSamples(std::string data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
@@ -117,6 +157,7 @@ bool ReadJbig2Samples(const std::string& data, const IPtr<IPdfDict>& parameters,
 }  // namespace
 
 const uint8_t* ImageSamples::NextRow() {
+    if (inflated) return inflated->Next();
     const uint64_t size = RowBytes();
     if (jpeg) {
         row_.resize(size);
@@ -135,6 +176,7 @@ const uint8_t* ImageSamples::NextRow() {
 
 bool ReadImageSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& image, const ImageHeader& header,
                       ImageSamples& samples) {
+    if (OpenInflatedSamples(source, image, header, samples)) return true;
     ImageCodec codec;
     std::string data = source.GetDecodedStream(image, codec);
     if (codec.name.empty()) return ReadPlainSamples(std::move(data), header, samples);

@@ -8,6 +8,7 @@
 
 #include "engine/cos/object_source.h"
 #include "engine/image/color_space.h"
+#include "engine/image/inflated_rows.h"
 #include "platform/base/jpeg.h"
 
 namespace tavro {
@@ -35,10 +36,11 @@ struct ImageSamples {
     // filled with 0.
     const uint8_t* NextRow();
 
-    // One of the two holds the samples, or what `jpeg` makes them of.
+    // The samples stand in one of the first two, or come out of one of the others. `jpeg` reads `text`.
     std::string text;
     std::vector<uint8_t> bytes;
     std::unique_ptr<base::JpegReader> jpeg;
+    std::unique_ptr<InflatedRows> inflated;  // reads the data of the image
 
   private:
     uint64_t position_ = 0;
