@@ -17,7 +17,7 @@ size_t NextSize(size_t produced, size_t consumed, size_t inputSize) {
     const double expected = ratio * static_cast<double>(inputSize) * 1.1;
     const size_t least = produced + produced / 4 + 65536;
     const size_t most = produced * 4 + 65536;
-    return std::min<size_t>(std::clamp(static_cast<size_t>(expected), least, most), kMaxDecodedSize);
+    return std::clamp(static_cast<size_t>(expected), least, most);
 }
 
 bool HasZlibHeader(std::string_view data) {
@@ -28,20 +28,20 @@ bool HasZlibHeader(std::string_view data) {
 
 // Deflate data without the header before it and the checksum behind it, which is wrong too often to be worth its time.
 // True when the data came to its proper end.
-bool InflateRaw(std::string_view data, std::string& result) {
+bool InflateRaw(std::string_view data, size_t limit, std::string& result) {
     z_stream zlib{};
     if (inflateInit2(&zlib, -MAX_WBITS) != Z_OK) return false;
     const std::unique_ptr<z_stream, decltype(&inflateEnd)> ending(&zlib, inflateEnd);
 
-    result.resize(std::clamp<size_t>(data.size() * 4, 1024, kMaxDecodedSize));
+    result.resize(std::min(std::max<size_t>(data.size() * 4, 1024), limit));
     size_t consumed = 0, produced = 0;
     int status = Z_OK;
     while (status == Z_OK) {
         if (produced == result.size()) {
-            if (produced >= kMaxDecodedSize) break;
-            const size_t size = NextSize(produced, consumed, data.size());
+            if (produced >= limit) break;
+            const size_t size = std::min(NextSize(produced, consumed, data.size()), limit);
             // Growing copies: near the limit that would take twice the limit.
-            if (size > kMaxDecodedSize / 4) result.reserve(kMaxDecodedSize);
+            if (size > kMaxDecodedSize / 4) result.reserve(limit);
             result.resize(size);
         }
         const size_t fed = std::min(data.size() - consumed, kMaxFeed);
@@ -63,16 +63,17 @@ bool InflateRaw(std::string_view data, std::string& result) {
 
 }  // namespace
 
-std::string InflateBuffer(std::string_view data) {
+std::string InflateBuffer(std::string_view data, size_t limit) {
     std::string result;
     // A line end too many may stand behind the keyword "stream".
     const std::string_view trimmed = data.substr(std::min(data.find_first_not_of("\r\n "), data.size()));
     if (HasZlibHeader(trimmed)) {
-        InflateRaw(trimmed.substr(2), result);
+        InflateRaw(trimmed.substr(2), limit, result);
         return result;
     }
     // The header is damaged or missing. Any bytes inflate to something, so only what is whole counts.
-    if (data.size() > 2 && (InflateRaw(data.substr(2), result) || InflateRaw(data, result))) return result;
+    if (data.size() > 2 && (InflateRaw(data.substr(2), limit, result) || InflateRaw(data, limit, result)))
+        return result;
     return {};
 }
 
