@@ -35,6 +35,10 @@ struct ConformanceRecords {
     bool HasImportedContent = false;
     bool ImportedContentVerified = false;
     std::vector<ConformanceFinding> ConformanceFindings;
+
+    bool HasConformanceClaim() const {
+        return ConformanceLevel >= 0 || !PdfXVersion.empty() || !PdfVTVersion.empty() || PdfUAClaim;
+    }
 };
 
 struct OutputRecords {

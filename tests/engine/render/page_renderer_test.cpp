@@ -88,7 +88,7 @@ TEST(PageRenderer, PathsAndState) {
         {"nonzero star", star + "f", "", "", {{20, 20, kBlack}, {20, 33, kBlack}}},
         {"even-odd star", star + "f*", "", "", {{20, 20, kWhite}, {20, 33, kBlack}}},
         {"clip", star + "W* n 1 0 0 rg 0 0 40 40 re f", "", "", {{20, 20, kWhite}, {20, 33, kRed}, {1, 1, kWhite}}},
-        {"empty clip hides all", "W n 0 0 40 40 re f", "", "", {{20, 20, kWhite}}},
+        {"empty clip hides all", "5 5 m W n 0 0 40 40 re f", "", "", {{20, 20, kWhite}}},
         {"q and Q",
          "q 1 0 0 rg 2 0 0 2 0 0 cm 0 0 5 5 re f Q 20 20 5 5 re f",
          "",
