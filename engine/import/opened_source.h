@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -29,6 +30,7 @@ class OpenedSource final : public ImportSource {
     // null until then.
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
+    std::jthread readAhead;
     Destinations destinations;
     uint32_t importFlags = 0;  // those in force when the first page came
     bool cameWhole = false;    // by ImportPDFFile, and not page by page
