@@ -36,6 +36,8 @@ int32_t pdfImportIsTagged(Handle document);
 int32_t pdfImportHasXfa(Handle document);
 int32_t pdfImportIsEncrypted(Handle document);
 int32_t pdfImportObjectCount(Handle document);
+// How many pages the file says it has: more than pdfImportPageCount when some are lost. 0 when it does not say.
+int32_t pdfImportStatedPageCount(Handle document);
 int32_t pdfGetRepairMode(Handle document);
 
 struct TImportEncryption {

@@ -82,6 +82,9 @@ int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
 int32_t pdfImportPageCount(Handle document) {
     return ReadDocument(document, ImportPageCount);
 }
+int32_t pdfImportStatedPageCount(Handle document) {
+    return ReadDocument(document, ImportStatedPageCount);
+}
 int32_t pdfImportPdfVersion(Handle document) {
     return ReadDocument(document, ImportPdfVersion);
 }

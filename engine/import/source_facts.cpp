@@ -33,6 +33,14 @@ int32_t ImportPageCount(const TTavroPdfDoc& doc) {
     return source ? source->parser->GetPageCount() : kNoImportSource;
 }
 
+int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return 0;
+    PdfParserContext& file = *source->parser;
+    const int64_t count = GetIntOr(file.ResolveKey(file.ResolveKeyDict(file.GetCatalog(), "Pages"), "Count"), 0);
+    return count > 0 && count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
+}
+
 int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     return source ? static_cast<int32_t>(GetIntOr(source->parser->GetTrailer()->Get("Size"), 0)) - 1 : 0;

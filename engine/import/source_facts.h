@@ -20,9 +20,10 @@ struct ImportEncryption {
 };
 
 int32_t ImportPageCount(const TTavroPdfDoc& doc);
-int32_t ImportObjectCount(const TTavroPdfDoc& doc);  // 0 without a source
-int32_t ImportPdfVersion(const TTavroPdfDoc& doc);   // 0 to 7 for 1.0 to 1.7, 20 for 2.x, -1 for no header
-int32_t ImportPermissions(const TTavroPdfDoc& doc);  // /P; 0 when the file is not encrypted
+int32_t ImportStatedPageCount(const TTavroPdfDoc& doc);  // /Count; 0 without a source
+int32_t ImportObjectCount(const TTavroPdfDoc& doc);      // 0 without a source
+int32_t ImportPdfVersion(const TTavroPdfDoc& doc);       // 0 to 7 for 1.0 to 1.7, 20 for 2.x, -1 for no header
+int32_t ImportPermissions(const TTavroPdfDoc& doc);      // /P; 0 when the file is not encrypted
 int32_t ImportIsPortfolio(const TTavroPdfDoc& doc);
 int32_t ImportIsEncrypted(const TTavroPdfDoc& doc);  // 0 without a source
 int32_t ImportIsSigned(const TTavroPdfDoc& doc);

@@ -6,6 +6,7 @@ namespace tavro {
 
 namespace {
 
+constexpr size_t kBlockMarks = 32;
 constexpr size_t kFewNoteBytes = 1 << 20;
 // For a canvas and those that it is a group in.
 constexpr size_t kMaxKeptBytes = 32 << 20;
@@ -68,9 +69,9 @@ void Canvas::Use(Ink ink) {
     if (ink.source && ink.source != last.source) bytes += ink.source->Bytes();
     if (softMask && softMask != last.compositing.softMask) bytes += softMask->shares.size();
     if (ink.clip.mask && ink.clip.mask != last.clip.mask) bytes += ink.clip.mask->Bytes();
-    if (!inks_.empty() && (marks_.empty() || marks_.back().ink + 1 < inks_.size())) inks_.pop_back();  // never used
+    if (!inks_.empty() && inks_.back().marksLeft == 0) inks_.pop_back();  // never used
     reach_ = ink.clip.box.Intersected(box_);
-    inks_.push_back({std::move(ink), box_.y0});
+    inks_.push_back({std::move(ink), 0});
     noteBytes_ += sizeof(UsedInk);
     keptBytes_ += bytes;
 }
@@ -79,11 +80,10 @@ void Canvas::Fill(const PolygonList& shape, FillRule rule) {
     const Rect bounds = shape.Bounds();
     const IntRect box = Reached(IntRect::Around(bounds));
     if (box.IsEmpty() || IsWholePixels(shape, bounds)) return FillArea(box);
-    const size_t first = outlines_.size();
+    const size_t first = outlines_.chains.size(), bytesBefore = outlines_.Bytes();
     AppendOutline(shape, box, outlines_);
-    const size_t count = outlines_.size() - first;
-    Add({box, 0, ShapeMark{static_cast<uint32_t>(first), static_cast<uint32_t>(count), rule}},
-        count * sizeof(FixedPoint));
+    const ShapeMark mark{static_cast<uint32_t>(first), static_cast<uint32_t>(outlines_.chains.size() - first), rule};
+    Add({box, 0, mark}, outlines_.Bytes() - bytesBefore);
 }
 
 void Canvas::FillArea(const IntRect& area) {
@@ -111,7 +111,9 @@ void Canvas::Place(std::unique_ptr<Canvas> group) {
 void Canvas::Add(Mark mark, size_t noteBytes) {
     if (mark.box.IsEmpty()) return;
     mark.ink = static_cast<uint32_t>(inks_.size() - 1);
-    inks_.back().bottom = std::max(inks_.back().bottom, mark.box.y1);
+    ++inks_.back().marksLeft;
+    if (marks_.size() % kBlockMarks == 0) blocks_.emplace_back();
+    blocks_.back() = blocks_.back().United(mark.box);
     marked_ = marked_.United(mark.box);
     marks_.push_back(std::move(mark));
     noteBytes_ += sizeof(Mark) + noteBytes;
@@ -119,7 +121,7 @@ void Canvas::Add(Mark mark, size_t noteBytes) {
     size_t kept = 0;
     for (const Canvas* canvas = this; canvas; canvas = canvas->parent_) kept += canvas->keptBytes_;
     const bool isWorthIt =
-        noteBytes_ < kFewNoteBytes || (!settled_ && noteBytes_ < std::min(box_.PixelCount(), kMaxKeptBytes));
+        noteBytes_ < kFewNoteBytes || (!settled_ && noteBytes_ < box_.PixelCount() * sizeof(Pixel) / 2);
     if (!isWorthIt || (kept > kMaxKeptBytes && marks_.size() > 1)) Settle();
 }
 
@@ -142,29 +144,34 @@ void Canvas::Prepare(Surface& surface, const IntRect& area, const Surface* below
 }
 
 void Canvas::PaintStrip(Surface& surface, const IntRect& strip) {
-    for (Mark& mark : marks_) {
-        if (mark.box.y0 >= strip.y1 || mark.box.y1 <= strip.y0) continue;
-        const IntRect area = mark.box.Intersected(strip);
-        if (area.IsEmpty() || IsCancelled()) continue;
-        const Ink& ink = inks_[mark.ink].ink;
-        if (const auto* glyph = std::get_if<GlyphMark>(&mark.what)) {
-            Painter(surface, ink).Glyph(*glyph->glyph, glyph->x, glyph->y, area);
-        } else if (const auto* shape = std::get_if<ShapeMark>(&mark.what)) {
-            Painter painter(surface, ink);
-            scratch_.rasterizer.Begin(area, std::span(outlines_).subspan(shape->first, shape->count), mark.box);
-            scratch_.rasterizer.Finish(
-                shape->rule, [&](int y, int x0, int x1, uint32_t coverage) { painter.Run(y, x0, x1, coverage); });
-        } else if (auto* group = std::get_if<GroupMark>(&mark.what)) {
-            PaintGroup(*group->canvas, area, surface, ink);
-            if (area.y1 == mark.box.y1) group->canvas = nullptr;
-        } else {
-            Painter(surface, ink).Area(area);
+    for (size_t block = 0; block < blocks_.size(); ++block) {
+        if (blocks_[block].Intersected(strip).IsEmpty()) continue;
+        for (size_t i = block * kBlockMarks; i < std::min(marks_.size(), (block + 1) * kBlockMarks); ++i) {
+            const IntRect area = marks_[i].box.Intersected(strip);
+            if (!area.IsEmpty() && !IsCancelled()) PaintMark(marks_[i], area, surface);
         }
     }
-    // What has served its last rows goes, so that the next picture finds its memory. The ink in use may get more marks.
-    for (size_t i = 0; i + 1 < inks_.size(); ++i) {
-        if (inks_[i].ink.source && inks_[i].bottom <= strip.y1) inks_[i].ink.source = nullptr;
+}
+
+void Canvas::PaintMark(Mark& mark, const IntRect& area, Surface& surface) {
+    UsedInk& used = inks_[mark.ink];
+    if (const auto* glyph = std::get_if<GlyphMark>(&mark.what)) {
+        Painter(surface, used.ink).Glyph(*glyph->glyph, glyph->x, glyph->y, area);
+    } else if (const auto* shape = std::get_if<ShapeMark>(&mark.what)) {
+        Painter painter(surface, used.ink);
+        scratch_.rasterizer.Begin(area, outlines_, std::span(outlines_.chains).subspan(shape->first, shape->count),
+                                  mark.box);
+        scratch_.rasterizer.Finish(shape->rule,
+                                   [&](int y, int x0, int x1, uint32_t coverage) { painter.Run(y, x0, x1, coverage); });
+    } else if (const auto* group = std::get_if<GroupMark>(&mark.what)) {
+        PaintGroup(*group->canvas, area, surface, used.ink);
+    } else {
+        Painter(surface, used.ink).Area(area);
     }
+    if (area.y1 < mark.box.y1) return;
+    // What has served goes at once, so that the next picture finds its memory. The ink in use may get more marks.
+    mark.what = AreaMark{};
+    if (--used.marksLeft == 0 && &used != &inks_.back()) used.ink.source = nullptr;
 }
 
 void Canvas::PaintGroup(Canvas& group, const IntRect& area, Surface& surface, const Ink& ink) {
@@ -182,7 +189,8 @@ void Canvas::PaintGroup(Canvas& group, const IntRect& area, Surface& surface, co
 
 void Canvas::ForgetMarks() {
     marks_.clear();
-    outlines_.clear();
+    blocks_.clear();
+    outlines_.Clear();
     glyphOwners_.clear();
     if (!inks_.empty()) inks_.erase(inks_.begin(), inks_.end() - 1);
     noteBytes_ = keptBytes_ = 0;

@@ -50,7 +50,7 @@ class Canvas {
   private:
     struct AreaMark {};
     struct ShapeMark {
-        uint32_t first, count;  // in outlines_
+        uint32_t first, count;  // chains of outlines_
         FillRule rule;
     };
     struct GlyphMark {
@@ -67,7 +67,7 @@ class Canvas {
     };
     struct UsedInk {
         Ink ink;
-        int bottom;  // of its marks
+        size_t marksLeft;  // to be painted
     };
 
     IntRect Reached(const IntRect& box) const { return box.Intersected(reach_); }
@@ -75,6 +75,7 @@ class Canvas {
     void Settle();
     void Prepare(Surface& surface, const IntRect& area, const Surface* below) const;
     void PaintStrip(Surface& surface, const IntRect& strip);
+    void PaintMark(Mark& mark, const IntRect& area, Surface& surface);
     void PaintGroup(Canvas& group, const IntRect& area, Surface& surface, const Ink& ink);
     void ForgetMarks();
     bool IsCancelled() const { return cancel_ && cancel_->load(std::memory_order_relaxed); }
@@ -88,9 +89,10 @@ class Canvas {
     const bool keepsShape_ = false;
 
     std::vector<Mark> marks_;
-    std::vector<UsedInk> inks_;  // the last one is in use
-    IntRect reach_;              // of that one
-    std::vector<FixedPoint> outlines_;
+    std::vector<IntRect> blocks_;  // around each few of them: marks that follow each other lie close together
+    std::vector<UsedInk> inks_;    // the last one is in use
+    IntRect reach_;                // of that one
+    Outline outlines_;
     std::vector<std::shared_ptr<const void>> glyphOwners_;
     IntRect marked_;
     size_t noteBytes_ = 0;            // of the lists

@@ -18,9 +18,9 @@ GlyphBitmap GlyphCache::Draw(const Path& outline, const Matrix& toPixels, Raster
     glyph.isDrawnEachTime = std::max(box.Width(), box.Height()) > kMaxSide;
     if (glyph.isDrawnEachTime) return glyph;
     glyph = GlyphBitmap(box);
-    edges_.clear();
+    edges_.Clear();
     AppendOutline(shape_, box, edges_);
-    rasterizer.Begin(box, edges_, box);
+    rasterizer.Begin(box, edges_, edges_.chains, box);
     rasterizer.FinishInto(glyph.coverage.data(), glyph.Stride());
     return glyph;
 }

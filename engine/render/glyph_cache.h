@@ -66,7 +66,7 @@ class GlyphCache {
     // Working memory
     base::GlyphOutline read_;
     PolygonList shape_;
-    std::vector<FixedPoint> edges_;
+    tavro::Outline edges_;
 };
 
 }  // namespace tavro

@@ -6,6 +6,7 @@
 #include "engine/render/blend_modes.h"
 #include "engine/render/clip_region.h"
 #include "engine/render/pixel_ops.h"
+#include "engine/render/pixel_rows.h"
 
 namespace tavro {
 
@@ -33,7 +34,7 @@ struct GlyphBitmap {
 
     GlyphBitmap() = default;
     explicit GlyphBitmap(const IntRect& area);
-    size_t Stride() const;
+    size_t Stride() const { return static_cast<size_t>(box.Width() + kBlockWidth - 1) / kBlockWidth * kBlockWidth; }
     uint8_t* At(int x, int y) { return coverage.data() + static_cast<size_t>(y - box.y0) * Stride() + (x - box.x0); }
     const uint8_t* At(int x, int y) const { return const_cast<GlyphBitmap*>(this)->At(x, y); }
 };
@@ -61,6 +62,7 @@ struct Compositing {
     std::shared_ptr<const Mask> softMask{};
     TBlendMode blendMode = TBlendMode::Normal;
     uint8_t alpha = 255;
+    bool alphaIsShape = false;  // in a knockout group the object then replaces only that share of the earlier ones
     friend bool operator==(const Compositing&, const Compositing&) = default;
 };
 

@@ -26,7 +26,7 @@ bool IsNear(Point p) {
     return std::abs(p.x) <= kFar && std::abs(p.y) <= kFar;
 }
 
-FixedPoint ToFixed(Point p) {
+Outline::Vertex ToFixed(Point p) {
     constexpr int32_t kLift = 1 << 30;  // above 0, cutting off the fraction rounds down
     return {static_cast<int32_t>(p.x * 256 + (kLift + 0.5)) - kLift,
             static_cast<int32_t>(p.y * 256 + (kLift + 0.5)) - kLift};
@@ -34,10 +34,10 @@ FixedPoint ToFixed(Point p) {
 
 // An edge that leads farther than the rasterizer counts keeps its course up to the limit, and follows the limit from
 // there.
-void AppendFarEdge(Point from, Point to, std::vector<FixedPoint>& outline) {
+void AppendFarEdge(Point from, Point to, std::vector<Outline::Vertex>& vertices) {
     const auto append = [&](Point p) {
         const auto limit = [](double v) { return v > -kFar ? std::min(v, kFar) : -kFar; };
-        outline.push_back(ToFixed({limit(p.x), limit(p.y)}));
+        vertices.push_back(ToFixed({limit(p.x), limit(p.y)}));
     };
     std::vector<double> crossings;
     for (const auto axis : {&Point::x, &Point::y}) {
@@ -136,21 +136,30 @@ Rect PolygonList::Bounds() const {
     return points.empty() ? Rect{} : box;
 }
 
-void AppendOutline(const PolygonList& shape, const IntRect& frame, std::vector<FixedPoint>& outline) {
+void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outline) {
+    constexpr uint32_t kChainEdges = 24;
     const auto point = [&, x = double(frame.x0), y = double(frame.y0)](uint32_t i) {
         return Point{shape.points[i].x - x, shape.points[i].y - y};
     };
-    uint32_t first = 0;
+    std::vector<Outline::Vertex>& vertices = outline.vertices;
+    uint32_t next = 0;
     for (const PolygonList::Contour& contour : shape.contours) {
-        const size_t start = outline.size();
-        Point from = point(contour.end - 1);
-        for (; first < contour.end; ++first) {
-            const Point to = point(first);
-            IsNear(from) && IsNear(to) ? outline.push_back(ToFixed(to)) : AppendFarEdge(from, to, outline);
+        const auto start = static_cast<uint32_t>(vertices.size());
+        for (Point from = point(contour.end - 1); next < contour.end; ++next) {
+            const Point to = point(next);
+            IsNear(from) && IsNear(to) ? vertices.push_back(ToFixed(to)) : AppendFarEdge(from, to, vertices);
             from = to;
         }
-        outline.push_back(outline[start]);
-        outline.push_back({FixedPoint::kEnd, 0});
+        const auto end = static_cast<uint32_t>(vertices.size());
+        vertices.push_back(vertices[start]);
+        for (uint32_t first = start; first < end; first += kChainEdges) {
+            Outline::Chain chain{first, std::min(first + kChainEdges, end), INT32_MAX, INT32_MIN};
+            for (uint32_t i = first; i <= chain.last; ++i) {
+                chain.top = std::min(chain.top, vertices[i].y);
+                chain.bottom = std::max(chain.bottom, vertices[i].y);
+            }
+            outline.chains.push_back(chain);
+        }
     }
 }
 

@@ -65,17 +65,17 @@ struct PolygonList {
 void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke = false);
 
 // Adds a shape to an outline for the rasterizer, counted from the top left corner of `frame`.
-void AppendOutline(const PolygonList& shape, const IntRect& frame, std::vector<FixedPoint>& outline);
+void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outline);
 
 // Fills shapes strip by strip; sink as in Rasterizer::Finish.
 template <class Sink>
 void FillPolygons(Rasterizer& rasterizer, const PolygonList& shape, FillRule rule, const IntRect& area, Sink&& sink) {
     const IntRect box = IntRect::Around(shape.Bounds()).Intersected(area);
     if (box.IsEmpty()) return;
-    std::vector<FixedPoint> outline;
+    Outline outline;
     AppendOutline(shape, box, outline);
     for (IntRect strip = FirstStrip(box); !strip.IsEmpty(); strip = NextStrip(strip, box)) {
-        rasterizer.Begin(strip, outline, box);
+        rasterizer.Begin(strip, outline, outline.chains, box);
         rasterizer.Finish(rule, sink);
     }
 }

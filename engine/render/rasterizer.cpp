@@ -34,7 +34,8 @@ struct CellRow {
 
 }  // namespace
 
-void Rasterizer::Begin(const IntRect& box, std::span<const FixedPoint> outline, const IntRect& frame) {
+void Rasterizer::Begin(const IntRect& box, const Outline& outline, std::span<const Outline::Chain> chains,
+                       const IntRect& frame) {
     box_ = box;
     stride_ = static_cast<size_t>(box.Width()) + 2;  // edges on the right border reach two cells further
     words_ = stride_ / 64 + 1;
@@ -43,11 +44,11 @@ void Rasterizer::Begin(const IntRect& box, std::span<const FixedPoint> outline, 
     if (words_ * rows > touched_.size()) touched_.resize(words_ * rows);
 
     const Fixed left = (box.x0 - frame.x0) * 256, top = (box.y0 - frame.y0) * 256, bottom = top + box.Height() * 256;
-    for (size_t i = 1; i < outline.size(); ++i) {
-        const FixedPoint from = outline[i - 1], to = outline[i];
-        if (to.x == FixedPoint::kEnd) {
-            ++i;
-        } else if (std::max(from.y, to.y) > top && std::min(from.y, to.y) < bottom && from.y != to.y) {
+    for (const Outline::Chain& chain : chains) {
+        if (chain.bottom <= top || chain.top >= bottom) continue;
+        for (uint32_t i = chain.first; i < chain.last; ++i) {
+            const Outline::Vertex from = outline.vertices[i], to = outline.vertices[i + 1];
+            if (std::max(from.y, to.y) <= top || std::min(from.y, to.y) >= bottom || from.y == to.y) continue;
             Line(from.x - left, from.y - top, to.x - left, to.y - top);
         }
     }

@@ -13,10 +13,24 @@ namespace tavro {
 
 enum class FillRule : uint8_t { NonZero, EvenOdd };
 
-// In 1/256 pixel. An outline is a list of them: each contour returns to its first point, and kEnd follows it.
-struct FixedPoint {
-    static constexpr int32_t kEnd = INT32_MIN;  // as x
-    int32_t x, y;
+// Closed contours in 1/256 pixel.
+struct Outline {
+    struct Vertex {
+        int32_t x, y;
+    };
+    // A few edges in a row and the heights that they span, so that a strip passes over them at once.
+    struct Chain {
+        uint32_t first, last;
+        int32_t top, bottom;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<Chain> chains;
+
+    size_t Bytes() const { return vertices.size() * sizeof(Vertex) + chains.size() * sizeof(Chain); }
+    void Clear() {
+        vertices.clear();
+        chains.clear();
+    }
 };
 
 // Turns closed outlines into coverage, exact to 1/256 pixel each way. Every edge adds its signed area to the pixels it
@@ -24,9 +38,10 @@ struct FixedPoint {
 // shape, and the memory is clean for the next shape afterwards.
 class Rasterizer {
   public:
-    // What of an outline falls into `box`; the rest costs next to nothing. It counts from the top left corner of
+    // What of these chains of an outline falls into `box`. The outline counts from the top left corner of
     // `frame`.
-    void Begin(const IntRect& box, std::span<const FixedPoint> outline, const IntRect& frame);
+    void Begin(const IntRect& box, const Outline& outline, std::span<const Outline::Chain> chains,
+               const IntRect& frame);
 
     // Hands out what is covered as runs from left to right, rows from the top: sink(y, x0, x1, coverage 1 to 255).
     template <class Sink>
