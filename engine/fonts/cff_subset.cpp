@@ -14,7 +14,7 @@ namespace {
 
 constexpr char kEndChar = 14;  // a charstring that draws nothing
 
-std::string WriteCffIndex(const std::vector<std::string>& elements) {
+std::string BuildCffIndex(const std::vector<std::string>& elements) {
     size_t size = 1;
     for (const std::string& element : elements) size += element.size();
     const unsigned offsetSize = size <= 0xFF ? 1 : size <= 0xFFFF ? 2 : size <= 0xFFFFFF ? 3 : 4;
@@ -60,7 +60,7 @@ std::string CalledOnly(const CffIndex& subrs, const std::vector<bool>& called) {
     for (uint32_t i = 0; i < elements.size(); ++i) {
         if (called[i]) elements[i] = subrs[i];
     }
-    return WriteCffIndex(elements);
+    return BuildCffIndex(elements);
 }
 
 class CffSubsetter {
@@ -84,10 +84,10 @@ class CffSubsetter {
         const std::string head = std::string("\1\0\4\4", 4) + stretch(static_cast<uint8_t>(data_[2]), names.End());
         const std::string middle =
             stretch(topDicts.End(), strings.End()) + CalledOnly(font_.GlobalSubrs(), calledGlobals_);
-        const size_t topSize = WriteCffIndex({TopDict(top, {})}).size();
+        const size_t topSize = BuildCffIndex({TopDict(top, {})}).size();
         Places places;
         const std::string tail = WriteTail(head.size() + topSize + middle.size(), places);
-        return head + WriteCffIndex({TopDict(top, places)}) + middle + tail;
+        return head + BuildCffIndex({TopDict(top, places)}) + middle + tail;
     }
 
   private:
@@ -186,7 +186,7 @@ class CffSubsetter {
             charStrings.emplace_back(isKept_[glyph] ? font_.CharStrings()[glyph] : std::string_view());
             if (charStrings.back().empty()) charStrings.back() = kEndChar;
         }
-        tail += WriteCffIndex(charStrings);
+        tail += BuildCffIndex(charStrings);
 
         std::vector<std::string> fonts;
         for (const PrivateDict& dict : privateDicts_) {
@@ -195,7 +195,7 @@ class CffSubsetter {
             tail += dict.data + dict.subrs;
         }
         places.fonts = here();
-        if (font_.IsCidKeyed()) tail += WriteCffIndex(fonts);
+        if (font_.IsCidKeyed()) tail += BuildCffIndex(fonts);
         return tail;
     }
 

@@ -42,8 +42,8 @@ class CompositeFont final : public PageFont {
     FontDescription description_;
     std::shared_ptr<const CMap> cmap_;  // null: two-byte codes are the CIDs
     bool vertical_ = false;
-    CodeTextMap toUnicode_;
-    std::shared_ptr<const CodeTextMap> collection_;  // the text of the CIDs of a character collection
+    ToUnicodeMap toUnicode_;
+    std::shared_ptr<const ToUnicodeMap> collection_;  // the text of the CIDs of a character collection
     bool hasGlyphMap_ = false;
     std::string glyphMap_;  // /CIDToGIDMap: two bytes for each CID
     double defaultWidth_ = 1;

@@ -46,10 +46,10 @@ class PageFont {
 
     // Type 3 fonts have content streams in place of outlines.
     struct Type3 {
-        Matrix matrix;
+        Matrix fontMatrix;
         Rect box;
-        IPtr<IPdfDict> resources;                     // empty: those of the content that shows the text
-        std::vector<IPtr<IPdfStreamObj>> procedures;  // by code, 256
+        IPtr<IPdfDict> resources;                          // empty: those of the content that shows the text
+        std::vector<IPtr<IPdfStreamObj>> glyphProcedures;  // by code, 256
     };
     virtual const Type3* AsType3() const = 0;  // null for every other kind
 };

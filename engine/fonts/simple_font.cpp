@@ -235,27 +235,27 @@ void SimpleFont::ReadGlyphs(const Encoding& encoding) {
 void SimpleFont::ReadType3(const ObjectSource& source, const IPtr<IPdfDict>& font, const Encoding& encoding) {
     type3_ = std::make_unique<Type3>();
     const std::vector<double> matrix = source.Numbers(source.ResolveKey(font, "FontMatrix"));
-    type3_->matrix = matrix.size() >= 6 ? Matrix{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]}
-                                        : Matrix::Scale(0.001, 0.001);
+    type3_->fontMatrix = matrix.size() >= 6 ? Matrix{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]}
+                                            : Matrix::Scale(0.001, 0.001);
     const std::vector<double> box = source.Numbers(source.ResolveKey(font, "FontBBox"));
     if (box.size() >= 4) type3_->box = Rect{box[0], box[1], box[2], box[3]}.Normalised();
     type3_->resources = source.ResolveKeyDict(font, "Resources");
-    type3_->procedures.resize(256);
+    type3_->glyphProcedures.resize(256);
     const IPtr<IPdfDict> procedures = source.ResolveKeyDict(font, "CharProcs");
     for (uint32_t code = 0; code < 256; ++code) {
         codes_[code].glyph = code;
         if (procedures && !encoding.names[code].empty()) {
-            type3_->procedures[code] = AsStream(source.ResolveKey(procedures, encoding.names[code].c_str()));
+            type3_->glyphProcedures[code] = AsStream(source.ResolveKey(procedures, encoding.names[code].c_str()));
         }
     }
     description_.baseName = source.NameKey(font, "Name");
-    const Rect shown = type3_->matrix.Apply(type3_->box);
+    const Rect shown = type3_->fontMatrix.Apply(type3_->box);
     description_.ascent = shown.y1 > 0 ? shown.y1 : 1;
     description_.descent = std::min(shown.y0, 0.0);
 }
 
 void SimpleFont::ReadWidths(const ObjectSource& source, const IPtr<IPdfDict>& font) {
-    const double unit = type3_ ? type3_->matrix.a : 0.001;
+    const double unit = type3_ ? type3_->fontMatrix.a : 0.001;
     const std::vector<double> widths = source.Numbers(source.ResolveKey(font, "Widths"));
     const int64_t first = source.IntKey(font, "FirstChar", 0);
     const StandardFace face = ClassifyStandardFont(description_.baseName);
@@ -289,7 +289,7 @@ bool SimpleFont::Outline(const TextCode& code, base::GlyphOutline& outline) cons
 }
 
 bool SimpleFont::CanDraw(const TextCode& code) const {
-    if (type3_) return code.code < 256 && type3_->procedures[code.code];
+    if (type3_) return code.code < 256 && type3_->glyphProcedures[code.code];
     if (code.text == u" ") return true;
     if (description_.program && description_.program->GlyphName(code.glyph) == ".notdef") return false;
     base::GlyphOutline outline;

@@ -33,7 +33,7 @@ class SimpleFont final : public PageFont {
 
     FontDescription description_;
     std::unique_ptr<Type3> type3_;
-    CodeTextMap toUnicode_;
+    ToUnicodeMap toUnicode_;
     std::array<std::u16string, 256> nameTexts_;  // for codes that toUnicode_ lacks
     std::array<TextCode, 256> codes_;
 };

@@ -14,13 +14,13 @@ constexpr size_t kMaxEntries = 1 << 20;
 
 }  // namespace
 
-void CodeTextMap::Add(uint32_t code, std::u16string_view text) {
+void ToUnicodeMap::Add(uint32_t code, std::u16string_view text) {
     if (entries_.size() >= kMaxEntries) return;
     entries_.push_back({code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())});
     texts_ += text;
 }
 
-void CodeTextMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {
+void ToUnicodeMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {
     if (high < low || high - low >= 0x10000 || text.empty()) return;
     for (uint32_t step = 0; step <= high - low && entries_.size() < kMaxEntries; ++step, ++text.back()) {
         Add(low + step, text);
@@ -28,7 +28,7 @@ void CodeTextMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {
 }
 
 // Of several entries for one code the last one counts.
-void CodeTextMap::Sort() {
+void ToUnicodeMap::Sort() {
     std::stable_sort(entries_.begin(), entries_.end(), [](auto& a, auto& b) { return a.code < b.code; });
     const auto kept =
         std::unique(entries_.rbegin(), entries_.rend(), [](auto& a, auto& b) { return a.code == b.code; });
@@ -38,7 +38,7 @@ void CodeTextMap::Sort() {
 
 // Collections tell shapes of one character apart by a variation selector. In text it would only hide the character from
 // a search.
-void CodeTextMap::DropVariationSelectors() {
+void ToUnicodeMap::DropVariationSelectors() {
     for (Entry& entry : entries_) {
         const std::u16string_view text = TextOf(entry);
         const bool isShort = text.size() > 1 && text.back() >= 0xFE00 && text.back() <= 0xFE0F;
@@ -47,27 +47,27 @@ void CodeTextMap::DropVariationSelectors() {
     }
 }
 
-std::u16string_view CodeTextMap::Text(uint32_t code) const {
+std::u16string_view ToUnicodeMap::Text(uint32_t code) const {
     const auto found = std::lower_bound(entries_.begin(), entries_.end(), code,
                                         [](const Entry& entry, uint32_t value) { return entry.code < value; });
     return found != entries_.end() && found->code == code ? TextOf(*found) : std::u16string_view();
 }
 
-int32_t CodeTextMap::Lookup(uint32_t code) const {
+int32_t ToUnicodeMap::Lookup(uint32_t code) const {
     const std::u16string_view text = Text(code);
     size_t position = 0;
     return text.empty() ? -1 : static_cast<int32_t>(base::NextCodePoint(text, position));
 }
 
-std::optional<uint32_t> CodeTextMap::CodeOf(std::u16string_view text) const {
+std::optional<uint32_t> ToUnicodeMap::CodeOf(std::u16string_view text) const {
     for (const Entry& entry : entries_) {
         if (TextOf(entry) == text) return entry.code;
     }
     return std::nullopt;
 }
 
-CodeTextMap ParseToUnicodeText(std::string_view text) {
-    CodeTextMap map;
+ToUnicodeMap ParseToUnicodeText(std::string_view text) {
+    ToUnicodeMap map;
     uint32_t low = 0, high = 0;
     int ignored = 0;
     std::u16string target;
@@ -90,12 +90,12 @@ CodeTextMap ParseToUnicodeText(std::string_view text) {
     return map;
 }
 
-std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view ordering) {
-    static SharedByName<CodeTextMap> loaded;
-    return loaded.Get(ordering, [&]() -> std::shared_ptr<const CodeTextMap> {
+std::shared_ptr<const ToUnicodeMap> LoadToUnicodeCMap(std::string_view ordering) {
+    static SharedByName<ToUnicodeMap> loaded;
+    return loaded.Get(ordering, [&]() -> std::shared_ptr<const ToUnicodeMap> {
         const std::string_view text = LoadPredefinedCMapText("Adobe-" + std::string(ordering) + "-UCS2");
         if (text.empty()) return nullptr;
-        auto map = std::make_shared<CodeTextMap>(ParseToUnicodeText(text));
+        auto map = std::make_shared<ToUnicodeMap>(ParseToUnicodeText(text));
         map->DropVariationSelectors();
         return map;
     });

@@ -114,7 +114,7 @@ Type1Font::Type1Font(std::string_view data) : encoding_(256) {
         std::string_view cipher = data.substr(start);
         Type1Segments decoded;
         if (IsHexText(cipher) && PfaToSegments(data, decoded)) {
-            cipher = std::string_view(decoded.program).substr(decoded.clearLength, decoded.encryptedLength);
+            cipher = std::string_view(decoded.program).substr(decoded.length1, decoded.length2);
         }
         privateText_ = Type1Decrypt(cipher, kType1EexecKey, 4);
         ReadPrivateText();

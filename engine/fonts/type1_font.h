@@ -21,7 +21,7 @@ std::string Type1Decrypt(std::string_view cipher, uint16_t key, size_t drop);
 // Brings a .pfb or .pfa file into the form in which PDF files hold it: clear text, binary encrypted part, trailer.
 struct Type1Segments {
     std::string program;
-    uint32_t clearLength = 0, encryptedLength = 0, trailerLength = 0;
+    uint32_t length1 = 0, length2 = 0, length3 = 0;
 };
 bool PfbToSegments(std::string_view file, Type1Segments& segments);
 bool PfaToSegments(std::string_view file, Type1Segments& segments);

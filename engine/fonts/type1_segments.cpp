@@ -46,13 +46,13 @@ bool PfbToSegments(std::string_view file, Type1Segments& segments) {
         at += 6;
         if (length > file.size() - at) return false;
         segments.program += file.substr(at, length);
-        uint32_t& part = type == kBinary                 ? segments.encryptedLength
-                         : segments.encryptedLength == 0 ? segments.clearLength
-                                                         : segments.trailerLength;
+        uint32_t& part = type == kBinary         ? segments.length2
+                         : segments.length2 == 0 ? segments.length1
+                                                 : segments.length3;
         part += length;
         at += length;
     }
-    return segments.clearLength > 0 && segments.encryptedLength > 0;
+    return segments.length1 > 0 && segments.length2 > 0;
 }
 
 bool PfaToSegments(std::string_view file, Type1Segments& segments) {
@@ -74,11 +74,11 @@ bool PfaToSegments(std::string_view file, Type1Segments& segments) {
         if (high >= 0) segments.program += static_cast<char>(high << 4 | digit);
         high = high < 0 ? digit : -1;
     }
-    segments.clearLength = static_cast<uint32_t>(start);
-    segments.encryptedLength = static_cast<uint32_t>(segments.program.size() - start);
-    segments.trailerLength = static_cast<uint32_t>(file.size() - end);
+    segments.length1 = static_cast<uint32_t>(start);
+    segments.length2 = static_cast<uint32_t>(segments.program.size() - start);
+    segments.length3 = static_cast<uint32_t>(file.size() - end);
     segments.program += file.substr(end);
-    return segments.clearLength > 0 && segments.encryptedLength > 0;
+    return segments.length1 > 0 && segments.length2 > 0;
 }
 
 }  // namespace tavro

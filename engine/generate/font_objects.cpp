@@ -207,9 +207,9 @@ IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uin
                     info.italicAngle});
     const Type1Segments& segments = info.segments;
     const IPtr<IPdfStreamObj> program = NewPdfStreamObj();
-    program->Set("Length1", NewPdfInt(segments.clearLength));
-    program->Set("Length2", NewPdfInt(segments.encryptedLength));
-    program->Set("Length3", NewPdfInt(segments.trailerLength));
+    program->Set("Length1", NewPdfInt(segments.length1));
+    program->Set("Length2", NewPdfInt(segments.length2));
+    program->Set("Length3", NewPdfInt(segments.length3));
     program->SetData(segments.program.data(), segments.program.size());
     descriptor->Set("FontFile", Append(doc, program));
 

@@ -120,7 +120,7 @@ TEST(ToUnicode, ReadsWhatDocumentsCarry) {
         {"beginbfchar <10> <0041> junk <11> <0042> endbfchar beginbfchar <12> <0043>", {u"A", u"", u"C", u""}},
     };
     for (const auto& row : rows) {
-        const CodeTextMap map = ParseToUnicodeText(row.text);
+        const ToUnicodeMap map = ParseToUnicodeText(row.text);
         for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(map.Text(0x10 + i), row.texts[i]) << row.text << " " << i;
     }
     EXPECT_EQ(ParseToUnicodeText(rows[0].text).CodeOf(u"ff"), 0x11u);

@@ -85,8 +85,8 @@ TEST(PageFont, WidthsOfSimpleFonts) {
         {"0 0 10 10 re f"});
     EXPECT_EQ(WidthsOf(*drawn, "A"), (std::vector<double>{500}));
     ASSERT_TRUE(drawn->AsType3());
-    EXPECT_TRUE(drawn->AsType3()->procedures['A']);
-    EXPECT_FALSE(drawn->AsType3()->procedures['B']);
+    EXPECT_TRUE(drawn->AsType3()->glyphProcedures['A']);
+    EXPECT_FALSE(drawn->AsType3()->glyphProcedures['B']);
 }
 
 TEST(PageFont, CompositeFonts) {
