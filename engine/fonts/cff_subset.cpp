@@ -63,18 +63,22 @@ std::string CalledOnly(const CffIndex& subrs, const std::vector<bool>& called) {
     return BuildCffIndex(elements);
 }
 
+enum class SubsetKind { CidRenumbered, CidInPlace, Named };
+
 class CffSubsetter {
   public:
-    explicit CffSubsetter(std::string_view data) : data_(data), font_(data) {}
+    CffSubsetter(std::string_view data, SubsetKind kind) : data_(data), font_(data), kind_(kind) {}
 
     std::string Subset(const std::vector<uint16_t>& glyphs) {
+        if (!font_.IsValid() || font_.IsCidKeyed() == (kind_ == SubsetKind::Named)) return {};
         CffIndex names, topDicts, strings;
-        if (!font_.IsValid() || !ReadCffIndex(data_, static_cast<uint8_t>(data_[2]), names) ||
+        if (!ReadCffIndex(data_, static_cast<uint8_t>(data_[2]), names) ||
             !ReadCffIndex(data_, names.End(), topDicts) || !ReadCffIndex(data_, topDicts.End(), strings) ||
             !IsWhole(font_.CharStrings()) || !IsWhole(font_.GlobalSubrs())) {
             return {};
         }
         ChooseGlyphs(glyphs);
+        if (kind_ == SubsetKind::CidRenumbered && written_.size() == font_.GlyphCount()) return {};
         const CffDict top = ParseCffDict(topDicts[0]);
         if (!ReadPrivateDicts(top)) return {};
 
@@ -129,7 +133,7 @@ class CffSubsetter {
             }
         }
         for (uint32_t glyph = 0; glyph < isKept_.size(); ++glyph) {
-            if (isKept_[glyph] || !font_.IsCidKeyed()) written_.push_back(glyph);
+            if (isKept_[glyph] || kind_ != SubsetKind::CidRenumbered) written_.push_back(glyph);
         }
     }
 
@@ -215,6 +219,7 @@ class CffSubsetter {
 
     std::string_view data_;
     const CffFont font_;
+    const SubsetKind kind_;
     std::vector<bool> isKept_, calledGlobals_;
     std::vector<std::vector<bool>> calledLocals_;  // by Font DICT
     std::vector<uint32_t> written_;                // old glyphs in their new order
@@ -223,8 +228,16 @@ class CffSubsetter {
 
 }  // namespace
 
+std::string SubsetCidCff(std::string_view cff, const std::vector<uint16_t>& glyphs) {
+    return CffSubsetter(cff, SubsetKind::CidRenumbered).Subset(glyphs);
+}
+
+std::string SubsetCidCff2(std::string_view cff, const std::vector<uint16_t>& glyphs) {
+    return CffSubsetter(cff, SubsetKind::CidInPlace).Subset(glyphs);
+}
+
 std::string SubsetCff(std::string_view cff, const std::vector<uint16_t>& glyphs) {
-    return cff.size() < 4 ? std::string() : CffSubsetter(cff).Subset(glyphs);
+    return CffSubsetter(cff, SubsetKind::Named).Subset(glyphs);
 }
 
 }  // namespace tavro

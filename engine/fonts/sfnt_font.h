@@ -23,6 +23,7 @@ class SfntTables {
 
     bool IsValid() const { return !records_.empty(); }
     uint32_t Version() const { return version_; }
+    bool IsTrueType() const { return version_ == 0x00010000 || version_ == 0x74727565; }  // or "true"
     // Empty when there is no such table. One that runs past the end of the file is cut there.
     std::string_view Table(std::string_view tag) const;
     bool Has(std::string_view tag) const { return Find(tag) != nullptr; }

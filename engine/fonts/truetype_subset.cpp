@@ -30,12 +30,11 @@ bool IsLocaSound(const GlyfTables& tables) {
 
 bool CanSubset(const SfntFont& font) {
     const SfntTables& tables = font.Tables();
-    const bool isTrueType = IsOneOf(tables.Version(), {0x00010000, 0x74727565});  // the other one is "true"
     for (const char* tag : {"head", "maxp", "loca", "glyf"}) {
         if (!tables.IsWhole(tag)) return false;
     }
-    return isTrueType && tables.Table("head").size() >= kLocaFormat + 2 && tables.Reader("maxp", 4).U16() > 0 &&
-           IsLocaSound(font.Glyf());
+    return tables.IsTrueType() && tables.Table("head").size() >= kLocaFormat + 2 &&
+           tables.Reader("maxp", 4).U16() > 0 && IsLocaSound(font.Glyf());
 }
 
 uint16_t ComponentAt(std::string_view glyphData, size_t place) {
