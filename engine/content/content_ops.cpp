@@ -201,7 +201,7 @@ class ContentParser {
         return {text_ + start, next_ - start};
     }
 
-    void Push(PsrOperand operand, size_t start) {
+    void PushOperand(PsrOperand operand, size_t start) {
         operand.start = static_cast<uint32_t>(start);
         operand.end = static_cast<uint32_t>(next_);
         pending_.push_back(operand);
@@ -229,7 +229,7 @@ class ContentParser {
         PsrOp& added = content_.ops.emplace_back();
         added.op = op;
         added.keywordSize = static_cast<uint16_t>(std::min<size_t>(keywordSize, UINT16_MAX));
-        added.mcid = std::exchange(mcid_, -1);
+        added.mcid = std::exchange(pendingMcid_, -1);
         added.start = static_cast<uint32_t>(opStart_);
         added.end = static_cast<uint32_t>(next_);
         added.operands = Keep(0);
@@ -240,7 +240,7 @@ class ContentParser {
         const std::string_view keyword = RegularCharacters();
         if (PushConstant(keyword, start)) return;
         if (keyword == "BI") {
-            InlineImage();
+            ReadInlineImageData();
         } else {
             AddOperation(FindOperator(keyword), keyword.size());
         }
@@ -248,9 +248,9 @@ class ContentParser {
 
     bool PushConstant(std::string_view keyword, size_t start) {
         if (keyword == "true" || keyword == "false") {
-            Push(PsrOperand::OfBool(keyword == "true"), start);
+            PushOperand(PsrOperand::OfBool(keyword == "true"), start);
         } else if (keyword == "null") {
-            Push({}, start);
+            PushOperand({}, start);
         } else {
             return false;
         }
@@ -319,7 +319,7 @@ class ContentParser {
         if (decimals < 0) value *= std::pow(10.0, -decimals);
         if (next_ < size_ && (text_[next_] | 0x20) == 'e') value *= Exponent();
         while (next_ < size_ && (IsDigit(text_[next_]) || text_[next_] == '.' || text_[next_] == '-')) ++next_;
-        Push(PsrOperand::OfNumber(negative ? -value : value), start);
+        PushOperand(PsrOperand::OfNumber(negative ? -value : value), start);
     }
 
     // Not allowed in PDF, but written: 1.5e-05. Anything else behind a number is the operator.
@@ -336,7 +336,7 @@ class ContentParser {
 
     void Name(size_t start) {
         const std::string_view raw = RegularCharacters();
-        if (raw.find('#') == std::string_view::npos) return Push(PsrOperand::OfText(Kind::Name, raw), start);
+        if (raw.find('#') == std::string_view::npos) return PushOperand(PsrOperand::OfText(Kind::Name, raw), start);
         scratch_.clear();
         for (size_t i = 0; i < raw.size(); ++i) {
             if (raw[i] == '#' && i + 2 < raw.size() && HexValue(raw[i + 1]) >= 0 && HexValue(raw[i + 2]) >= 0) {
@@ -346,7 +346,7 @@ class ContentParser {
                 scratch_ += raw[i];
             }
         }
-        Push(PsrOperand::OfText(Kind::Name, KeepText(scratch_)), start);
+        PushOperand(PsrOperand::OfText(Kind::Name, KeepText(scratch_)), start);
     }
 
     void LiteralString() {
@@ -369,11 +369,11 @@ class ContentParser {
         next_ = std::min(next_, size_);
         std::string_view bytes(text_ + start + 1, next_ - start - 1);
         if (next_ < size_) ++next_;
-        if (escaped) bytes = Unescape(bytes);
-        Push(PsrOperand::OfText(Kind::String, bytes), start);
+        if (escaped) bytes = UnescapeLiteralBytes(bytes);
+        PushOperand(PsrOperand::OfText(Kind::String, bytes), start);
     }
 
-    std::string_view Unescape(std::string_view raw) {
+    std::string_view UnescapeLiteralBytes(std::string_view raw) {
         scratch_.clear();
         for (size_t i = 0; i < raw.size(); ++i) {
             char c = raw[i];
@@ -419,7 +419,7 @@ class ContentParser {
         }
         if (high >= 0) scratch_ += static_cast<char>(high << 4);
         if (next_ < size_) ++next_;
-        Push(PsrOperand::OfText(Kind::String, KeepText(scratch_)), start);
+        PushOperand(PsrOperand::OfText(Kind::String, KeepText(scratch_)), start);
     }
 
     // The values up to the closing bracket. What lies deeper than the limit is read and dropped.
@@ -438,7 +438,7 @@ class ContentParser {
             Value(depth + 1);
         }
         if (kind == Kind::Dictionary && depth == 0) NoteMcid(first);
-        Push(PsrOperand::OfItems(kind, Keep(first)), start);
+        PushOperand(PsrOperand::OfItems(kind, Keep(first)), start);
     }
 
     void SkipContainers() {
@@ -460,13 +460,14 @@ class ContentParser {
         for (size_t i = first; i + 1 < pending_.size(); i += 2) {
             const double id = pending_[i + 1].Number(-1);
             if (pending_[i].Text() != "MCID" || id < 0 || id > INT32_MAX) continue;
-            if (content_.Source(pending_[i + 1]).find('.') == std::string_view::npos) mcid_ = static_cast<int32_t>(id);
+            if (content_.Source(pending_[i + 1]).find('.') == std::string_view::npos)
+                pendingMcid_ = static_cast<int32_t>(id);
         }
     }
 
-    void InlineImage() {
+    void ReadInlineImageData() {
         pending_.clear();
-        mcid_ = -1;
+        pendingMcid_ = -1;
         const size_t dictStart = next_;
         while (SkipBlanks()) {
             if (ClassOf(text_[next_]) == kRegular && !StartsNumber()) {
@@ -478,13 +479,13 @@ class ContentParser {
                 Value(0);
             }
         }
-        mcid_ = -1;
-        Push(PsrOperand::OfItems(Kind::Dictionary, Keep(0)), dictStart);
+        pendingMcid_ = -1;
+        PushOperand(PsrOperand::OfItems(Kind::Dictionary, Keep(0)), dictStart);
         if (next_ < size_) ++next_;  // the blank behind ID
         const size_t dataStart = next_;
         const size_t dataEnd = FindImageEnd(pending_[0]);
         next_ = dataEnd;
-        Push(PsrOperand::OfText(Kind::String, {text_ + dataStart, dataEnd - dataStart}), dataStart);
+        PushOperand(PsrOperand::OfText(Kind::String, {text_ + dataStart, dataEnd - dataStart}), dataStart);
         next_ = std::min(size_, imageClose_);
         AddOperation(PsrOperator::InlineImage, 2);
     }
@@ -580,7 +581,7 @@ class ContentParser {
     size_t next_ = 0;
     size_t opStart_ = 0;
     size_t imageClose_ = 0;
-    int32_t mcid_ = -1;
+    int32_t pendingMcid_ = -1;
     bool unspacedEnds_ = false;
     std::vector<PsrOperand> pending_;
     std::string scratch_;

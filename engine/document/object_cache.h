@@ -29,7 +29,7 @@ class ObjectCache {
     // one kind.
     template <class T, class Make, class Size>
     std::shared_ptr<const T> Get(Kind kind, const IPtr<IPdfObj>& object, uint32_t variant, Make&& make, Size&& size) {
-        const std::shared_ptr<Entry> entry = Find({object.get(), static_cast<uint32_t>(kind) << 16 | variant}, object);
+        const std::shared_ptr<Entry> entry = Find({object.get(), static_cast<uint64_t>(kind) << 32 | variant}, object);
         const std::lock_guard lock(entry->making);
         if (!entry->made) {
             std::shared_ptr<const T> value = make();
@@ -46,7 +46,7 @@ class ObjectCache {
   private:
     struct Key {
         const void* object;
-        uint32_t kind;
+        uint64_t kind;  // with the variant
         friend bool operator==(const Key&, const Key&) = default;
     };
     struct KeyHash {

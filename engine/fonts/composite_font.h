@@ -19,6 +19,9 @@ class CompositeFont final : public PageFont {
     bool Outline(const TextCode& code, base::GlyphOutline& outline) const override;
     bool Encode(std::u16string_view text, std::string& bytes) const override;
 
+    const FontDescription& Description() const override { return description_; }
+    bool IsComposite() const override { return true; }
+    bool HasToUnicode() const override { return !toUnicode_.Empty(); }
     bool IsVertical() const override { return vertical_; }
     double Ascent() const override { return description_.ascent; }
     double Descent() const override { return description_.descent; }

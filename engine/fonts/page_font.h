@@ -12,6 +12,8 @@
 
 namespace tavro {
 
+struct FontDescription;
+
 // One character of a shown string. Lengths are parts of the font size: 0.5 is half an em.
 struct TextCode {
     uint32_t code = 0;
@@ -39,6 +41,9 @@ class PageFont {
     // The bytes that show a text in this font; false when it lacks a character.
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
+    virtual const FontDescription& Description() const = 0;
+    virtual bool IsComposite() const = 0;
+    virtual bool HasToUnicode() const = 0;  // the file says what the codes mean
     virtual bool IsVertical() const = 0;
     virtual double Ascent() const = 0;                // parts of the font size
     virtual double Descent() const = 0;               // negative below the line

@@ -17,6 +17,9 @@ class SimpleFont final : public PageFont {
     bool Outline(const TextCode& code, base::GlyphOutline& outline) const override;
     bool Encode(std::u16string_view text, std::string& bytes) const override;
 
+    const FontDescription& Description() const override { return description_; }
+    bool IsComposite() const override { return false; }
+    bool HasToUnicode() const override { return !toUnicode_.Empty(); }
     bool IsVertical() const override { return false; }
     double Ascent() const override { return description_.ascent; }
     double Descent() const override { return description_.descent; }

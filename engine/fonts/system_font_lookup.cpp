@@ -50,7 +50,7 @@ std::vector<base::FontFile> Candidates(std::string_view family, int style) {
             {std::string(stem), 0, std::string(family), (bits & kStyleBold) != 0, (bits & kStyleItalic) != 0});
     };
     for (const auto& row : kFamilyFiles) {
-        if (!base::EqualsIgnoreCase(row.family, family)) continue;
+        if (!base::EqualsNoCaseAsciiCStr(row.family, family)) continue;
         if (row.stems[style] != row.stems[0]) add(row.stems[style], style);
         add(row.stems[0], 0);
         return candidates;
@@ -129,7 +129,7 @@ std::string ReadWindowsFontFile(std::string_view fileName) {
     std::string data = folder.empty() ? std::string() : read(base::JoinPath(folder, fileName));
     if (!data.empty()) return data;
     for (const base::FontFile& file : base::ListSystemFonts()) {
-        if (data.empty() && base::EqualsIgnoreCase(base::FileName(file.path), fileName)) data = read(file.path);
+        if (data.empty() && base::EqualsNoCaseAsciiCStr(base::FileName(file.path), fileName)) data = read(file.path);
     }
     return data.empty() ? std::string(LoadBuiltinFontFile(fileName)) : data;
 }

@@ -81,7 +81,7 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         // What comments show themselves is not the text that they were put on.
         const auto runs =
-            TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PageAnnotationForms(doc, page - 1));
+            TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PrepareAnnotAppearances(doc, page - 1));
         if (!runs) return false;
         std::u16string& result = doc.handedOut.areaText;
         result =
@@ -114,7 +114,7 @@ int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noP
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         auto* target = LookupHandle<PSRContext>(context);
         if (noPathBounds) flags |= kPsrLoadNoPathBounds;
-        if (!target || !target->LoadPage(doc, page, PageAnnotationForms(doc, page - 1), flags)) return false;
+        if (!target || !target->LoadPage(doc, page, PrepareAnnotAppearances(doc, page - 1), flags)) return false;
         const std::vector<PsrCommand>& commands = target->Objects().Commands();
         if (!commands.empty()) *objects = {static_cast<int32_t>(commands.size()), commands.data()};
         return true;
@@ -146,7 +146,7 @@ int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrF
 int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length) {
     if (!text || length <= 0) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        const FormsAbove above = [&doc](int32_t index) { return PageAnnotationForms(doc, index); };
+        const FormsAbove above = [&doc](int32_t index) { return PrepareAnnotAppearances(doc, index); };
         return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above) + 1;
     });
 }
@@ -316,7 +316,7 @@ int32_t GetPageText(Handle document, PageTextRecord* run) {
     if (!run) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         if (run->baseMatrix[0] == 0 && run->baseMatrix[3] == 0) {
-            doc.messages.Report(131, 0x8000000, "GetPageText: Object is not initialized!");
+            doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
             return false;
         }
         auto runs = std::static_pointer_cast<RunEnumeration>(doc.handedOut.pageText);

@@ -4,6 +4,7 @@
 #include <map>
 #include <unordered_set>
 #include <utility>
+#include <vector>
 
 #include "engine/cos/object_source.h"
 
@@ -35,5 +36,11 @@ class OptionalContent {
     std::unordered_set<int32_t> exceptions_;                                // to the base state
     std::map<std::pair<const PdfParserContext*, int32_t>, bool> switched_;  // null for the document's own table
 };
+
+class TTavroPdfDoc;
+
+// Every layer of the document, under its number in the file that it came from and in the document's table. `hidden`
+// names further ones that do not show, from 1.
+OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_t>& hidden = {}, bool printing = false);
 
 }  // namespace tavro

@@ -1,4 +1,9 @@
-#include "engine/render/optional_content.h"
+#include "engine/content/optional_content.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "engine/document/document.h"
 
 namespace tavro {
 
@@ -12,6 +17,11 @@ void ForEachReference(const IPtr<IPdfArray>& array, Visit&& visit) {
         if (const int32_t objNum = RefObjNum(array->Get(i))) visit(objNum);
     }
 }
+
+struct FileLayers {
+    ObjectSource source;
+    OptionalContent initial;  // as the file has them
+};
 
 }  // namespace
 
@@ -82,6 +92,33 @@ bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& 
         if (Evaluate(source, array->Get(i), depth + 1) == isOr) return isOr;
     }
     return !isOr;
+}
+
+OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_t>& hidden, bool printing) {
+    OptionalContent result;
+    if (doc.layers.layers.empty()) return result;
+    std::unordered_map<uint32_t, FileLayers> files;
+    for (const auto& opened : doc.import.sources) {
+        const ObjectSource source(opened->parser.get());
+        files[opened->id] = {source,
+                             {source, source.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties"), printing}};
+    }
+    const ObjectSource table(&doc.objects);
+    int32_t number = 0;
+    for (const LayerRecord& layer : doc.layers.layers) {
+        const bool isHidden = std::find(hidden.begin(), hidden.end(), ++number) != hidden.end();
+        const auto file = files.find(layer.source);
+        bool visible = layer.state;
+        if (file != files.end()) {
+            // Until someone switches it, a layer may look different on the screen or on paper than its state says.
+            if (layer.state == layer.initialState) {
+                visible = file->second.initial.IsGroupVisible(file->second.source, layer.sourceObjectNumber);
+            }
+            result.SetVisible(file->second.source, layer.sourceObjectNumber, visible && !isHidden);
+        }
+        if (layer.importedObject) result.SetVisible(table, layer.importedObject, visible && !isHidden);
+    }
+    return result;
 }
 
 }  // namespace tavro
