@@ -4,7 +4,6 @@
 #include <initializer_list>
 
 #include "engine/fonts/cff_font.h"
-#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/type2_charstring.h"
 #include "platform/base/byte_order.h"
 
@@ -113,7 +112,6 @@ class CffSubsetter {
         for (const CffFdRecord& dict : dicts) calledLocals_.emplace_back(dict.localSubrs.Size());
         isKept_.resize(font_.GlyphCount());
         waiting.push_back(0);
-        const EncodingNames& standard = NamesOfEncoding(NamedEncoding::Standard);
         while (!waiting.empty()) {
             const uint16_t glyph = waiting.back();
             waiting.pop_back();
@@ -126,9 +124,8 @@ class CffSubsetter {
             const Type2Result result = RunType2Charstring(font_.CharStrings()[glyph], font_.GlobalSubrs(),
                                                           dicts[dict].localSubrs, pen, &called);
             if (!result.accented) continue;
-            for (int code : {result.accented->baseCode, result.accented->accentCode}) {
-                const int32_t part =
-                    code >= 0 && code < 256 ? font_.GlyphByName(standard[static_cast<size_t>(code)]) : -1;
+            for (double code : {result.accented->baseCode, result.accented->accentCode}) {
+                const int32_t part = GlyphOfStandardCode(font_, code);
                 if (part >= 0) waiting.push_back(static_cast<uint16_t>(part));
             }
         }
@@ -146,15 +143,18 @@ class CffSubsetter {
             PrivateDict result;
             if (hasFonts) result.fontEntries = EntriesWithout(dict, {kCffPrivate});
             const std::vector<double>* place = FindCffOperands(dict, kCffPrivate);  // size, offset
-            if (!place || place->size() < 2 || (*place)[0] < 0 || (*place)[1] < 1) return false;
+            const auto isInside = [&](double value) {
+                return value >= 0 && value <= static_cast<double>(data_.size());
+            };
+            if (!place || place->size() < 2 || !isInside((*place)[0]) || !isInside((*place)[1])) return false;
             const auto start = static_cast<uint64_t>((*place)[1]);
             base::BigEndianReader reader(data_, start);
             const CffDict own = ParseCffDict(reader.Bytes(static_cast<uint64_t>((*place)[0])));
             if (reader.Short()) return false;
             result.data = EntriesWithout(own, {kCffSubrs});
-            if (const uint64_t offset = CffOffset(own, kCffSubrs)) {
-                CffIndex subrs;
-                if (!ReadCffIndex(data_, start + offset, subrs) || !IsWhole(subrs)) return false;
+            if (FindCffOperands(own, kCffSubrs)) {
+                const CffIndex& subrs = font_.FontDicts()[i].localSubrs;
+                if (subrs.End() == 0 || !IsWhole(subrs)) return false;
                 result.data += DictEntry(kCffSubrs, {result.data.size() + DictEntry(kCffSubrs, {0}).size()});
                 result.subrs = CalledOnly(subrs, calledLocals_[i]);
             }

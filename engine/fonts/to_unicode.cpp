@@ -4,25 +4,43 @@
 
 #include "engine/data/predefined_cmaps.h"
 #include "engine/fonts/cmap_text.h"
+#include "engine/fonts/glyph_names.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
 // A font has at most 65,536 codes, and a range may be written again and again.
-constexpr size_t kMaxEntries = 1 << 20;
+constexpr size_t kMaxEntries = 1 << 20, kMaxUnits = 4 << 20;
+
+// Besides UTF-16 in brackets, writers give the character's number or the name of its glyph.
+bool TakeTarget(CMapSection& section, std::u16string& text) {
+    if (section.TakeText(text)) return true;
+    if (uint32_t character = 0; section.TakeNumber(character)) {
+        if (character <= 0x10FFFF) base::AppendCodePoint(text, character);
+        return true;
+    }
+    std::string_view name;
+    if (!section.TakeName(name)) return false;
+    text = GlyphNameToText(name);
+    return true;
+}
 
 }  // namespace
 
+bool ToUnicodeMap::IsFull() const {
+    return entries_.size() >= kMaxEntries || texts_.size() >= kMaxUnits;
+}
+
 void ToUnicodeMap::Add(uint32_t code, std::u16string_view text) {
-    if (entries_.size() >= kMaxEntries) return;
+    if (IsFull()) return;
     entries_.push_back({code, static_cast<uint32_t>(texts_.size()), static_cast<uint32_t>(text.size())});
     texts_ += text;
 }
 
 void ToUnicodeMap::AddRange(uint32_t low, uint32_t high, std::u16string text) {
     if (high < low || high - low >= 0x10000 || text.empty()) return;
-    for (uint32_t step = 0; step <= high - low && entries_.size() < kMaxEntries; ++step, ++text.back()) {
+    for (uint32_t step = 0; step <= high - low && !IsFull(); ++step, ++text.back()) {
         Add(low + step, text);
     }
 }
@@ -66,26 +84,32 @@ std::optional<uint32_t> ToUnicodeMap::CodeOf(std::u16string_view text) const {
     return std::nullopt;
 }
 
-ToUnicodeMap ParseToUnicodeText(std::string_view text) {
-    ToUnicodeMap map;
+void ToUnicodeMap::ParseBfSections(std::string_view text, const std::string& kind) {
     uint32_t low = 0, high = 0;
     int ignored = 0;
     std::u16string target;
-    ForEachCMapSection(text, "bfchar", [&](CMapSection& section) {
-        while (section.TakeHex(low, ignored) && section.TakeText(target)) map.Add(low, target);
+    ForEachCMapSection(text, kind + "char", [&](CMapSection& section) {
+        while (section.TakeHex(low, ignored) && TakeTarget(section, target)) Add(low, target);
     });
-    ForEachCMapSection(text, "bfrange", [&](CMapSection& section) {
+    ForEachCMapSection(text, kind + "range", [&](CMapSection& section) {
         while (section.TakeHex(low, ignored) && section.TakeHex(high, ignored)) {
             if (section.Take('[')) {
-                for (uint32_t code = low; section.TakeText(target); ++code) map.Add(code, target);
+                for (uint32_t code = low; TakeTarget(section, target); ++code) Add(code, target);
                 section.Take(']');
-            } else if (section.TakeText(target)) {
-                map.AddRange(low, high, target);
+            } else if (TakeTarget(section, target)) {
+                AddRange(low, high, target);
             } else {
                 break;
             }
         }
     });
+}
+
+ToUnicodeMap ParseToUnicodeText(std::string_view text) {
+    ToUnicodeMap map;
+    // Some writers use the sections of an encoding here.
+    map.ParseBfSections(text, "cid");
+    map.ParseBfSections(text, "bf");
     map.Sort();
     return map;
 }

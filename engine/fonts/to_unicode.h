@@ -26,6 +26,8 @@ class ToUnicodeMap {
     struct Entry {
         uint32_t code, start, length;
     };
+    void ParseBfSections(std::string_view text, const std::string& kind);
+    bool IsFull() const;
     void Add(uint32_t code, std::u16string_view text);
     void AddRange(uint32_t low, uint32_t high, std::u16string text);
     void Sort();

@@ -191,7 +191,7 @@ bool ParseTrueTypeFont(std::string data, TrueTypeFontInfo& info) {
     ReadKerning(tables, info.kernPairs);
     ReadNames(tables, info);
     ReadCodes(font, info);
-    info.isCff = tables.Version() == kOpenTypeCff;
+    info.isCff = tables.Version() == kOpenTypeCff || font.AsCff();
     if (const std::string_view cff = tables.Table("CFF "); info.isCff && !cff.empty()) {
         info.cffOffset = static_cast<uint32_t>(cff.data() - data.data());
         info.cffLength = static_cast<uint32_t>(cff.size());

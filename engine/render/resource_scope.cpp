@@ -40,7 +40,9 @@ IPtr<IPdfObj> ResourceScope::Find(const char* category, std::string_view name) c
 
 std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {
     const auto [place, isNew] = fonts_.try_emplace(std::string(name));
-    if (isNew) place->second = Font(Find("Font", name));
+    if (!isNew) return place->second;
+    place->second = Font(Find("Font", name));
+    TraceFont(source_.ResolveKeyDict(resources_, "Font"), name, *place->second);
     return place->second;
 }
 

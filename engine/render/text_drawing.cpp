@@ -134,7 +134,7 @@ void ContentRenderer::ShowString(std::string_view bytes) {
     const TextState& text = state_.text;
     if (!text.font || bytes.empty()) return;
     codes_.clear();
-    text.font->Decode(bytes, codes_);
+    text.font->DecodeGlyphs(bytes, codes_);
     const PageFont::Type3* type3 = text.font->AsType3();
     const ModeRow mode = type3 ? ModeRow{text.renderMode != 3, false, false} : kRenderModes[text.renderMode];
     const double size = PixelSize(GlyphToPixels({}));

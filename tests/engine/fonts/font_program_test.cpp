@@ -79,7 +79,7 @@ std::vector<ContourShape> ShapesOf(const base::GlyphOutline& outline, double uni
 void ExpectSameGlyph(const FontProgram& font, uint32_t glyph, const base::FontFace& judge, uint32_t judgeGlyph) {
     SCOPED_TRACE("glyph " + std::to_string(glyph));
     base::GlyphOutline own, other;
-    ASSERT_TRUE(font.Outline(glyph, own));
+    ASSERT_TRUE(font.GlyphOutline(glyph, own));
     judge.Outline(judgeGlyph, other);
     const std::vector<ContourShape> a = ShapesOf(own, 1), b = ShapesOf(other, judge.UnitsPerEm());
     ASSERT_EQ(a.size(), b.size());
@@ -107,7 +107,7 @@ TEST(FontProgram, DrawsTrueTypeGlyphs) {
             ExpectSameAdvance(*font, glyph, *judge);
         }
         for (char32_t c : {U'A', U'\u00E9', U'\u0416', U'\uFB01'}) {
-            EXPECT_EQ(font->AsSfnt()->CmapLookup(c), judge->GlyphForCharacter(c));
+            EXPECT_EQ(SfntCmapLookup(*font->AsSfnt(), c), judge->GlyphForCharacter(c));
         }
     }
 }
@@ -192,7 +192,8 @@ TEST(FontProgram, SurvivesDamage) {
             const auto font = FontProgram::Open(data);
             if (!font) continue;
             base::GlyphOutline outline;
-            for (uint32_t glyph = 0; glyph < std::min(font->GlyphCount(), 40u); ++glyph) font->Outline(glyph, outline);
+            for (uint32_t glyph = 0; glyph < std::min(font->GlyphCount(), 40u); ++glyph)
+                font->GlyphOutline(glyph, outline);
             font->GlyphByName("A");
             font->GlyphByCode('A');
         }
@@ -226,10 +227,10 @@ TEST(SfntCmap, ReadsEveryFormat) {
     for (const auto& r : rows) {
         SCOPED_TRACE(r.what);
         const CmapSubtable cmap(3, 1, r.data);
-        EXPECT_EQ(cmap.Glyph(0x41), 5u);
-        EXPECT_EQ(cmap.Glyph(0x42), 6u);
-        EXPECT_EQ(cmap.Glyph(0x40), 0u);
-        EXPECT_EQ(cmap.Glyph(0x43), 0u);
+        EXPECT_EQ(cmap.LookupCmap(0x41), 5u);
+        EXPECT_EQ(cmap.LookupCmap(0x42), 6u);
+        EXPECT_EQ(cmap.LookupCmap(0x40), 0u);
+        EXPECT_EQ(cmap.LookupCmap(0x43), 0u);
         std::vector<uint32_t> codes;
         cmap.ForEach([&](uint32_t code, uint32_t) { codes.push_back(code); });
         EXPECT_EQ(codes, (std::vector<uint32_t>{0x41, 0x42}));

@@ -84,7 +84,7 @@ TEST_F(TrueTypeSubset, RefusesDamagedPrograms) {
     const auto withTable = [&](std::string_view changed, std::string data) {
         std::vector<SfntTable> result;
         for (std::string_view tag : {"OS/2", "cmap", "glyf", "head", "hhea", "hmtx", "loca", "maxp", "name", "post"}) {
-            result.push_back({tag, tag == changed ? data : std::string(tables.Table(tag))});
+            result.push_back({std::string(tag), tag == changed ? data : std::string(tables.Table(tag))});
         }
         return AssembleSfnt(tables.Version(), std::move(result));
     };

@@ -128,7 +128,7 @@ TEST(PageFont, CompositeFonts) {
 TEST(PageFont, GlyphsOfTrueTypePrograms) {
     const std::string program(LoadBuiltinFont("Arial", 0));
     const auto whole = FontProgram::OpenInPlace(program);
-    const auto glyphOf = [&](char32_t c) { return whole->AsSfnt()->CmapLookup(c); };
+    const auto glyphOf = [&](char32_t c) { return SfntCmapLookup(*whole->AsSfnt(), c); };
     const struct {
         const char* encoding;
         int flags, code;
