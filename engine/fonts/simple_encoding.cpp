@@ -112,8 +112,8 @@ void SimpleEncoding::UseDefault(const std::string& subtype) {
     if (std::any_of(names_.begin(), names_.end(), [](const std::string& name) { return !name.empty(); })) return;
     if (description_.signs == SignFont::Symbol) return Use(NamedEncoding::Symbol);
     if (description_.signs == SignFont::Dingbats) return Use(NamedEncoding::ZapfDingbats);
-    // The standard has the Standard encoding for TrueType fonts too, but those who write them mean that of Windows.
-    const bool isTrueType = program ? program->AsSfnt() != nullptr : subtype == "TrueType";
+    // Those who embed TrueType programs mean the encoding of Windows, whatever the standard says.
+    const bool isTrueType = program ? program->AsSfnt() != nullptr : subtype == "TrueType" && description_.symbolic;
     Use(isTrueType ? NamedEncoding::WinAnsi : NamedEncoding::Standard);
 }
 

@@ -85,6 +85,7 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
 // The names say what is drawn, unless they are only a guess at the codes of a program that is lost.
 void SimpleFont::ReadShownTexts(const SimpleEncoding& encoding) {
     const bool isGuess = description_.symbolic && !encoding.IsGiven() && description_.signs == SignFont::None;
+    const bool isEncodingKnown = description_.signs != SignFont::None || IsBase14Name(description_.baseName);
     shownTexts_.resize(codes_.size());
     for (const TextCode& code : codes_) {
         std::u16string& shown = shownTexts_[code.code];
@@ -93,7 +94,8 @@ void SimpleFont::ReadShownTexts(const SimpleEncoding& encoding) {
         } else if (!isGuess) {
             shown = encoding.Text(static_cast<uint8_t>(code.code));
         }
-        if (shown.empty()) shown = code.text;
+        const bool isUnused = isEncodingKnown && encoding.Names()[code.code].empty();
+        if (shown.empty()) shown = isUnused ? toUnicode_.Text(code.code) : code.text;
     }
 }
 
@@ -149,7 +151,8 @@ double SimpleFont::OwnWidth(uint8_t code, const std::string& name) const {
                                                 : face == StandardFace::Symbol ? NamedEncoding::Symbol
                                                                                : NamedEncoding::ZapfDingbats,
                                                 name);
-    if (face != StandardFace::Other && standardCode >= 0) {
+    const bool hasNoEntry = standardCode < 0 || (!isLatin && standardCode >= 127 && standardCode < 160);
+    if (face != StandardFace::Other && !hasNoEntry) {
         return StandardFontWidth(face, static_cast<uint8_t>(standardCode)) / 1000.0;
     }
     double width = 0;

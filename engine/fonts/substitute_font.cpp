@@ -5,7 +5,6 @@
 #include <map>
 
 #include "engine/data/builtin_fonts.h"
-#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
 #include "platform/base/numbers.h"
@@ -44,14 +43,23 @@ bool IsInvisible(char32_t c) {
            (c >= 0xFFFD && c <= 0xFFFF);
 }
 
-// What a code of a font of signs shows, and any other character as it is.
-char32_t CharacterOfSign(std::string_view family, char32_t character) {
-    if (character < 0xF020 || character > 0xF0FF) return character;
+char32_t CharacterOfCode(NamedEncoding encoding, uint8_t code) {
+    const std::string_view name = NamesOfEncoding(encoding)[code];
+    return encoding == NamedEncoding::ZapfDingbats ? DingbatToUnicode(name) : GlyphNameToUnicode(name);
+}
+
+NamedEncoding EncodingOfFamily(std::string_view family) {
+    if (family == "ZapfDingbats") return NamedEncoding::ZapfDingbats;
+    return family == "Symbol" ? NamedEncoding::Symbol : NamedEncoding::WinAnsi;
+}
+
+// The private area holds the codes of fonts of signs, and small capitals and old figures at the places of plain ones.
+char32_t CharacterMeant(std::string_view family, char32_t character) {
     const auto code = static_cast<uint8_t>(character);
-    if (family == "Wingdings") return WingdingToUnicode(code);
-    if (family == "ZapfDingbats") return DingbatToUnicode(NamesOfEncoding(NamedEncoding::ZapfDingbats)[code]);
-    return GlyphNameToUnicode(
-        NamesOfEncoding(family == "Symbol" ? NamedEncoding::Symbol : NamedEncoding::WinAnsi)[code]);
+    const bool isSmallLetter = (code >= 'a' && code <= 'z') || code >= 0xE0;
+    if (character >= 0xF721 && character <= 0xF7FE) return isSmallLetter ? code - 0x20u : code;
+    if (character < 0xF020 || character > 0xF0FF) return character;
+    return family == "Wingdings" ? WingdingToUnicode(code) : CharacterOfCode(EncodingOfFamily(family), code);
 }
 
 }  // namespace
@@ -119,6 +127,7 @@ SubstituteFont::SubstituteFont(FontFamilyStyle style, bool builtinFirst) : style
     if (face_.system) {
         ascent_ = face_.system->Ascent() / face_.system->UnitsPerEm();
         descent_ = face_.system->Descent() / face_.system->UnitsPerEm();
+        if (const NamedEncoding own = EncodingOfFamily(style_.family); own != NamedEncoding::WinAnsi) ReadSigns(own);
         return;
     }
     face_.program = FontProgram::OpenInPlace(builtin);
@@ -134,24 +143,38 @@ SubstituteFont::Face SubstituteFont::SystemFace(const std::optional<base::FontFi
     return {nullptr, base::FontFace::Open(*file), style_.bold && !file->bold, style_.italic && !file->italic};
 }
 
+// Such fonts give out their codes as characters, so that a Greek "mu" would be the sign at the code of the Latin one.
+// Only their glyph names can be trusted.
+void SubstituteFont::ReadSigns(NamedEncoding encoding) {
+    for (size_t code = 0; code < 256; ++code) {
+        const std::string name(NamesOfEncoding(encoding)[code]);
+        const uint32_t glyph = name.empty() ? 0 : face_.system->GlyphForName(name);
+        if (glyph) signs_.emplace(CharacterOfCode(encoding, static_cast<uint8_t>(code)), glyph);
+    }
+    constexpr size_t kFewestSigns = 150;  // a text font has some of the names too
+    if (signs_.size() < kFewestSigns) signs_.clear();
+}
+
 SubstituteFont::FoundGlyph SubstituteFont::Find(char32_t character) const {
-    const char32_t meant = CharacterOfSign(style_.family, character);
-    // Only the font of signs itself has its codes in the private area; other fonts have other things there.
-    uint32_t glyph = meant ? face_.Glyph(meant) : 0;
-    if (glyph == 0 && meant != character) glyph = face_.Glyph(character);
+    const char32_t meant = CharacterMeant(style_.family, character);
+    if (const auto sign = signs_.find(meant); sign != signs_.end()) return {&face_, sign->second};
+    // Wingdings itself, where it is installed, has its signs in the private area.
+    uint32_t glyph = style_.family == "Wingdings" ? face_.Glyph(character) : 0;
+    if (glyph == 0 && meant && signs_.empty()) glyph = face_.Glyph(meant);
     return glyph ? FoundGlyph{&face_, glyph} : FindElsewhere(meant);
 }
 
 SubstituteFont::FoundGlyph SubstituteFont::FindElsewhere(char32_t character) const {
-    if (IsInvisible(character)) return {};
+    // In the private area every font has something else.
+    if (IsInvisible(character) || (character >= 0xE000 && character <= 0xF8FF)) return {};
     std::lock_guard guard(lock_);
     const auto [known, isNew] = foundElsewhere_.try_emplace(character);
     if (!isNew) return known->second;
     for (const Face& face : fallbacks_) {
         if (const uint32_t glyph = face.Glyph(character)) return known->second = {&face, glyph};
     }
-    Face face =
-        SystemFace(base::FindSystemFontFor(character, style_.family, style_.bold, style_.italic, style_.language));
+    const std::string_view near = signs_.empty() ? std::string_view(style_.family) : "serif";
+    Face face = SystemFace(base::FindSystemFontFor(character, near, style_.bold, style_.italic, style_.language));
     if (const uint32_t glyph = face.Glyph(character))
         known->second = {&fallbacks_.emplace_back(std::move(face)), glyph};
     return known->second;

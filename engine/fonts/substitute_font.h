@@ -8,6 +8,7 @@
 #include <unordered_map>
 
 #include "engine/fonts/font_program.h"
+#include "engine/fonts/glyph_encodings.h"
 
 namespace tavro {
 
@@ -58,11 +59,13 @@ class SubstituteFont {
 
     SubstituteFont(FontFamilyStyle style, bool builtinFirst);
     Face SystemFace(const std::optional<base::FontFile>& file) const;
+    void ReadSigns(NamedEncoding encoding);
     FoundGlyph Find(char32_t character) const;
     FoundGlyph FindElsewhere(char32_t character) const;
 
     FontFamilyStyle style_;
     Face face_;
+    std::unordered_map<char32_t, uint32_t> signs_;  // glyphs of a font of signs, where it has their names
     double ascent_ = 0.9, descent_ = -0.2;
 
     mutable std::mutex lock_;

@@ -42,6 +42,7 @@ bool SystemEngineFont::GlyphOutline(uint32_t glyph, base::GlyphOutline& outline)
 }
 
 int32_t SystemEngineFont::GlyphByName(std::string_view name) const {
+    if (const uint32_t glyph = face_->GlyphForName(std::string(name))) return OrNone(glyph);
     const uint32_t character = symbolic_ ? 0 : GlyphNameToUnicode(name);
     return character ? OrNone(face_->GlyphForCharacter(character)) : -1;
 }

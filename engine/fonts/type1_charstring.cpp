@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kStackSize = 128;  // enough to mix six values of sixteen masters
 constexpr int kMaxDepth = 20;
-constexpr uint32_t kMaxSteps = 1000000;  // numbers and operators of one glyph
+constexpr uint32_t kMaxSteps = 100000;  // numbers and operators of one glyph
 
 enum Operator : int {
     kVMoveTo = 4,

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kStackSize = 513;  // the format allows 48, which some writers do not heed
 constexpr int kMaxDepth = 10;
 // Numbers and operators of one glyph. Subroutines that call each other could run for ever otherwise.
-constexpr uint32_t kMaxSteps = 1000000;
+constexpr uint32_t kMaxSteps = 100000;
 constexpr size_t kRegisters = 32;
 constexpr double kLargestNumber = 1e9;  // so that no product is endless
 

@@ -18,6 +18,7 @@ constexpr char kFreeType[] = "libfreetype.so.6";
 LATE_FUNCTION(kFreeType, FT_Done_Face);
 LATE_FUNCTION(kFreeType, FT_Get_Advance);
 LATE_FUNCTION(kFreeType, FT_Get_Char_Index);
+LATE_FUNCTION(kFreeType, FT_Get_Name_Index);
 LATE_FUNCTION(kFreeType, FT_Get_Sfnt_Table);
 LATE_FUNCTION(kFreeType, FT_Init_FreeType);
 LATE_FUNCTION(kFreeType, FT_Load_Glyph);
@@ -179,6 +180,10 @@ uint32_t FontFace::GlyphForCharacter(char32_t character) const {
         if (glyph == 0 && isSymbol && character < 0x100) glyph = FT_Get_Char_Index(face, 0xF000 + character);
         return glyph;
     });
+}
+
+uint32_t FontFace::GlyphForName(const std::string& name) const {
+    return state_->With(uint32_t{0}, [&](FT_Face face) { return FT_Get_Name_Index(face, name.c_str()); });
 }
 
 double FontFace::Advance(uint32_t glyph) const {

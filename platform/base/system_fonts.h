@@ -41,6 +41,7 @@ class FontFace {
     ~FontFace();
 
     uint32_t GlyphForCharacter(char32_t character) const;  // 0: none
+    uint32_t GlyphForName(const std::string& name) const;  // 0: none
     double Advance(uint32_t glyph) const;                  // font units
     // `heavier` makes a bold letter of a plain one.
     bool Outline(uint32_t glyph, GlyphOutline& outline, bool heavier = false) const;

@@ -62,6 +62,10 @@ TEST_F(DocumentFonts, FilesOfOneNameAreDifferentFonts) {
     EXPECT_EQ(Current().fontName, "Carlito");
     EXPECT_EQ(LoadFontFile(doc, a, 11), 1);
     EXPECT_EQ(doc.fonts.programs.size(), 2u);
+    // Nor does the name inside a file say that it is the same.
+    ASSERT_TRUE(base::WriteFileSafely(a + ".otf", LoadBuiltinFont("Calibri", 0)));
+    EXPECT_EQ(LoadFontFile(doc, a + ".otf", 11), 3);
+    EXPECT_EQ(LoadFontFile(doc, a, 11), 1);
 
     ASSERT_TRUE(base::WriteFileSafely(b + ".txt", "no font"));
     EXPECT_EQ(LoadFontFile(doc, b + ".txt", 10), 0);
