@@ -1,7 +1,6 @@
 #include "engine/render/resource_scope.h"
 
 #include "engine/content/cached_values.h"
-#include "engine/content/form_walk.h"
 
 namespace tavro {
 

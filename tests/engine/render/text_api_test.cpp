@@ -166,6 +166,23 @@ TEST_F(TextApi, WritesAnEditBackOnce) {
     EXPECT_FALSE(replace());
 }
 
+TEST_F(TextApi, ReplacesTextThatTheDocumentHasDrawnItself) {
+    ASSERT_TRUE(EditPage(document_, 2));
+    ASSERT_GT(SetFont(document_, u"Calibri", kFontBold, 12, 1), 0);
+    ASSERT_TRUE(pdfWriteText(document_, 100, 500, u"one"));
+    ASSERT_TRUE(pdfCloseOpenPage(document_));
+    uint32_t length = 0;
+    ASSERT_TRUE(pdfSaveToMemory(document_, &length));  // which leaves three letters of the font
+
+    ASSERT_TRUE(Load(2));
+    ASSERT_TRUE(FindNext(u"one"));
+    EXPECT_FALSE(pdfPSRReplaceText(document_, context_, 0, &match_, u"\u4E00", 1));
+    ASSERT_TRUE(pdfPSRReplaceText(document_, context_, 0, &match_, u"Quiz", 4));
+    ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
+    ASSERT_TRUE(pdfSaveToMemory(document_, &length));
+    EXPECT_EQ(PageText(2), "Nothing here\nQuiz\na remark");
+}
+
 TEST_F(TextApi, HandsOutTheRunsOfTheOpenPage) {
     PageTextRecord run{};
     EXPECT_FALSE(GetPageText(document_, &run));
