@@ -6,10 +6,12 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor {
 namespace {
@@ -55,13 +57,14 @@ constexpr const char16_t* kSkinNames[kSkinCount] = {u"Violet", u"Indigo", u"Blue
 }  // namespace
 
 struct Backstage::State {
-    HWND main = nullptr, window = nullptr;
+    HWND main = nullptr, window = nullptr, bar = nullptr;
     ui::BackstageHost* host = nullptr;
     ui::Host* commands = nullptr;
     IconCache* icons = nullptr;
     int dpi = 96;
     Page page = Page::Open;
     int section = 0, scroll = 0, contentHeight = 0;
+    ui::DocumentProperties properties;  // read when their page is chosen: finding the fonts takes its time
     std::vector<Item> items;
     int hovered = -1, focused = -1, pressed = -1;
     int y = 0;  // where the next item of the page goes
@@ -95,7 +98,22 @@ struct Backstage::State {
         contentHeight = y + scroll + Px(kContentTop);
         hovered = std::min(hovered, static_cast<int>(items.size()) - 1);
         focused = std::min(focused, static_cast<int>(items.size()) - 1);
+        PlaceScrollBar();
         InvalidateRect(window, nullptr, FALSE);
+    }
+
+    void PlaceScrollBar() const {
+        RECT client;
+        GetClientRect(window, &client);
+        SCROLLINFO info;
+        info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS;
+        info.nMax = contentHeight - 1;
+        info.nPage = static_cast<UINT>(client.bottom);
+        info.nPos = scroll;
+        SetScrollInfo(bar, SB_CTL, &info, TRUE);
+        const int width = GetSystemMetrics(SM_CXVSCROLL);
+        MoveWindow(bar, client.right - width, 1, width, client.bottom - 1, TRUE);
+        ShowWindow(bar, contentHeight > client.bottom ? SW_SHOWNOACTIVATE : SW_HIDE);
     }
 
     void BuildNavigation() {
@@ -143,6 +161,7 @@ struct Backstage::State {
 
     void Choose(Page target) {
         page = target;
+        if (page == Page::Properties) properties = host->GetProperties();
         scroll = 0;
         Build();
     }
@@ -227,7 +246,6 @@ struct Backstage::State {
                 section == i));
         }
         AddButtons(sections);
-        const ui::DocumentProperties properties = host->GetProperties();
         const auto addFacts = [&](const std::vector<ui::PropertyRow>& rows) {
             for (const auto& [label, value] : rows)
                 Add(Look::Fact, label, Px(kRow)).detail = value.empty() ? u"\u2013" : value;
@@ -361,6 +379,10 @@ struct Backstage::State {
         Build();
     }
 
+    void OnScrollBar(int code) {
+        if (const auto position = WantedScrollPosition(bar, code, Px(kRow))) ScrollBy(*position - scroll);
+    }
+
     bool OnKey(int key) {
         switch (key) {
             case VK_ESCAPE:
@@ -376,6 +398,10 @@ struct Backstage::State {
             case VK_DOWN:
             case VK_RIGHT:
                 MoveFocus(1);
+                return true;
+            case VK_PRIOR:
+            case VK_NEXT:
+                OnScrollBar(key == VK_PRIOR ? SB_PAGEUP : SB_PAGEDOWN);
                 return true;
             case VK_RETURN:
             case VK_SPACE:
@@ -399,15 +425,6 @@ struct Backstage::State {
         painter.Fill({edge - 1, 0, edge, client.bottom}, colours.border);
         painter.Fill({0, 0, client.right, 1}, colours.border);
         for (int i = 0; i < static_cast<int>(items.size()); ++i) PaintIfNeeded(painter, i, update, true);
-        PaintScrollMark(painter, client);
-    }
-
-    void PaintScrollMark(const Painter& painter, const RECT& client) const {
-        if (contentHeight <= client.bottom) return;
-        const int top = MulDiv(scroll, client.bottom, contentHeight);
-        const int height = MulDiv(client.bottom, client.bottom, contentHeight);
-        painter.Rounded({client.right - Px(8), top + Px(2), client.right - Px(3), top + height - Px(2)}, 2,
-                        CurrentChromeColours().separator);
     }
 
     void PaintIfNeeded(const Painter& painter, int index, const RECT& update, bool navigation) const {
@@ -470,7 +487,8 @@ struct Backstage::State {
                 PaintTick(painter, item, near);
                 break;
             case Look::Swatch: {
-                painter.Rounded(rect, 8, item.enabled ? item.colour : colours.separator);
+                painter.Rounded(rect, 8,
+                                item.enabled || item.chosen ? item.colour : Mix(item.colour, colours.window, 0.7));
                 RECT ring = rect;
                 InflateRect(&ring, Px(4), Px(4));
                 if (item.chosen || near) painter.Frame(ring, 11, item.chosen ? item.colour : colours.separator, Px(2));
@@ -555,6 +573,9 @@ struct Backstage::State {
             case WM_MOUSEWHEEL:
                 ScrollBy(-MulDiv(GET_WHEEL_DELTA_WPARAM(wParam), Px(kWheelStep), WHEEL_DELTA));
                 return true;
+            case WM_VSCROLL:
+                OnScrollBar(LOWORD(wParam));
+                return true;
             case WM_KEYDOWN:
                 return OnKey(static_cast<int>(wParam));
             case WM_SETFOCUS:
@@ -587,6 +608,8 @@ void Backstage::Init(HWND main, ui::BackstageHost* host, IconCache* icons, ui::H
     if (known) {
         s.window = CreateWindowExW(0, u"RirerIredorFileView", u"File", WS_CHILD | WS_CLIPSIBLINGS | WS_TABSTOP, 0, 0,
                                    10, 10, main, nullptr, nullptr, &s);
+        s.bar = CreateWindowExW(0, u"SCROLLBAR", u"", WS_CHILD | SBS_VERT, 0, 0, 10, 10, s.window, nullptr, nullptr,
+                                nullptr);
     }
 }
 

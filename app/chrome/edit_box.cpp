@@ -1,5 +1,6 @@
 #include "app/chrome/edit_box.h"
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/theme.h"
 #include "platform/ui/program.h"
 
@@ -16,6 +17,7 @@ void EditBox::Create(HWND main, int id, DWORD style, const char16_t* hint) {
                               10, main, MenuId(id), nullptr, nullptr);
     SendMessageW(window_, EM_SETCUEBANNER, TRUE, reinterpret_cast<LPARAM>(hint));
     SetWindowSubclass(window_, Procedure, 1, reinterpret_cast<DWORD_PTR>(this));
+    PassOnShortcuts(window_, main);
 }
 
 void EditBox::Place(const RECT& frame, int leftInset, int rightInset, int dpi) {
@@ -56,10 +58,6 @@ LRESULT EditBox::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lPar
     if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(box.main_, &box.frame_, FALSE);
     if (message == WM_KEYDOWN && wParam == VK_RETURN) {
         if (box.onEnter) box.onEnter(box.Text(), GetKeyState(VK_SHIFT) < 0);
-        return 0;
-    }
-    if (message == WM_KEYDOWN && wParam == VK_ESCAPE) {
-        SetFocus(box.main_);
         return 0;
     }
     return DefSubclassProc(window, message, wParam, lParam);

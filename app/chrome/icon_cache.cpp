@@ -46,8 +46,9 @@ HBITMAP IconCache::GetIcon(const char* name, int size, COLORREF colour) {
     const auto [entry, isNew] = icons_.try_emplace({name, size, colour}, nullptr);
     if (!isNew) return entry->second;
     std::optional<std::string> loose;
-    if (!folder_.empty()) loose = base::ReadWholeFile(folder_ + "/" + name + ".svg");
-    return entry->second = DrawCounted(loose ? *loose : BuiltInPicture(name), size, colour);
+    const std::string_view builtIn = BuiltInPicture(name);
+    if (builtIn.empty() && !folder_.empty()) loose = base::ReadWholeFile(folder_ + "/" + name + ".svg");
+    return entry->second = DrawCounted(loose ? *loose : builtIn, size, colour);
 }
 
 void IconCache::Clear() {

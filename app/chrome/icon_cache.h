@@ -17,7 +17,7 @@ class IconCache {
     IconCache(const IconCache&) = delete;
     IconCache& operator=(const IconCache&) = delete;
 
-    // A folder of loose SVG files, which come before the pictures that are built in.
+    // A folder of loose SVG files, for names that no picture is built in for.
     void Init(const std::u16string& folder);
     // A square bitmap, 32 bits, premultiplied, in the picture colour of the theme or in the given one. It stays the
     // cache's. Null when there is no such picture.

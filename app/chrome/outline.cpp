@@ -19,7 +19,7 @@ std::vector<OutlineRow> ReadOutline(tavro::Handle document) {
         const bool hasParent = info.parent > 0 && info.parent <= count && seen[static_cast<size_t>(info.parent)];
         std::string title = base::Utf16ToUtf8(info.title, static_cast<size_t>(std::max(info.titleLength, 0)));
         if (title.empty()) title = "(untitled)";
-        rows.push_back({item, hasParent ? info.parent : 0, std::max(info.page, 0), std::move(title)});
+        rows.push_back({item, hasParent ? info.parent : 0, std::max(info.page, 0), std::move(title), info.open != 0});
         seen[static_cast<size_t>(item)] = true;
     }
     return rows;

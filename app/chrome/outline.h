@@ -13,6 +13,7 @@ struct OutlineRow {
     int32_t parent = 0;  // 0: at the top
     int32_t page = 0;    // 0 as long as nobody asked pdfBookmarkPage for it, or when it leads nowhere
     std::string title;
+    bool open = false;  // its children are shown at first
 };
 // A parent stands before its children; a damaged outline's children without one are at the top.
 std::vector<OutlineRow> ReadOutline(tavro::Handle document);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/hover_tip.h"
 #include "app/chrome/outline.h"
 #include "app/chrome/painter.h"
@@ -101,6 +102,7 @@ struct Sidebar::State {
             const bool show = IsShown() && i == owner.activePanel && (i != kBookmarksPanel || !outline.empty());
             if (show)
                 SetWindowPos(window, nullptr, content.left, content.top, width, height, SWP_NOZORDER | SWP_NOACTIVATE);
+            if (!show && GetFocus() == window) SetFocus(main);
             if (show != (IsWindowVisible(window) != FALSE)) ShowWindow(window, show ? SW_SHOWNOACTIVATE : SW_HIDE);
         }
         owner.thumbnails.SetRect(content);
@@ -127,7 +129,9 @@ struct Sidebar::State {
             std::u16string title = base::DecodeUtf8(row.title);
             TVINSERTSTRUCTW insert;
             insert.hParent = row.parent ? items[static_cast<size_t>(row.parent)] : TVI_ROOT;
-            insert.item.mask = TVIF_TEXT | TVIF_PARAM;
+            insert.item.mask = TVIF_TEXT | TVIF_PARAM | TVIF_STATE;
+            insert.item.stateMask = TVIS_EXPANDED;
+            insert.item.state = row.open ? TVIS_EXPANDED : 0;
             insert.item.pszText = title.data();
             insert.item.lParam = row.item;
             items.resize(std::max(items.size(), static_cast<size_t>(row.item) + 1));
@@ -213,6 +217,7 @@ void Sidebar::Init(HWND main, ui::DocHost* host, IconCache* icons) {
         WS_CHILD | WS_TABSTOP | TVS_HASBUTTONS | TVS_SHOWSELALWAYS | TVS_FULLROWSELECT | TVS_DISABLEDRAGDROP, 0, 0, 10,
         10, main, MenuId(kTreeId), nullptr, nullptr);
     s.panels[kBookmarksPanel].window = s.tree;
+    PassOnShortcuts(s.tree, main);
     thumbnails.Init(main, host);
     ApplyTheme();
 }
@@ -296,6 +301,10 @@ void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
     if (panel < 0 || panel >= state_->Count()) return;
     state_->panels[static_cast<size_t>(panel)].window = window;
     ShowWindow(window, SW_HIDE);
+}
+
+HWND Sidebar::ActivePanelWindow() const {
+    return state_->panels[static_cast<size_t>(activePanel)].window;
 }
 
 void Sidebar::OnDocumentChanged() {

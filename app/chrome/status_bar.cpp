@@ -86,7 +86,7 @@ struct StatusBar::State {
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     bool IsShown() const { return visible && !suppressed; }
     int ZoomPercent() const { return static_cast<int>(std::lround(shown.zoom * 100)); }
-    std::u16string CountText() const { return base::DecodeUtf8("/ " + base::FormatInteger(shown.pageCount)); }
+    std::u16string CountText() const { return base::DecodeUtf8("/ " + base::FormatInt(shown.pageCount)); }
 
     // A row of buttons from `x` on; returns its right edge.
     int Place(const BarButton* buttons, int number, int x) {
@@ -164,10 +164,10 @@ struct StatusBar::State {
 
     std::u16string PageText() const {
         const int32_t number = shown.typedPage > 0 ? shown.typedPage : shown.currentPage;
-        return shown.hasDocument ? base::DecodeUtf8(base::FormatInteger(number)) : u"";
+        return shown.hasDocument ? base::DecodeUtf8(base::FormatInt(number)) : u"";
     }
     std::u16string ZoomText() const {
-        return shown.hasDocument ? base::DecodeUtf8(base::FormatInteger(ZoomPercent()) + " %") : u"";
+        return shown.hasDocument ? base::DecodeUtf8(base::FormatInt(ZoomPercent()) + " %") : u"";
     }
 
     void EnterPage(const std::u16string& text) {
@@ -268,6 +268,13 @@ void StatusBar::FocusPageBox() {
     if (state_->IsShown()) state_->page.FocusAndSelect();
 }
 
+HWND StatusBar::PageBox() const {
+    return state_->page.Window();
+}
+HWND StatusBar::ZoomBox() const {
+    return state_->zoom.Window();
+}
+
 void StatusBar::OnTimer() {
     state_->Refresh();
 }
@@ -287,7 +294,11 @@ bool StatusBar::OnHScroll(HWND control, int code, int) {
     } else if (code != SB_ENDSCROLL) {
         s.host->SetZoomPercent(percent);
     }
-    if (code != SB_ENDSCROLL) s.Refresh();
+    if (code == SB_ENDSCROLL) {
+        SetFocus(s.main);  // the arrow keys are for the document
+    } else {
+        s.Refresh();
+    }
     return true;
 }
 

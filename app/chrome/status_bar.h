@@ -25,6 +25,8 @@ class StatusBar {
     void SetRect(const RECT& client);
     void Paint(HDC dc, const RECT& band);
 
+    HWND PageBox() const;
+    HWND ZoomBox() const;
     void FocusPageBox();
     void OnTimer();  // takes the texts from the host
     bool OnCommand(int id, int notification);

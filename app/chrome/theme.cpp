@@ -31,12 +31,6 @@ struct Theme {
     ChromeColours chrome{};
 };
 
-COLORREF Mix(COLORREF from, COLORREF to, double share) {
-    const auto channel = [&](int a, int b) { return static_cast<int>(std::lround(a + (b - a) * share)); };
-    return RGB(channel(GetRValue(from), GetRValue(to)), channel(GetGValue(from), GetGValue(to)),
-               channel(GetBValue(from), GetBValue(to)));
-}
-
 double Luminance(COLORREF colour) {
     const auto linear = [](int value) {
         const double v = value / 255.0;
@@ -95,6 +89,12 @@ size_t ValidSkin(int32_t skin) {
 }
 
 }  // namespace
+
+COLORREF Mix(COLORREF from, COLORREF to, double share) {
+    const auto channel = [&](int a, int b) { return static_cast<int>(std::lround(a + (b - a) * share)); };
+    return RGB(channel(GetRValue(from), GetRValue(to)), channel(GetGValue(from), GetGValue(to)),
+               channel(GetBValue(from), GetBValue(to)));
+}
 
 bool IsDarkMode() {
     return Current().dark;

@@ -36,6 +36,8 @@ struct ChromeColours {
 };
 const ChromeColours& CurrentChromeColours();
 
+COLORREF Mix(COLORREF from, COLORREF to, double share);  // share 0 gives `from`, 1 `to`
+
 // A length at 96 dpi in pixels.
 constexpr int ScaleToDpi(int length, int dpi) {
     return (dpi * length + 48) / 96;

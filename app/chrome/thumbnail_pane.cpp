@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
@@ -216,7 +217,7 @@ struct ThumbnailPane::State {
             painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
             const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
                              rect.top + label.bottom};
-            painter.Text(base::DecodeUtf8(base::FormatInteger(label.page)), place,
+            painter.Text(base::DecodeUtf8(base::FormatInt(label.page)), place,
                          ChromeFont(size, 96, chosen ? FW_SEMIBOLD : FW_NORMAL),
                          chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
         }
@@ -296,28 +297,7 @@ void ThumbnailPane::OnMouseWheel(int delta) {
 bool ThumbnailPane::OnVScroll(HWND control, int code, int) {
     State& s = *state_;
     if (control != s.bar) return false;
-    SCROLLINFO info;
-    info.fMask = SIF_TRACKPOS;
-    GetScrollInfo(s.bar, SB_CTL, &info);
-    const int page = s.Height();
-    switch (code) {
-        case SB_LINEUP:
-        case SB_LINEDOWN:
-            s.ScrollTo(s.scroll + (code == SB_LINEUP ? -1 : 1) * s.Px(kWheelStep));
-            break;
-        case SB_PAGEUP:
-        case SB_PAGEDOWN:
-            s.ScrollTo(s.scroll + (code == SB_PAGEUP ? -page : page));
-            break;
-        case SB_TOP:
-        case SB_BOTTOM:
-            s.ScrollTo(code == SB_TOP ? 0 : INT32_MAX);
-            break;
-        case SB_THUMBTRACK:
-        case SB_THUMBPOSITION:
-            s.ScrollTo(info.nTrackPos);
-            break;
-    }
+    if (const auto position = WantedScrollPosition(s.bar, code, s.Px(kWheelStep))) s.ScrollTo(*position);
     return true;
 }
 

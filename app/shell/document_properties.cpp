@@ -1,5 +1,7 @@
 #include "app/shell/document_properties.h"
 
+#include <sstream>
+
 #include "app/shell/state.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -29,11 +31,11 @@ std::u16string InfoDate(tavro::Handle document, InfoKey key) {
 std::u16string Version(tavro::Handle document) {
     const int32_t version = tavro::pdfImportPdfVersion(document);
     if (version < 0) return u"-";
-    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInteger(version));
+    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInt(version));
 }
 
 std::u16string Number(int32_t value) {
-    return base::DecodeUtf8(base::FormatInteger(value));
+    return base::DecodeUtf8(base::FormatInt(value));
 }
 
 std::u16string YesNo(int32_t answer) {
@@ -45,6 +47,15 @@ std::u16string PageSize(tavro::Handle document) {
     if (!tavro::GetPageGeometry(document, 1, &page)) return u"-";
     return base::DecodeUtf8(base::FormatFixed(page.Width() / 72, 2) + " \u00D7 " +
                             base::FormatFixed(page.Height() / 72, 2) + " inch");
+}
+
+std::vector<std::u16string> FontNames(tavro::Handle document) {
+    constexpr int32_t kMostFonts = 400;
+    const char* text = tavro::pdfGetImportFontNames(document, kMostFonts);
+    std::istringstream lines(text ? text : "");
+    std::vector<std::u16string> names;
+    for (std::string name; std::getline(lines, name);) names.push_back(base::DecodeUtf8(name));
+    return names;
 }
 
 }  // namespace
@@ -75,6 +86,7 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"Encrypted", YesNo(encrypted)},
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
+    properties.fonts = FontNames(document);
     properties.advanced = {{u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
                            {u"Layers", Number(working.layerCount)},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};

@@ -65,7 +65,7 @@ void ShowMatch() {
     const std::vector<PageSpaceRect>& lines = find.matches[static_cast<size_t>(find.current)];
     if (!IsInView(find.page)) GoToPage(find.page);
     RECT rect;
-    if (lines.empty() || !PageToView(lines.front(), rect)) return InvalidateDocumentArea();
+    if (lines.empty() || !PageToClientRect(lines.front(), rect)) return InvalidateDocumentArea();
     const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
     if (rect.top < margin || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - margin);
     if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);

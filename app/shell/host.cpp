@@ -126,10 +126,10 @@ class ReaderBackstageHost final : public ui::BackstageHost {
     void CloseTab() override { rireriredor::CloseTab(App().tabs.active); }
     ui::DocumentProperties GetProperties() override { return ReadDocumentProperties(); }
     bool IsDark() override { return chrome::IsDark(); }
-    void SetDark(bool dark) override { ChooseDarkMode(dark); }
+    void SetDark(bool dark) override { SetNightMode(dark); }
     bool GetPreference(const char* name) override { return ReadPreference(name); }
     void SetPreference(const char* name, bool value) override { WritePreference(name, value); }
-    void CloseBackstage() override { chrome::ShowFileView(false); }
+    void CloseBackstage() override { chrome::ShowBackstage(false); }
 };
 
 }  // namespace shell

@@ -46,8 +46,8 @@ void ScrollAndSettle(int32_t y) {
 void OnEscape() {
     ApplicationState& app = App();
     app.pointer.typedPage = 0;
-    if (chrome::IsFileViewShown()) {
-        chrome::ShowFileView(false);
+    if (chrome::IsBackstageShown()) {
+        chrome::ShowBackstage(false);
     } else if (app.window.fullScreen) {
         ToggleFullScreen();
     } else {
@@ -108,7 +108,7 @@ void OnOwnKey(const Shortcut& key) {
             break;
     }
     if (key.key >= '0' && key.key <= '9' && !key.control) return OnDigit(key.key - '0');
-    if (key == Shortcut{'M', true} && !chrome::IsFileViewShown() && !app.window.fullScreen) chrome::ShowMoreMenu();
+    if (key == Shortcut{'M', true} && !chrome::IsBackstageShown() && !app.window.fullScreen) chrome::ShowMoreMenu();
 }
 
 }  // namespace

@@ -37,14 +37,14 @@ void FitViewToArea() {
 }
 
 std::string Percent(float zoom) {
-    return base::FormatInteger(ZoomPercent(zoom)) + "%";
+    return base::FormatInt(ZoomPercent(zoom)) + "%";
 }
 
-std::string DiagnosticsSuffix() {
+std::string DiagTitleSuffix() {
     const ApplicationState& app = App();
     const PageStoreStats stats = app.store->GetStats();
     const auto number = [](const char* name, auto value) {
-        return std::string(" ") + name + " " + base::FormatInteger(static_cast<int64_t>(value));
+        return std::string(" ") + name + " " + base::FormatInt(static_cast<int64_t>(value));
     };
     return "  [view" + number("", app.ViewWidth()) + number("x", app.ViewHeight()) + number("dpi", app.window.dpi) +
            number("scroll", app.document.scroll) + number("of", app.hasDocument ? app.view.ScrollMax() : 0) +
@@ -96,19 +96,19 @@ bool IsInDocumentArea(int x, int y) {
 
 void UpdateTitle() {
     const ApplicationState& app = App();
-    const DocumentState& document = app.document;
+    const TabRecord& document = app.document;
     std::string title = "RirerIredor";
     if (app.hasDocument) {
         title = base::EncodeUtf8(FileNameOfPath(document.path));
         if (app.pointer.typedPage > 0) {
-            title += "  \u2014  go to page " + base::FormatInteger(app.pointer.typedPage) + "\u2026";
+            title += "  \u2014  go to page " + base::FormatInt(app.pointer.typedPage) + "\u2026";
         } else {
-            title += std::string(document.dirty ? "*" : "") + "  \u2014  page " +
-                     base::FormatInteger(app.CurrentPage()) + " of " + base::FormatInteger(document.working.pageCount);
+            title += std::string(document.dirty ? "*" : "") + "  \u2014  page " + base::FormatInt(app.CurrentPage()) +
+                     " of " + base::FormatInt(document.working.pageCount);
         }
         title += "  \u2014  " + Percent(document.zoom);
     }
-    if (IsDiagEnabled()) title += DiagnosticsSuffix();
+    if (IsDiagEnabled()) title += DiagTitleSuffix();
     SetWindowTextW(app.window.main, base::DecodeUtf8(title).c_str());
 }
 

@@ -272,10 +272,10 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_DROPFILES:
             OnDropFiles(reinterpret_cast<HDROP>(wParam));
             return 0;
-        case kPagesRenderedMessage:
+        case PagesRenderedMessage:
             OnPagesRendered();
             return 0;
-        case kStoreParkedMessage:
+        case StoreParkedMessage:
             ReapParkedStores();
             return 0;
         case kSidebarRepaintMessage:

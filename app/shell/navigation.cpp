@@ -27,12 +27,12 @@ POINT MiddleOfView() {
 }
 
 void LayOut() {
-    const DocumentState& document = App().document;
+    const TabRecord& document = App().document;
     App().view.Relayout(document.rotation, document.zoom);
 }
 
 void RequestView() {
-    const DocumentState& document = App().document;
+    const TabRecord& document = App().document;
     App().store->RequestView(App().CurrentPage(), document.zoom, document.rotation);
 }
 
@@ -132,7 +132,7 @@ void GoToPlace(int32_t page, double y) {
     GoToPage(page);
     RECT rect;
     const auto height = static_cast<float>(y);
-    if (!PageToView({page, 0, height, 1, height}, rect)) return;
+    if (!PageToClientRect({page, 0, height, 1, height}, rect)) return;
     ScrollToY(App().document.scroll + rect.top - Scaled(12));
     ChoosePage(page);
     SettleRender();

@@ -24,7 +24,7 @@ void FillColour(HDC dc, const RECT& rect, COLORREF colour) {
 
 void Mark(const PageSpaceRect& area, Tint tint, int grow) {
     RECT rect;
-    if (!PageToView(area, rect)) return;
+    if (!PageToClientRect(area, rect)) return;
     InflateRect(&rect, grow, grow);
     App().view.TintRect(rect, tint.red, tint.green, tint.blue);
 }
@@ -52,7 +52,7 @@ void PaintHint(HDC dc, RECT area) {
 
 void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     ApplicationState& app = App();
-    const DocumentState& document = app.document;
+    const TabRecord& document = app.document;
     // Highlights are painted into the frame, so that it has to be made anew below them.
     const bool marked = app.selection.shown || !app.find.matches.empty();
     RECT part;

@@ -33,7 +33,7 @@ void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWN
     parked->stopping = std::jthread([record = parked.get(), window] {
         record->store->Stop();
         record->stopped = true;
-        PostMessageW(window, kStoreParkedMessage, 0, 0);
+        PostMessageW(window, StoreParkedMessage, 0, 0);
     });
     Parked().push_back(std::move(parked));
 }

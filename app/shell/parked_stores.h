@@ -10,7 +10,7 @@
 // which tells the window when it is over.
 namespace rireriredor {
 
-constexpr UINT kStoreParkedMessage = 0x8002;
+constexpr UINT StoreParkedMessage = 0x8002;
 
 void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window);
 void ReapParkedStores();  // frees those that have ended

@@ -60,8 +60,8 @@ std::optional<DocumentPlace> LoadDocState(const std::u16string& path) {
 void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
     if (path.empty() || IsNoState()) return;
     WriteSettingString(kDocuments, path,
-                       Joined({base::FormatInteger(place.page), base::FormatFixed(place.zoom, 4),
-                               base::FormatInteger(place.rotation), base::FormatFixed(place.intoPage, 4)}));
+                       Joined({base::FormatInt(place.page), base::FormatFixed(place.zoom, 4),
+                               base::FormatInt(place.rotation), base::FormatFixed(place.intoPage, 4)}));
 }
 
 void PruneDocStates(const std::vector<std::u16string>& recentFiles) {
@@ -120,9 +120,9 @@ void SaveWindowPlacement(HWND window) {
     WINDOWPLACEMENT placement;
     if (IsNoState() || !GetWindowPlacement(window, &placement)) return;
     const RECT& rect = placement.rcNormalPosition;
-    WriteSettingString(u"Window", Joined({base::FormatInteger(rect.left), base::FormatInteger(rect.top),
-                                          base::FormatInteger(rect.right), base::FormatInteger(rect.bottom),
-                                          base::FormatInteger(placement.showCmd == SW_SHOWMAXIMIZED)}));
+    WriteSettingString(u"Window",
+                       Joined({base::FormatInt(rect.left), base::FormatInt(rect.top), base::FormatInt(rect.right),
+                               base::FormatInt(rect.bottom), base::FormatInt(placement.showCmd == SW_SHOWMAXIMIZED)}));
 }
 
 }  // namespace rireriredor

@@ -11,7 +11,7 @@ void QueueRenderedPage(int32_t page) {
         const std::lock_guard guard(rendered.lock);
         rendered.pages.push_back(page);
     }
-    if (!rendered.messagePosted.exchange(true)) PostMessageW(App().window.main, kPagesRenderedMessage, 0, 0);
+    if (!rendered.messagePosted.exchange(true)) PostMessageW(App().window.main, PagesRenderedMessage, 0, 0);
 }
 
 void OnPagesRendered() {

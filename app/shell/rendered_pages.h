@@ -6,7 +6,7 @@
 
 namespace rireriredor {
 
-constexpr UINT kPagesRenderedMessage = 0x8001;
+constexpr UINT PagesRenderedMessage = 0x8001;
 
 // From the page store's threads: the page is shown when the message comes through, however many there are by then.
 void QueueRenderedPage(int32_t page);

@@ -68,7 +68,7 @@ void SelectAll() {
     UpdateLines();
 }
 
-std::u16string SelectedText() {
+std::u16string ExtractSelection() {
     const SelectionState& selection = App().selection;
     std::u16string text;
     if (!App().hasDocument || selection.lines.empty()) return text;
@@ -86,7 +86,7 @@ std::u16string SelectedText() {
 }
 
 void CopySelection() {
-    const std::u16string text = SelectedText();
+    const std::u16string text = ExtractSelection();
     if (text.empty() || !OpenClipboard(App().window.main)) return;
     const size_t size = (text.size() + 1) * sizeof(char16_t);
     EmptyClipboard();

@@ -231,7 +231,7 @@ bool WriteReadingBookmarks(const std::u16string& path, std::vector<int32_t> page
         return false;
     }
     std::string text;
-    for (const int32_t page : pages) text += (text.empty() ? "" : ",") + base::FormatInteger(page);
+    for (const int32_t page : pages) text += (text.empty() ? "" : ",") + base::FormatInt(page);
     return WriteSettingString(kBookmarks, key, base::DecodeUtf8(text));
 }
 

@@ -85,8 +85,8 @@ const ShellCommand kShellCommands[] = {
     {25, [] { chrome::ShowSidebar(!chrome::IsSidebarShown()); }, HasDocument},
     {26, [] { SetPageLayout(LayoutMode::SinglePage); }, HasDocument, [] { return HasLayout(LayoutMode::SinglePage); }},
     {27, [] { SetPageLayout(LayoutMode::Continuous); }, HasDocument, [] { return HasLayout(LayoutMode::Continuous); }},
-    {28, [] { ChooseDarkMode(true); }, Always, chrome::IsDark},
-    {29, [] { ChooseDarkMode(false); }, Always, [] { return !chrome::IsDark(); }},
+    {28, [] { SetNightMode(true); }, Always, chrome::IsDark},
+    {29, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
     {30, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
     {31, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
     {32, ToggleFullScreen, Always, [] { return App().window.fullScreen; }},
@@ -122,7 +122,7 @@ bool IsShellCommandChecked(int32_t number) {
     return command && command->isChecked();
 }
 
-void ChooseDarkMode(bool dark) {
+void SetNightMode(bool dark) {
     WriteSettingBool(u"dark", dark);
     chrome::SetDark(dark);
     if (App().hasDocument) InitView();

@@ -11,6 +11,6 @@ void RunShellCommand(int32_t command);
 bool IsShellCommandEnabled(int32_t command);
 bool IsShellCommandChecked(int32_t command);
 
-void ChooseDarkMode(bool dark);  // and remembers it
+void SetNightMode(bool dark);  // and remembers it
 
 }  // namespace rireriredor

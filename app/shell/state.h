@@ -24,7 +24,7 @@ namespace rireriredor {
 
 // A document with its view and its history. The active one is ApplicationState::document; the others wait in their
 // tabs.
-struct DocumentState {
+struct TabRecord {
     WorkingDocument working;
     std::u16string path;
     int32_t scroll = 0;   // pixels from the top
@@ -62,7 +62,7 @@ struct ChromeState {
 };
 
 struct TabsState {
-    std::vector<DocumentState> records;  // the active one's is empty
+    std::vector<TabRecord> records;  // the active one's is empty
     int32_t active = -1;
     int32_t stripHeight = 0;  // 0 with fewer than two tabs
     int32_t hovered = -1;
@@ -132,7 +132,7 @@ struct ApplicationState {
 
     WindowState window;
     ChromeState chrome;
-    DocumentState document;
+    TabRecord document;
     std::unique_ptr<PageStore> store;  // renders the active document
     DocumentView view;
     bool hasDocument = false;       // the document is bound to the store and the view

@@ -39,7 +39,7 @@ void DrawCross(HDC dc, RECT rect, COLORREF colour) {
 void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
     const desktop::Colours& colours = desktop::CurrentColours();
     const TabsState& tabs = App().tabs;
-    const DocumentState& document = TabAt(tab);
+    const TabRecord& document = TabAt(tab);
     const bool active = tab == tabs.active;
     if (active) {
         Fill(dc, rect, colours.field);

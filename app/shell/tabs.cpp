@@ -174,7 +174,7 @@ int32_t TabCount() {
     return static_cast<int32_t>(App().tabs.records.size());
 }
 
-const DocumentState& TabAt(int32_t index) {
+const TabRecord& TabAt(int32_t index) {
     const ApplicationState& app = App();
     return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
 }

@@ -20,7 +20,7 @@ void CloseTab(int32_t index);  // asks whether to save
 bool AskSaveTab(int32_t index);
 
 int32_t TabCount();
-const DocumentState& TabAt(int32_t index);
+const TabRecord& TabAt(int32_t index);
 
 // Starts and ends the rendering of the active document, which stays open. Binding tells everybody that shows something
 // of the document.

@@ -20,8 +20,8 @@ void BringIntoView(int32_t page) {
     if (page > 0 && !visible) GoToPage(page);
 }
 
-bool ApplyStep(Stack DocumentState::*from, Stack DocumentState::*to, std::function<bool()> UndoEntry::*step,
-               const char16_t* done) {
+bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,
+                   const char16_t* done) {
     ApplicationState& app = App();
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
@@ -49,7 +49,7 @@ bool ApplyStep(Stack DocumentState::*from, Stack DocumentState::*to, std::functi
 }  // namespace
 
 void PushUndo(UndoEntry entry) {
-    DocumentState& document = App().document;
+    TabRecord& document = App().document;
     document.undo.push_back(std::move(entry));
     document.redo.clear();
     if (document.undo.size() > kUndoSteps) {
@@ -59,11 +59,11 @@ void PushUndo(UndoEntry entry) {
 }
 
 bool Undo() {
-    return ApplyStep(&DocumentState::undo, &DocumentState::redo, &UndoEntry::undo, u"undone.");
+    return ApplyUndoStep(&TabRecord::undo, &TabRecord::redo, &UndoEntry::undo, u"undone.");
 }
 
 bool Redo() {
-    return ApplyStep(&DocumentState::redo, &DocumentState::undo, &UndoEntry::redo, u"redone.");
+    return ApplyUndoStep(&TabRecord::redo, &TabRecord::undo, &UndoEntry::redo, u"redone.");
 }
 
 bool CanUndo() {

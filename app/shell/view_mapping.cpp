@@ -16,7 +16,7 @@ bool PageRectInView(int32_t page, RECT& rect) {
     return App().hasDocument && App().view.PageRect(page, App().document.scroll, &rect);
 }
 
-bool PageToView(const PageSpaceRect& area, RECT& rect) {
+bool PageToClientRect(const PageSpaceRect& area, RECT& rect) {
     return App().hasDocument &&
            App().view.PageToView(area.page, {area.x0, area.y0, area.x1, area.y1}, App().document.scroll, &rect);
 }

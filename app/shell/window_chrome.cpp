@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "app/chrome/about_box.h"
+#include "app/chrome/control_input.h"
 #include "app/chrome/cursors.h"
 #include "app/chrome/theme.h"
 #include "app/shell/diagnostics.h"
@@ -36,14 +37,14 @@ void RelayoutAll() {
     InvalidateWindow();
 }
 
-RECT FileViewRect() {
+RECT BackstageRect() {
     RECT rect;
     GetClientRect(MainWindow(), &rect);
     rect.top = Parts().ribbon.TopHeight();
     return rect;
 }
 
-// Loose pictures beside the program, for working on them.
+// Loose pictures beside the program, for names that none is built in for.
 std::u16string LocateIconFolder() {
     std::error_code error;
     std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
@@ -68,7 +69,7 @@ void Create(HWND main) {
 
     parts.ribbon.Init(main, AppHost(), &parts.icons, App().window.customFrame);
     parts.ribbon.SetDpi(dpi);
-    parts.ribbon.fileAction = [] { ShowFileView(!IsFileViewShown()); };
+    parts.ribbon.fileAction = [] { ShowBackstage(!IsBackstageShown()); };
     StartupPhase("ribbon.Init+SetDpi");
     parts.ribbon.PrimeActiveTabIcons();
     StartupPhase("ribbon.PrimeActiveTabIcons");
@@ -117,8 +118,8 @@ Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument
     parts.sidebar.SetRect(
         {0, bands.ribbon + tabStrip, client.right, std::max(bands.ribbon + tabStrip, client.bottom - bands.status)});
     bands.sidebar = parts.sidebar.Width();
-    if (IsFileViewShown()) {
-        parts.backstage.SetRect(FileViewRect());
+    if (IsBackstageShown()) {
+        parts.backstage.SetRect(BackstageRect());
         parts.backstage.Refresh();
     }
     return bands;
@@ -161,7 +162,13 @@ void OnTimer() {
 }
 
 bool OnKey(int key) {
-    return Parts().ribbon.OnKey(key);
+    ChromeState& parts = Parts();
+    if (parts.ribbon.OnKey(key)) return true;
+    if (key != VK_F1 + 5 || IsBackstageShown()) return false;
+    const HWND ring[] = {MainWindow(), parts.sidebar.ActivePanelWindow(), parts.statusBar.PageBox(),
+                         parts.statusBar.ZoomBox(), parts.ribbon.searchBox};
+    FocusNext(ring, GetKeyState(VK_SHIFT) < 0 ? -1 : 1);
+    return true;
 }
 
 bool OnMouseMove(int x, int y) {
@@ -259,20 +266,20 @@ void SetMaximized(bool maximized) {
     Parts().ribbon.SetMaximized(maximized);
 }
 
-void ShowFileView(bool show) {
-    if (IsFileViewShown() == show) return;
-    Parts().backstage.Show(show, FileViewRect());
+void ShowBackstage(bool show) {
+    if (IsBackstageShown() == show) return;
+    Parts().backstage.Show(show, BackstageRect());
     Parts().ribbon.SetBackstageOpen(show);
     InvalidateRibbon();
     if (!show) SetFocus(MainWindow());
 }
 
 void ShowDocumentProperties() {
-    ShowFileView(true);
+    ShowBackstage(true);
     Parts().backstage.ShowProperties();
 }
 
-bool IsFileViewShown() {
+bool IsBackstageShown() {
     return Parts().backstage.IsVisible();
 }
 

@@ -44,9 +44,9 @@ void SetActive(bool active);
 void SetMaximized(bool maximized);
 
 // What commands do with it.
-void ShowFileView(bool show);
+void ShowBackstage(bool show);
 void ShowDocumentProperties();
-bool IsFileViewShown();
+bool IsBackstageShown();
 void TogglePanel(int panel);
 bool IsPanelShown(int panel);
 void ShowSidebar(bool show);

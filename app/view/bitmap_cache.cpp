@@ -120,15 +120,15 @@ std::vector<BitmapCache::Bitmap> BitmapCache::Tiles(int32_t page, int32_t zoomPe
     return tiles;
 }
 
-bool BitmapCache::Holds(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column,
-                        int32_t row) const {
+bool BitmapCache::IsCached(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column,
+                           int32_t row) const {
     const Entries& entries = EntriesOf(page);
     return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
         return IsPicture(*entry.bitmap, zoomPercent, rotation, wholePage, column, row);
     });
 }
 
-bool BitmapCache::HoldsAnything(int32_t page, int32_t zoomPercent, int32_t rotation) const {
+bool BitmapCache::HasCurrentBitmap(int32_t page, int32_t zoomPercent, int32_t rotation) const {
     const Entries& entries = EntriesOf(page);
     return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
         return entry.bitmap->rotation == rotation &&

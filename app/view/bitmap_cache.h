@@ -27,8 +27,9 @@ class BitmapCache {
     // The whole page at this zoom, else the nearest zoom, else the preview, else null.
     Bitmap Lookup(int32_t page, int32_t zoomPercent, int32_t rotation);
     std::vector<Bitmap> Tiles(int32_t page, int32_t zoomPercent, int32_t rotation);
-    bool Holds(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column, int32_t row) const;
-    bool HoldsAnything(int32_t page, int32_t zoomPercent, int32_t rotation) const;  // a preview counts
+    bool IsCached(int32_t page, int32_t zoomPercent, int32_t rotation, bool wholePage, int32_t column,
+                  int32_t row) const;
+    bool HasCurrentBitmap(int32_t page, int32_t zoomPercent, int32_t rotation) const;  // a preview counts
 
     uint64_t Bytes() const { return bytes_; }
     uint64_t BytesWithoutPreviews() const { return bytes_ - previewBytes_; }

@@ -52,7 +52,7 @@ class PageStore::State {
     using Lock = std::unique_lock<std::mutex>;
     using Cancel = std::shared_ptr<std::atomic<bool>>;
 
-    void Work(int32_t index);
+    void PageStoreWorker(int32_t index);
     void Render(Lock& lock, tavro::Handle cache, const RenderRequest& request, const Cancel& cancel);
     bool RenderOne(tavro::Handle cache, const RenderRequest& request, const std::atomic<bool>* cancel,
                    PageBitmap& result);
@@ -107,7 +107,7 @@ bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStore
     try {
         while (static_cast<int32_t>(s.threads.size()) < s.config.workers) {
             const auto index = static_cast<int32_t>(s.threads.size());
-            s.threads.emplace_back([&s, index] { s.Work(index); });
+            s.threads.emplace_back([&s, index] { s.PageStoreWorker(index); });
             ++s.starting;
         }
     } catch (const std::system_error&) {
@@ -141,7 +141,7 @@ void PageStore::Stop() {
     s.planner.Start({});
 }
 
-void PageStore::State::Work(int32_t index) {
+void PageStore::State::PageStoreWorker(int32_t index) {
     const PageCacheHandle page(
         index < config.failingWorkers ? nullptr : tavro::CreatePageCache(document, config.pixelFormat, 0, 0, 0));
     Lock lock(mutex);
@@ -271,7 +271,8 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
                                  PageBitmap& result) {
     float zoom = ZoomFromPercent(request.zoomPercent);
     if (request.previewOnly) zoom /= static_cast<float>(config.previewFactor);
-    if (!planner.PageSize(request.page, request.zoomPercent, request.rotation, result.pageWidth, result.pageHeight)) {
+    if (!planner.MeasurePage(request.page, request.zoomPercent, request.rotation, result.pageWidth,
+                             result.pageHeight)) {
         return false;
     }
     result.page = request.page;
@@ -394,7 +395,7 @@ std::vector<RenderRequest> PageStore::State::MissingParts(int32_t page, int32_t 
     request.zoomPercent = percent;
     request.rotation = rotation;
     int32_t width, height;
-    if (!planner.PageSize(page, percent, rotation, width, height)) return missing;
+    if (!planner.MeasurePage(page, percent, rotation, width, height)) return missing;
     const TilePlan plan = rireriredor::PlanTiles(config, width, height);
     request.wholePage = !plan.tiled;
     const int32_t end = bottom < 0 ? height : std::min(bottom, height);
@@ -403,7 +404,7 @@ std::vector<RenderRequest> PageStore::State::MissingParts(int32_t page, int32_t 
         for (int32_t column = 0; isWanted && column < plan.columns; ++column) {
             request.tileColumn = column;
             request.tileRow = row;
-            if (!cache.Holds(page, percent, rotation, request.wholePage, column, row)) missing.push_back(request);
+            if (!cache.IsCached(page, percent, rotation, request.wholePage, column, row)) missing.push_back(request);
         }
     }
     return missing;

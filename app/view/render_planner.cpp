@@ -80,8 +80,8 @@ void RenderPlanner::Start(std::vector<tavro::PageGeometry> pages) {
     markedPage_ = markedZoom_ = ring_ = 0;
 }
 
-bool RenderPlanner::PageSize(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t& width,
-                             int32_t& height) const {
+bool RenderPlanner::MeasurePage(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t& width,
+                                int32_t& height) const {
     if (page < 1 || page > PageCount()) return false;
     const tavro::PageGeometry& geometry = pages_[static_cast<size_t>(page) - 1];
     const float zoom = ZoomFromPercent(zoomPercent);
@@ -169,8 +169,8 @@ void RenderPlanner::Replan(Time now) {
     stats_.requestsDropped += std::erase_if(
         queue_, [&](const RenderRequest& queued) { return !IsCurrent(queued) || !FindSame(wanted, queued); });
     for (const RenderRequest& request : wanted) {
-        if (cache_.Holds(request.page, request.zoomPercent, request.rotation, request.wholePage, request.tileColumn,
-                         request.tileRow)) {
+        if (cache_.IsCached(request.page, request.zoomPercent, request.rotation, request.wholePage, request.tileColumn,
+                            request.tileRow)) {
             continue;
         }
         if (IsRunning(request)) {
@@ -204,7 +204,7 @@ std::vector<RenderRequest> RenderPlanner::WantedRequests(Time now) const {
     int32_t width, height;
     const bool isShown = std::any_of(wanted.begin(), wanted.end(),
                                      [&](const RenderRequest& request) { return request.page == currentPage_; });
-    if (!isShown && PageSize(currentPage_, zoomPercent_, rotation_, width, height)) {
+    if (!isShown && MeasurePage(currentPage_, zoomPercent_, rotation_, width, height)) {
         first = last = currentPage_;
         if (PlanTiles(config_, width, height).tiled) {
             isTiled = true;
@@ -219,7 +219,7 @@ std::vector<RenderRequest> RenderPlanner::WantedRequests(Time now) const {
 // True when the page is rendered in tiles.
 bool RenderPlanner::AddVisible(const VisiblePage& visible, int32_t distance, std::vector<RenderRequest>& wanted) const {
     int32_t width, height;
-    if (!PageSize(visible.page, zoomPercent_, rotation_, width, height)) return false;
+    if (!MeasurePage(visible.page, zoomPercent_, rotation_, width, height)) return false;
     const TilePlan plan = PlanTiles(config_, width, height);
     if (!plan.tiled) {
         wanted.push_back(RequestFor(visible.page, RequestKind::InView, distance));
@@ -248,7 +248,8 @@ void RenderPlanner::AddNeighbours(int32_t first, int32_t last, std::vector<Rende
     const auto add = [&](int32_t step, int32_t distance, RequestKind nearest) {
         const int32_t page = step > 0 ? last + distance : first - distance;
         int32_t width, height;
-        if (!PageSize(page, zoomPercent_, rotation_, width, height) || PlanTiles(config_, width, height).tiled) return;
+        if (!MeasurePage(page, zoomPercent_, rotation_, width, height) || PlanTiles(config_, width, height).tiled)
+            return;
         wanted.push_back(RequestFor(page, distance == 1 ? nearest : RequestKind::Later, distance));
     };
     for (int32_t i = 1; i <= std::max(ahead_, behind_); ++i) {
@@ -386,8 +387,8 @@ bool RenderPlanner::PlanIdleWork(Time now) {
         for (int32_t i = 1; i <= config_.idlePrefetch; ++i) {
             const int32_t page = currentPage_ + (direction_ < 0 ? -i : i);
             if (page < 1 || page > PageCount() || !hasRoom(RenderBytes(page))) break;
-            if (!RenderBytes(page) || cache_.Holds(page, zoomPercent_, rotation_, true, 0, 0)) continue;
-            if (QueueIdle(page, i, false, now)) return true;
+            if (!RenderBytes(page) || cache_.IsCached(page, zoomPercent_, rotation_, true, 0, 0)) continue;
+            if (QueueIdleRequest(page, i, false, now)) return true;
         }
     }
     if (!withPreviews || isBusy) return false;
@@ -404,14 +405,14 @@ bool RenderPlanner::PlanIdleWork(Time now) {
 // Of a whole page; 0 when it is rendered in tiles.
 uint64_t RenderPlanner::RenderBytes(int32_t page) const {
     int32_t width, height;
-    if (!PageSize(page, zoomPercent_, rotation_, width, height)) return 0;
+    if (!MeasurePage(page, zoomPercent_, rotation_, width, height)) return 0;
     if (PlanTiles(config_, width, height).tiled) return 0;
     return base::BlockBytes(static_cast<size_t>(width) * static_cast<size_t>(height) * 3);
 }
 
 uint64_t RenderPlanner::PreviewBytes(int32_t page) const {
     int32_t width, height;
-    if (!PageSize(page, std::min(zoomPercent_, kPreviewZoom), rotation_, width, height)) return 0;
+    if (!MeasurePage(page, std::min(zoomPercent_, kPreviewZoom), rotation_, width, height)) return 0;
     const auto factor = static_cast<uint64_t>(config_.previewFactor);
     return static_cast<uint64_t>(width) * static_cast<uint64_t>(height) * 3 / (factor * factor) + 1024;
 }
@@ -426,13 +427,13 @@ bool RenderPlanner::QueuePriorityPreview(Time now) {
 }
 
 bool RenderPlanner::QueueIdlePreview(int32_t page, int32_t distance, Time now) {
-    if (cache_.HoldsAnything(page, zoomPercent_, rotation_)) return false;
+    if (cache_.HasCurrentBitmap(page, zoomPercent_, rotation_)) return false;
     if (cache_.Bytes() + stats_.reservedBytes + PreviewBytes(page) > config_.budget) return false;
-    return QueueIdle(page, distance, true, now);
+    return QueueIdleRequest(page, distance, true, now);
 }
 
 // A page is tried once for each view: one that can't be rendered must not keep the workers busy.
-bool RenderPlanner::QueueIdle(int32_t page, int32_t distance, bool previewOnly, Time now) {
+bool RenderPlanner::QueueIdleRequest(int32_t page, int32_t distance, bool previewOnly, Time now) {
     if (page < 1 || page > PageCount() || done_[static_cast<size_t>(page) - 1] || IsPageRunning(page)) return false;
     done_[static_cast<size_t>(page) - 1] = true;
     RenderRequest request = RequestFor(page, RequestKind::Idle, distance);

@@ -45,7 +45,7 @@ class RenderPlanner {
 
     void Start(std::vector<tavro::PageGeometry> pages);  // forgets everything else
     int32_t PageCount() const { return static_cast<int32_t>(pages_.size()); }
-    bool PageSize(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t& width, int32_t& height) const;
+    bool MeasurePage(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t& width, int32_t& height) const;
 
     // When something in view has to wait, renders that are not wanted any more are given up.
     void RequestView(int32_t page, int32_t zoomPercent, int32_t rotation, Time now);
@@ -96,7 +96,7 @@ class RenderPlanner {
     void ResetMarks();
     uint64_t RenderBytes(int32_t page) const;
     uint64_t PreviewBytes(int32_t page) const;
-    bool QueueIdle(int32_t page, int32_t distance, bool previewOnly, Time now);
+    bool QueueIdleRequest(int32_t page, int32_t distance, bool previewOnly, Time now);
     bool QueueIdlePreview(int32_t page, int32_t distance, Time now);
     bool QueuePriorityPreview(Time now);
 

@@ -77,17 +77,17 @@ bool ThumbView::Paint(int32_t* scrollX, int32_t* scrollY, ThumbFrame* frame, con
     zoom_ = zoom;
     rotation_ = rotation;
 
-    const std::vector<Placement> placements = PlacePages(x, y);
+    const std::vector<ThumbPlacement> placements = PlacePages(x, y);
     ClearFrame();
-    for (const Placement& placement : placements) {
-        if (const Entry* entry = RenderEntry(placement, cancel)) Copy(*entry, placement.x, placement.y);
+    for (const ThumbPlacement& placement : placements) {
+        if (const ThumbEntry* entry = RenderEntry(placement, cancel)) Copy(*entry, placement.x, placement.y);
     }
     *frame = {frame_.data(), width_, height_, stride_, format_};
     return true;
 }
 
-std::vector<ThumbView::Placement> ThumbView::PlacePages(int32_t scrollX, int32_t scrollY) const {
-    std::vector<Placement> placements;
+std::vector<ThumbView::ThumbPlacement> ThumbView::PlacePages(int32_t scrollX, int32_t scrollY) const {
+    std::vector<ThumbPlacement> placements;
     const int32_t count = tavro::pdfPageCount(tavro::PageCacheDocument(cache_));
     for (int32_t page = LastPageAbove(cache_, count, scrollY); page <= count; ++page) {
         tavro::TPageInfo info;
@@ -101,19 +101,20 @@ std::vector<ThumbView::Placement> ThumbView::PlacePages(int32_t scrollX, int32_t
     return placements;
 }
 
-ThumbView::Entry* ThumbView::FindEntry(int32_t page) {
-    const auto found = std::find_if(entries_.begin(), entries_.end(), [&](const Entry& e) { return e.page == page; });
+ThumbView::ThumbEntry* ThumbView::FindEntry(int32_t page) {
+    const auto found =
+        std::find_if(entries_.begin(), entries_.end(), [&](const ThumbEntry& e) { return e.page == page; });
     if (found == entries_.end()) return nullptr;
     found->stamp = ++uses_;
     return &*found;
 }
 
-ThumbView::Entry* ThumbView::RenderEntry(const Placement& placement, const std::atomic<bool>* cancel) {
-    if (Entry* entry = FindEntry(placement.page)) return entry;
+ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, const std::atomic<bool>* cancel) {
+    if (ThumbEntry* entry = FindEntry(placement.page)) return entry;
     // A strip of paper a mile long is not worth its memory.
     const uint64_t bytes = static_cast<uint64_t>(placement.width) * static_cast<uint64_t>(placement.height) * 3;
     if (bytes == 0 || bytes > kBudget || (cancel && cancel->load())) return nullptr;
-    Entry entry{placement.page, placement.width, placement.height, ++uses_, std::vector<uint8_t>(bytes)};
+    ThumbEntry entry{placement.page, placement.width, placement.height, ++uses_, std::vector<uint8_t>(bytes)};
     if (!tavro::PageCacheSetTarget(cache_, entry.pixels.data(), entry.width, entry.height, entry.width * 3,
                                    IsRedFirst(format_) ? tavro::kPixelsRgb : tavro::kPixelsBgr)) {
         return nullptr;
@@ -135,10 +136,11 @@ ThumbView::Entry* ThumbView::RenderEntry(const Placement& placement, const std::
 
 void ThumbView::Evict() {
     uint64_t bytes = 0;
-    for (const Entry& entry : entries_) bytes += entry.pixels.size();
+    for (const ThumbEntry& entry : entries_) bytes += entry.pixels.size();
     while (bytes > kBudget && entries_.size() > 1) {
-        const auto oldest = std::min_element(entries_.begin(), entries_.end(),
-                                             [](const Entry& a, const Entry& b) { return a.stamp < b.stamp; });
+        const auto oldest =
+            std::min_element(entries_.begin(), entries_.end(),
+                             [](const ThumbEntry& a, const ThumbEntry& b) { return a.stamp < b.stamp; });
         bytes -= oldest->pixels.size();
         entries_.erase(oldest);
     }
@@ -153,7 +155,7 @@ void ThumbView::ClearFrame() {
     for (int32_t y = 1; y < height_; ++y) std::copy_n(frame_.data(), stride_, frame_.data() + int64_t{y} * stride_);
 }
 
-void ThumbView::Copy(const Entry& entry, int32_t x, int32_t y) {
+void ThumbView::Copy(const ThumbEntry& entry, int32_t x, int32_t y) {
     const RECT area = Intersection({0, 0, width_, height_}, {x, y, x + entry.width, y + entry.height});
     if (IsEmptyRect(area)) return;
     const int32_t bytes = BytesPerPixel(format_);

@@ -32,29 +32,29 @@ class ThumbView {
     bool Paint(int32_t* scrollX, int32_t* scrollY, ThumbFrame* frame, const std::atomic<bool>* cancel = nullptr);
 
   private:
-    struct Entry {
+    struct ThumbEntry {
         int32_t page, width, height;
         uint64_t stamp;  // of its last use
         std::vector<uint8_t> pixels;
     };
-    struct Placement {
+    struct ThumbPlacement {
         int32_t page, x, y, width, height;
     };
 
     ThumbView(tavro::Handle pageCache, ThumbPixels format, uint32_t background);
-    std::vector<Placement> PlacePages(int32_t scrollX, int32_t scrollY) const;
-    Entry* FindEntry(int32_t page);
-    Entry* RenderEntry(const Placement& placement, const std::atomic<bool>* cancel);
+    std::vector<ThumbPlacement> PlacePages(int32_t scrollX, int32_t scrollY) const;
+    ThumbEntry* FindEntry(int32_t page);
+    ThumbEntry* RenderEntry(const ThumbPlacement& placement, const std::atomic<bool>* cancel);
     void Evict();
     void ClearFrame();
-    void Copy(const Entry& entry, int32_t x, int32_t y);
+    void Copy(const ThumbEntry& entry, int32_t x, int32_t y);
 
     const tavro::Handle cache_;
     const ThumbPixels format_;
     const uint32_t background_;
     int32_t width_ = 0, height_ = 0, stride_ = 0;
     std::vector<uint8_t> frame_;
-    std::vector<Entry> entries_;
+    std::vector<ThumbEntry> entries_;
     uint64_t uses_ = 0;
     float zoom_ = 0;  // that of the entries
     int32_t rotation_ = 0;

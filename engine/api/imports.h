@@ -51,6 +51,9 @@ int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption);
 int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** bytes, uint32_t* length);
 // A value of the information dictionary, a character for each byte; returns the length.
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
+// The names of the fonts in the resources of the file's pages, each once and without the tag of a subset: at most
+// `limit`, in UTF-8, a line each.
+const char* pdfGetImportFontNames(Handle document, int32_t limit);
 const char* GetObjectText(Handle document, int32_t objectNumber);
 
 // Links of a page of the document, from 0: where they stand and the page that they lead to, 0 for none.

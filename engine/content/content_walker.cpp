@@ -150,7 +150,7 @@ void WalkImages(const PageContent& page, const PageContentHost& host, void* user
     for (uint32_t i = 0; objects && i < objects->Count(); ++i) {
         const IPtr<IPdfStreamObj> image = AsStream(page.source.Resolve(objects->ValueAt(i)));
         if (!image || page.source.NameKey(image, "Subtype") != "Image") continue;
-        const std::shared_ptr<const Picture> picture = DecodePicture(page.source, image, page.resources);
+        const std::shared_ptr<const Picture> picture = DecodeImageXObject(page.source, image, page.resources);
         if (!picture || picture->color.IsEmpty()) continue;
         const Raster& color = picture->color;
         PageImageRecord record{};

@@ -54,7 +54,8 @@ bool EndsInHyphen(std::u16string_view text) {
 // becomes a soft one.
 bool SeparatesWords(std::u16string& before, bool endsLine, char16_t next) {
     if (before.empty() || next == 0) return true;
-    if (IsIdeographic(before.back()) || IsIdeographic(next)) return false;
+    const bool isWideLatin = next > 0xFF00 && next < 0xFF5F && base::IsLetterOrDigit(next);
+    if (IsIdeographic(before.back()) || (IsIdeographic(next) && !isWideLatin)) return false;
     if (!endsLine) return before.back() != u' ';
     if (!EndsInHyphen(before)) return before.back() != kSoftHyphen && before.back() != u' ';
     if (IsWordUnit(next) && (next < u'0' || next > u'9')) before.back() = kSoftHyphen;

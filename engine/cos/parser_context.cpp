@@ -76,6 +76,7 @@ struct PdfParserContext::State : StreamLengthSource {
           source(stream),
           password(givenPassword),
           tryEmptyPassword(flag == 0),
+          repaired(owner.repairMode),
           pages(owner) {}
 
     // All of these need the lock, but for the constructing thread.
@@ -111,18 +112,16 @@ struct PdfParserContext::State : StreamLengthSource {
     std::vector<std::unique_ptr<FileView>> views;
     FileView* view = nullptr;                   // in use by the thread that has the lock
     std::atomic<FileView*> published{nullptr};  // complete, for everyone
-    std::atomic<bool> repaired{false};
+    std::atomic<bool>& repaired;
 
     std::unique_ptr<SecurityHandlerState> security;
     int32_t encryptObjNum = -1;
     bool locked = false;  // encrypted, and the password does not open it
-    int32_t headerVersion = 0;
 
     PageTree pages;
 };
 
 void PdfParserContext::State::Open() {
-    headerVersion = ReadPdfHeaderVersion(source);
     if (std::unique_ptr<XrefTable> table = ReadXref(source)) Use(std::make_unique<FileView>(std::move(table)));
     if (!view || !SetUpSecurity() || (!locked && !HasPages())) Repair();
     published = view;
@@ -276,6 +275,7 @@ bool PdfParserContext::State::UseCatalog(int32_t objNum) {
 
 PdfParserContext::PdfParserContext(const IPtr<IPdfStream>& source, const std::string& password, int securityFlag)
     : state_(std::make_unique<State>(*this, source, password, securityFlag)) {
+    headerVersion = ReadPdfHeaderVersion(source);
     state_->Open();
     hasTrailer = state_->view && !state_->locked;
     isEncrypted = state_->locked || state_->security;
@@ -374,12 +374,6 @@ bool PdfParserContext::GetPageContents(int32_t index, std::string& out) {
     return true;
 }
 
-bool PdfParserContext::RepairMode() const {
-    return state_->repaired;
-}
-int32_t PdfParserContext::HeaderVersion() const {
-    return state_->headerVersion;
-}
 const SecurityHandlerState* PdfParserContext::Security() const {
     return state_->security.get();
 }
@@ -393,14 +387,14 @@ bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
 
 int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream) {
     char text[1024];
-    if (!stream) return 0;
+    if (!stream) return -1;
     stream->Seek(0, 0);
     const std::string_view head(text, stream->Read(text, sizeof text));
     const size_t at = head.find("%PDF-");
-    if (at == std::string_view::npos || at + 8 > head.size()) return 0;
+    if (at == std::string_view::npos || at + 8 > head.size() || head[at + 6] != '.') return -1;
     const char major = head[at + 5], minor = head[at + 7];
-    if (major < '0' || major > '9' || head[at + 6] != '.' || minor < '0' || minor > '9') return 0;
-    return (major - '0') * 10 + (minor - '0');
+    if (major == '2') return 8;
+    return major == '1' && minor >= '0' && minor <= '7' ? minor - '0' : -1;
 }
 
 }  // namespace tavro

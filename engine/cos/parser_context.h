@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -26,6 +27,8 @@ class PdfParserContext {
 
     bool hasTrailer = false;
     bool isEncrypted = false;
+    std::atomic<bool> repairMode{false};  // the objects were found by a look through the whole file, at once or later
+    int32_t headerVersion = -1;           // see ReadPdfHeaderVersion
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
     // Whether the file lists the object, without reading it.
@@ -53,8 +56,6 @@ class PdfParserContext {
     bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
     bool GetPageContents(int32_t index, std::string& out);
 
-    bool RepairMode() const;
-    int32_t HeaderVersion() const;  // 17 for 1.7
     const SecurityHandlerState* Security() const;
     // Makes the context independent of its file; false when it is larger than the limit.
     bool ReadAllIntoMemory(int64_t limit);
@@ -64,7 +65,7 @@ class PdfParserContext {
     std::unique_ptr<State> state_;
 };
 
-// "%PDF-1.7" gives 17; 0 without a header in the first kilobyte.
+// 0 to 7 for "%PDF-1.0" to "%PDF-1.7", 8 for version 2; -1 without such a header in the first kilobyte.
 int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream);
 
 }  // namespace tavro

@@ -433,13 +433,18 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
     return state.ready;
 }
 
+std::string RandomBytes16() {
+    std::string bytes;
+    if (!RandomText(bytes, 16)) throw StreamError("The system gives no random bytes");
+    return bytes;
+}
+
 std::string EncryptObjectData(void* userData, std::string_view plain, uint32_t objNum, uint16_t generation) {
     const SecurityHandlerState& state = *static_cast<const SecurityHandlerState*>(userData);
     if (!state.ready) return std::string(plain);
     const Secret key(ObjectKey(state, state.cipher, objNum, generation));
     if (state.cipher != kCipherAes128 && state.cipher != kCipherAes256) return Rc4Crypt(plain, key);
-    std::string vector;
-    if (!RandomText(vector, 16)) throw StreamError("The system gives no random bytes to encrypt with");
+    const std::string vector = RandomBytes16();
     return vector + AesCbcEncrypt(base::Pkcs7Pad(plain), key, vector);
 }
 

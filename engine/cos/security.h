@@ -62,6 +62,9 @@ IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfOb
 [[nodiscard]] bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
                                            const std::string& ownerPassword, int P, int R);
 
+// For a file's identifier and for vectors. Throws StreamError when the system has no random bytes.
+std::string RandomBytes16();
+
 // The serialiser's encryption callback (StringEncryptFn); `state` is a SecurityHandlerState. Throws StreamError when
 // the system has no random bytes.
 std::string EncryptObjectData(void* state, std::string_view plain, uint32_t objNum, uint16_t generation);

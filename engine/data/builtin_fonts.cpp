@@ -85,7 +85,7 @@ std::string_view PickBuiltinFontKey(std::string_view family, int style) {
 
 std::string_view LoadBuiltinFallbackFont(std::string_view key) {
     for (const Program& program : kPrograms) {
-        if (base::EqualsIgnoreCase(program.key, key)) return PackedFile(program.packedName);
+        if (base::EqualsNoCaseAsciiCStr(program.key, key)) return PackedFile(program.packedName);
     }
     return {};
 }
@@ -97,7 +97,7 @@ std::string_view LoadBuiltinFont(std::string_view family, int style) {
 std::string_view LoadBuiltinFontFile(std::string_view path) {
     const std::string_view name = path.substr(path.find_last_of("\\/:") + 1);
     for (const Program& program : kPrograms) {
-        if (base::EqualsIgnoreCase(program.fileName, name)) return PackedFile(program.packedName);
+        if (base::EqualsNoCaseAsciiCStr(program.fileName, name)) return PackedFile(program.packedName);
     }
     return {};
 }

@@ -28,7 +28,7 @@ using PlainResultOf = decltype(PlainResult(std::declval<Call>()(std::declval<Kin
 template <class Call, class Result = PlainResultOf<const TTavroPdfDoc, Call>>
 Result ReadDocument(Handle handle, Call call, Result failure = {}) noexcept {
     try {
-        const auto* doc = LookupHandle<TTavroPdfDoc>(handle);
+        const auto* doc = DocFromHandle(handle);
         if (!doc) return failure;
         const ReadLock lock(doc->lock);
         return PlainResult(call(*doc));
@@ -40,7 +40,7 @@ Result ReadDocument(Handle handle, Call call, Result failure = {}) noexcept {
 template <class Call, class Result = PlainResultOf<TTavroPdfDoc, Call>>
 Result ChangeDocument(Handle handle, Call call, Result failure = {}) noexcept {
     try {
-        auto* doc = LookupHandle<TTavroPdfDoc>(handle);
+        auto* doc = DocFromHandle(handle);
         if (!doc) return failure;
         const EditLock lock(doc->lock);
         return lock.Owns() ? PlainResult(call(*doc)) : failure;
@@ -53,7 +53,7 @@ Result ChangeDocument(Handle handle, Call call, Result failure = {}) noexcept {
 template <class Call, class Result = PlainResultOf<TTavroPdfDoc, Call>>
 Result AskAnnotations(Handle handle, Call call, Result failure = {}) noexcept {
     try {
-        auto* doc = LookupHandle<TTavroPdfDoc>(handle);
+        auto* doc = DocFromHandle(handle);
         if (!doc) return failure;
         ProcessPendingPages(*doc);
         const ReadLock lock(doc->lock);

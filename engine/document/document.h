@@ -57,7 +57,7 @@ struct DrawingState {
 // Texts and data that the flat API handed out: each holds until the same function is called again.
 struct HandedOut {
     std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
-    std::string fontBaseName, fontFamilyName, fontFullName, fontFilePath;
+    std::string fontBaseName, fontFamilyName, fontFullName, fontFilePath, fontNames;
     std::u16string fileNameWide, importInfo, bookmarkTitle, areaText;
     std::shared_ptr<void> pageText;  // the runs of GetPageText
 };
@@ -125,5 +125,10 @@ class TTavroPdfDoc : public LObject {
     std::unordered_map<int64_t, std::unique_ptr<FieldDescriptor>> descriptors_;
     std::unordered_map<uint64_t, const TTavroPdfPage*> pageOfSource_;
 };
+
+// Null for an unknown handle and for one of another kind.
+inline TTavroPdfDoc* DocFromHandle(Handle handle) {
+    return LookupHandle<TTavroPdfDoc>(handle);
+}
 
 }  // namespace tavro

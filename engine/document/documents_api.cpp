@@ -12,7 +12,7 @@ bool RefuseOpenPage(const TTavroPdfDoc& doc, const std::string& call) {
     constexpr int32_t kOpenPageCode = 3;
     constexpr uint32_t kOpenPageFlags = 0x4000000;
     if (!doc.isOpen || doc.openPage < 0) return false;
-    doc.messages.Report(kOpenPageCode, kOpenPageFlags, call + ": Open page detected!");
+    doc.messages.ReportMessage(kOpenPageCode, kOpenPageFlags, call + ": Open page detected!");
     return true;
 }
 
@@ -25,7 +25,7 @@ Handle pdfNewPDF() {
 }
 
 int32_t pdfDeleteDocument(Handle document) {
-    auto* doc = LookupHandle<TTavroPdfDoc>(document);
+    auto* doc = DocFromHandle(document);
     if (!doc || !HandleRegistry::Unregister(doc)) return 0;
     delete doc;
     return -1;

@@ -20,10 +20,10 @@ class ImportSource {
   public:
     virtual ~ImportSource() = default;
     // Brings the annotations and form fields of a source page into the document, onto the page at `pageIndex`.
-    virtual void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
+    virtual void ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
     // The same for a source page that is drawn on another page as a template; `toPage` leads from one to the other.
-    virtual void PlaceAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
-                                  const Matrix& toPage) = 0;
+    virtual void ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
+                                           const Matrix& toPage) = 0;
     // Called when the last of the waiting pages has its annotations.
     virtual void FinishAnnotations(TTavroPdfDoc& doc) = 0;
     // Copies what no record of the document holds: the rest of the catalogue, of the form and of the layer settings.

@@ -2,7 +2,7 @@
 
 namespace tavro {
 
-void MessageLog::Report(int32_t code, uint32_t flags, const std::string& text) {
+void MessageLog::ReportMessage(int32_t code, uint32_t flags, const std::string& text) {
     MessageCallback callback;
     void* userData;
     {

@@ -18,7 +18,7 @@ struct LoggedMessage {
 // What engine operations have to say about a document. Any thread may report; the callback runs on that thread.
 class MessageLog {
   public:
-    void Report(int32_t code, uint32_t flags, const std::string& text);
+    void ReportMessage(int32_t code, uint32_t flags, const std::string& text);
     void SetCallback(void* userData, MessageCallback callback);
 
     int32_t Count() const;

@@ -26,7 +26,7 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
         page->annotationsPending = false;
         const std::shared_ptr<ImportSource> source = page->source;
         if (!page->contentPending) page->source.reset();
-        source->ImportAnnotations(doc, page->sourcePage.index, page->Index());
+        source->ImportPageAnnotations(doc, page->sourcePage.index, page->Index());
         ++done;
     }
     if (import.pendingCursor == import.pendingPages.size()) {

@@ -69,9 +69,9 @@ AfmMetrics ParseAfm(std::string_view text) {
         const std::vector<std::string_view> words = Words(line);
         if (words.size() < 2) continue;
         for (const auto& row : keys) {
-            if (base::EqualsIgnoreCase(words[0], row.key)) row.value = Number(words[1]).value_or(row.value);
+            if (base::EqualsNoCaseAsciiCStr(words[0], row.key)) row.value = Number(words[1]).value_or(row.value);
         }
-        if (words.size() >= 5 && base::EqualsIgnoreCase(words[0], "FontBBox")) {
+        if (words.size() >= 5 && base::EqualsNoCaseAsciiCStr(words[0], "FontBBox")) {
             for (size_t i = 0; i < 4; ++i) metrics.fontBBox[i] = Number(words[i + 1]).value_or(0);
         }
     }

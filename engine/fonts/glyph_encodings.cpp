@@ -1,6 +1,8 @@
 #include "engine/fonts/glyph_encodings.h"
 
 #include <charconv>
+#include <mutex>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -215,8 +217,11 @@ struct Encoding {
 };
 
 const Encoding& EncodingOf(NamedEncoding encoding) {
-    static const std::vector<Encoding> all(std::begin(kEncodings), std::end(kEncodings));
-    return all[static_cast<size_t>(encoding) % kEncodingCount];
+    static std::once_flag reading[kEncodingCount];
+    static std::optional<Encoding> read[kEncodingCount];
+    const size_t index = static_cast<size_t>(encoding) % kEncodingCount;
+    std::call_once(reading[index], [index] { read[index].emplace(kEncodings[index]); });
+    return *read[index];
 }
 
 }  // namespace

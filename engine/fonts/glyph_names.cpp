@@ -10,11 +10,6 @@
 namespace tavro {
 namespace {
 
-struct GlyphList {
-    std::unordered_map<std::string_view, std::string_view> charactersOf;  // as they are written in the list
-    std::unordered_map<char32_t, std::string_view> nameOf;
-};
-
 std::string_view TakeUpTo(std::string_view& text, std::string_view separators) {
     const size_t end = text.find_first_of(separators);
     const std::string_view part = text.substr(0, end);
@@ -31,30 +26,66 @@ std::optional<char32_t> ParseCharacter(std::string_view digits) {
     return value > 0 && value <= 0x10FFFF ? std::optional<char32_t>(value) : std::nullopt;
 }
 
-const GlyphList& List() {
-    static const GlyphList list = [] {
-        GlyphList read;
-        std::string_view rest = kGlyphList;
-        while (!rest.empty()) {
-            const std::string_view name = TakeUpTo(rest, " \n");
-            if (name.empty()) continue;
-            const std::string_view characters = TakeUpTo(rest, " \n");
-            read.charactersOf.emplace(name, characters);
-            if (const auto single = ParseCharacter(characters)) read.nameOf.emplace(*single, name);
+// The word of the list that begins at `text`, which then stands behind it.
+std::string_view TakeWord(const char*& text) {
+    const char* const start = text;
+    while (*text > ' ') ++text;
+    const std::string_view word(start, text);
+    if (*text) ++text;
+    return word;
+}
+
+template <class Visit>
+void ForEachListedName(Visit&& visit) {
+    for (const char* rest = kGlyphList + 1; *rest;) {
+        const std::string_view name = TakeWord(rest);
+        visit(name, TakeWord(rest));
+    }
+}
+
+// Nearly every page needs it, so it is made without allocating: a hash table of places in the list.
+class NameIndex {
+  public:
+    NameIndex() {
+        ForEachListedName([this](std::string_view name, std::string_view) {
+            size_t slot = FirstSlot(name);
+            while (places_[slot]) slot = (slot + 1) % kSlots;
+            places_[slot] = static_cast<uint32_t>(name.data() - kGlyphList);
+        });
+    }
+    // As they are written in the list; empty for an unknown name.
+    std::string_view CharactersOf(std::string_view name) const {
+        for (size_t slot = FirstSlot(name); places_[slot]; slot = (slot + 1) % kSlots) {
+            const char* listed = kGlyphList + places_[slot];
+            if (TakeWord(listed) == name) return TakeWord(listed);
         }
+        return {};
+    }
+
+  private:
+    static constexpr size_t kSlots = 8192;  // about twice as many as there are names
+    static size_t FirstSlot(std::string_view name) { return std::hash<std::string_view>()(name) % kSlots; }
+
+    uint32_t places_[kSlots] = {};
+};
+
+const std::unordered_map<char32_t, std::string_view>& NamesByCharacter() {
+    static const auto names = [] {
+        std::unordered_map<char32_t, std::string_view> read;
+        ForEachListedName([&](std::string_view name, std::string_view characters) {
+            if (const auto single = ParseCharacter(characters)) read.emplace(*single, name);
+        });
         return read;
     }();
-    return list;
+    return names;
 }
 
 // A name without "_" and suffix.
 std::u16string TextOfPart(std::string_view name) {
     std::u16string text;
-    const auto& characters = List().charactersOf;
-    if (const auto found = characters.find(name); found != characters.end()) {
-        for (std::string_view rest = found->second; !rest.empty();) {
-            base::AppendCodePoint(text, *ParseCharacter(TakeUpTo(rest, "+")));
-        }
+    static const NameIndex index;
+    if (std::string_view listed = index.CharactersOf(name); !listed.empty()) {
+        while (!listed.empty()) base::AppendCodePoint(text, *ParseCharacter(TakeUpTo(listed, "+")));
         return text;
     }
     if (name.starts_with("uni") && name.size() >= 7 && name.size() % 4 == 3) {
@@ -86,7 +117,7 @@ uint32_t GlyphNameToUnicode(std::string_view name) {
 }
 
 std::string UnicodeToGlyphName(char32_t character) {
-    const auto& names = List().nameOf;
+    const auto& names = NamesByCharacter();
     if (const auto found = names.find(character); found != names.end()) return std::string(found->second);
     char digits[8];
     char* const end = std::to_chars(digits, digits + sizeof digits, static_cast<uint32_t>(character), 16).ptr;

@@ -151,7 +151,7 @@ bool IsBase14Name(std::string_view name) {
 std::string MapToBase14Name(std::string_view name, int style) {
     style &= 3;
     for (const auto& row : kAliases) {
-        if (base::EqualsIgnoreCase(row.alias, name)) return std::string(row.names[style]);
+        if (base::EqualsNoCaseAsciiCStr(row.alias, name)) return std::string(row.names[style]);
     }
     constexpr std::string_view kSuffixes[] = {"", "-Bold", "-Italic", "-BoldOblique"};
     return std::string(name).append(kSuffixes[style]);

@@ -62,7 +62,7 @@ void ContentBuilder::Concat(const Matrix& m) {
     content({m.a, m.b, m.c, m.d, m.e, m.f}, "cm");
 }
 
-void ContentBuilder::DrawXObject(const std::string& name, const Rect& bbox, const Rect& box) {
+void ContentBuilder::DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box) {
     const double sx = box.Width() / (bbox.Width() > 0 ? bbox.Width() : 1);
     const double sy = box.Height() / (bbox.Height() > 0 ? bbox.Height() : 1);
     content({}, "q");

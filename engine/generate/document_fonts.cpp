@@ -158,7 +158,7 @@ int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double si
     } else if (isStandard) {
         font = StandardFont(doc, standardName);
     } else {
-        doc.messages.Report(kNotFoundCode, kNotFoundFlags, "SetFont: Font \"" + name + "\" not found!");
+        doc.messages.ReportMessage(kNotFoundCode, kNotFoundFlags, "SetFont: Font \"" + name + "\" not found!");
         return -1;
     }
     FontAt(doc, font)->requestedName = name;
@@ -169,14 +169,14 @@ int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size) {
     constexpr uint32_t kFileFlags = 0x10000000;
     if (!doc.isOpen) return 0;
     if (!base::FileExists(path)) {
-        doc.messages.Report(0, kFileFlags, "Font file not found: " + path);
+        doc.messages.ReportMessage(0, kFileFlags, "Font file not found: " + path);
         return 0;
     }
     const std::string extension = base::Extension(path);
     const bool isType1 = extension == ".pfb" || extension == ".pfa";
     const int32_t font = isType1 ? LoadType1Font(doc, path) : FontOfFile(doc, {path, 0, "", false, false}, 0);
     if (font < 0) {
-        doc.messages.Report(0, kFileFlags, "Invalid or unsupported font: " + path);
+        doc.messages.ReportMessage(0, kFileFlags, "Invalid or unsupported font: " + path);
         return 0;
     }
     doc.drawing.fontSize = size;

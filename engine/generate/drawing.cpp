@@ -125,7 +125,7 @@ bool SetLineDashPattern(TTavroPdfDoc& doc, std::string_view pattern, double phas
     constexpr int32_t kInvalidValue = 15;
     constexpr uint32_t kFlags = 0x8000000;
     const std::optional<std::vector<float>> lengths = ReadDashPattern(pattern);
-    if (!lengths) doc.messages.Report(kInvalidValue, kFlags, "SetLineDashPattern: Invalid value!");
+    if (!lengths) doc.messages.ReportMessage(kInvalidValue, kFlags, "SetLineDashPattern: Invalid value!");
     return lengths && SetDashArray(doc, *lengths, phase);
 }
 

@@ -94,7 +94,7 @@ int32_t pdfWriteTextMatrix(Handle document, const double* matrix, const char16_t
 int32_t pdfWriteRichText(Handle document, double x, double y, double width, double height, int32_t alignment,
                          const char16_t* text) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        return DrawTextBox(doc, x, y, width, height, static_cast<TextAlignment>(alignment), WideArgument(text)) > 0;
+        return DrawRichText(doc, x, y, width, height, static_cast<TextAlignment>(alignment), WideArgument(text)) > 0;
     });
 }
 int32_t pdfSetTextRenderMode(Handle document, int32_t mode) {

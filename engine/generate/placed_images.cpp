@@ -84,8 +84,8 @@ bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double wid
     ImageRecord& record = doc.resources.images[static_cast<size_t>(image) - 1];
     record.placedWidth = std::max(record.placedWidth, std::abs(width));
     record.placedHeight = std::max(record.placedHeight, std::abs(height));
-    target->DrawXObject(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},
-                        target->BoxAt(x, y, width, height));
+    target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},
+                              target->BoxAt(x, y, width, height));
     return true;
 }
 

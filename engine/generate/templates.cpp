@@ -28,7 +28,7 @@ void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const Con
     const Matrix toPage = Matrix::Translate(-record.bbox.x0, -record.bbox.y0) *
                           Matrix::Scale(box.Width() / record.bbox.Width(), box.Height() / record.bbox.Height()) *
                           Matrix::Translate(box.x0 + media.x0, box.y0 + media.y0);
-    (*source)->PlaceAnnotations(doc, record.sourcePage.index, target.page.Index(), toPage);
+    (*source)->ImportTemplateAnnotations(doc, record.sourcePage.index, target.page.Index(), toPage);
 }
 
 // Takes what shows one of the forms out of a page's content; how often it did.
@@ -119,7 +119,7 @@ bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double
     if (!record || isOpen || !target) return false;
     const Rect box =
         target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(), height > 0 ? height : record->bbox.Height());
-    target->DrawXObject(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
+    target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
     if (record->sourcePage) BringAnnotations(doc, *record, *target, box);
     return true;
 }

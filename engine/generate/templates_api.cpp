@@ -72,7 +72,7 @@ int32_t PlaceImageFile(Handle document, double x, double y, double width, double
         const std::string name = base::EncodeUtf8(WideArgument(path));
         const std::optional<std::string> file = base::ReadWholeFile(name);
         const int32_t image = file ? AddAndPlace(doc, {x, y, x + width, y + height}, *file) : 0;
-        if (!image) doc.messages.Report(0, 0, "Cannot load image file: " + name);
+        if (!image) doc.messages.ReportMessage(0, 0, "Cannot load image file: " + name);
         return image;
     });
 }

@@ -172,8 +172,8 @@ bool SetWordSpacing(TTavroPdfDoc& doc, double spacing) {
     return true;
 }
 
-int32_t DrawTextBox(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
-                    std::u16string_view text) {
+int32_t DrawRichText(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
+                     std::u16string_view text) {
     if (!HasFont(doc) || !CurrentPage(doc)) return 0;
     const bool fromTop = doc.drawing.origin == 1, isTemplate = !doc.drawing.openTemplates.empty();
     const double step = (fromTop ? 1.2 : -1.2) * doc.drawing.fontSize;

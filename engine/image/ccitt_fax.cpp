@@ -374,7 +374,7 @@ bool DecodeCcittFax(std::string_view data, const CcittFaxParameters& parameters,
     return true;
 }
 
-size_t DecodeGroup4(std::string_view data, uint32_t columns, uint32_t rows, uint8_t* bits, size_t rowBytes) {
+size_t DecodeCcittFax2D(std::string_view data, uint32_t columns, uint32_t rows, uint8_t* bits, size_t rowBytes) {
     FaxDecoder decoder(data, columns);
     ReadGroup4(decoder, false, rows, bits, rowBytes);
     BitReader& reader = decoder.Bits();

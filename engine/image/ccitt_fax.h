@@ -20,6 +20,6 @@ struct CcittFaxParameters {
 bool DecodeCcittFax(std::string_view data, const CcittFaxParameters& parameters, std::vector<uint8_t>& bits);
 
 // Group 4 rows into a white bitmap of the caller's. Returns how many bytes they took, the end code included.
-size_t DecodeGroup4(std::string_view data, uint32_t columns, uint32_t rows, uint8_t* bits, size_t rowBytes);
+size_t DecodeCcittFax2D(std::string_view data, uint32_t columns, uint32_t rows, uint8_t* bits, size_t rowBytes);
 
 }  // namespace tavro

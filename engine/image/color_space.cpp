@@ -57,7 +57,7 @@ class ColorSpaceLoader {
             const IPtr<IPdfDict> named = std::exchange(named_, nullptr);
             const ColorSpacePtr space = Load(named->Get(substitute), depth + 1);
             named_ = named;
-            if (space && space->Components() == components && space->GetKind() != Kind::Pattern) return space;
+            if (space && space->ColorSpaceComponents() == components && space->GetKind() != Kind::Pattern) return space;
         }
         return ColorSpace::Device(components);
     }
@@ -85,9 +85,10 @@ class ColorSpaceLoader {
         if (!dict) return nullptr;
         const ColorSpacePtr space = NewIccSpace(source_.GetDecodedStream(profile));
         const int64_t declared = source_.IntKey(dict, "N", 0);
-        if (space && (declared == 0 || declared == space->Components())) return space;
+        if (space && (declared == 0 || declared == space->ColorSpaceComponents())) return space;
         const ColorSpacePtr alternate = dict->Has("Alternate") ? Load(dict->Get("Alternate"), depth + 1) : nullptr;
-        if (alternate && alternate->Components() == declared && alternate->GetKind() != Kind::Pattern) return alternate;
+        if (alternate && alternate->ColorSpaceComponents() == declared && alternate->GetKind() != Kind::Pattern)
+            return alternate;
         return ColorSpace::Device(static_cast<int>(std::clamp<int64_t>(declared, 0, 5)));
     }
 

@@ -47,7 +47,7 @@ class ColorSpace {
 
     Kind GetKind() const { return kind_; }
     // How many numbers make a colour. A pattern space has those of its underlying space, 0 without one.
-    int Components() const { return components_; }
+    int ColorSpaceComponents() const { return components_; }
     // Pattern: the space of an uncoloured pattern's colour. Indexed: the space of its table. Else null.
     virtual const std::shared_ptr<const ColorSpace>& Base() const;
     // The colour /None of separations: it leaves no mark on the page.
@@ -62,7 +62,7 @@ class ColorSpace {
     virtual void InitialColor(std::span<double> components) const;
 
     // Components outside their limits are clipped, missing ones count as 0.
-    virtual Rgb ToRgb(std::span<const double> components) const = 0;
+    virtual Rgb ColorToRgb(std::span<const double> components) const = 0;
     // A row of colours with 8 bits a component, 0 to 255 standing for each component's limits (in an Indexed space: the
     // index itself). Writes 3 bytes a colour. The first call may prepare a table.
     virtual void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const = 0;

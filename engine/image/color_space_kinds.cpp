@@ -32,7 +32,7 @@ void Store(Rgb color, uint8_t* rgb) {
 class DeviceGraySpace final : public ColorSpace {
   public:
     DeviceGraySpace() : ColorSpace(Kind::DeviceGray, 1) {}
-    Rgb ToRgb(std::span<const double> components) const override {
+    Rgb ColorToRgb(std::span<const double> components) const override {
         const uint8_t level = ToByte(ClippedComponent(components, 0));
         return {level, level, level};
     }
@@ -44,7 +44,7 @@ class DeviceGraySpace final : public ColorSpace {
 class DeviceRgbSpace final : public ColorSpace {
   public:
     DeviceRgbSpace() : ColorSpace(Kind::DeviceRgb, 3) {}
-    Rgb ToRgb(std::span<const double> components) const override {
+    Rgb ColorToRgb(std::span<const double> components) const override {
         return {ToByte(ClippedComponent(components, 0)), ToByte(ClippedComponent(components, 1)),
                 ToByte(ClippedComponent(components, 2))};
     }
@@ -61,7 +61,7 @@ class DeviceCmykSpace final : public ColorSpace {
         ColorSpace::InitialColor(components);
         if (components.size() > 3) components[3] = 1;
     }
-    Rgb ToRgb(std::span<const double> components) const override {
+    Rgb ColorToRgb(std::span<const double> components) const override {
         const double light = 1 - ClippedComponent(components, 3);
         return ToRgb8({(1 - ClippedComponent(components, 0)) * light, (1 - ClippedComponent(components, 1)) * light,
                        (1 - ClippedComponent(components, 2)) * light});
@@ -81,18 +81,18 @@ class DeviceCmykSpace final : public ColorSpace {
 // has two steps, and each component takes the first one alone.
 class TabledSpace : public ColorSpace {
   public:
-    Rgb ToRgb(std::span<const double> components) const final {
+    Rgb ColorToRgb(std::span<const double> components) const final {
         double places[kMaxComponents];
-        for (int i = 0; i < Components(); ++i) places[i] = ToAxis(i, ClippedComponent(components, i));
+        for (int i = 0; i < ColorSpaceComponents(); ++i) places[i] = ToAxis(i, ClippedComponent(components, i));
         return ToRgb8(FromAxes(places));
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
-        if (Components() > ColorRows::kMaxInputs) return FewToRgb(samples, count, rgb);
+        if (ColorSpaceComponents() > ColorRows::kMaxInputs) return FewToRgb(samples, count, rgb);
         std::call_once(prepared_, [this] { Prepare(); });
         rows_->Convert(samples, count, rgb);
     }
     void FewToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const final {
-        const size_t size = static_cast<size_t>(Components());
+        const size_t size = static_cast<size_t>(ColorSpaceComponents());
         double components[kMaxComponents];
         for (size_t i = 0; i < count; ++i, samples += size, rgb += 3) {
             if (i > 0 && std::memcmp(samples, samples - size, size) == 0) {
@@ -100,7 +100,7 @@ class TabledSpace : public ColorSpace {
                 continue;
             }
             for (size_t j = 0; j < size; ++j) components[j] = FromByte(static_cast<int>(j), samples[j]);
-            Store(ToRgb({components, size}), rgb);
+            Store(ColorToRgb({components, size}), rgb);
         }
     }
 
@@ -121,7 +121,7 @@ class TabledSpace : public ColorSpace {
 
   private:
     void Prepare() const {
-        std::vector<ColorAxis> axes(static_cast<size_t>(Components()));
+        std::vector<ColorAxis> axes(static_cast<size_t>(ColorSpaceComponents()));
         for (size_t i = 0; i < axes.size(); ++i) {
             for (size_t value = 0; value < 256; ++value) {
                 const int index = static_cast<int>(i);
@@ -151,10 +151,10 @@ class CalibratedSpace final : public TabledSpace {
         return std::pow(component, gamma_[static_cast<size_t>(index)]);
     }
     Vec3 FromAxes(const double* places) const override {
-        if (Components() == 1) return EncodeSrgb({places[0], places[0], places[0]});
+        if (ColorSpaceComponents() == 1) return EncodeSrgb({places[0], places[0], places[0]});
         return EncodeSrgb(toLinearSrgb_ * Vec3{places[0], places[1], places[2]});
     }
-    const Matrix3* AsMatrix() const override { return Components() == 3 ? &toLinearSrgb_ : nullptr; }
+    const Matrix3* AsMatrix() const override { return ColorSpaceComponents() == 3 ? &toLinearSrgb_ : nullptr; }
 
   private:
     const std::vector<double> gamma_;
@@ -218,7 +218,7 @@ class IccSpace final : public TabledSpace {
   private:
     // Most profiles of pictures describe sRGB itself: nothing to convert when no colour moves by more than a level.
     bool IsSrgb() const {
-        if (Components() != 3) return false;
+        if (ColorSpaceComponents() != 3) return false;
         constexpr int kSteps = 8;
         for (int i = 0; i < kSteps * kSteps * kSteps; ++i) {
             const double color[3] = {i % kSteps / (kSteps - 1.0), i / kSteps % kSteps / (kSteps - 1.0),
@@ -241,8 +241,8 @@ class IndexedSpace final : public ColorSpace {
     IndexedSpace(const ColorSpacePtr& base, int highest, const std::string& table)
         : ColorSpace(Kind::Indexed, 1), base_(base), highest_(highest) {
         const size_t count = static_cast<size_t>(highest) + 1;
-        std::string colors = table.substr(0, count * static_cast<size_t>(base->Components()));
-        colors.resize(count * static_cast<size_t>(base->Components()));
+        std::string colors = table.substr(0, count * static_cast<size_t>(base->ColorSpaceComponents()));
+        colors.resize(count * static_cast<size_t>(base->ColorSpaceComponents()));
         uint8_t rgb[256 * 3];
         base->RowToRgb(reinterpret_cast<const uint8_t*>(colors.data()), count, rgb);
         for (size_t i = 0; i < 256; ++i) {
@@ -252,7 +252,7 @@ class IndexedSpace final : public ColorSpace {
     }
     const ColorSpacePtr& Base() const override { return base_; }
     Limits ComponentLimits(int) const override { return {0, static_cast<double>(highest_)}; }
-    Rgb ToRgb(std::span<const double> components) const override {
+    Rgb ColorToRgb(std::span<const double> components) const override {
         return colors_[static_cast<size_t>(ClippedComponent(components, 0))];
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
@@ -279,8 +279,8 @@ class TintSpace final : public TabledSpace {
   protected:
     Vec3 FromAxes(const double* places) const override {
         double color[kMaxComponents];
-        const int count = tint_->Evaluate({places, static_cast<size_t>(Components())}, color);
-        const Rgb rgb = alternate_->ToRgb({color, static_cast<size_t>(count)});
+        const int count = tint_->Evaluate({places, static_cast<size_t>(ColorSpaceComponents())}, color);
+        const Rgb rgb = alternate_->ColorToRgb({color, static_cast<size_t>(count)});
         return {rgb.r / 255.0, rgb.g / 255.0, rgb.b / 255.0};
     }
 
@@ -293,13 +293,13 @@ class TintSpace final : public TabledSpace {
 class PatternSpace final : public ColorSpace {
   public:
     explicit PatternSpace(const ColorSpacePtr& underlying)
-        : ColorSpace(Kind::Pattern, underlying ? underlying->Components() : 0), underlying_(underlying) {}
+        : ColorSpace(Kind::Pattern, underlying ? underlying->ColorSpaceComponents() : 0), underlying_(underlying) {}
     const ColorSpacePtr& Base() const override { return underlying_; }
     Limits ComponentLimits(int index) const override {
         return underlying_ ? underlying_->ComponentLimits(index) : Limits{};
     }
-    Rgb ToRgb(std::span<const double> components) const override {
-        return underlying_ ? underlying_->ToRgb(components) : Rgb{};
+    Rgb ColorToRgb(std::span<const double> components) const override {
+        return underlying_ ? underlying_->ColorToRgb(components) : Rgb{};
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
         if (underlying_) return underlying_->RowToRgb(samples, count, rgb);

@@ -65,7 +65,7 @@ class RowConverter {
   public:
     RowConverter(const ColorSpace& space, const std::vector<double>& decode, int depth, uint64_t pixels)
         : space_(space), isSmall_(pixels <= kFewPixels) {
-        const size_t components = static_cast<size_t>(space.Components());
+        const size_t components = static_cast<size_t>(space.ColorSpaceComponents());
         for (size_t i = 0; i < components; ++i) tables_.push_back(DecodeTable(decode, i, depth, space));
         isPlain_ = std::ranges::all_of(tables_, [](const Table& table) {
             for (size_t i = 0; i < table.size(); ++i) {
@@ -158,7 +158,7 @@ class PictureDecoder {
         if (picture->isStencil) return picture;
         if (softMask) {
             ReadMask(softMask, *picture);
-            if (!matte.empty()) RemoveMatte(space_->ToRgb(matte), *picture);
+            if (!matte.empty()) RemoveMatte(space_->ColorToRgb(matte), *picture);
         } else if (const auto mask = AsStream(source_.ResolveKey(image, "Mask"))) {
             ReadMask(mask, *picture);
         }
@@ -180,7 +180,7 @@ class PictureDecoder {
             if (image->Has("ColorSpace")) space_ = ColorSpace::Load(source_, image->Get("ColorSpace"), resources_);
         }
         if (space_) {
-            header.components = space_->Components();
+            header.components = space_->ColorSpaceComponents();
             header.isIndexed = space_->GetKind() == ColorSpace::Kind::Indexed;
         }
 
@@ -189,9 +189,9 @@ class PictureDecoder {
         ImageSamples samples;
         if (!ReadImageSamples(source_, image, header, samples) || samples.width == 0 || samples.height == 0)
             return false;
-        if (!space_ || space_->Components() != samples.components) {
+        if (!space_ || space_->ColorSpaceComponents() != samples.components) {
             space_ = samples.ownColors ? samples.ownColors : ColorSpace::Device(samples.components);
-            if (space_->Components() != samples.components) return false;
+            if (space_->ColorSpaceComponents() != samples.components) return false;
         }
         picture.width = samples.fullWidth;
         picture.height = samples.fullHeight;
@@ -300,8 +300,8 @@ constexpr struct {
 
 }  // namespace
 
-std::shared_ptr<const Picture> DecodePicture(const ObjectSource& source, const IPtr<IPdfStreamObj>& image,
-                                             const IPtr<IPdfDict>& resources, const PictureOptions& options) {
+std::shared_ptr<const Picture> DecodeImageXObject(const ObjectSource& source, const IPtr<IPdfStreamObj>& image,
+                                                  const IPtr<IPdfDict>& resources, const PictureOptions& options) {
     return image ? PictureDecoder(source, resources, options).Decode(image) : nullptr;
 }
 

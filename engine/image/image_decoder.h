@@ -44,8 +44,8 @@ struct PictureOptions {
 
 // Decodes an image XObject with its masks. `resources` are those of the content that shows it, for named colour spaces.
 // Null when the picture cannot be read at all; a damaged one shows what there is. Any number of threads at once.
-std::shared_ptr<const Picture> DecodePicture(const ObjectSource& source, const IPtr<IPdfStreamObj>& image,
-                                             const IPtr<IPdfDict>& resources, const PictureOptions& options = {});
+std::shared_ptr<const Picture> DecodeImageXObject(const ObjectSource& source, const IPtr<IPdfStreamObj>& image,
+                                                  const IPtr<IPdfDict>& resources, const PictureOptions& options = {});
 
 // An inline image as an image XObject: full names for the short ones, the bytes as its data.
 IPtr<IPdfStreamObj> InlineImageToXObject(const IPtr<IPdfDict>& dict, std::string_view data);

@@ -49,7 +49,8 @@ bool ReadJpegSamples(const std::string& data, const IPtr<IPdfDict>& parameters, 
 std::shared_ptr<const ColorSpace> OwnColors(const JpxPicture& picture) {
     const std::shared_ptr<const ColorSpace> profile =
         picture.colors == JpxPicture::Colors::Icc ? NewIccSpace(picture.profile) : nullptr;
-    return profile && profile->Components() == picture.components ? profile : ColorSpace::Device(picture.components);
+    return profile && profile->ColorSpaceComponents() == picture.components ? profile
+                                                                            : ColorSpace::Device(picture.components);
 }
 
 bool ReadJpxSamples(const std::string& data, const ImageHeader& header, ImageSamples& samples) {

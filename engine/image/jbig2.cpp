@@ -219,7 +219,7 @@ class Decoder {
         const uint8_t flags = reader.U8();
         Bitmap bitmap(header.width, header.height, budget_);
         if (flags & 1) {
-            DecodeGroup4(data.substr(1), header.width, header.height, bitmap.Row(0), bitmap.RowBytes());
+            DecodeCcittFax2D(data.substr(1), header.width, header.height, bitmap.Row(0), bitmap.RowBytes());
             return bitmap;
         }
         GenericRegion region;

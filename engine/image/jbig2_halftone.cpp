@@ -48,7 +48,7 @@ Patterns ReadPatternDictionary(std::string_view data, Budget& budget) {
     Bitmap all(static_cast<uint32_t>(count * width), height, budget);
     const std::string_view coded = data.substr(static_cast<size_t>(header.Position()));
     if (flags & 1) {
-        DecodeGroup4(coded, all.Width(), height, all.Row(0), all.RowBytes());
+        DecodeCcittFax2D(coded, all.Width(), height, all.Row(0), all.RowBytes());
     } else {
         GenericRegion region;
         region.shape = flags >> 1 & 3;
@@ -97,7 +97,7 @@ Bitmap ReadHalftoneRegion(std::string_view data, uint32_t width, uint32_t height
     for (int plane = CodeLength(patterns.size()); plane > 0; --plane) {
         Bitmap bits(grid.width, grid.height, budget);
         if (isGroup4) {
-            position += DecodeGroup4(coded.substr(position), grid.width, grid.height, bits.Row(0), bits.RowBytes());
+            position += DecodeCcittFax2D(coded.substr(position), grid.width, grid.height, bits.Row(0), bits.RowBytes());
         } else {
             DecodeGeneric(region, decoder, contexts, budget, bits);
         }

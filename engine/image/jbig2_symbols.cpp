@@ -154,7 +154,7 @@ class DictionaryReader {
         Bitmap all(width, height, budget_);
         if (size < 0) throw Damage();
         if (size > 0) {
-            DecodeGroup4(values_.TakeBytes(static_cast<uint32_t>(size)), width, height, all.Row(0), all.RowBytes());
+            DecodeCcittFax2D(values_.TakeBytes(static_cast<uint32_t>(size)), width, height, all.Row(0), all.RowBytes());
             return all;
         }
         const uint64_t plainSize = uint64_t{all.RowBytes()} * height;

@@ -49,7 +49,7 @@ int32_t NextHandle(AnnotList& annots) {
 
 }  // namespace
 
-void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) {
+void OpenedSource::ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) {
     const std::vector<SourceAnnotation> annotations = AnnotationsOf(*parser, sourcePageIndex);
     // First the numbers, so that they can refer to each other in any order.
     std::vector<int32_t> numbers;

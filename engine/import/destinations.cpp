@@ -22,7 +22,7 @@ Destination Destinations::Read(const IPtr<IPdfObj>& destination) {
     IPtr<IPdfObj> value = file_.Resolve(destination);
     if (value && (value->Type() == kPdfString || value->Type() == kPdfName)) {
         result.name = value->Type() == kPdfName ? GetNameStr(value) : GetStringBytes(value);
-        value = LookupNamed(result.name);
+        value = LookupNamedDest(result.name);
     }
     if (const IPtr<IPdfDict> dict = AsDict(value)) value = file_.ResolveKey(dict, "D");
     const IPtr<IPdfArray> array = AsArray(value);
@@ -59,7 +59,7 @@ void Destinations::ReadPageObjects() {
     }
 }
 
-IPtr<IPdfObj> Destinations::LookupNamed(const std::string& name) {
+IPtr<IPdfObj> Destinations::LookupNamedDest(const std::string& name) {
     const std::lock_guard lock(mutex_);
     if (!named_.count(name) && !allNamesRead_) {
         FindInTree(name);

@@ -30,7 +30,7 @@ class Destinations {
     // The first element of a destination array: a reference to a page, or its index. From 1; 0 for no page.
     int32_t PageNumber(const IPtr<IPdfObj>& element);
     // The explicit destination that a name stands for; null when there is none.
-    IPtr<IPdfObj> LookupNamed(const std::string& name);
+    IPtr<IPdfObj> LookupNamedDest(const std::string& name);
     // The object number of a page, from 1; 0 for a page that has none.
     int32_t PageObject(int32_t page);
 

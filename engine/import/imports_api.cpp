@@ -9,6 +9,7 @@
 #include "engine/import/outline_import.h"
 #include "engine/import/page_import.h"
 #include "engine/import/source_facts.h"
+#include "engine/import/source_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -69,7 +70,7 @@ int32_t pdfImportDocInfo(Handle document) {
 // Takes the lock itself: it may be told not to wait for it.
 int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
     try {
-        auto* doc = LookupHandle<TTavroPdfDoc>(document);
+        auto* doc = DocFromHandle(document);
         return doc ? ProcessPendingPages(*doc, limit) : 0;
     } catch (...) {
         return 0;
@@ -106,7 +107,7 @@ int32_t pdfImportObjectCount(Handle document) {
 
 int32_t pdfGetRepairMode(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
-        return !doc.import.current || doc.import.current->parser->RepairMode();
+        return !doc.import.current || doc.import.current->parser->repairMode;
     });
 }
 
@@ -137,6 +138,15 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
         for (const char c : GetImportInfo(doc, key)) value.push_back(static_cast<uint8_t>(c));
         if (text) *text = value.c_str();
         return static_cast<int32_t>(value.size());
+    });
+}
+
+const char* pdfGetImportFontNames(Handle document, int32_t limit) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        std::string& lines = doc.handedOut.fontNames;
+        lines.clear();
+        for (const std::string& name : SourceFontNames(doc, limit)) lines += name + '\n';
+        return lines.c_str();
     });
 }
 

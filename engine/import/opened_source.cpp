@@ -36,9 +36,9 @@ bool Install(TTavroPdfDoc& doc, const IPtr<IPdfStream>& file, const std::string&
     auto reader = std::make_unique<PdfParserContext>(file, password, onlyThisPassword);
     if (!reader->hasTrailer) {
         if (reader->isEncrypted) {
-            doc.messages.Report(0, kMessageNeedsPassword, "The password does not open the import file: " + path);
+            doc.messages.ReportMessage(0, kMessageNeedsPassword, "The password does not open the import file: " + path);
         } else {
-            doc.messages.Report(0, kBadFile, "Import file is not a valid PDF: " + path);
+            doc.messages.ReportMessage(0, kBadFile, "Import file is not a valid PDF: " + path);
         }
         return false;
     }
@@ -95,7 +95,7 @@ OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
 bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
     CloseImportFile(doc);
     if (!base::FileExists(path)) {
-        doc.messages.Report(0, kMissingFile, "Import file not found: " + path);
+        doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }
     IPtr<IPdfStream> file;
@@ -103,7 +103,7 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         file = NewFilePdfStream(path, kOpenToRead);
         if (const IPtr<IPdfStream> memory = ReadIntoMemory(file, kReadAtOnce)) file = memory;
     } catch (const StreamError&) {
-        doc.messages.Report(0, kMissingFile, "Cannot open import file: " + path);
+        doc.messages.ReportMessage(0, kMissingFile, "Cannot open import file: " + path);
         return false;
     }
     return Install(doc, file, path, password, true);

@@ -17,8 +17,9 @@ class OpenedSource final : public ImportSource {
   public:
     OpenedSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, std::string filePath);
 
-    void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) override;
-    void PlaceAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, const Matrix& toPage) override;
+    void ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) override;
+    void ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
+                                   const Matrix& toPage) override;
     void FinishAnnotations(TTavroPdfDoc& doc) override;
     void ImportOtherEntries(TTavroPdfDoc& doc) override;
 

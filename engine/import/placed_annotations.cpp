@@ -48,11 +48,11 @@ void MoveAnnotation(const ObjectSource& source, AnnotRecord& record, const Matri
 
 }  // namespace
 
-void OpenedSource::PlaceAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
-                                    const Matrix& toPage) {
+void OpenedSource::ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex,
+                                             const Matrix& toPage) {
     if (!(doc.import.flags & kImportAnnotations)) return;
     const size_t first = doc.annots.Count();
-    ImportAnnotations(doc, sourcePageIndex, pageIndex);
+    ImportPageAnnotations(doc, sourcePageIndex, pageIndex);
     FinishAnnotations(doc);
     for (size_t i = first; i < doc.annots.Count(); ++i)
         MoveAnnotation(ObjectSource(&doc.objects), doc.annots[i], toPage);

@@ -41,8 +41,8 @@ int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
 int32_t ImportPdfVersion(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return kNoImportSource;
-    const int32_t version = source->parser->HeaderVersion();
-    return version >= 10 && version <= 17 ? version - 10 : version >= 20 && version < 30 ? 20 : -1;
+    const int32_t version = source->parser->headerVersion;
+    return version == 8 ? 20 : version;
 }
 
 int32_t ImportPermissions(const TTavroPdfDoc& doc) {

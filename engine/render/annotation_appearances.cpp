@@ -21,7 +21,7 @@ bool IsHidden(int32_t flags, bool printing) {
 }
 
 // The operator for a colour with 1, 3 or 4 components; empty for any other count.
-std::string_view ColorOperator(size_t components, bool stroking) {
+std::string_view AnnotColorOperator(size_t components, bool stroking) {
     switch (components) {
         case 1:
             return stroking ? "G" : "g";
@@ -34,7 +34,7 @@ std::string_view ColorOperator(size_t components, bool stroking) {
     }
 }
 
-double BorderWidth(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+double AnnotBorderWidth(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     if (const IPtr<IPdfDict> style = source.ResolveKeyDict(annotation, "BS"); style && style->Has("W")) {
         return std::max(0.0, source.RealKey(style, "W", 0));
     }
@@ -75,8 +75,8 @@ bool AddInk(ContentStreamWriter& content, const ObjectSource& source, const IPtr
 }
 
 // The outline of the shape and the operator that paints it; false when there is nothing to see.
-bool AddShape(ContentStreamWriter& content, const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& inner,
-              bool stroke, bool fill) {
+bool AddShape(ContentStreamWriter& content, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+              const Rect& inner, bool stroke, bool fill) {
     const std::string kind = source.NameKey(annotation, "Subtype");
     const std::string_view paint = stroke && fill ? "B" : fill ? "f" : "S";
     if (kind == "Square") {
@@ -170,9 +170,9 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
     if (corners.size() < 4) return {};
     const Rect rect = Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
     const std::vector<double> border = Numbers(source, annotation, "C"), interior = Numbers(source, annotation, "IC");
-    const std::string_view borderOp = ColorOperator(border.size(), true),
-                           interiorOp = ColorOperator(interior.size(), false);
-    const double width = BorderWidth(source, annotation);
+    const std::string_view borderOp = AnnotColorOperator(border.size(), true),
+                           interiorOp = AnnotColorOperator(interior.size(), false);
+    const double width = AnnotBorderWidth(source, annotation);
     const bool stroke = !borderOp.empty() && width > 0, fill = !interiorOp.empty();
     if (!stroke && !fill) return {};
 
@@ -208,12 +208,12 @@ std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfS
     return result;
 }
 
-std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                        const AppearanceOptions& options) {
+std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                             const AppearanceOptions& options) {
     const auto flags = options.flags.value_or(static_cast<int32_t>(source.IntKey(annotation, "F", 0)));
     const std::string kind = source.NameKey(annotation, "Subtype");
     if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
-    if (options.withoutNotes && kind == "Text") return {};
+    if (options.skipTextAnnots && kind == "Text") return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
     if (!form) form = GenerateShapeAppearance(source, annotation);
     const std::vector<double> corners = Numbers(source, annotation, "Rect");
@@ -222,28 +222,28 @@ std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<I
                       options.rect ? *options.rect : Rect{corners[0], corners[1], corners[2], corners[3]});
 }
 
-std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
-                                           const AppearanceOptions& options) {
+std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const OptionalContent* layers,
+                                               const AppearanceOptions& options) {
     std::vector<ExtraForm> forms;
     const IPtr<IPdfArray> annotations = page.source.ResolveKeyArray(page.page, "Annots");
     for (uint32_t i = 0; annotations && i < annotations->Size(); ++i) {
         const IPtr<IPdfDict> annotation = page.source.ResolveDict(annotations->Get(i));
         if (!annotation) continue;
         if (layers && annotation->Has("OC") && !layers->IsVisible(page.source, annotation->Get("OC"))) continue;
-        if (auto form = AnnotationForm(page.source, annotation, options)) forms.push_back(std::move(*form));
+        if (auto form = ReadAnnotAppearance(page.source, annotation, options)) forms.push_back(std::move(*form));
     }
     return forms;
 }
 
-std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex, const OptionalContent* layers,
-                                           const AppearanceOptions& options) {
+std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t pageIndex,
+                                               const OptionalContent* layers, const AppearanceOptions& options) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return {};
     if (page->annotationsPending) {
         PageContent content;
         content.source = ObjectSource(page->source->parser.get());
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
-        return PageAnnotationForms(content, layers, options);
+        return PrepareAnnotAppearances(content, layers, options);
     }
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
@@ -251,14 +251,14 @@ std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t page
         std::optional<ExtraForm> form;
         if (annot->templateHandle >= 0) {
             const IPtr<IPdfStreamObj> shown = TemplateForm(doc, annot->templateHandle);
-            if (shown && !options.withoutTemplates) form = FormInRect(table, shown, annot->rect);
+            if (shown && !options.skipAuthoredAppearances) form = FormInRect(table, shown, annot->rect);
         } else if (annot->importedDict) {
             AppearanceOptions own = options;
             own.rect = annot->rect;
             if (annot->hasFlags) own.flags = annot->annotFlags;
             const IPtr<IPdfDict> dict = CurrentDict(*annot);
             const bool isShown = !layers || !dict->Has("OC") || layers->IsVisible(table, dict->Get("OC"));
-            if (isShown) form = AnnotationForm(table, dict, own);
+            if (isShown) form = ReadAnnotAppearance(table, dict, own);
         }
         if (form) forms.push_back(std::move(*form));
     }

@@ -10,11 +10,11 @@ namespace tavro {
 
 // What the document knows about an annotation that the file does not say, and where the picture goes.
 struct AppearanceOptions {
-    std::optional<int32_t> flags;   // instead of /F
-    std::optional<Rect> rect;       // instead of /Rect
-    bool printing = false;          // annotations for the screen stay away, and those without the Print flag
-    bool withoutNotes = false;      // Text annotations stay away
-    bool withoutTemplates = false;  // and those that show a template of the document
+    std::optional<int32_t> flags;          // instead of /F
+    std::optional<Rect> rect;              // instead of /Rect
+    bool printing = false;                 // annotations for the screen stay away, and those without the Print flag
+    bool skipTextAnnots = false;           // Text annotations stay away
+    bool skipAuthoredAppearances = false;  // and those that show a template of the document
 };
 
 // The normal appearance as /AS selects it; null when there is none.
@@ -28,16 +28,16 @@ IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IP
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect);
 
 // The annotation as a form that fills its rectangle; nothing when it is hidden or has no appearance.
-std::optional<ExtraForm> AnnotationForm(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                        const AppearanceOptions& options = {});
+std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                             const AppearanceOptions& options = {});
 
 // All annotations of a page, in the order in which they lie on it.
-std::vector<ExtraForm> PageAnnotationForms(const PageContent& page, const OptionalContent* layers,
-                                           const AppearanceOptions& options = {});
+std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const OptionalContent* layers,
+                                               const AppearanceOptions& options = {});
 
 // The same for a page of a document, from 0, with the annotations that it has now.
-std::vector<ExtraForm> PageAnnotationForms(const TTavroPdfDoc& doc, int32_t pageIndex,
-                                           const OptionalContent* layers = nullptr,
-                                           const AppearanceOptions& options = {});
+std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t pageIndex,
+                                               const OptionalContent* layers = nullptr,
+                                               const AppearanceOptions& options = {});
 
 }  // namespace tavro

@@ -24,29 +24,29 @@ float SoftLight(float below, float source) {
     return below + (2 * source - 1) * (lifted - below);
 }
 
-float BlendChannel(BlendMode mode, float below, float source) {
+float BlendSeparable(TBlendMode mode, float below, float source) {
     switch (mode) {
-        case BlendMode::ColorBurn:
+        case TBlendMode::ColorBurn:
             return below >= 1 ? 1 : source <= 0 ? 0 : 1 - std::min(1.0f, (1 - below) / source);
-        case BlendMode::ColorDodge:
+        case TBlendMode::ColorDodge:
             return below <= 0 ? 0 : source >= 1 ? 1 : std::min(1.0f, below / (1 - source));
-        case BlendMode::Darken:
+        case TBlendMode::Darken:
             return std::min(below, source);
-        case BlendMode::Difference:
+        case TBlendMode::Difference:
             return std::abs(below - source);
-        case BlendMode::Exclusion:
+        case TBlendMode::Exclusion:
             return below + source - 2 * below * source;
-        case BlendMode::HardLight:
+        case TBlendMode::HardLight:
             return HardLight(below, source);
-        case BlendMode::Lighten:
+        case TBlendMode::Lighten:
             return std::max(below, source);
-        case BlendMode::Multiply:
+        case TBlendMode::Multiply:
             return below * source;
-        case BlendMode::Overlay:
+        case TBlendMode::Overlay:
             return HardLight(source, below);
-        case BlendMode::Screen:
+        case TBlendMode::Screen:
             return below + source - below * source;
-        case BlendMode::SoftLight:
+        case TBlendMode::SoftLight:
             return SoftLight(below, source);
         default:
             return source;
@@ -80,19 +80,19 @@ Color SetSaturation(Color c, float saturation) {
     return c;
 }
 
-Color BlendColor(BlendMode mode, const Color& below, const Color& source) {
+Color BlendNonSeparable(TBlendMode mode, const Color& below, const Color& source) {
     switch (mode) {
-        case BlendMode::Color:
+        case TBlendMode::Color:
             return SetLuminosity(source, Luminosity(below));
-        case BlendMode::Hue:
+        case TBlendMode::Hue:
             return SetLuminosity(SetSaturation(source, Saturation(below)), Luminosity(below));
-        case BlendMode::Luminosity:
+        case TBlendMode::Luminosity:
             return SetLuminosity(below, Luminosity(source));
-        case BlendMode::Saturation:
+        case TBlendMode::Saturation:
             return SetLuminosity(SetSaturation(below, Saturation(source)), Luminosity(below));
         default:
-            return {BlendChannel(mode, below[0], source[0]), BlendChannel(mode, below[1], source[1]),
-                    BlendChannel(mode, below[2], source[2])};
+            return {BlendSeparable(mode, below[0], source[0]), BlendSeparable(mode, below[1], source[1]),
+                    BlendSeparable(mode, below[2], source[2])};
     }
 }
 
@@ -104,13 +104,13 @@ Color Straight(Pixel p) {
 
 }  // namespace
 
-BlendMode BlendModeFromName(std::string_view name) {
+TBlendMode BlendModeFromName(std::string_view name) {
     const auto found = std::find(std::begin(kNames), std::end(kNames), name);
-    return found == std::end(kNames) ? BlendMode::Normal : static_cast<BlendMode>(found - std::begin(kNames) + 1);
+    return found == std::end(kNames) ? TBlendMode::Normal : static_cast<TBlendMode>(found - std::begin(kNames) + 1);
 }
 
-void BlendWithBackdrop(BlendMode mode, const Pixel* backdrop, Pixel* source, int count) {
-    if (mode == BlendMode::Normal) return;
+void BlendWithBackdrop(TBlendMode mode, const Pixel* backdrop, Pixel* source, int count) {
+    if (mode == TBlendMode::Normal) return;
     Pixel lastBelow = 0, lastSource = 0, lastResult = 0;  // areas of one colour are common
     for (int i = 0; i < count; ++i) {
         if (Alpha(source[i]) == 0 || Alpha(backdrop[i]) == 0) continue;
@@ -120,7 +120,7 @@ void BlendWithBackdrop(BlendMode mode, const Pixel* backdrop, Pixel* source, int
         }
         lastBelow = backdrop[i], lastSource = source[i];
         const float alpha = static_cast<float>(Alpha(source[i])), share = static_cast<float>(Alpha(backdrop[i])) / 255;
-        const Color own = Straight(source[i]), blended = BlendColor(mode, Straight(backdrop[i]), own);
+        const Color own = Straight(source[i]), blended = BlendNonSeparable(mode, Straight(backdrop[i]), own);
         Pixel result = source[i] & 0xFF000000;
         for (int c = 0; c < 3; ++c) {
             const auto k = static_cast<size_t>(c);

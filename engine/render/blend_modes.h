@@ -7,7 +7,7 @@
 namespace tavro {
 
 // The numbers are those that the flat API uses.
-enum class BlendMode : uint8_t {
+enum class TBlendMode : uint8_t {
     Normal = 1,
     Color,
     ColorBurn,
@@ -26,10 +26,10 @@ enum class BlendMode : uint8_t {
     SoftLight
 };
 
-BlendMode BlendModeFromName(std::string_view name);  // Normal for a name that is none
+TBlendMode BlendModeFromName(std::string_view name);  // Normal for a name that is none
 
 // Replaces the colours of source pixels by what they become over the backdrop, weighted by the backdrop's alpha. Their
 // own alpha stays. All pixels are premultiplied.
-void BlendWithBackdrop(BlendMode mode, const Pixel* backdrop, Pixel* source, int count);
+void BlendWithBackdrop(TBlendMode mode, const Pixel* backdrop, Pixel* source, int count);
 
 }  // namespace tavro

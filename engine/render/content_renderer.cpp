@@ -10,7 +10,7 @@ constexpr size_t kMaxSavedStates = 50'000;
 // Each state may keep a clip of the size of the page. No page nests that deep on purpose.
 constexpr size_t kMaxSavedClips = 300;
 
-uint8_t ToShare(double value) {
+uint8_t ClampToByte(double value) {
     return static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
 }
 
@@ -19,9 +19,9 @@ Pixel ToPixel(Rgb color) {
 }
 
 // Rectangles are edged at whole pixels and never vanish: rules stay sharp, and cells that touch leave no seam.
-void AlignRectangles(Polygons& shape) {
+void AlignRectangles(PolygonList& shape) {
     uint32_t first = 0;
-    for (const Polygons::Contour& contour : shape.contours) {
+    for (const PolygonList::Contour& contour : shape.contours) {
         Point* p = shape.points.data() + first;
         const uint32_t count = contour.end - first;
         first = contour.end;
@@ -49,7 +49,7 @@ void AlignRectangles(Polygons& shape) {
 }  // namespace
 
 ContentRenderer::ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
-                                 const GraphicsState& state)
+                                 const RenderGraphicsState& state)
     : session_(session), surface_(surface), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
 
 void ContentRenderer::Run(const PsrContent& content) {
@@ -128,10 +128,10 @@ void ContentRenderer::Execute(const PsrOp& op) {
         case PsrOperator::XObject:
             return DrawXObject(OperandText(op, 0));
         case PsrOperator::InlineImage:
-            if (!IsHidden()) DrawImage(InlineImageObject(op), true);
+            if (!IsHidden()) DrawImageXObject(InlineImageObject(op), true);
             return;
         case PsrOperator::Shading:
-            if (!IsHidden()) FillWithShading(scope_->Find("Shading", OperandText(op, 0)));
+            if (!IsHidden()) RasterizeShading(scope_->Find("Shading", OperandText(op, 0)));
             return;
         case PsrOperator::Type3WidthBox:
             return IgnoreColors();
@@ -216,9 +216,9 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
                 state_.text.size = GetRealOr(source.Resolve(font->Get(1)), 0);
             }
         } else if (key == "ca") {
-            state_.fill.alpha = ToShare(number);
+            state_.fill.alpha = ClampToByte(number);
         } else if (key == "CA") {
-            state_.stroke.alpha = ToShare(number);
+            state_.stroke.alpha = ClampToByte(number);
         } else if (key == "BM") {
             const IPtr<IPdfArray> choices = AsArray(value);  // the first one that is known
             state_.blendMode = BlendModeFromName(GetNameStr(choices ? source.Resolve(choices->Get(0)) : value));
@@ -271,9 +271,10 @@ void ContentRenderer::SetColorSpace(Paint& paint, std::string_view name) {
     paint.paintsNothing = false;
     if (!paint.space || paint.space->GetKind() == ColorSpace::Kind::Pattern) return;
     double components[ColorSpace::kMaxComponents] = {};
-    const auto count = static_cast<size_t>(std::clamp(paint.space->Components(), 0, ColorSpace::kMaxComponents));
+    const auto count =
+        static_cast<size_t>(std::clamp(paint.space->ColorSpaceComponents(), 0, ColorSpace::kMaxComponents));
     paint.space->InitialColor({components, count});
-    paint.color = ToPixel(paint.space->ToRgb({components, count}));
+    paint.color = ToPixel(paint.space->ColorToRgb({components, count}));
     paint.paintsNothing = paint.space->PaintsNothing();
 }
 
@@ -287,7 +288,7 @@ void ContentRenderer::SetColor(Paint& paint, const std::shared_ptr<const ColorSp
     paint.space = space;
     paint.pattern = nullptr;
     paint.paintsNothing = space->PaintsNothing();
-    paint.color = ToPixel(space->ToRgb({components, count}));
+    paint.color = ToPixel(space->ColorToRgb({components, count}));
 }
 
 void ContentRenderer::SetColorOrPattern(Paint& paint, const PsrOp& op) {
@@ -355,13 +356,13 @@ void ContentRenderer::StrokeOutline(const Path& path, LineFit fit) {
     PaintShape(shape_, FillRule::NonZero, state_.stroke);
 }
 
-void ContentRenderer::PaintShape(const Polygons& shape, FillRule rule, Paint& paint) {
+void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, Paint& paint) {
     if (shape.contours.empty()) return;
     WithPainter(paint, [&](Painter& painter) { Fill(session_.scratch.rasterizer, shape, rule, state_.clip, painter); });
 }
 
 Compositing ContentRenderer::CompositingFor(uint8_t alpha) {
-    return {PreparedSoftMask(), state_.blendMode, alpha};
+    return {BuildSoftMask(), state_.blendMode, alpha};
 }
 
 void ContentRenderer::ExecuteMarked(const PsrOp& op) {

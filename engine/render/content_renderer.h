@@ -33,7 +33,7 @@ struct RenderSession {
 class ContentRenderer {
   public:
     ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
-                    const GraphicsState& state);
+                    const RenderGraphicsState& state);
 
     void Run(const PsrContent& content);
     // A form with its matrix, box and group, at the current matrix.
@@ -63,7 +63,7 @@ class ContentRenderer {
     void PaintPath(bool fill, bool stroke, FillRule rule);
     void EndPath();
     void StrokeOutline(const Path& path, LineFit fit);
-    void PaintShape(const Polygons& shape, FillRule rule, Paint& paint);
+    void PaintShape(const PolygonList& shape, FillRule rule, Paint& paint);
     // Calls draw(painter) with a painter for the paint, or not at all when it leaves no mark.
     template <class Draw>
     void WithPainter(Paint& paint, Draw&& draw);
@@ -72,7 +72,7 @@ class ContentRenderer {
     // Text
     void ShowString(std::string_view bytes);
     void ShowArray(const PsrOperand& array);
-    void MoveTextBy(double x, double y);
+    void MoveTextLine(double x, double y);
     void AdvanceText(double x, double y);
     Matrix GlyphToPixels(const TextCode& code) const;
     void AdvanceOver(const TextCode& code);
@@ -80,21 +80,21 @@ class ContentRenderer {
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
     GlyphBitmap MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure, Surface& surface,
-                           GraphicsState state);
+                           RenderGraphicsState state);
     void DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels);
     void EndText();
 
     // XObjects
     void DrawXObject(std::string_view name);
-    void DrawGroup(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& group, const GraphicsState& inside);
-    void DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface, const GraphicsState& state);
-    const Mask* PreparedSoftMask();
-    void DrawImage(const IPtr<IPdfStreamObj>& image, bool isInline);
+    void DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& group, const RenderGraphicsState& inside);
+    void DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface, const RenderGraphicsState& state);
+    const Mask* BuildSoftMask();
+    void DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline);
 
     // Patterns and shadings
-    const PaintSource* PreparedPattern(PatternPaint& paint);
+    const PaintSource* MakePatternSampler(PatternPaint& paint);
     void PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamObj>& pattern, const Matrix& toPixels);
-    void FillWithShading(const IPtr<IPdfObj>& shading);
+    void RasterizeShading(const IPtr<IPdfObj>& shading);
 
     bool IsHidden() const { return hiddenDepth_ > 0; }
 
@@ -102,8 +102,8 @@ class ContentRenderer {
     Surface& surface_;
     const std::shared_ptr<const ResourceScope> scope_;
     const Matrix base_;  // the matrix at the start, which pattern matrices lead to
-    GraphicsState state_;
-    std::vector<GraphicsState> saved_;
+    RenderGraphicsState state_;
+    std::vector<RenderGraphicsState> saved_;
     size_t unsaved_ = 0;  // beyond the limit, only counted
     bool ignoresColors_ = false;
 
@@ -111,7 +111,7 @@ class ContentRenderer {
     Point current_;
     bool hasPendingClip_ = false;
     FillRule pendingClipRule_ = FillRule::NonZero;
-    Polygons shape_;  // reused
+    PolygonList shape_;  // reused
 
     Matrix textMatrix_, lineMatrix_;
     Path textClip_;

@@ -12,7 +12,7 @@ void ContentRenderer::WithPainter(Paint& paint, Draw&& draw) {
         Painter painter(surface_, state_.clip, compositing, paint.color);
         return draw(painter);
     }
-    if (const PaintSource* source = PreparedPattern(*paint.pattern)) {
+    if (const PaintSource* source = MakePatternSampler(*paint.pattern)) {
         Painter painter(surface_, state_.clip, compositing, *source);
         draw(painter);
     }

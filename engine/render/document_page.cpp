@@ -23,7 +23,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return false;
     const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers, parts.annotations.printing);
-    std::vector<ExtraForm> annotations = PageAnnotationForms(doc, pageIndex, &layers, parts.annotations);
+    std::vector<ExtraForm> annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, parts.annotations);
     const std::shared_ptr<RenderCache> cache = RenderCacheOf(doc);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.
     const bool needsTable = std::any_of(annotations.begin(), annotations.end(),
@@ -33,7 +33,7 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     RenderOptions options = place(page.geometry);
     options.layers = &layers;
     options.above = std::move(annotations);
-    return RenderPageContent(page, options, *cache, target);
+    return RenderContentToRgb(page, options, *cache, target);
 }
 
 }  // namespace tavro

@@ -12,7 +12,7 @@ constexpr size_t kMaxBytes = 12 << 20;
 
 GlyphBitmap DrawGlyphOutline(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer) {
     GlyphBitmap glyph;
-    Polygons shape;
+    PolygonList shape;
     Flatten(outline, toPixels, shape);
     glyph.box = IntRect::Around(shape.Bounds());
     if (glyph.box.IsEmpty()) glyph.box = {};

@@ -49,13 +49,13 @@ struct TextState {
 };
 
 // All that "q" saves.
-struct GraphicsState {
+struct RenderGraphicsState {
     Matrix ctm;  // to pixels
     ClipRegion clip;
     Paint fill, stroke;
     StrokeStyle line;
     TextState text;
-    BlendMode blendMode = BlendMode::Normal;
+    TBlendMode blendMode = TBlendMode::Normal;
     std::shared_ptr<SoftMask> softMask;
 };
 

@@ -123,8 +123,8 @@ ImagePlacement::ImagePlacement(const Matrix& m) : toPixels_(m) {
     toPixels_.f = toPixels_.b + toPixels_.d < 0 ? area_.y1 : area_.y0;
 }
 
-Polygons ImagePlacement::Outline() const {
-    Polygons shape;
+PolygonList ImagePlacement::Outline() const {
+    PolygonList shape;
     for (const Point corner : {Point{0, 0}, Point{1, 0}, Point{1, 1}, Point{0, 1}}) {
         shape.points.push_back(toPixels_.Apply(corner));
     }
@@ -135,7 +135,7 @@ Polygons ImagePlacement::Outline() const {
 std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPtr<IPdfStreamObj>& image,
                                            const ImagePlacement& placement, bool isInline) {
     const ObjectSource& source = scope.Source();
-    if (isInline) return DecodePicture(source, image, scope.Resources());
+    if (isInline) return DecodeImageXObject(source, image, scope.Resources());
     // Sizes go by powers of two, so that zooming does not decode a picture anew each time.
     const auto own = [&](const char* key) { return static_cast<double>(source.IntKey(image, key, 1)); };
     const double ratio =
@@ -149,7 +149,7 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
     }
     return scope.Cache().Get<Picture>(
         RenderCache::Kind::Picture, image, level,
-        [&] { return DecodePicture(source, image, scope.Resources(), options); },
+        [&] { return DecodeImageXObject(source, image, scope.Resources(), options); },
         [](const Picture& picture) { return picture.ByteSize(); });
 }
 

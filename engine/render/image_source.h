@@ -16,7 +16,7 @@ class ImagePlacement {
 
     bool IsAligned() const { return isAligned_; }
     IntRect Area() const { return area_; }
-    Polygons Outline() const;  // of an image that is not aligned
+    PolygonList Outline() const;  // of an image that is not aligned
     const Matrix& ToPixels() const { return toPixels_; }
     // Its size in pixels, along its own edges.
     double Width() const { return std::hypot(toPixels_.a, toPixels_.b); }

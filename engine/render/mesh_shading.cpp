@@ -41,12 +41,12 @@ class MeshReader {
     double LowParameter() const { return decode_[4]; }
     double HighParameter() const { return decode_[5]; }
 
-    int Flag() { return static_cast<int>(Bits(flagBits_)) & 3; }
-    Point ReadPoint() {
+    int Flag() { return static_cast<int>(ReadMeshBits(flagBits_)) & 3; }
+    Point ReadMeshPoint() {
         const double x = Decoded(coordinateBits_, 0);
         return {x, Decoded(coordinateBits_, 2)};
     }
-    std::array<double, 3> ReadColor() {
+    std::array<double, 3> ReadMeshColor() {
         double values[ColorSpace::kMaxComponents];
         for (int i = 0; i < components_; ++i) values[i] = Decoded(componentBits_, 4 + 2 * static_cast<size_t>(i));
         if (colors_.HasFunction()) {
@@ -60,7 +60,7 @@ class MeshReader {
     void ToNextByte() { position_ = (position_ + 7) & ~uint64_t{7}; }
 
   private:
-    uint64_t Bits(int count) {
+    uint64_t ReadMeshBits(int count) {
         if (position_ + static_cast<uint64_t>(count) > data_.size() * 8) failed_ = true;
         if (failed_) return 0;
         uint64_t value = 0;
@@ -74,7 +74,7 @@ class MeshReader {
         return value;
     }
     double Decoded(int bits, size_t index) {
-        const double share = static_cast<double>(Bits(bits)) / static_cast<double>((uint64_t{1} << bits) - 1);
+        const double share = static_cast<double>(ReadMeshBits(bits)) / static_cast<double>((uint64_t{1} << bits) - 1);
         return decode_[index] + (decode_[index + 1] - decode_[index]) * share;
     }
 
@@ -98,7 +98,7 @@ class MeshPainter {
     Point ToPixels(Point p) const { return toPixels_.Apply(p); }
 
     // Pixels whose centre lies inside; those on a shared edge belong to one of both triangles.
-    void Triangle(const Vertex& a, const Vertex& b, const Vertex& c) {
+    void FillGouraudTriangle(const Vertex& a, const Vertex& b, const Vertex& c) {
         const double area = (b.at.x - a.at.x) * (c.at.y - a.at.y) - (c.at.x - a.at.x) * (b.at.y - a.at.y);
         if (--trianglesLeft_ < 0 || !std::isfinite(area) || area == 0) return;
         const Vertex* v[3] = {&a, &b, &c};
@@ -157,13 +157,13 @@ class MeshPainter {
 
 Vertex ReadVertex(MeshReader& reader, const MeshPainter& painter) {
     Vertex vertex;
-    vertex.at = painter.ToPixels(reader.ReadPoint());
-    vertex.color = reader.ReadColor();
+    vertex.at = painter.ToPixels(reader.ReadMeshPoint());
+    vertex.color = reader.ReadMeshColor();
     reader.ToNextByte();
     return vertex;
 }
 
-void DrawFreeTriangles(MeshReader& reader, MeshPainter& painter) {
+void DrawFreeFormMesh(MeshReader& reader, MeshPainter& painter) {
     Vertex a, b, c;
     bool hasTriangle = false;
     while (reader.HasMore() && !painter.IsSpent()) {
@@ -182,11 +182,11 @@ void DrawFreeTriangles(MeshReader& reader, MeshPainter& painter) {
             c = next;
         }
         if (reader.Failed()) return;
-        if (hasTriangle) painter.Triangle(a, b, c);
+        if (hasTriangle) painter.FillGouraudTriangle(a, b, c);
     }
 }
 
-void DrawLattice(MeshReader& reader, MeshPainter& painter, int64_t perRow) {
+void DrawLatticeMesh(MeshReader& reader, MeshPainter& painter, int64_t perRow) {
     if (perRow < 2 || perRow > 1'000'000) return;
     std::vector<Vertex> above, row;
     while (reader.HasMore() && !painter.IsSpent()) {
@@ -196,8 +196,8 @@ void DrawLattice(MeshReader& reader, MeshPainter& painter, int64_t perRow) {
             if (reader.Failed()) return;
         }
         for (size_t i = 0; !above.empty() && i + 1 < row.size(); ++i) {
-            painter.Triangle(above[i], above[i + 1], row[i]);
-            painter.Triangle(above[i + 1], row[i + 1], row[i]);
+            painter.FillGouraudTriangle(above[i], above[i + 1], row[i]);
+            painter.FillGouraudTriangle(above[i + 1], row[i + 1], row[i]);
         }
         std::swap(above, row);
     }
@@ -266,14 +266,14 @@ void DrawPatch(const Patch& patch, bool isTensor, MeshPainter& painter) {
             row.push_back(vertex);
         }
         for (size_t j = 0; !above.empty() && j + 1 < row.size(); ++j) {
-            painter.Triangle(above[j], above[j + 1], row[j]);
-            painter.Triangle(above[j + 1], row[j + 1], row[j]);
+            painter.FillGouraudTriangle(above[j], above[j + 1], row[j]);
+            painter.FillGouraudTriangle(above[j + 1], row[j + 1], row[j]);
         }
         std::swap(above, row);
     }
 }
 
-void DrawPatches(MeshReader& reader, MeshPainter& painter, bool isTensor) {
+void DrawPatchMesh(MeshReader& reader, MeshPainter& painter, bool isTensor) {
     Patch patch{};
     bool hasPatch = false;
     const size_t pointCount = isTensor ? 16 : 12;
@@ -288,8 +288,8 @@ void DrawPatches(MeshReader& reader, MeshPainter& painter, bool isTensor) {
             patch.colors[1] = before.colors[(flag + 1) % 4];
             known = 4;
         }
-        for (size_t i = known; i < pointCount; ++i) patch.points[i] = reader.ReadPoint();
-        for (size_t i = known / 2; i < 4; ++i) patch.colors[i] = reader.ReadColor();
+        for (size_t i = known; i < pointCount; ++i) patch.points[i] = reader.ReadMeshPoint();
+        for (size_t i = known / 2; i < 4; ++i) patch.colors[i] = reader.ReadMeshColor();
         reader.ToNextByte();
         if (reader.Failed()) return;
         hasPatch = true;
@@ -308,13 +308,13 @@ Bitmap DrawMeshShading(const ResourceScope& scope, const IPtr<IPdfStreamObj>& sh
     MeshPainter painter(area, toPixels, std::move(ramp));
     switch (kind) {
         case 4:
-            DrawFreeTriangles(reader, painter);
+            DrawFreeFormMesh(reader, painter);
             break;
         case 5:
-            DrawLattice(reader, painter, scope.Source().IntKey(shading, "VerticesPerRow", 0));
+            DrawLatticeMesh(reader, painter, scope.Source().IntKey(shading, "VerticesPerRow", 0));
             break;
         default:
-            DrawPatches(reader, painter, kind == 7);
+            DrawPatchMesh(reader, painter, kind == 7);
             break;
     }
     return std::move(painter.pixels);

@@ -15,7 +15,7 @@ int32_t TavroPageCache::PageCount() const {
     return doc->PageCount();
 }
 
-bool TavroPageCache::PageSize(int32_t page, int32_t& width, int32_t& height) {
+bool TavroPageCache::LayoutPageSize(int32_t page, int32_t& width, int32_t& height) {
     width = height = 0;
     const TTavroPdfDoc* doc = Document();
     if (!doc) return false;
@@ -61,7 +61,7 @@ bool TavroPageCache::ComputeContinuousLayout() {
     for (int32_t i = 0; i < count; ++i) {
         pageTops_[static_cast<size_t>(i)] = static_cast<int32_t>(y);
         int32_t width, height;
-        if (!PageSize(i + 1, width, height)) continue;
+        if (!LayoutPageSize(i + 1, width, height)) continue;
         maxPageWidth_ = std::max(maxPageWidth_, width);
         y = std::min<int64_t>(y + height + marginY, INT32_MAX);
     }
@@ -71,23 +71,23 @@ bool TavroPageCache::ComputeContinuousLayout() {
     return count > 0;
 }
 
-int32_t TavroPageCache::TotalWidth() {
+int32_t TavroPageCache::LayoutTotalWidth() {
     return 2 * marginX + (ComputeContinuousLayout() ? maxPageWidth_ : 0);
 }
 
-int32_t TavroPageCache::TotalHeight() {
+int32_t TavroPageCache::LayoutTotalHeight() {
     if (!singlePage) return ComputeContinuousLayout() ? pageTops_.back() : marginY;
     int32_t width, height;
-    return PageSize(std::max(currentPage, 1), width, height) ? height + 2 * marginY : marginY;
+    return LayoutPageSize(std::max(currentPage, 1), width, height) ? height + 2 * marginY : marginY;
 }
 
-int32_t TavroPageCache::PageTop(int32_t page) {
+int32_t TavroPageCache::PageTopOffset(int32_t page) {
     if (singlePage || !ComputeContinuousLayout()) return marginY;
     return pageTops_[std::min(static_cast<size_t>(std::max(page, 1)), pageTops_.size()) - 1];
 }
 
 int32_t TavroPageCache::ClampScroll(bool vertical, int64_t position) {
-    const int64_t last = vertical ? int64_t{TotalHeight()} - viewHeight : int64_t{TotalWidth()} - viewWidth;
+    const int64_t last = vertical ? int64_t{LayoutTotalHeight()} - viewHeight : int64_t{LayoutTotalWidth()} - viewWidth;
     return static_cast<int32_t>(std::clamp<int64_t>(position, 0, std::max<int64_t>(last, 0)));
 }
 

@@ -15,16 +15,16 @@ class TavroPageCache : public LObject {
   public:
     TavroPageCache(Handle documentHandle, int32_t horizontalMargin, int32_t verticalMargin);
 
-    TTavroPdfDoc* Document() const { return LookupHandle<TTavroPdfDoc>(document); }
+    TTavroPdfDoc* Document() const { return DocFromHandle(document); }
     int32_t PageCount() const;
     double Zoom() const { return zoom > 0 ? zoom : 1; }
-    bool PageSize(int32_t page, int32_t& width, int32_t& height);  // as it is laid out
+    bool LayoutPageSize(int32_t page, int32_t& width, int32_t& height);  // as it is laid out
 
     void FitZoom();  // after a new view size
-    void Invalidate() { layoutValid_ = false; }
-    int32_t TotalWidth();
-    int32_t TotalHeight();
-    int32_t PageTop(int32_t page);  // the layout's end for pages above the last
+    void PageCacheInvalidate() { layoutValid_ = false; }
+    int32_t LayoutTotalWidth();
+    int32_t LayoutTotalHeight();
+    int32_t PageTopOffset(int32_t page);  // the layout's end for pages above the last
     // Keeps a position within the layout.
     int32_t ClampScroll(bool vertical, int64_t position);
 

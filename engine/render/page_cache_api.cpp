@@ -76,8 +76,8 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
 
     PageParts parts;
     parts.hiddenLayers = cache.hiddenLayers;
-    parts.annotations.withoutNotes = info.flags & kRenderWithoutNotes;
-    parts.annotations.withoutTemplates = info.flags & kRenderWithoutTemplates;
+    parts.annotations.skipTextAnnots = info.flags & kRenderWithoutNotes;
+    parts.annotations.skipAuthoredAppearances = info.flags & kRenderWithoutTemplates;
     double pageWidth = 0;
     const auto place = [&](const PageGeometry& geometry) {
         pageWidth = geometry.Width();
@@ -108,7 +108,7 @@ int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry) {
 
 Handle CreatePageCache(Handle document, int32_t, int32_t marginX, int32_t marginY, uint32_t) {
     try {
-        if (!LookupHandle<TTavroPdfDoc>(document)) return nullptr;
+        if (!DocFromHandle(document)) return nullptr;
         return HandleRegistry::Register(new TavroPageCache(document, std::max(marginX, 0), std::max(marginY, 0)));
     } catch (...) {
         return nullptr;
@@ -140,7 +140,7 @@ void PageCacheSetFitMode(Handle cache, int32_t mode) {
     WithCache(cache, [&](TavroPageCache& c) {
         c.fitMode = mode;
         if (mode != 3) c.zoom = 0;
-        c.Invalidate();
+        c.PageCacheInvalidate();
         return true;
     });
 }
@@ -149,7 +149,7 @@ int32_t PageCacheSetZoom(Handle cache, float zoom, int32_t* scrollX, int32_t* sc
     return WithCache(cache, [&](TavroPageCache& c) {
         c.zoom = zoom > 0 ? zoom : 0;
         c.fitMode = zoom > 0 ? 3 : 0;
-        c.Invalidate();
+        c.PageCacheInvalidate();
         if (scrollX) *scrollX = c.scrollX;
         if (scrollY) *scrollY = c.scrollY;
         return true;
@@ -159,7 +159,7 @@ int32_t PageCacheSetZoom(Handle cache, float zoom, int32_t* scrollX, int32_t* sc
 void PageCacheSetRotation(Handle cache, int32_t degrees) {
     WithCache(cache, [&](TavroPageCache& c) {
         c.rotation = (degrees % 360 + 360) % 360;
-        c.Invalidate();
+        c.PageCacheInvalidate();
         return true;
     });
 }
@@ -220,7 +220,7 @@ int32_t PageCacheGetExtent(Handle cache, int32_t vertical, int32_t* extent, int3
     if (!extent || !line || !page) return 0;
     *extent = *line = *page = 0;
     return WithCache(cache, [&](TavroPageCache& c) {
-        *extent = vertical ? c.TotalHeight() : c.TotalWidth();
+        *extent = vertical ? c.LayoutTotalHeight() : c.LayoutTotalWidth();
         *page = vertical ? c.viewHeight : c.viewWidth;
         *line = kLine;
         return true;
@@ -230,7 +230,7 @@ int32_t PageCacheGetExtent(Handle cache, int32_t vertical, int32_t* extent, int3
 int32_t PageCacheGetPageOffset(Handle cache, int32_t vertical, int32_t page) {
     return WithCache(cache, [&](TavroPageCache& c) {
         if (page < 1) return vertical ? c.scrollY : c.scrollX;
-        return vertical ? c.PageTop(page) : 0;
+        return vertical ? c.PageTopOffset(page) : 0;
     });
 }
 
@@ -238,7 +238,7 @@ int32_t PageCacheGetPageRect(Handle cache, int32_t page, int32_t* x, int32_t* y)
     return WithCache(cache, [&](TavroPageCache& c) {
         if (!x || !y || page < 1 || page > c.PageCount()) return false;
         *x = c.marginX - c.scrollX;
-        *y = c.PageTop(page) - c.scrollY;
+        *y = c.PageTopOffset(page) - c.scrollY;
         return true;
     });
 }

@@ -108,7 +108,7 @@ bool WriteImage(const std::string& path, const PictureRows& picture, int32_t tif
 int32_t pdfPrintPage(Handle document, int32_t page, const TPrintPlace* place, PrintStripCallback callback,
                      void* userData) try {
     // The callback may let messages through: no lock is held while it runs.
-    const auto* doc = LookupHandle<TTavroPdfDoc>(document);
+    const auto* doc = DocFromHandle(document);
     if (!doc || !place || !callback) return 0;
     return PlainResult(PrintPage(*doc, page == 0 ? doc->openPage : page - 1, *place, callback, userData));
 } catch (...) {

@@ -12,9 +12,8 @@ namespace {
 std::shared_ptr<const PsrContent> ParsedPage(const PageContent& page, RenderCache& cache) {
     const auto parse = [&] { return ParseContentOps(page.content); };
     if (!page.page) return parse();
-    auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse, [](const PsrContent& content) {
-        return content.Bytes();
-    });
+    auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse,
+                                        [](const PsrContent& content) { return content.Bytes(); });
     return parsed->text == page.content ? parsed : parse();
 }
 
@@ -36,7 +35,7 @@ class ScratchLoan {
 
 }  // namespace
 
-bool RenderPageContent(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
+bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
     Surface surface;
     // A page that is a transparency group blends within itself and comes onto the paper as a whole.
@@ -46,7 +45,7 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
     surface.bitmap.Reset(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
     const Matrix userToPixels = page.geometry.UserToShown() * options.shownToPixels;
 
-    GraphicsState state;
+    RenderGraphicsState state;
     state.ctm = userToPixels;
     Path visible;
     visible.AddRect(page.geometry.VisibleBox(), userToPixels);
@@ -64,7 +63,7 @@ bool RenderPageContent(const PageContent& page, const RenderOptions& options, Re
         }
         for (const ExtraForm& extra : options.above) {
             const auto formScope = std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
-            GraphicsState formState = state;
+            RenderGraphicsState formState = state;
             formState.ctm = extra.toUser * userToPixels;
             ContentRenderer(session, surface, formScope, formState).DrawForm(extra.form);
         }

@@ -82,12 +82,12 @@ void ClipRegion::Intersect(const Path& shape, FillRule rule, Rasterizer& rasteri
         box = box.Intersected(IntRect::Around(rect));
         return;
     }
-    Polygons polygons;
+    PolygonList polygons;
     Flatten(shape, {}, polygons);
     Intersect(polygons, rule, rasterizer);
 }
 
-void ClipRegion::Intersect(const Polygons& shape, FillRule rule, Rasterizer& rasterizer) {
+void ClipRegion::Intersect(const PolygonList& shape, FillRule rule, Rasterizer& rasterizer) {
     box = box.Intersected(IntRect::Around(shape.Bounds()));
     if (box.IsEmpty()) {
         mask = nullptr;
@@ -105,7 +105,7 @@ void ClipRegion::Intersect(const Polygons& shape, FillRule rule, Rasterizer& ras
 
 Painter::Painter(Surface& surface, const ClipRegion& clip, const Compositing& compositing, Pixel opaqueColor)
     : surface_(surface), clip_(clip), compositing_(compositing), color_(opaqueColor) {
-    isPlain_ = !clip.mask && !compositing.softMask && compositing.blendMode == BlendMode::Normal &&
+    isPlain_ = !clip.mask && !compositing.softMask && compositing.blendMode == TBlendMode::Normal &&
                !surface.isKnockout && surface.shape.empty();
     if (isPlain_) color_ = Scale(opaqueColor, compositing.alpha);
 }
@@ -161,7 +161,7 @@ void Painter::Composite(int y, int x, int count, uint8_t* coverage) {
         }
     }
     if (compositing_.softMask) compositing_.softMask->Apply(x, y, count, coverage);
-    if (compositing_.blendMode != BlendMode::Normal) {
+    if (compositing_.blendMode != TBlendMode::Normal) {
         Pixel backdrop[kChunk];
         ReadBackdrop(&surface_, x, y, count, backdrop);
         BlendWithBackdrop(compositing_.blendMode, backdrop, source, count);
@@ -176,7 +176,7 @@ void Painter::Composite(int y, int x, int count, uint8_t* coverage) {
 
 // Where the object is, it stands alone on what the group started from.
 void Painter::CompositeKnockout(int y, int x, int count, Pixel* source, uint8_t* coverage) {
-    if (compositing_.blendMode != BlendMode::Normal) {
+    if (compositing_.blendMode != TBlendMode::Normal) {
         Pixel backdrop[kChunk];
         ReadBackdrop(surface_.backdrop, x, y, count, backdrop);
         BlendWithBackdrop(compositing_.blendMode, backdrop, source, count);
@@ -196,7 +196,7 @@ void Painter::CompositeKnockout(int y, int x, int count, Pixel* source, uint8_t*
     }
 }
 
-void Fill(Rasterizer& rasterizer, const Polygons& shape, FillRule rule, const ClipRegion& clip, Painter& painter) {
+void Fill(Rasterizer& rasterizer, const PolygonList& shape, FillRule rule, const ClipRegion& clip, Painter& painter) {
     FillPolygons(rasterizer, shape, rule, clip.box,
                  [&](int y, int x0, int x1, uint32_t coverage) { painter.Run(y, x0, x1, coverage); });
 }

@@ -33,7 +33,7 @@ struct ClipRegion {
 
     // `shape` is in pixels.
     void Intersect(const Path& shape, FillRule rule, Rasterizer& rasterizer);
-    void Intersect(const Polygons& shape, FillRule rule, Rasterizer& rasterizer);
+    void Intersect(const PolygonList& shape, FillRule rule, Rasterizer& rasterizer);
 };
 
 // The pixels of a page or of a transparency group.
@@ -57,7 +57,7 @@ class PaintSource {
 
 struct Compositing {
     const Mask* softMask = nullptr;
-    BlendMode blendMode = BlendMode::Normal;
+    TBlendMode blendMode = TBlendMode::Normal;
     uint8_t alpha = 255;
 };
 
@@ -96,7 +96,7 @@ class Painter {
 };
 
 // Fills shapes within the clip.
-void Fill(Rasterizer& rasterizer, const Polygons& shape, FillRule rule, const ClipRegion& clip, Painter& painter);
+void Fill(Rasterizer& rasterizer, const PolygonList& shape, FillRule rule, const ClipRegion& clip, Painter& painter);
 // Fills the whole clip.
 void FillArea(const IntRect& area, const ClipRegion& clip, Painter& painter);
 

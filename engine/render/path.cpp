@@ -85,12 +85,12 @@ bool Path::IsRect(Rect& rect) const {
     return true;
 }
 
-void Polygons::EndContour(bool closed) {
+void PolygonList::EndContour(bool closed) {
     const uint32_t first = contours.empty() ? 0 : contours.back().end;
     if (points.size() > first) contours.push_back({static_cast<uint32_t>(points.size()), closed});
 }
 
-Rect Polygons::Bounds() const {
+Rect PolygonList::Bounds() const {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     Rect box{kInfinity, kInfinity, -kInfinity, -kInfinity};
     for (const Point& p : points) {
@@ -102,7 +102,7 @@ Rect Polygons::Bounds() const {
     return points.empty() ? Rect{} : box;
 }
 
-void Flatten(const Path& path, const Matrix& m, Polygons& result, bool forStroke) {
+void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke) {
     const Point* next = path.points.data();
     Point current, start;
     const auto add = [&](Point p, bool smooth = false) {

@@ -64,7 +64,7 @@ IntRect TilesWithin(const Tiling& tiling, const Rect& seen) {
 
 }  // namespace
 
-const PaintSource* ContentRenderer::PreparedPattern(PatternPaint& paint) {
+const PaintSource* ContentRenderer::MakePatternSampler(PatternPaint& paint) {
     if (!paint.area.IsEmpty()) {
         if (paint.area.Contains(state_.clip.box)) return paint.source.get();
         paint.area = surface_.bitmap.box;  // used in several places: once more, for all of them
@@ -108,7 +108,7 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
         for (int row = tiles.y0; row < tiles.y1; ++row) {
             for (int column = tiles.x0; column < tiles.x1; ++column) {
                 if (session_.IsStopped()) return;
-                GraphicsState state;
+                RenderGraphicsState state;
                 state.ctm = Matrix::Translate(column * tiling.stepX, row * tiling.stepY) * matrix;
                 state.clip.box = surface.bitmap.box;
                 if (isUncolored) state.fill.color = state.stroke.color = paint.color;
@@ -151,7 +151,7 @@ void ContentRenderer::PrepareTiling(PatternPaint& paint, const IPtr<IPdfStreamOb
     paint.source = std::make_unique<CellSource>(std::move(surface.bitmap), toPixels.Inverted() * toCell);
 }
 
-void ContentRenderer::FillWithShading(const IPtr<IPdfObj>& shading) {
+void ContentRenderer::RasterizeShading(const IPtr<IPdfObj>& shading) {
     const IntRect area = state_.clip.box;
     if (area.IsEmpty()) return;
     const auto source = MakeShadingSource(*scope_, shading, state_.ctm, area, false);

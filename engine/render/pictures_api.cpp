@@ -87,7 +87,7 @@ int32_t RenderSvgPicture(const char* svg, size_t length, uint32_t color, int32_t
     options.background = 0;
     options.exactEdges = true;
     Bitmap bitmap;
-    RenderPageContent(picture.Page(), options, cache, bitmap);
+    RenderContentToRgb(picture.Page(), options, cache, bitmap);
     std::transform(bitmap.pixels.begin(), bitmap.pixels.end(), pixels, WithRedLast);
     return -1;
 } catch (...) {

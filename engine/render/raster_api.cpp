@@ -25,7 +25,7 @@ void CountText(std::span<const PsrOperand> operands, int32_t& bytes) {
     }
 }
 
-void CountContent(const TTavroPdfDoc& doc, int32_t pageIndex, TRasterRenderInfo& info) {
+void PageContentStats(const TTavroPdfDoc& doc, int32_t pageIndex, TRasterRenderInfo& info) {
     info.textBytes = info.xobjects = info.paths = 0;
     std::string text;
     GetPageContent(doc, pageIndex, text);
@@ -72,7 +72,7 @@ bool RenderPage(const TTavroPdfDoc& doc, Handle page, TavroRasterizer* rasterize
         if (info.scaleMode <= 2) scaleX = scaleY = std::min(scaleX, scaleY);
     }
     info.pageToPixels = {scaleX, 0, 0, -scaleY, 0, scaleY * geometry.Height()};
-    CountContent(doc, pageIndex, info);
+    PageContentStats(doc, pageIndex, info);
     return true;
 }
 

@@ -25,7 +25,7 @@ ResourceScope::ResourceScope(const ObjectSource& source, const IPtr<IPdfDict>& r
     for (const auto& row : kDefaults) {
         std::shared_ptr<const ColorSpace>& space = deviceSpaces_[DeviceIndex(row.components)];
         if (named && named->Has(row.name)) space = Space(source_.ResolveKey(named, row.name));
-        if (!space || space->Components() != row.components) space = ColorSpace::Device(row.components);
+        if (!space || space->ColorSpaceComponents() != row.components) space = ColorSpace::Device(row.components);
     }
 }
 

@@ -197,7 +197,7 @@ ShadingColors::ShadingColors(const ResourceScope& scope, const IPtr<IPdfDict>& s
     }
     const std::vector<double> background = source.Numbers(source.ResolveKey(shading, "Background"));
     if (!background.empty()) {
-        const Rgb color = space_->ToRgb(background);
+        const Rgb color = space_->ColorToRgb(background);
         background_ = OpaquePixel(color.r, color.g, color.b);
     }
 }
@@ -213,7 +213,8 @@ Pixel ShadingColors::At(std::span<const double> values) const {
         }
         values = results;
     }
-    const Rgb color = space_->ToRgb(values.first(std::min(values.size(), static_cast<size_t>(space_->Components()))));
+    const Rgb color =
+        space_->ColorToRgb(values.first(std::min(values.size(), static_cast<size_t>(space_->ColorSpaceComponents()))));
     return OpaquePixel(color.r, color.g, color.b);
 }
 

@@ -15,7 +15,7 @@ class ShadingColors {
     ShadingColors(const ResourceScope& scope, const IPtr<IPdfDict>& shading);
 
     bool HasFunction() const { return !functions_.empty(); }
-    int Components() const { return space_->Components(); }  // of a colour without function
+    int Components() const { return space_->ColorSpaceComponents(); }  // of a colour without function
     // From the parameters of the functions, or from a colour.
     Pixel At(std::span<const double> values) const;
     // The colour outside the shading when it is used as a pattern; 0 for none.

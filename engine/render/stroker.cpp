@@ -40,7 +40,7 @@ struct Vertex {
 class OutlineWriter {
   public:
     OutlineWriter(const StrokeStyle& style, double halfWidth, double pixelsPerUnit, const Matrix& toPixels,
-                  Polygons& result)
+                  PolygonList& result)
         : style_(style), half_(halfWidth), toPixels_(toPixels), result_(result) {
         // The longest arc whose chord stays within a thirtieth of a pixel.
         const double radius = std::max(halfWidth * pixelsPerUnit, 0.1);
@@ -148,7 +148,7 @@ class OutlineWriter {
     const StrokeStyle& style_;
     const double half_;
     const Matrix toPixels_;
-    Polygons& result_;
+    PolygonList& result_;
     double arcStep_;
 };
 
@@ -281,19 +281,20 @@ double FitToPixels(std::span<Point> points, double width, LineFit fit) {
 
 }  // namespace
 
-void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result, LineFit fit) {
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, PolygonList& result,
+                LineFit fit) {
     const double scale = userToPixels.MeanScale();
     const double pixelWidth = style.width * scale;
     if (!std::isfinite(pixelWidth)) return;
     // The pen is round in user space. Where that is a circle on the page too, and for hairlines, pixels are simpler.
     const bool inPixels = pixelWidth <= 1 || IsSimilarity(userToPixels) || !userToPixels.IsInvertible();
     const Matrix toPixels = inPixels ? Matrix() : userToPixels, toPen = toPixels.Inverted();
-    Polygons lines;
+    PolygonList lines;
     Flatten(path, {}, lines, true);
 
     std::vector<Vertex> line;
     uint32_t first = 0;
-    for (const Polygons::Contour& contour : lines.contours) {
+    for (const PolygonList::Contour& contour : lines.contours) {
         const std::span points(lines.points.data() + first, contour.end - first);
         const double width = inPixels ? FitToPixels(points, pixelWidth, fit) : style.width;
         line.clear();

@@ -25,7 +25,7 @@ enum class LineFit : uint8_t {
 
 // The outline of a stroke as shapes to fill with the nonzero rule: overlapping parts are painted once. `path` is in
 // pixels, the style in user space, which `userToPixels` maps to pixels. The width 0 means one pixel.
-void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, Polygons& result,
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, PolygonList& result,
                 LineFit fit = LineFit::Crisp);
 
 }  // namespace tavro

@@ -71,7 +71,7 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return nullptr;
     const OptionalContent layers = DocumentLayers(doc);
-    const auto above = withAnnotations ? PageAnnotationForms(doc, pageIndex, &layers) : std::vector<ExtraForm>();
+    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
 }
 
@@ -143,7 +143,7 @@ int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noP
         auto* target = LookupHandle<PSRContext>(context);
         if (noPathBounds) flags |= kPsrLoadNoPathBounds;
         const OptionalContent layers = DocumentLayers(doc);
-        const std::vector<ExtraForm> above = PageAnnotationForms(doc, page - 1, &layers);
+        const std::vector<ExtraForm> above = PrepareAnnotAppearances(doc, page - 1, &layers);
         if (!target || !target->LoadPage(doc, page, {above, &layers}, flags)) return false;
         const std::vector<PsrCommand>& commands = target->Objects().commands;
         if (!commands.empty()) *objects = {static_cast<int32_t>(commands.size()), commands.data()};
@@ -177,7 +177,7 @@ int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const 
     if (!text || length <= 0) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const FormsAbove above = [&doc](int32_t index, const OptionalContent& layers) {
-            return PageAnnotationForms(doc, index, &layers);
+            return PrepareAnnotAppearances(doc, index, &layers);
         };
         return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above) + 1;
     });
@@ -345,7 +345,7 @@ int32_t GetPageText(Handle document, PageTextRecord* run) {
     if (!run) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         if (run->baseMatrix[0] == 0 && run->baseMatrix[3] == 0) {
-            doc.messages.Report(131, 0x8000000, "GetPageText: Object is not initialized!");
+            doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
             return false;
         }
         auto runs = std::static_pointer_cast<PageTextCache>(doc.handedOut.pageText);

@@ -54,11 +54,11 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             text.rise = value;
             break;
         case PsrOperator::MoveText:
-            MoveTextBy(value, OperandNumberOr(op, 1, 0));
+            MoveTextLine(value, OperandNumberOr(op, 1, 0));
             break;
         case PsrOperator::MoveTextSetLeading:
             text.leading = -OperandNumberOr(op, 1, 0);
-            MoveTextBy(value, OperandNumberOr(op, 1, 0));
+            MoveTextLine(value, OperandNumberOr(op, 1, 0));
             break;
         case PsrOperator::TextMatrix:
             textMatrix_ = lineMatrix_ = {value,
@@ -69,7 +69,7 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
                                          OperandNumberOr(op, 5, 0)};
             break;
         case PsrOperator::NextLine:
-            MoveTextBy(0, -text.leading);
+            MoveTextLine(0, -text.leading);
             break;
         case PsrOperator::ShowText:
             ShowString(OperandText(op, 0));
@@ -78,13 +78,13 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             if (!op.operands.empty()) ShowArray(op.operands[0]);
             break;
         case PsrOperator::NextLineShow:
-            MoveTextBy(0, -text.leading);
+            MoveTextLine(0, -text.leading);
             ShowString(OperandText(op, 0));
             break;
         case PsrOperator::NextLineShowSpaced:
             text.wordSpacing = value;
             text.charSpacing = OperandNumberOr(op, 1, 0);
-            MoveTextBy(0, -text.leading);
+            MoveTextLine(0, -text.leading);
             ShowString(OperandText(op, 2));
             break;
         default:
@@ -92,7 +92,7 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
     }
 }
 
-void ContentRenderer::MoveTextBy(double x, double y) {
+void ContentRenderer::MoveTextLine(double x, double y) {
     textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_;
 }
 
@@ -205,7 +205,7 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
 }
 
 void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure,
-                                        Surface& surface, GraphicsState state) {
+                                        Surface& surface, RenderGraphicsState state) {
     const StreamGuard guard(session_, procedure.get());
     if (!guard) return;
     state.text = {};
@@ -218,7 +218,7 @@ void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<
 
 void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
     if (code.code >= font.procedures.size() || !font.procedures[code.code]) return;
-    GraphicsState inside = state_;
+    RenderGraphicsState inside = state_;
     inside.ctm = font.matrix * toPixels;
     RunGlyphProcedure(font, font.procedures[code.code], surface_, inside);
 }
@@ -246,7 +246,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     const auto low = [&](double v) { return static_cast<int>(std::floor((v - margin) / kFiner)); };
     const auto high = [&](double v) { return static_cast<int>(std::ceil((v + margin) / kFiner)); };
     glyph.box = {low(marks.x0), low(marks.y0), high(marks.x1), high(marks.y1)};
-    GraphicsState state;
+    RenderGraphicsState state;
     state.ctm = toFine;
     state.clip.box = {glyph.box.x0 * kFiner, glyph.box.y0 * kFiner, glyph.box.x1 * kFiner, glyph.box.y1 * kFiner};
     Surface surface;
@@ -267,7 +267,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
 
 void ContentRenderer::EndText() {
     if (!clipsText_) return;
-    Polygons shape;
+    PolygonList shape;
     Flatten(textClip_, {}, shape);
     state_.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
     textClip_.Clear();

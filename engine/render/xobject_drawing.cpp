@@ -83,7 +83,7 @@ void ContentRenderer::DrawXObject(std::string_view name) {
     }
     const std::string kind = source.NameKey(object, "Subtype");
     if (kind == "Image") {
-        DrawImage(object, false);
+        DrawImageXObject(object, false);
     } else if (kind == "Form" || object->Has("BBox")) {
         DrawForm(object);
     }
@@ -93,7 +93,7 @@ void ContentRenderer::DrawForm(const IPtr<IPdfStreamObj>& form) {
     const StreamGuard guard(session_, form.get());
     if (!guard) return;
     const ObjectSource& source = scope_->Source();
-    GraphicsState inside = state_;
+    RenderGraphicsState inside = state_;
     inside.ctm = ReadMatrix(source, form) * state_.ctm;
     const Rect box = ReadBox(source, form);
     if (box.IsEmpty()) return;
@@ -104,13 +104,14 @@ void ContentRenderer::DrawForm(const IPtr<IPdfStreamObj>& form) {
 
     const IPtr<IPdfDict> group = source.ResolveKeyDict(form, "Group");
     if (group && source.NameKey(group, "S") == "Transparency") {
-        DrawGroup(form, group, inside);
+        DrawGroupForm(form, group, inside);
     } else {
         DrawContent(form, surface_, inside);
     }
 }
 
-void ContentRenderer::DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface, const GraphicsState& state) {
+void ContentRenderer::DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& surface,
+                                  const RenderGraphicsState& state) {
     const ObjectSource& source = scope_->Source();
     const IPtr<IPdfDict> resources = source.ResolveKeyDict(stream, "Resources");
     // Old files leave a form's resources to the page.
@@ -120,13 +121,13 @@ void ContentRenderer::DrawContent(const IPtr<IPdfStreamObj>& stream, Surface& su
     renderer.Run(*StreamContent(session_, source, stream));
 }
 
-void ContentRenderer::DrawGroup(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& group,
-                                const GraphicsState& inside) {
+void ContentRenderer::DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<IPdfDict>& group,
+                                    const RenderGraphicsState& inside) {
     const ObjectSource& source = scope_->Source();
     const bool isIsolated = GetBoolOr(source.ResolveKey(group, "I"), false);
     const bool isKnockout = GetBoolOr(source.ResolveKey(group, "K"), false);
     const bool isPlainObject =
-        state_.fill.alpha == 255 && state_.blendMode == BlendMode::Normal && !state_.softMask && !surface_.isKnockout;
+        state_.fill.alpha == 255 && state_.blendMode == TBlendMode::Normal && !state_.softMask && !surface_.isKnockout;
     if (isPlainObject && ((!isIsolated && !isKnockout) ||
                           HasPlainStates(session_.cache, source, form, source.ResolveKeyDict(form, "Resources")))) {
         return DrawContent(form, surface_, inside);
@@ -137,10 +138,10 @@ void ContentRenderer::DrawGroup(const IPtr<IPdfStreamObj>& form, const IPtr<IPdf
     surface.backdrop = isIsolated ? nullptr : &surface_;
     surface.isKnockout = isKnockout;
     if (surface_.isKnockout || !surface_.shape.empty()) surface.KeepShape();
-    GraphicsState state = inside;
+    RenderGraphicsState state = inside;
     state.clip.mask = nullptr;  // applied when the group is painted
     state.fill.alpha = state.stroke.alpha = 255;
-    state.blendMode = BlendMode::Normal;
+    state.blendMode = TBlendMode::Normal;
     state.softMask = nullptr;
     DrawContent(form, surface, state);
 
@@ -149,7 +150,7 @@ void ContentRenderer::DrawGroup(const IPtr<IPdfStreamObj>& form, const IPtr<IPdf
     FillArea(inside.clip.box, inside.clip, painter);
 }
 
-const Mask* ContentRenderer::PreparedSoftMask() {
+const Mask* ContentRenderer::BuildSoftMask() {
     if (!state_.softMask) return nullptr;
     SoftMask& soft = *state_.softMask;
     if (soft.mask) return soft.mask.get();
@@ -175,12 +176,12 @@ const Mask* ContentRenderer::PreparedSoftMask() {
         const std::vector<double> color = source.Numbers(source.ResolveKey(soft.dict, "BC"));
         const std::shared_ptr<const ColorSpace> space = soft.scope->Space(source.ResolveKey(group, "CS"));
         if (!color.empty()) {
-            const Rgb rgb = (space ? space : ColorSpace::Device(static_cast<int>(color.size())))->ToRgb(color);
+            const Rgb rgb = (space ? space : ColorSpace::Device(static_cast<int>(color.size())))->ColorToRgb(color);
             ground = OpaquePixel(rgb.r, rgb.g, rgb.b);
         }
     }
     const StreamGuard guard(session_, soft.dict.get());
-    GraphicsState state;
+    RenderGraphicsState state;
     state.ctm = soft.ctm;
     state.clip.box = soft.area;
     IntRect area;
@@ -206,7 +207,7 @@ const Mask* ContentRenderer::PreparedSoftMask() {
     return soft.mask.get();
 }
 
-void ContentRenderer::DrawImage(const IPtr<IPdfStreamObj>& image, bool isInline) {
+void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool isInline) {
     const ImagePlacement placement(state_.ctm);
     const IntRect area = placement.Area().Intersected(state_.clip.box);
     if (area.IsEmpty()) return;
@@ -223,7 +224,7 @@ void ContentRenderer::DrawImage(const IPtr<IPdfStreamObj>& image, bool isInline)
     };
     if (!picture->isStencil) return paintWith(*MakeImageSource(*picture, placement, area));
     if (state_.fill.paintsNothing) return;
-    const PaintSource* pattern = state_.fill.pattern ? PreparedPattern(*state_.fill.pattern) : nullptr;
+    const PaintSource* pattern = state_.fill.pattern ? MakePatternSampler(*state_.fill.pattern) : nullptr;
     if (state_.fill.pattern && !pattern) return;
     paintWith(*MakeStencilSource(*picture, placement, area, state_.fill.color, pattern));
 }

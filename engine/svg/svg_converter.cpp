@@ -15,9 +15,9 @@ constexpr size_t kMostReusedBytes = size_t{32} << 20;  // a few elements that us
 
 constexpr std::string_view kGroups[] = {"g", "a", "switch"};
 // These are drawn where others refer to them, if at all.
-constexpr std::string_view kNotDrawnInPlace[] = {"defs",   "symbol", "pattern",  "marker", "clippath",
-                                                 "mask",   "title",  "metadata", "style",  "lineargradient",
-                                                 "script", "desc",   "filter",   "font",   "radialgradient"};
+constexpr std::string_view kNonRendering[] = {"defs",   "symbol", "pattern",  "marker", "clippath",
+                                              "mask",   "title",  "metadata", "style",  "lineargradient",
+                                              "script", "desc",   "filter",   "font",   "radialgradient"};
 
 template <size_t N>
 bool IsAmong(const std::string_view (&names)[N], std::string_view name) {
@@ -50,7 +50,7 @@ void SvgConverter::DrawRoot(const Matrix& toContent) {
 }
 
 void SvgConverter::DrawElement(const SvgNode& node, const SvgStyle& parent) {
-    if (depth_ >= kDeepestElement || IsAmong(kNotDrawnInPlace, node.name) || IsReusedTooMuch(node)) return;
+    if (depth_ >= kDeepestElement || IsAmong(kNonRendering, node.name) || IsReusedTooMuch(node)) return;
     ++depth_;
     if (node.name == "use") {
         DrawUse(node, parent);
@@ -63,7 +63,7 @@ void SvgConverter::DrawElement(const SvgNode& node, const SvgStyle& parent) {
         ApplyPresentationAttributes(styles_, node, style);
         SvgPathWriter path(style.transform);
         if (WriteSvgShape(node, path)) {
-            DrawShape(node, style, path);
+            PaintShape(node, style, path);
         } else {
             DrawChildren(node, parent);
         }
@@ -86,14 +86,14 @@ void SvgConverter::DrawNestedSvg(const SvgNode& node, const SvgStyle& parent) {
     const double width = ViewportSide(node, "width"), height = ViewportSide(node, "height");
     const Point origin{GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")};
     DrawGroup(node, parent, origin, [&](const SvgStyle& style) {
-        if (!base::EqualsIgnoreCase(TrimSvg(GetSvgAttribute(node, "overflow").value_or("")), "visible")) {
+        if (!base::EqualsNoCaseAsciiCStr(TrimSvg(GetSvgAttribute(node, "overflow").value_or("")), "visible")) {
             SvgPathWriter viewport(style.transform);
             viewport.WriteRoundedRect({0, 0, width, height}, 0, 0);
             content_ += viewport.Text() + "h W n\n";
         }
         SvgStyle inside = style;
         inside.transform =
-            FitSvgViewBox(node, width, height, ReadSvgViewBox(node).value_or(Rect())).matrix * style.transform;
+            SvgViewBoxTransform(node, width, height, ReadSvgViewBox(node).value_or(Rect())).matrix * style.transform;
         DrawChildren(node, inside);
     });
 }
@@ -117,8 +117,9 @@ void SvgConverter::DrawReferenced(const SvgNode& target, const SvgNode& use, con
     const Rect viewBox = ReadSvgViewBox(target).value_or(Rect());
     SvgStyle inside = style;
     ApplyPresentationAttributes(styles_, target, inside);
-    inside.transform = FitSvgViewBox(target, ViewportSide(use, "width"), ViewportSide(use, "height"), viewBox).matrix *
-                       inside.transform;
+    inside.transform =
+        SvgViewBoxTransform(target, ViewportSide(use, "width"), ViewportSide(use, "height"), viewBox).matrix *
+        inside.transform;
     DrawChildren(target, inside);
 }
 
@@ -155,7 +156,7 @@ struct RootSize {
     double width, height;  // what the drawing asks for by itself
 };
 
-std::optional<RootSize> ReadRootSize(const std::vector<SvgNode>& nodes) {
+std::optional<RootSize> SvgIntrinsicSize(const std::vector<SvgNode>& nodes) {
     if (nodes.empty()) return std::nullopt;
     const auto length = [&](std::string_view name, double fallback) {
         return ParseSvgLength(GetSvgAttribute(nodes.front(), name).value_or("")).value_or(fallback);
@@ -179,12 +180,12 @@ bool ConvertSvgToContent(std::string_view svg, double x, double y, double width,
                          std::string& content) {
     content.clear();
     const std::vector<SvgNode> nodes = ReadSvgElements(svg);
-    const std::optional<RootSize> root = ReadRootSize(nodes);
+    const std::optional<RootSize> root = SvgIntrinsicSize(nodes);
     if (!root) return false;
     if (!(width > 0)) width = height > 0 ? root->width * height / root->height : root->width;
     if (!(height > 0)) height = root->height * width / root->width;
 
-    const SvgViewBoxTransform fit = FitSvgViewBox(nodes.front(), width, height, root->box);
+    const SvgViewBoxFit fit = SvgViewBoxTransform(nodes.front(), width, height, root->box);
     SvgConverter converter(nodes, root->box, host);
     converter.DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height});
     content = "q\n0 j 0 J\n";
@@ -194,7 +195,7 @@ bool ConvertSvgToContent(std::string_view svg, double x, double y, double width,
 }
 
 bool GetSvgInfo(std::string_view svg, double& width, double& height) {
-    const std::optional<RootSize> root = ReadRootSize(ReadSvgElements(svg));
+    const std::optional<RootSize> root = SvgIntrinsicSize(ReadSvgElements(svg));
     width = root ? root->width : 0;
     height = root ? root->height : 0;
     return root.has_value();

@@ -36,7 +36,7 @@ class SvgConverter {
     void DrawComposited(SvgStyle style, const Drawing& draw);
     bool IsReusedTooMuch(const SvgNode& node);
 
-    void DrawShape(const SvgNode& node, const SvgStyle& style, const SvgPathWriter& path);
+    void PaintShape(const SvgNode& node, const SvgStyle& style, const SvgPathWriter& path);
     void WriteOpacity(double fillOpacity, double strokeOpacity, int32_t blendMode);
     void WriteStroke(const SvgStyle& style, const SvgPaint& paint);
 

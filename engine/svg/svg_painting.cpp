@@ -23,7 +23,7 @@ void AdaptToOutline(SvgPaint& fill, SvgPaint& stroke, bool canFill) {
 
 }  // namespace
 
-void SvgConverter::DrawShape(const SvgNode& node, const SvgStyle& style, const SvgPathWriter& path) {
+void SvgConverter::PaintShape(const SvgNode& node, const SvgStyle& style, const SvgPathWriter& path) {
     if (path.Text().empty()) return;
     SvgPaint fill = style.fill, stroke = style.stroke;
     if (node.name == "line" || node.name == "polyline") AdaptToOutline(fill, stroke, node.name == "polyline");

@@ -21,7 +21,7 @@ Point operator*(double k, Point p) {
     return {k * p.x, k * p.y};
 }
 
-double SignedAngle(Point u, Point v) {
+double VectorAngle(Point u, Point v) {
     return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y);
 }
 
@@ -144,6 +144,12 @@ void SvgPathWriter::WritePoint(Point p) {
 void SvgPathWriter::WriteMoveTo(Point p) {
     WritePoint(p);
     text_ += "m\n";
+    subpathStart_ = p;
+}
+
+void SvgPathWriter::WriteClose() {
+    text_ += "h\n";
+    current_ = subpathStart_;
 }
 
 void SvgPathWriter::WriteLineTo(Point p) {
@@ -211,8 +217,8 @@ void SvgPathWriter::WriteArc(double radiusX, double radiusY, double degrees, boo
                            Matrix::Translate(middle.x, middle.y);
 
     const Point from = unitStart - unitCenter, to = -1 * unitStart - unitCenter;
-    const double first = SignedAngle({1, 0}, from);
-    double angle = SignedAngle(from, to);
+    const double first = VectorAngle({1, 0}, from);
+    double angle = VectorAngle(from, to);
     if (sweep && angle < 0) angle += 2 * std::numbers::pi;
     if (!sweep && angle > 0) angle -= 2 * std::numbers::pi;
     if (!std::isfinite(angle)) return WriteLineTo(end);  // radii beyond all measure
@@ -228,7 +234,7 @@ void SvgPathWriter::WriteArc(double radiusX, double radiusY, double degrees, boo
 }
 
 void SvgPathWriter::WritePoints(std::string_view points) {
-    const std::vector<double> numbers = ReadSvgNumbers(points);
+    const std::vector<double> numbers = TokenizeSvgNumbers(points);
     if (numbers.size() < 4) return;
     WriteMoveTo({numbers[0], numbers[1]});
     for (size_t i = 2; i + 1 < numbers.size(); i += 2) WriteLineTo({numbers[i], numbers[i + 1]});

@@ -19,7 +19,7 @@ class SvgPathWriter {
     void WriteMoveTo(Point p);
     void WriteLineTo(Point p);
     void WriteCurveTo(Point control1, Point control2, Point p);
-    void WriteClose() { text_ += "h\n"; }
+    void WriteClose();
 
     void WriteRoundedRect(const Rect& box, double radiusX, double radiusY);
     void WriteEllipse(Point center, double radiusX, double radiusY);
@@ -39,7 +39,7 @@ class SvgPathWriter {
     const Matrix toContent_;
     std::string text_;
     Rect bounds_ = kSvgNowhere;
-    Point current_;
+    Point current_, subpathStart_;
 };
 
 // The geometry of a shape element; false for other elements.

@@ -138,7 +138,7 @@ constexpr struct {
      }},
     {"vector-effect",
      [](Context, Value value, SvgStyle& style) {
-         style.nonScalingStroke = base::EqualsIgnoreCase(TrimSvg(value), "non-scaling-stroke");
+         style.nonScalingStroke = base::EqualsNoCaseAsciiCStr(TrimSvg(value), "non-scaling-stroke");
      }},
     {"mix-blend-mode", [](Context, Value value, SvgStyle& style) { style.blendMode = ParseBlendMode(value); }},
     {"fill-opacity", [](Context, Value value, SvgStyle& style) { style.fillOpacity = ParseOpacity(value); }},
@@ -164,12 +164,12 @@ std::vector<std::pair<std::string_view, std::string_view>> StyleDeclarations(con
 
 std::optional<SvgPaint> ParseSvgColor(std::string_view value, const SvgColor& currentColor) {
     value = TrimSvg(value);
-    if (value.empty() || base::EqualsIgnoreCase(value, "none")) return SvgPaint{SvgPaintKind::None, {}, {}};
+    if (value.empty() || base::EqualsNoCaseAsciiCStr(value, "none")) return SvgPaint{SvgPaintKind::None, {}, {}};
     if (value.starts_with('#')) return ParseHexColor(value.substr(1));
     if (value.starts_with("rgb(")) return ParseRgbColor(value.substr(4, value.find(')') - 4));
-    if (base::EqualsIgnoreCase(value, "currentColor")) return SvgPaint{SvgPaintKind::Color, currentColor, {}};
+    if (base::EqualsNoCaseAsciiCStr(value, "currentColor")) return SvgPaint{SvgPaintKind::Color, currentColor, {}};
     for (const auto& color : kColors) {
-        if (base::EqualsIgnoreCase(value, color.name)) return ColorPaint(color.red, color.green, color.blue);
+        if (base::EqualsNoCaseAsciiCStr(value, color.name)) return ColorPaint(color.red, color.green, color.blue);
     }
     return std::nullopt;
 }

@@ -26,43 +26,44 @@ Matrix Rotation(double degrees, Point center) {
 }
 
 Matrix OneTransform(std::string_view name, const std::vector<double>& p) {
-    if (base::EqualsIgnoreCase(name, "translate") && !p.empty())
+    if (base::EqualsNoCaseAsciiCStr(name, "translate") && !p.empty())
         return Matrix::Translate(p[0], p.size() > 1 ? p[1] : 0);
-    if (base::EqualsIgnoreCase(name, "scale") && !p.empty()) return Matrix::Scale(p[0], p.size() > 1 ? p[1] : p[0]);
-    if (base::EqualsIgnoreCase(name, "rotate") && !p.empty()) {
+    if (base::EqualsNoCaseAsciiCStr(name, "scale") && !p.empty())
+        return Matrix::Scale(p[0], p.size() > 1 ? p[1] : p[0]);
+    if (base::EqualsNoCaseAsciiCStr(name, "rotate") && !p.empty()) {
         return Rotation(p[0], p.size() > 2 ? Point{p[1], p[2]} : Point());
     }
-    if (base::EqualsIgnoreCase(name, "matrix") && p.size() > 5) return {p[0], p[1], p[2], p[3], p[4], p[5]};
+    if (base::EqualsNoCaseAsciiCStr(name, "matrix") && p.size() > 5) return {p[0], p[1], p[2], p[3], p[4], p[5]};
     return {};
 }
 
 // Where the spare room goes: 0 behind the drawing, 0.5 to both sides, 1 in front.
 double Alignment(std::string_view word) {
-    return base::EqualsIgnoreCase(word, "min") ? 0 : base::EqualsIgnoreCase(word, "max") ? 1 : 0.5;
+    return base::EqualsNoCaseAsciiCStr(word, "min") ? 0 : base::EqualsNoCaseAsciiCStr(word, "max") ? 1 : 0.5;
 }
 
-struct AspectRatio {
-    double alignX = 0.5, alignY = 0.5;
-    bool stretches = false, slices = false;
+struct SvgAspectRatio {
+    double xAlign = 0.5, yAlign = 0.5;
+    bool noAlign = false, sliceScale = false;
 };
 
 // "[defer] none|xMinYMax [meet|slice]"
-AspectRatio ParseAspectRatio(std::string_view text) {
+SvgAspectRatio ParseSvgAspectRatio(std::string_view text) {
     const auto nextWord = [&text] {
         text = TrimSvg(text);
         const std::string_view word = text.substr(0, text.find(' '));
         text.remove_prefix(word.size());
         return word;
     };
-    AspectRatio ratio;
+    SvgAspectRatio ratio;
     std::string_view alignment = nextWord();
-    if (base::EqualsIgnoreCase(alignment, "defer")) alignment = nextWord();
-    ratio.stretches = base::EqualsIgnoreCase(alignment, "none");
+    if (base::EqualsNoCaseAsciiCStr(alignment, "defer")) alignment = nextWord();
+    ratio.noAlign = base::EqualsNoCaseAsciiCStr(alignment, "none");
     if (alignment.size() >= 8) {
-        ratio.alignX = Alignment(alignment.substr(1, 3));
-        ratio.alignY = Alignment(alignment.substr(5, 3));
+        ratio.xAlign = Alignment(alignment.substr(1, 3));
+        ratio.yAlign = Alignment(alignment.substr(5, 3));
     }
-    ratio.slices = !ratio.stretches && base::EqualsIgnoreCase(nextWord(), "slice");
+    ratio.sliceScale = !ratio.noAlign && base::EqualsNoCaseAsciiCStr(nextWord(), "slice");
     return ratio;
 }
 
@@ -118,7 +119,7 @@ std::optional<double> SvgScanner::Flag() {
     return c - '0';
 }
 
-std::vector<double> ReadSvgNumbers(std::string_view text) {
+std::vector<double> TokenizeSvgNumbers(std::string_view text) {
     std::vector<double> numbers;
     SvgScanner scanner(text);
     while (const std::optional<double> number = scanner.Number()) numbers.push_back(*number);
@@ -146,26 +147,26 @@ Matrix ParseSvgTransform(std::string_view text) {
         while (nameSize < text.size() && IsLetter(text[nameSize])) ++nameSize;
         const size_t open = text.find('(', nameSize), close = text.find(')', open);
         if (nameSize == 0 || close == std::string_view::npos) return all;
-        all = OneTransform(text.substr(0, nameSize), ReadSvgNumbers(text.substr(open, close - open))) * all;
+        all = OneTransform(text.substr(0, nameSize), TokenizeSvgNumbers(text.substr(open, close - open))) * all;
         text.remove_prefix(close + 1);
     }
 }
 
 std::optional<Rect> ReadSvgViewBox(const SvgNode& node) {
-    const std::vector<double> box = ReadSvgNumbers(GetSvgAttribute(node, "viewBox").value_or(""));
+    const std::vector<double> box = TokenizeSvgNumbers(GetSvgAttribute(node, "viewBox").value_or(""));
     if (box.size() < 4) return std::nullopt;
     return Rect{box[0], box[1], box[0] + box[2], box[1] + box[3]};
 }
 
-SvgViewBoxTransform FitSvgViewBox(const SvgNode& node, double width, double height, const Rect& viewBox) {
+SvgViewBoxFit SvgViewBoxTransform(const SvgNode& node, double width, double height, const Rect& viewBox) {
     if (viewBox.IsEmpty()) return {};
-    const AspectRatio ratio = ParseAspectRatio(GetSvgAttribute(node, "preserveAspectRatio").value_or(""));
+    const SvgAspectRatio ratio = ParseSvgAspectRatio(GetSvgAttribute(node, "preserveAspectRatio").value_or(""));
     double scaleX = width / viewBox.Width(), scaleY = height / viewBox.Height();
-    if (!ratio.stretches) scaleX = scaleY = ratio.slices ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
+    if (!ratio.noAlign) scaleX = scaleY = ratio.sliceScale ? std::max(scaleX, scaleY) : std::min(scaleX, scaleY);
     const double spareX = width - scaleX * viewBox.Width(), spareY = height - scaleY * viewBox.Height();
-    return {{scaleX, 0, 0, scaleY, ratio.alignX * spareX - scaleX * viewBox.x0,
-             ratio.alignY * spareY - scaleY * viewBox.y0},
-            ratio.slices};
+    return {{scaleX, 0, 0, scaleY, ratio.xAlign * spareX - scaleX * viewBox.x0,
+             ratio.yAlign * spareY - scaleY * viewBox.y0},
+            ratio.sliceScale};
 }
 
 }  // namespace tavro

@@ -32,7 +32,7 @@ class SvgScanner {
     size_t position_ = 0;
 };
 
-std::vector<double> ReadSvgNumbers(std::string_view text);
+std::vector<double> TokenizeSvgNumbers(std::string_view text);
 
 // A number with or without a unit. Percentages count of `whole`; without one they are refused.
 std::optional<double> ParseSvgLength(std::string_view text, std::optional<double> whole = std::nullopt);
@@ -41,11 +41,11 @@ std::optional<double> ParseSvgLength(std::string_view text, std::optional<double
 Matrix ParseSvgTransform(std::string_view text);
 
 // How a viewBox lies in its viewport, by the element's preserveAspectRatio.
-struct SvgViewBoxTransform {
+struct SvgViewBoxFit {
     Matrix matrix;
     bool clips = false;  // the drawing may reach over the viewport
 };
-SvgViewBoxTransform FitSvgViewBox(const SvgNode& node, double width, double height, const Rect& viewBox);
+SvgViewBoxFit SvgViewBoxTransform(const SvgNode& node, double width, double height, const Rect& viewBox);
 // Nothing for a box with fewer than four numbers.
 std::optional<Rect> ReadSvgViewBox(const SvgNode& node);
 

@@ -1,5 +1,6 @@
 #include "engine/writer/document_writer.h"
 
+#include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
 #include "engine/document/pages.h"
@@ -7,7 +8,6 @@
 #include "engine/import/outline_import.h"
 #include "engine/writer/encryption_scope.h"
 #include "engine/writer/writer_parts.h"
-#include "platform/base/system.h"
 
 namespace tavro {
 namespace {
@@ -32,17 +32,11 @@ void FinishRecords(TTavroPdfDoc& doc) {
     SubsetFonts(doc);
 }
 
-std::string NewFileId() {
-    std::string id(16, 0);
-    if (!base::RandomBytes(id.data(), id.size())) throw StreamError("The system has no random numbers");
-    return id;
-}
-
 }  // namespace
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout layout) {
     FinishRecords(doc);
-    const std::string id = NewFileId();
+    const std::string id = RandomBytes16();
     const EncryptionScope encryption(doc.output.encryption, id);
     if (encryption.IsActive()) layout = FileLayout::Classic;
 

@@ -23,7 +23,7 @@ int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ow
         const uint32_t known = strength < kStrengths ? strength : kUsualStrength;
         if (isProtected &&
             !SetEncryption(doc, static_cast<int32_t>(known), user, owner, static_cast<uint32_t>(deniedPermissions))) {
-            doc.messages.Report(1, 0, "CloseFileEx: This document cannot be encrypted");
+            doc.messages.ReportMessage(1, 0, "CloseFileEx: This document cannot be encrypted");
             return false;
         }
         return CloseFile(doc);

@@ -102,7 +102,7 @@ bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>
     } catch (...) {
         problem = "unknown error";
     }
-    doc.messages.Report(kFailureCode, 0, std::string(call) + ": " + problem);
+    doc.messages.ReportMessage(kFailureCode, 0, std::string(call) + ": " + problem);
     return false;
 }
 

@@ -1,16 +1,33 @@
 #include "platform/base/ciphers.h"
 
-#include <openssl/crypto.h>
 #include <openssl/evp.h>
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <numeric>
 #include <utility>
 
+#include "platform/base/late_library.h"
+
 namespace base {
 namespace {
+
+constexpr char kOpenSsl[] = "libcrypto.so." OPENSSL_MSTR(OPENSSL_SHLIB_VERSION);
+LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_free);
+LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_new);
+LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_set_padding);
+LATE_FUNCTION(kOpenSsl, EVP_CipherInit_ex);
+LATE_FUNCTION(kOpenSsl, EVP_CipherUpdate);
+LATE_FUNCTION(kOpenSsl, EVP_Digest);
+LATE_FUNCTION(kOpenSsl, EVP_aes_128_cbc);
+LATE_FUNCTION(kOpenSsl, EVP_aes_192_cbc);
+LATE_FUNCTION(kOpenSsl, EVP_aes_256_cbc);
+LATE_FUNCTION(kOpenSsl, EVP_md5);
+LATE_FUNCTION(kOpenSsl, EVP_sha256);
+LATE_FUNCTION(kOpenSsl, EVP_sha384);
+LATE_FUNCTION(kOpenSsl, EVP_sha512);
 
 constexpr size_t kBlock = 16;
 constexpr size_t kMaxFeed = size_t{1} << 30;  // the library counts in int
@@ -30,8 +47,7 @@ std::string AesCbc(std::string_view data, std::string_view key, std::string_view
                                : key.size() == 32 ? EVP_aes_256_cbc()
                                                   : nullptr;
     if (!cipher || data.empty() || data.size() % kBlock != 0 || vector.size() < kBlock) return {};
-    const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
-                                                                                  EVP_CIPHER_CTX_free);
+    const std::unique_ptr<EVP_CIPHER_CTX, void (*)(EVP_CIPHER_CTX*)> context(EVP_CIPHER_CTX_new(), EVP_CIPHER_CTX_free);
     const auto bytes = [](std::string_view text) { return reinterpret_cast<const uint8_t*>(text.data()); };
     if (!context || !EVP_CipherInit_ex(context.get(), cipher, nullptr, bytes(key), bytes(vector), encrypt)) return {};
     EVP_CIPHER_CTX_set_padding(context.get(), 0);
@@ -107,12 +123,12 @@ std::string Rc4Crypt(std::string_view data, std::string_view key) {
         state[j] = a;
         c = static_cast<char>(c ^ state[static_cast<uint8_t>(a + b)]);
     }
-    OPENSSL_cleanse(state, sizeof state);
+    explicit_bzero(state, sizeof state);
     return result;
 }
 
 void WipeSecret(std::string& secret) {
-    OPENSSL_cleanse(secret.data(), secret.size());
+    explicit_bzero(secret.data(), secret.size());
     secret.clear();
 }
 

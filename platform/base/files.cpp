@@ -45,7 +45,7 @@ std::string FollowLinks(std::string path) {
 std::string NameBeside(const std::string& target) {
     uint64_t number = 0;
     if (!RandomBytes(&number, sizeof number)) return {};
-    return target.substr(0, target.rfind('/') + 1) + ".~" + FormatInteger(static_cast<int64_t>(number >> 1)) + ".tmp";
+    return target.substr(0, target.rfind('/') + 1) + ".~" + FormatInt(static_cast<int64_t>(number >> 1)) + ".tmp";
 }
 
 void FlushFolderOf(const std::string& path) {

@@ -40,7 +40,7 @@ std::optional<int64_t> ParseInteger(std::string_view text) {
     return value;
 }
 
-std::string FormatInteger(int64_t value) {
+std::string FormatInt(int64_t value) {
     return std::to_string(value);
 }
 
@@ -69,7 +69,7 @@ std::string ToLowerAscii(std::string_view text) {
     return result;
 }
 
-bool EqualsIgnoreCase(std::string_view a, std::string_view b) {
+bool EqualsNoCaseAsciiCStr(std::string_view a, std::string_view b) {
     return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                       [](char x, char y) { return ToLowerAscii(x) == ToLowerAscii(y); });
 }

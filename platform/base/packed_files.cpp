@@ -19,6 +19,7 @@ std::string_view PackedFiles::Find(std::string_view name) {
     const auto found = files_.find(name);
     if (found == files_.end()) return {};
     File& file = found->second;
+    if (file.packed.size() == file.size) return file.packed;
     std::call_once(file.unpacking, [&file] {
         file.content.resize(file.size);
         uLongf size = file.size;

@@ -4,8 +4,36 @@
 
 #include "platform/base/numbers.h"
 
+#include "platform/base/late_library.h"
+
 namespace base {
 namespace {
+
+constexpr char kFontconfig[] = "libfontconfig.so.1";
+LATE_FUNCTION(kFontconfig, FcCharSetAddChar);
+LATE_FUNCTION(kFontconfig, FcCharSetCreate);
+LATE_FUNCTION(kFontconfig, FcCharSetDestroy);
+LATE_FUNCTION(kFontconfig, FcCharSetHasChar);
+LATE_FUNCTION(kFontconfig, FcConfigSubstitute);
+LATE_FUNCTION(kFontconfig, FcDefaultSubstitute);
+LATE_FUNCTION(kFontconfig, FcFontList);
+LATE_FUNCTION(kFontconfig, FcFontMatch);
+LATE_FUNCTION(kFontconfig, FcFontSetDestroy);
+LATE_FUNCTION(kFontconfig, FcInitLoadConfigAndFonts);
+LATE_FUNCTION(kFontconfig, FcObjectSetAdd);
+LATE_FUNCTION(kFontconfig, FcObjectSetCreate);
+LATE_FUNCTION(kFontconfig, FcObjectSetDestroy);
+LATE_FUNCTION(kFontconfig, FcPatternAddBool);
+LATE_FUNCTION(kFontconfig, FcPatternAddCharSet);
+LATE_FUNCTION(kFontconfig, FcPatternAddInteger);
+LATE_FUNCTION(kFontconfig, FcPatternAddString);
+LATE_FUNCTION(kFontconfig, FcPatternCreate);
+LATE_FUNCTION(kFontconfig, FcPatternDestroy);
+LATE_FUNCTION(kFontconfig, FcPatternGetBool);
+LATE_FUNCTION(kFontconfig, FcPatternGetCharSet);
+LATE_FUNCTION(kFontconfig, FcPatternGetInteger);
+LATE_FUNCTION(kFontconfig, FcPatternGetMatrix);
+LATE_FUNCTION(kFontconfig, FcPatternGetString);
 
 struct PatternDeleter {
     void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
@@ -56,7 +84,7 @@ std::string FamilyName(FcPattern* font) {
 bool HasFamily(FcPattern* font, std::string_view family) {
     FcChar8* name = nullptr;
     for (int i = 0; FcPatternGetString(font, FC_FAMILY, i, &name) == FcResultMatch; ++i) {
-        if (EqualsIgnoreCase(reinterpret_cast<char*>(name), family)) return true;
+        if (EqualsNoCaseAsciiCStr(reinterpret_cast<char*>(name), family)) return true;
     }
     return false;
 }
@@ -107,8 +135,10 @@ std::vector<FontFile> ListSystemFonts() {
     if (!Configuration()) return result;
     const Pattern wanted(FcPatternCreate());
     FcPatternAddBool(wanted.get(), FC_OUTLINE, FcTrue);
-    FcObjectSet* properties =
-        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_FAMILYLANG, FC_WEIGHT, FC_SLANT, nullptr);
+    FcObjectSet* properties = FcObjectSetCreate();
+    for (const char* name : {FC_FILE, FC_INDEX, FC_FAMILY, FC_FAMILYLANG, FC_WEIGHT, FC_SLANT}) {
+        FcObjectSetAdd(properties, name);
+    }
     FcFontSet* fonts = FcFontList(Configuration(), wanted.get(), properties);
     FcObjectSetDestroy(properties);
     for (int i = 0; fonts && i < fonts->nfont; ++i) {

@@ -8,6 +8,7 @@
 
 #include "platform/ui/dialogs.h"
 #include "platform/ui/modal.h"
+#include "platform/ui/screen.h"
 
 using namespace desktop;
 
@@ -77,6 +78,7 @@ bool Answer(OPENFILENAMEW* dialog, const QStringList& files) {
 BOOL AskForFile(OPENFILENAMEW* dialog, bool save) {
     ModalScope modal(dialog->hwndOwner);
     QFileDialog box(modal.Parent());
+    box.resize(QSize(760, 480) * (ScreenDpi() / 96.0));  // where the desktop has no dialog of its own
     if (dialog->lpstrTitle) box.setWindowTitle(ToQString(dialog->lpstrTitle));
     box.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool several = !save && (dialog->Flags & OFN_ALLOWMULTISELECT);

@@ -1,5 +1,6 @@
 // The Find dialog, itself a dialog from a template.
 
+#include <algorithm>
 #include <array>
 
 #include "platform/ui/controls.h"
@@ -30,7 +31,7 @@ constexpr ItemRow kItems[] = {
     {BUTTON_ATOM, BS_PUSHBUTTON | WS_TABSTOP, 200, 27, 56, 15, IDCANCEL, u"Close"},
 };
 
-std::vector<DLGTEMPLATE> Template() {
+std::vector<DLGTEMPLATE> Template(bool wholeWord) {
     std::vector<DLGTEMPLATE> words;
     auto word = [&](int value) { words.push_back(static_cast<uint16_t>(value)); };
     auto pair = [&](DWORD value) {
@@ -46,7 +47,7 @@ std::vector<DLGTEMPLATE> Template() {
     pair(0);
     pair(0);
     pair(WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_SETFONT | DS_CENTER);
-    for (int value : {static_cast<int>(std::size(kItems)), 0, 0, 264, 60, 0, 0}) word(value);
+    for (int value : {static_cast<int>(std::size(kItems)), 0, 0, 264, wholeWord ? 60 : 50, 0, 0}) word(value);
     text(u"Find");
     for (int value : {9, 400, 0}) word(value);
     text(u"Segoe UI");
@@ -110,12 +111,25 @@ INT_PTR FindProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     return FALSE;
 }
 
+// At the upper right of its owner, where it seldom lies over what is found.
+void PlaceInCorner(HWND dialog, HWND owner) {
+    RECT own, around;
+    GetWindowRect(dialog, &own);
+    GetWindowRect(owner, &around);
+    const int margin = 2 * GetSystemMetrics(SM_CXVSCROLL);
+    const int left = std::max(around.left, around.right - (own.right - own.left) - margin);
+    SetWindowPos(dialog, nullptr, left, around.top + 3 * GetSystemMetrics(SM_CYCAPTION), 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 }  // namespace
 
 HWND FindTextW(FINDREPLACEW* record) {
     if (!record->lpstrFindWhat || record->wFindWhatLen == 0 || !IsWindow(record->hwndOwner)) return nullptr;
-    const HWND dialog = CreateDialogIndirectParamW(nullptr, Template().data(), record->hwndOwner, FindProcedure,
-                                                   reinterpret_cast<LPARAM>(record));
-    if (dialog) ShowWindow(dialog, SW_SHOW);
+    const HWND dialog = CreateDialogIndirectParamW(nullptr, Template(!(record->Flags & FR_HIDEWHOLEWORD)).data(),
+                                                   record->hwndOwner, FindProcedure, reinterpret_cast<LPARAM>(record));
+    if (!dialog) return nullptr;
+    PlaceInCorner(dialog, record->hwndOwner);
+    ShowWindow(dialog, SW_SHOW);
     return dialog;
 }

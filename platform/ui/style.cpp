@@ -79,6 +79,7 @@ class FlatStyle final : public QProxyStyle {
             case SH_Slider_AbsoluteSetButtons:  // the knob comes to the pointer
                 return Qt::LeftButton;
             case SH_ComboBox_Popup:
+            case SH_DialogButtonBox_ButtonsHaveIcons:
             case SH_EtchDisabledText:
             case SH_ScrollBar_ContextMenu:
                 return 0;
@@ -94,6 +95,7 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
+        if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if (type == CT_ComboBox && option) {  // as high as an edit beside it
             size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));
         }
@@ -347,7 +349,7 @@ class FlatStyle final : public QProxyStyle {
         const bool on = option.state & State_On, enabled = option.state & State_Enabled;
         const QColor accent = enabled ? Hue(&Colours::accent) : Hue(&Colours::secondaryText);
         const int side = std::min(option.rect.width(), option.rect.height());
-        const QRect box(option.rect.center().x() - side / 2, option.rect.center().y() - side / 2, side, side);
+        const QRect box = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, {side, side}, option.rect);
         const bool marked = option.state & (State_HasFocus | State_MouseOver);
         const QColor line = on || marked ? accent : Mix(Hue(&Colours::border), Hue(&Colours::text), 0.25);
         RoundBox(painter, box, on ? accent : Hue(&Colours::field), line, round ? side / 2.0 : Scaled(3));

@@ -1,8 +1,11 @@
 // "SysTreeView32".
 
+#include <QHelpEvent>
+#include <QToolTip>
 #include <QTreeWidget>
 
 #include "platform/ui/control.h"
+#include "platform/ui/screen.h"
 
 namespace desktop {
 namespace {
@@ -17,10 +20,32 @@ LPARAM DataOf(QTreeWidgetItem* item) {
     return item ? static_cast<LPARAM>(item->data(0, Qt::UserRole).toLongLong()) : 0;
 }
 
+class TreeWidget final : public QTreeWidget {
+  public:
+    using QTreeWidget::QTreeWidget;
+
+  protected:
+    // A text that is cut shows whole under the pointer.
+    bool viewportEvent(QEvent* event) override {
+        if (event->type() != QEvent::ToolTip) return QTreeWidget::viewportEvent(event);
+        const auto& help = static_cast<const QHelpEvent&>(*event);
+        const QModelIndex index = indexAt(help.pos());
+        const bool isCut = index.isValid() && sizeHintForIndex(index).width() > visualRect(index).width();
+        const QString tip = isCut ? "<qt>" + index.data().toString().toHtmlEscaped() + "</qt>" : QString();
+        QToolTip::showText(help.globalPos(), tip, viewport(), visualRect(index));
+        return true;
+    }
+
+    void changeEvent(QEvent* event) override {
+        if (event->type() == QEvent::FontChange) setIndentation(MulDiv(16, ScreenDpi(), 96));
+        QTreeWidget::changeEvent(event);
+    }
+};
+
 class TreeControl final : public Control {
   public:
     explicit TreeControl(const CreateRequest& request)
-        : Control(request), tree_(new QTreeWidget(request.parent->widget)) {
+        : Control(request), tree_(new TreeWidget(request.parent->widget)) {
         tree_->setHeaderHidden(true);
         tree_->setUniformRowHeights(true);
         tree_->setRootIsDecorated(style & TVS_HASBUTTONS);

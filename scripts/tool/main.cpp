@@ -14,12 +14,13 @@ void Info(Arguments arguments) {
     tavro::PdfParserContext file(source, arguments.size() > 1 ? arguments[1] : "", 0);
     if (!file.hasTrailer) throw ToolError(file.isEncrypted ? "the password does not open the file" : "not a PDF file");
     const int32_t pages = file.GetPageCount();
-    std::printf("version: %d.%d\npages: %d\n", file.HeaderVersion() / 10, file.HeaderVersion() % 10, pages);
+    if (file.headerVersion >= 0) std::printf("version: %d.%d\n", 1 + file.headerVersion / 8, file.headerVersion % 8);
+    std::printf("pages: %d\n", pages);
     if (const tavro::IPtr<tavro::IPdfDict> page = file.GetPageDict(0)) {
         const tavro::PageGeometry shown = ReadPageGeometry(tavro::ObjectSource(&file), page);
         std::printf("size: %g x %g\n", shown.Width(), shown.Height());
     }
-    std::printf("encrypted: %s\nrepaired: %s\n", file.isEncrypted ? "yes" : "no", file.RepairMode() ? "yes" : "no");
+    std::printf("encrypted: %s\nrepaired: %s\n", file.isEncrypted ? "yes" : "no", file.repairMode ? "yes" : "no");
 }
 
 struct Verb {
@@ -36,6 +37,7 @@ constexpr Verb kVerbs[] = {
     {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},
+    {"pages", "FILE OUT.pdf delete:PAGE|move:FROM:TO|insert:FILE...", 3, 1000, Pages},
     {"decrypt", "FILE OUT.pdf [PASSWORD]", 2, 3, Decrypt},
     {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };

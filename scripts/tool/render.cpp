@@ -44,8 +44,8 @@ class OpenFile {
         if (!tavro::ReadPageContent(file, static_cast<int32_t>(page - 1), content)) return false;
         tavro::RenderOptions options = tavro::OptionsForDpi(content.geometry, dpi);
         options.layers = &layers_;
-        options.above = tavro::PageAnnotationForms(content, &layers_);
-        return tavro::RenderPageContent(content, options, cache_, bitmap);
+        options.above = tavro::PrepareAnnotAppearances(content, &layers_);
+        return tavro::RenderContentToRgb(content, options, cache_, bitmap);
     }
     tavro::PdfParserContext file;
 

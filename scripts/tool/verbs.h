@@ -17,4 +17,5 @@ void TimeRendering(Arguments arguments);  // all pages with several threads
 void Text(Arguments arguments);
 void Find(Arguments arguments);
 void Save(Arguments arguments);     // as the reader saves
+void Pages(Arguments arguments);    // the same after pages were deleted, moved or added from another file
 void Decrypt(Arguments arguments);  // an unprotected copy

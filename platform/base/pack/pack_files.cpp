@@ -2,7 +2,7 @@
 //
 // The result begins with the number of files. For each follow the length of its name (one byte), the name, the size of
 // its content, the size of its packed content and that content, a zlib stream by itself. Numbers have four bytes, the
-// highest first.
+// highest first. Where the two sizes are equal the content is stored as it is.
 
 #include <zlib.h>
 
@@ -28,7 +28,12 @@ std::string Pack(const std::string& content) {
         return {};
     }
     packed.resize(size);
-    return packed;
+    return packed.size() < content.size() ? packed : content;
+}
+
+// A page needs a few glyphs of a font. Unpacking all of it would take longer than drawing the page.
+bool IsReadInPlace(const std::string& path) {
+    return path.ends_with(".ttf");
 }
 
 int Fail(const std::string& what) {
@@ -48,7 +53,7 @@ int main(int count, char** arguments) {
         if (tab == std::string::npos || tab > 255) return Fail("no name in: " + line);
         std::ifstream file(line.substr(tab + 1), std::ios::binary);
         const std::string content{std::istreambuf_iterator<char>(file), {}};
-        const std::string packed = Pack(content);
+        const std::string packed = IsReadInPlace(line) ? content : Pack(content);
         if (!file || content.empty() || packed.empty()) return Fail("cannot pack " + line.substr(tab + 1));
         packedFiles += static_cast<char>(tab) + line.substr(0, tab);
         packedFiles += Number(content.size()) + Number(packed.size()) + packed;

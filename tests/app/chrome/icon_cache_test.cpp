@@ -77,13 +77,16 @@ TEST(IconCache, KeepsEachSizeAndColourUntilCleared) {
     EXPECT_EQ(icons.BitmapCount(), 0);
 }
 
-TEST(IconCache, LooseFilesComeFirst) {
+TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
     const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "loose-icons";
     std::filesystem::create_directories(folder);
-    std::ofstream(folder / "minus.svg") << "<svg viewBox='0 0 1 1'><path fill='#0f0' d='M0 0h1v1H0z'/></svg>";
+    for (const char* name : {"minus.svg", "extra.svg"}) {
+        std::ofstream(folder / name) << "<svg viewBox='0 0 1 1'><path fill='#0f0' d='M0 0h1v1H0z'/></svg>";
+    }
     IconCache icons;
     icons.Init(base::DecodeUtf8(folder.string()));
-    EXPECT_TRUE(Has(OnWhite(icons.GetIcon("minus", kSize)), 0x00FF00));
+    EXPECT_TRUE(Has(OnWhite(icons.GetIcon("extra", kSize)), 0x00FF00));
+    EXPECT_FALSE(Has(OnWhite(icons.GetIcon("minus", kSize)), 0x00FF00));
     EXPECT_TRUE(icons.GetIcon("plus", kSize));
     std::filesystem::remove_all(folder);
 }

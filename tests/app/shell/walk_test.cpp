@@ -6,7 +6,7 @@ namespace rireriredor {
 
 POINT Reader::Point(int32_t page, float x, float y) const {
     RECT rect;
-    EXPECT_TRUE(PageToView({page, x, y, x, y}, rect));
+    EXPECT_TRUE(PageToClientRect({page, x, y, x, y}, rect));
     return {rect.left + App().window.documentArea.left, rect.top + App().window.documentArea.top};
 }
 
@@ -60,7 +60,7 @@ TEST(Walk, EveryDocumentComesBackWhereItWas) {
     };
     std::vector<Place> places;
     const auto place = [] {
-        const DocumentState& document = App().document;
+        const TabRecord& document = App().document;
         return Place{App().CurrentPage(), document.scroll, document.rotation, document.zoom};
     };
     {
@@ -116,7 +116,7 @@ TEST(Walk, FindsOverTheEndAndRound) {
     ui_test::Key(VK_F1 + 2);
     EXPECT_EQ(app.find.page, 2);
     RECT match;
-    ASSERT_TRUE(PageToView(app.find.matches[0][0], match));
+    ASSERT_TRUE(PageToClientRect(app.find.matches[0][0], match));
     EXPECT_GE(match.top, 0);
     EXPECT_LE(match.bottom, app.ViewHeight());
     ui_test::Key(VK_F1 + 2, kShift);

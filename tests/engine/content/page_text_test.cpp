@@ -14,7 +14,7 @@ TEST(PageText, PlacesEachString) {
         {"BT /F1 12 Tf 100 700 Td (Hi) Tj ET", "Hi 100 700 12 12; "},
         {"2 0 0 2 0 0 cm BT /F1 12 Tf 100 300 Td (Hi) Tj ET", "Hi 200 600 24 12; "},
         {"BT /F1 10 Tf 50 Tz (ab) Tj (c) Tj ET", "ab 0 0 10 5; c 5 0 10 2.5; "},
-        {"BT /F1 10 Tf 1 Tc 3 Tw (a b) Tj (c) Tj ET", "a b 0 0 10 21; c 21 0 10 5; "},
+        {"BT /F1 10 Tf 1 Tc 3 Tw (a b) Tj (c) Tj ET", "a b 0 0 10 21; c 21 0 10 6; "},
         {"BT /F1 10 Tf [(A) -500 (B)] TJ ET", "A 0 0 10 5; B 10 0 10 5; "},
         {"BT /F1 10 Tf 12 TL (a) Tj T* (b) Tj (c) ' 2 1 (d) \" ET",
          "a 0 0 10 5; b 0 -12 10 5; c 0 -24 10 5; d 0 -36 10 6; "},

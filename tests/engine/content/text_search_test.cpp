@@ -61,6 +61,7 @@ TEST(TextSearch, FindsWhatPeopleType) {
         // Radicals that look like characters, half-width kana, and the blanks that justifying leaves
         {"\u2F47本 ｶﾞ", "日本ガ", "[\u2F47本 ｶﾞ]"},
         {"使用 Debian 系 统", "用Debian系统", "[用 Debian 系 统]"},
+        {"ａｎ　ｅｇｇ", "an egg", "[ａｎ　ｅｇｇ]"},
         {"aaaa", "aa", "[aa][aa]"},
         {"text", "", ""},
         {"text", "texts", ""},

@@ -71,7 +71,7 @@ TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
         EXPECT_EQ(file.GetPageCount(), 1) << test.what;
         EXPECT_EQ(file.Int(5), test.five) << test.what;
         EXPECT_EQ(file.Int(6), test.six) << test.what;
-        EXPECT_EQ(file.RepairMode(), test.repaired) << test.what;
+        EXPECT_EQ(file.repairMode, test.repaired) << test.what;
     }
 }
 
@@ -95,7 +95,7 @@ TEST(ParserContext, ReadsObjectStreamsAndHybridFiles) {
     EXPECT_EQ(opened.Int(5), 50);  // free in the table
     EXPECT_EQ(opened.Int(AsDict(opened.GetObject(6)), "K"), 70);
     EXPECT_EQ(opened.GetPageCount(), 1);  // the table's own object 3 wins
-    EXPECT_FALSE(opened.RepairMode());
+    EXPECT_FALSE(opened.repairMode);
 
     const std::string cut = file.bytes.substr(0, hidden);
     OpenedFile repaired(cut);
@@ -213,9 +213,9 @@ TEST(ParserContext, ALateRepairKeepsTheFileOpen) {
     PdfFile file = OnePage().Raw("trailer<</Encrypt<</Filter/Standard>>>>\n").Object(5, "50").Object(6, "60").Table();
     file.bytes.replace(file.bytes.find("\n5 1\n") + 5, 10, "0000000011");
     OpenedFile opened(file);
-    EXPECT_FALSE(opened.RepairMode());
+    EXPECT_FALSE(opened.repairMode);
     EXPECT_EQ(opened.Int(5), 50);
-    EXPECT_TRUE(opened.RepairMode());
+    EXPECT_TRUE(opened.repairMode);
     EXPECT_EQ(opened.Int(6), 60);
     EXPECT_EQ(opened.GetPageCount(), 1);
 }
@@ -304,12 +304,12 @@ TEST(ParserContext, ServesManyThreads) {
     }
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(wrong, 0);
-    EXPECT_TRUE(opened.RepairMode());
+    EXPECT_TRUE(opened.repairMode);
 }
 
 TEST(ParserContext, ReadsTheHeaderVersion) {
-    const std::pair<std::string, int> cases[] = {{"%PDF-1.7\n", 17}, {"%PDF-2.0\n", 20}, {"junk%PDF-1.4", 14},
-                                                 {"%PDF-1.", 0},     {"%PDF-x.y", 0},    {"", 0}};
+    const std::pair<std::string, int> cases[] = {{"%PDF-1.7\n", 7}, {"%PDF-2.0\n", 8}, {"junk%PDF-1.4", 4},
+                                                 {"%PDF-1.", -1},   {"%PDF-1.9", -1},  {"", -1}};
     for (const auto& [bytes, version] : cases) {
         EXPECT_EQ(ReadPdfHeaderVersion(NewMemoryPdfStreamFromString(bytes)), version) << bytes;
     }

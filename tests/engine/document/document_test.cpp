@@ -28,7 +28,7 @@ TEST(MessageLog, FullLogStillTellsTheLatest) {
     int calls = 0;
     const auto count = [](void* calls_, int32_t, const char*, uint32_t) { return ++*static_cast<int*>(calls_); };
     log.SetCallback(&calls, count);
-    for (int32_t i = 0; i < 101; ++i) log.Report(i, 0, "message " + std::to_string(i));
+    for (int32_t i = 0; i < 101; ++i) log.ReportMessage(i, 0, "message " + std::to_string(i));
     EXPECT_EQ(log.Count(), 100);
     EXPECT_EQ(log.Last(), "message 100");
     EXPECT_EQ(calls, 101);
@@ -75,7 +75,7 @@ TEST(Pages, EditingAMissingPageAddsThoseBefore) {
 
     const Handle page = static_cast<LObject*>(doc.PageAt(0));
     EXPECT_TRUE(LookupHandle<TTavroPdfPage>(page));
-    EXPECT_FALSE(LookupHandle<TTavroPdfDoc>(page));
+    EXPECT_FALSE(DocFromHandle(page));
     CreateNewPDF(doc, "");
     EXPECT_FALSE(LookupHandle<TTavroPdfPage>(page));
 }

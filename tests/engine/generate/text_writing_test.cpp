@@ -77,7 +77,7 @@ TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {
 TEST_F(TextWriting, BoxesBreakLinesAndGoOnOnNewPages) {
     const double width = TextWidth(doc, u"one two");
     const auto lines = [&](std::u16string_view text) {
-        return DrawTextBox(doc, 0, 100, width, 40, TextAlignment::Justified, text);
+        return DrawRichText(doc, 0, 100, width, 40, TextAlignment::Justified, text);
     };
     EXPECT_EQ(lines(u"one two three"), 2);
     EXPECT_EQ(lines(u"one\n\ntwo"), 3);

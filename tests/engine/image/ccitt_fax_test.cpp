@@ -91,7 +91,7 @@ TEST(CcittFax, RefusesImpossibleSizes) {
 TEST(CcittFax, Group4TellsWhereItEnds) {
     const std::string data = Fixture("group4.fax");
     std::vector<uint8_t> bits(kRowBytes * kRows);
-    EXPECT_EQ(DecodeGroup4(data + "next", kColumns, kRows, bits.data(), kRowBytes), data.size());
+    EXPECT_EQ(DecodeCcittFax2D(data + "next", kColumns, kRows, bits.data(), kRowBytes), data.size());
     EXPECT_TRUE(std::string(bits.begin(), bits.end()) == ExpectedPicture());
 }
 

@@ -57,9 +57,9 @@ TEST(ColorSpaceTest, ConvertsColors) {
     for (const auto& c : cases) {
         const auto space = Load(c.space);
         ASSERT_TRUE(space) << c.space;
-        EXPECT_EQ(static_cast<size_t>(space->Components()), c.color.size()) << c.space;
-        EXPECT_TRUE(IsNear(space->ToRgb(c.color), c.rgb, 1))
-            << c.space << testing::PrintToString(space->ToRgb(c.color));
+        EXPECT_EQ(static_cast<size_t>(space->ColorSpaceComponents()), c.color.size()) << c.space;
+        EXPECT_TRUE(IsNear(space->ColorToRgb(c.color), c.rgb, 1))
+            << c.space << testing::PrintToString(space->ColorToRgb(c.color));
     }
 }
 
@@ -74,7 +74,7 @@ TEST(ColorSpaceTest, RowsAgreeWithSingleColors) {
              "[/Indexed /DeviceRGB 2 <102030 405060 708090>]"}) {
         const auto space = Load(text);
         ASSERT_TRUE(space) << text;
-        const size_t components = static_cast<size_t>(space->Components());
+        const size_t components = static_cast<size_t>(space->ColorSpaceComponents());
         for (int step = 0; step < 256; step += 5) {
             std::vector<uint8_t> samples(components);
             std::vector<double> color(components);
@@ -87,7 +87,7 @@ TEST(ColorSpaceTest, RowsAgreeWithSingleColors) {
             }
             uint8_t rgb[3];
             space->RowToRgb(samples.data(), 1, rgb);
-            EXPECT_TRUE(IsNear({rgb[0], rgb[1], rgb[2]}, space->ToRgb(color), 2)) << text << " at " << step;
+            EXPECT_TRUE(IsNear({rgb[0], rgb[1], rgb[2]}, space->ColorToRgb(color), 2)) << text << " at " << step;
         }
     }
 }
@@ -116,7 +116,7 @@ TEST(ColorSpaceTest, SurvivesSenselessNumbers) {
         const std::vector<uint8_t> samples(3 * 256, 0);
         std::vector<uint8_t> rgb(3 * 256);
         space->RowToRgb(samples.data(), 256, rgb.data());
-        space->ToRgb(std::vector<double>{0, 1, NAN});
+        space->ColorToRgb(std::vector<double>{0, 1, NAN});
     }
 }
 

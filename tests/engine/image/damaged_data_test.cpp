@@ -45,8 +45,8 @@ TEST(DamagedDataTest, ImageFiles) {
 TEST(DamagedDataTest, ImagesOfDocuments) {
     for (const char* name : {"picture-rpcl.jp2", "picture-styles.j2k", "picture-tiles.jp2"}) {
         ReadDamaged(*base::ReadWholeFile(std::string(TEST_DATA) + "/" + name), [](const std::string& data) {
-            DecodePicture(ObjectSource(), test::Stream("<</Width 53/Height 41/Filter/JPXDecode>>", data), nullptr,
-                          {.wantedWidth = 20, .wantedHeight = 20});
+            DecodeImageXObject(ObjectSource(), test::Stream("<</Width 53/Height 41/Filter/JPXDecode>>", data), nullptr,
+                               {.wantedWidth = 20, .wantedHeight = 20});
         });
     }
 }

@@ -15,7 +15,7 @@ using Bytes = std::vector<uint8_t>;
 
 std::shared_ptr<const Picture> Decode(const std::string& dictionary, const std::string& data,
                                       const PictureOptions& options = {}) {
-    return DecodePicture(ObjectSource(), test::Stream(dictionary, data), nullptr, options);
+    return DecodeImageXObject(ObjectSource(), test::Stream(dictionary, data), nullptr, options);
 }
 
 TEST(ImageDecoderTest, DecodesSamples) {
@@ -68,7 +68,7 @@ std::shared_ptr<const Picture> DecodeWithMask(const char* key, const IPtr<IPdfOb
     const IPtr<IPdfStreamObj> image =
         test::Stream("<</Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray>>", "\x64\x96");
     image->Set(key, mask);
-    return DecodePicture(ObjectSource(), image, nullptr);
+    return DecodeImageXObject(ObjectSource(), image, nullptr);
 }
 
 TEST(ImageDecoderTest, AppliesMasks) {
@@ -118,7 +118,7 @@ TEST(ImageDecoderTest, ReadsJpxImages) {
 TEST(ImageDecoderTest, UnderstandsInlineImages) {
     const IPtr<IPdfStreamObj> image =
         InlineImageToXObject(AsDict(test::Parse("<</W 2/H 1/BPC 8/CS/RGB/F/AHx/D[1 0 1 0 1 0]>>")), "FF00FF 0000FE>");
-    EXPECT_EQ(DecodePicture(ObjectSource(), image, nullptr)->color.samples, (Bytes{0, 255, 0, 255, 255, 1}));
+    EXPECT_EQ(DecodeImageXObject(ObjectSource(), image, nullptr)->color.samples, (Bytes{0, 255, 0, 255, 255, 1}));
 }
 
 }  // namespace

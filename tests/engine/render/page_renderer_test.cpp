@@ -38,10 +38,10 @@ class TestPage {
         const OptionalContent layers(source, source.ResolveKeyDict(file_.GetCatalog(), "OCProperties"));
         RenderOptions options = OptionsForDpi(page_.geometry, dpi);
         options.layers = &layers;
-        options.above = PageAnnotationForms(page_, &layers);
+        options.above = PrepareAnnotAppearances(page_, &layers);
         RenderCache own;
         Bitmap bitmap;
-        EXPECT_TRUE(RenderPageContent(page_, options, cache ? *cache : own, bitmap));
+        EXPECT_TRUE(RenderContentToRgb(page_, options, cache ? *cache : own, bitmap));
         return bitmap;
     }
     PageContent& Page() { return page_; }

@@ -12,7 +12,7 @@ constexpr IntRect kArea{0, 0, 40, 40};
 
 // The share of the covered area in pixels, and the coverage of single ones.
 struct Coverage {
-    explicit Coverage(const Polygons& shape, FillRule rule = FillRule::NonZero, const IntRect& area = kArea)
+    explicit Coverage(const PolygonList& shape, FillRule rule = FillRule::NonZero, const IntRect& area = kArea)
         : mask(area) {
         Rasterizer rasterizer;
         for (int pass = 0; pass < 2; ++pass) {  // the second one finds clean memory
@@ -31,8 +31,8 @@ struct Coverage {
     Mask mask;
 };
 
-Polygons Shape(std::initializer_list<std::vector<Point>> contours) {
-    Polygons shape;
+PolygonList Shape(std::initializer_list<std::vector<Point>> contours) {
+    PolygonList shape;
     for (const auto& points : contours) {
         shape.points.insert(shape.points.end(), points.begin(), points.end());
         shape.EndContour(true);
@@ -52,10 +52,10 @@ TEST(Rasterizer, CoversExactAreas) {
 }
 
 TEST(Rasterizer, WindingRules) {
-    const Polygons nested = Shape({{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {15, 5}, {15, 15}, {5, 15}}});
+    const PolygonList nested = Shape({{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {15, 5}, {15, 15}, {5, 15}}});
     EXPECT_DOUBLE_EQ(Coverage(nested, FillRule::NonZero).Area(), 400);
     EXPECT_DOUBLE_EQ(Coverage(nested, FillRule::EvenOdd).Area(), 300);
-    const Polygons hole = Shape({{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {5, 15}, {15, 15}, {15, 5}}});
+    const PolygonList hole = Shape({{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {5, 15}, {15, 15}, {15, 5}}});
     EXPECT_DOUBLE_EQ(Coverage(hole, FillRule::NonZero).Area(), 300);
 }
 
@@ -72,7 +72,7 @@ TEST(Rasterizer, CutsShapesAtItsArea) {
 }
 
 Coverage Stroke(const Path& path, const StrokeStyle& style, const Matrix& m = {}) {
-    Polygons outline;
+    PolygonList outline;
     StrokePath(path, style, m, outline, LineFit::Exact);
     return Coverage(outline);
 }
@@ -195,10 +195,11 @@ TEST(Painter, BlendModes) {
         EXPECT_NEAR(Channel(result, 1), c.g, 1) << c.name;
         EXPECT_NEAR(Channel(result, 2), c.b, 1) << c.name;
     }
-    const Pixel gray = PaintOnce(OpaquePixel(90, 90, 90), OpaquePixel(0, 255, 0), {.blendMode = BlendMode::Luminosity});
+    const Pixel gray =
+        PaintOnce(OpaquePixel(90, 90, 90), OpaquePixel(0, 255, 0), {.blendMode = TBlendMode::Luminosity});
     EXPECT_EQ(gray, OpaquePixel(150, 150, 150));
     // Over nothing, every mode paints the plain colour.
-    EXPECT_EQ(PaintOnce(0, color, {.blendMode = BlendMode::Multiply}), color);
+    EXPECT_EQ(PaintOnce(0, color, {.blendMode = TBlendMode::Multiply}), color);
 }
 
 }  // namespace

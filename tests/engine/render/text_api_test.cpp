@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "engine/api/documents.h"
+#include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
+#include "engine/generate/font_objects.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
 
@@ -171,15 +174,15 @@ TEST_F(TextApi, ReplacesTextThatTheDocumentHasDrawnItself) {
     ASSERT_GT(SetFont(document_, u"Calibri", kFontBold, 12, 1), 0);
     ASSERT_TRUE(pdfWriteText(document_, 100, 500, u"one"));
     ASSERT_TRUE(pdfCloseOpenPage(document_));
-    uint32_t length = 0;
-    ASSERT_TRUE(pdfSaveToMemory(document_, &length));  // which leaves three letters of the font
+    TTavroPdfDoc& doc = *LookupHandle<TTavroPdfDoc>(document_);
+    SubsetFonts(doc);  // as saving does: three letters of the font are left
 
     ASSERT_TRUE(Load(2));
     ASSERT_TRUE(FindNext(u"one"));
     EXPECT_FALSE(pdfPSRReplaceText(document_, context_, 0, &match_, u"\u4E00", 1));
     ASSERT_TRUE(pdfPSRReplaceText(document_, context_, 0, &match_, u"Quiz", 4));
     ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
-    ASSERT_TRUE(pdfSaveToMemory(document_, &length));
+    SubsetFonts(doc);
     EXPECT_EQ(PageText(2), "Nothing here\nQuiz\na remark");
 }
 

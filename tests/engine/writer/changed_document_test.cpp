@@ -12,7 +12,7 @@ namespace tavro {
 namespace {
 
 TTavroPdfDoc& DocumentOf(const OpenedPdf& opened) {
-    return *LookupHandle<TTavroPdfDoc>(opened.document);
+    return *DocFromHandle(opened.document);
 }
 
 TEST(Save, WritesWhatChangedInAnAnnotation) {

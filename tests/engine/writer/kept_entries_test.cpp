@@ -119,7 +119,7 @@ TEST(Save, LosesNothing) {
     for (const std::string& bytes : {once, twice}) {
         SavedFile file(bytes);
         ASSERT_EQ(file.Reader().GetPageCount(), 2);
-        EXPECT_FALSE(file.Reader().RepairMode());
+        EXPECT_FALSE(file.Reader().repairMode);
         for (const auto& [path, text] : kKept) EXPECT_EQ(file.Text(path), text) << path;
         for (const auto& [a, b] : kSameObjects) EXPECT_TRUE(file.IsSame(a, b)) << a << " and " << b;
         EXPECT_EQ(file.StoredData("page 1/Contents"), "4c47>");  // not even decoded

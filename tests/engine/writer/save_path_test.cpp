@@ -45,7 +45,7 @@ TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
     const std::u16string path = PathIn(folder, "out.pdf");
     OpenedPdf opened(kFile);
     SetOutputFile(opened.document, path.c_str());
-    LookupHandle<TTavroPdfDoc>(opened.document)->conformance.ConformanceLevel = 1;
+    DocFromHandle(opened.document)->conformance.ConformanceLevel = 1;
     EXPECT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 3, 0), 0);
     EXPECT_EQ(BytesAt(path), "");
     EXPECT_EQ(pdfHasDocument(opened.document), -1);
@@ -75,13 +75,13 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
     for (const int32_t version : {-1, 4, 8}) {
         OpenedPdf opened(kFile);
         SetOutputFile(opened.document, path.c_str());
-        LookupHandle<TTavroPdfDoc>(opened.document)->output.versionCode = version;
+        DocFromHandle(opened.document)->output.versionCode = version;
         ASSERT_EQ(pdfCloseFile(opened.document), -1);
         const std::string bytes = BytesAt(path);
         EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
         EXPECT_TRUE(bytes.starts_with(version == 4 ? "%PDF-1.4" : version == 8 ? "%PDF-2.0" : "%PDF-1.5"));
         SavedFile file(bytes);
-        EXPECT_FALSE(file.Reader().RepairMode());
+        EXPECT_FALSE(file.Reader().repairMode);
         EXPECT_EQ(file.Text("Lang"), "(secret)");
         EXPECT_EQ(file.Data("page 1/Contents"), "1 w");
     }

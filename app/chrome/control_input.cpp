@@ -1,0 +1,72 @@
+#include "app/chrome/control_input.h"
+
+#include <algorithm>
+
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr UINT_PTR kShortcutSubclass = 0x4B4559;
+constexpr int kRibbonKey = VK_F1 + 9;
+
+// With Ctrl, these belong to the text or the rows of a control.
+constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
+                                VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
+
+bool IsShortcut(int key) {
+    if (key >= VK_F1 && key <= VK_F24) return true;
+    // Ctrl with Alt types characters on many keyboards.
+    return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && key != VK_CONTROL && key != VK_SHIFT &&
+           std::ranges::find(kEditingKeys, key) == std::end(kEditingKeys);
+}
+
+LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
+    const HWND main = reinterpret_cast<HWND>(data);
+    const int key = static_cast<int>(wParam);
+    if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key))) {
+        return DefSubclassProc(control, message, wParam, lParam);
+    }
+    if (key == VK_ESCAPE || key == kRibbonKey) SetFocus(main);  // the ribbon's keys arrive there
+    return key == VK_ESCAPE ? 0 : SendMessageW(main, message, wParam, lParam);
+}
+
+}  // namespace
+
+void PassOnShortcuts(HWND control, HWND main) {
+    SetWindowSubclass(control, ShortcutProcedure, kShortcutSubclass, reinterpret_cast<DWORD_PTR>(main));
+}
+
+void FocusNext(std::span<const HWND> ring, int step) {
+    const auto count = static_cast<int>(ring.size());
+    int at = GetFocus() ? static_cast<int>(std::ranges::find(ring, GetFocus()) - ring.begin()) % count : 0;
+    for (int tried = 0; tried < count; ++tried) {
+        at = (at + step + count) % count;
+        const HWND window = ring[static_cast<size_t>(at)];
+        if (!window || !IsWindowVisible(window) || !IsWindowEnabled(window)) continue;
+        SetFocus(window);
+        SendMessageW(window, EM_SETSEL, 0, -1);
+        return;
+    }
+}
+
+std::optional<int> WantedScrollPosition(HWND bar, int code, int line) {
+    SCROLLINFO info;
+    info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS;
+    if (!GetScrollInfo(bar, SB_CTL, &info)) return std::nullopt;
+    const int64_t page = info.nPage, now = info.nPos, last = std::max<int64_t>(info.nMax - page + 1, info.nMin);
+    const std::pair<int, int64_t> targets[] = {{SB_LINEUP, now - line},
+                                               {SB_LINEDOWN, now + line},
+                                               {SB_PAGEUP, now - page},
+                                               {SB_PAGEDOWN, now + page},
+                                               {SB_TOP, info.nMin},
+                                               {SB_BOTTOM, last},
+                                               {SB_THUMBTRACK, info.nTrackPos},
+                                               {SB_THUMBPOSITION, info.nTrackPos}};
+    for (const auto& [known, target] : targets) {
+        if (known == code) return static_cast<int>(std::clamp<int64_t>(target, info.nMin, last));
+    }
+    return std::nullopt;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "platform/ui/window.h"
+
+// What all controls in the main window have in common.
+namespace rireriredor {
+
+// The reader's shortcuts go on working while `control` has the focus: function keys, and keys with Ctrl that neither
+// edit nor move, are sent to `main`. Esc gives the focus back to `main`.
+void PassOnShortcuts(HWND control, HWND main);
+
+// Gives the focus to the window after (step 1) or before (-1) the one that has it, in a ring. Windows that are hidden,
+// greyed or null are passed over.
+void FocusNext(std::span<const HWND> ring, int step);
+
+// The position that a scroll bar's message asks for, within the bar's range; nothing when it asks for none.
+std::optional<int> WantedScrollPosition(HWND bar, int code, int line);
+
+}  // namespace rireriredor
