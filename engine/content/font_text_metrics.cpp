@@ -15,7 +15,7 @@ FontTextMetrics MetricsOf(const PageFont& font) {
     FontTextMetrics metrics{};
     std::ranges::copy(std::string_view("FNTP"), metrics.tag);
     font.BaseName().copy(metrics.name, sizeof metrics.name - 1);
-    metrics.isEmbedded = 1;
+    metrics.isEmbedded = !font.BaseName().empty() || font.AsType3();
     metrics.hasProgram = description.program != nullptr;
     metrics.unitsPerEm = 1000;
     metrics.ascent = static_cast<int32_t>(thousandths(font.Ascent(), 0));

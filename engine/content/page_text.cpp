@@ -20,9 +20,9 @@ CharExtent CharOffsetInRun(const TextRun& run, size_t unit) {
     const size_t index = run.GlyphOfUnit(unit);
     const TextGlyph& glyph = run.glyphs[index];
     // Glyphs without characters belong to the one before them.
-    size_t last = index;
-    while (last + 1 < run.glyphs.size() && run.glyphs[last + 1].unit == run.UnitEnd(last + 1)) ++last;
-    const size_t count = run.UnitEnd(index) - glyph.unit;
+    const size_t unitEnd = run.UnitEnd(index);
+    const size_t last = (unitEnd < run.text.size() ? run.GlyphOfUnit(unitEnd) : run.glyphs.size()) - 1;
+    const size_t count = unitEnd - glyph.unit;
     const size_t place = IsRightToLeft(run.text[unit]) ? count - 1 - (unit - glyph.unit) : unit - glyph.unit;
     const double width = (run.glyphs[last].end - glyph.start) / static_cast<double>(count);
     const double start = glyph.start + width * static_cast<double>(place);

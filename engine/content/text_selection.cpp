@@ -32,12 +32,14 @@ std::vector<RunPart> PartsOf(std::span<const TextPlace> places) {
     std::vector<RunPart> parts;
     for (const TextPlace& place : places) {
         if (place.run < 0) continue;
-        if (parts.empty() || parts.back().run != place.run) {
-            parts.push_back({place.run, place.unit, place.unit + 1});
-        } else {
-            parts.back().from = std::min(parts.back().from, place.unit);
-            parts.back().to = std::max(parts.back().to, place.unit + 1);
+        // In a line of both directions what is read in a row need not stand in a row.
+        RunPart part{place.run, place.unit, place.unit + 1};
+        while (!parts.empty() && parts.back().run == part.run && parts.back().from <= part.to &&
+               part.from <= parts.back().to) {
+            part = {part.run, std::min(part.from, parts.back().from), std::max(part.to, parts.back().to)};
+            parts.pop_back();
         }
+        parts.push_back(part);
     }
     return parts;
 }

@@ -69,8 +69,16 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
 
 std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations) {
     PageContent page;
-    if (!PageContentOf(doc, pageIndex, page)) return nullptr;
-    const OptionalContent layers = DocumentLayers(doc);
+    // A file that is open but was not imported is read where it is.
+    const bool isOfSource = doc.PageCount() == 0 && doc.import.current;
+    if (!(isOfSource ? ReadPageContent(*doc.import.current->parser, pageIndex, page)
+                     : PageContentOf(doc, pageIndex, page))) {
+        return nullptr;
+    }
+    const OptionalContent layers =
+        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import.current->parser->GetCatalog(),
+                                                                             "OCProperties"))
+                   : DocumentLayers(doc);
     const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
     return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
 }
@@ -289,6 +297,9 @@ int32_t pdfPSRAddFontName(Handle, Handle handle, const char16_t* name, const voi
 
 namespace {
 
+constexpr double kIdentity[] = {1, 0, 0, 1, 0, 0};
+
+// One for each document, which takes it along when it goes.
 struct PageTextCache {
     int32_t page = -1;
     std::shared_ptr<const PageText> text;
@@ -311,7 +322,8 @@ bool FillRun(PageTextCache& runs, PageTextRecord& record) {
 
     const Matrix& m = run.toPage;
     const double toPage[] = {m.a, m.b, m.c, m.d, m.e, m.f};
-    std::copy(std::begin(toPage), std::end(toPage), record.textMatrix);
+    std::ranges::copy(toPage, record.textMatrix);
+    std::ranges::copy(kIdentity, record.baseMatrix);
     record.fontSize = run.fontSize * run.font->em;
     record.horizScalePercent = 100;
     record.rawBytes = run.raw.data();
@@ -333,7 +345,8 @@ int32_t pdfInitPageText(Handle document, PageTextRecord* run) {
     if (!run) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         *run = {};
-        run->baseMatrix[0] = run->baseMatrix[3] = run->textMatrix[0] = run->textMatrix[3] = 1;
+        std::ranges::copy(kIdentity, run->baseMatrix);
+        std::ranges::copy(kIdentity, run->textMatrix);
         run->horizScalePercent = 100;
         run->startIndex = -1;
         doc.handedOut.pageText.reset();

@@ -60,6 +60,7 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
          "BT /F1 9 Tf /S <<>> BDC (ore) Tj EMC ET"},
         {"BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (one) Tj ET", "one", "two",
          "BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (two) Tj ET"},
+        {"BT /He 9 Tf (c 12 ba) Tj ET", "ב 1", "", "BT /He 9 Tf (c 2a) Tj ET"},
         {"BT /F1 9 Tf (one) Tj ET", "one", "\xD7\x90", "refused"},
     };
     for (const auto& c : cases) EXPECT_EQ(Replaced(TextPage(c.content), {{c.wanted, c.by}}), c.expected) << c.content;

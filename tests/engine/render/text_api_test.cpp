@@ -123,6 +123,39 @@ TEST_F(TextApi, GivesTheTextOfPagesAndAreas) {
     EXPECT_EQ(PageText(4), "no page");
 }
 
+TEST(TextApiOfFile, ReadsEachPageWithItsOwnFontsAndTheLayersThatShow) {
+    const std::string page =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 5 0 R/Resources<</Properties<</L 6 0 R>>"
+        "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier";
+    const std::string file = SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",
+        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+        page + ">>>>>>>>",
+        page + "/Encoding<</Differences[97/o]>>>>>>>>>>",
+        ShowText("(cat) Tj /OC /L BDC ( secret) Tj EMC"),
+        "<</Type/OCG/Name(Answers)>>",
+    });
+    const Handle document = pdfNewPDF();
+    pdfCreateNewPDF(document, nullptr);
+    ASSERT_EQ(OpenImportBuffer(document, file.data(), static_cast<uint32_t>(file.size())), 0);
+    const auto textOf = [&](int32_t number) {
+        const char16_t* text = nullptr;
+        uint32_t length = 0;
+        return ExtractPageTextArea(document, number, 0, nullptr, &text, &length) ? base::Utf16ToUtf8(text, length)
+                                                                                 : "no page";
+    };
+    EXPECT_EQ(textOf(2), "cot");
+    EXPECT_EQ(textOf(3), "no page");
+
+    ASSERT_EQ(ImportPDFFile(document), 2);
+    EXPECT_EQ(textOf(1), "cat");
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"cot", 3), 2);
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 0);
+    LookupHandle<TTavroPdfDoc>(document)->layers.layers.at(0).state = true;
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 1);
+    pdfDeleteDocument(document);
+}
+
 TEST_F(TextApi, SelectsBetweenPoints) {
     ASSERT_TRUE(Load(1));
     const float inTwo[] = {161, 703}, inRed[] = {213, 680};
