@@ -12,7 +12,7 @@ namespace tavro {
 namespace {
 
 // Gaps between glyphs, in parts of the size of the letters
-constexpr float kWordGap = 0.125F;
+constexpr float kWordGap = 0.125F, kNarrowestWordGap = 0.06F;
 constexpr float kLeastLetterGap = 0.02F, kWidestLetterGap = 0.45F;
 constexpr float kMarkOffset = 0.4F;  // how far the origin of a mark may lie beside its letter
 constexpr float kApart = 1000;
@@ -58,6 +58,19 @@ float LetterGap(const TextLine& line, std::span<const float> gaps, size_t from, 
     const auto isLikeLetterGap = [&](float gap) { return gap > kWordGap && gap < *middle + kWordGap; };
     const bool isAmongWords = isLikeLetterGap(gaps[from]) || (to < gaps.size() && isLikeLetterGap(gaps[to - 1]));
     return isAmongWords ? 0 : *middle;
+}
+
+// A long line that is set tight may have no gap as wide as a blank, and still many between its words.
+float WordGapOf(const TextLine& line, std::span<const float> gaps) {
+    constexpr size_t kLongLine = 25, kLongWord = 12;
+    const auto needsNoGaps = [](const LinePiece& piece) { return IsBlank(piece.first) || IsIdeographic(piece.first); };
+    if (line.size() < kLongLine || std::ranges::any_of(line, needsNoGaps)) return kWordGap;
+    const auto count = [&](float least) {
+        return static_cast<size_t>(std::ranges::count_if(gaps, [least](float gap) { return gap > least; }));
+    };
+    const bool isTight =
+        count(kWordGap) * kLongLine < line.size() && count(kNarrowestWordGap) * kLongWord > line.size();
+    return isTight ? kNarrowestWordGap : kWordGap;
 }
 
 bool StandsOn(const LinePiece& accent, const LinePiece& letter) {
@@ -170,21 +183,20 @@ void TurnBrackets(TextLine& line) {
 void InsertBlanks(TextLine& line) {
     if (line.size() < 2) return;
     std::vector<float> gaps = GapsOf(line);
-    size_t blanks = 0;
     for (size_t from = 0, to = 0; from < gaps.size(); from = ++to) {
         while (to < gaps.size() && gaps[to] >= kLeastLetterGap) ++to;
         const float letterGap = to - from > 2 ? LetterGap(line, gaps, from, to) : 0;
         for (size_t i = from; i < to; ++i) {
             gaps[i] -= letterGap;
             if (i == 0 || IsBlank(line[i - 1].first) || IsBlank(line[i].first)) gaps[i] = 0;
-            blanks += gaps[i] > kWordGap;
         }
     }
-    size_t from = line.size(), to = from + blanks;
+    const auto isBlank = [wordGap = WordGapOf(line, gaps)](float gap) { return gap > wordGap; };
+    size_t from = line.size(), to = from + static_cast<size_t>(std::ranges::count_if(gaps, isBlank));
     line.resize(to);
     while (from < to) {
         line[--to] = line[--from];
-        if (gaps[from] > kWordGap) line[--to] = {};
+        if (isBlank(gaps[from])) line[--to] = {};
     }
 }
 

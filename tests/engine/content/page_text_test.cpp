@@ -91,6 +91,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"(W) Tj 7 0 Td (I) Tj 7 0 Td (D) Tj 7 0 Td (E) Tj 11 0 Td (O) Tj 7 0 Td (F) Tj", "WIDE OF"},
         {"[(is) -300 (a) -300 (b) -300 (c) -300 (or)] TJ", "is a b c or"},
         {"[(x) -200 (+) -200 (y) -250 (=) -250 (1)] TJ", "x + y = 1"},
+        {"[(squeezed) -90 (lines) -90 (have) -90 (narrow) -90 (blanks)] TJ", "squeezed lines have narrow blanks"},
         {"10 Tc (123) Tj", "1 2 3"},
         {"2.5 Tc [(dt) 250 (h) 250 (e)] TJ", "d the"},
         // Hebrew is drawn from its end, or letter by letter from its beginning; numbers in it go the other way.
