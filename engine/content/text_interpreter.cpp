@@ -15,9 +15,9 @@ namespace tavro {
 namespace {
 
 // A form may be shown a million times by forms that show each other; the page has to end all the same. Work is counted
-// in operations, and text in a way that keeps its memory below some 100 MB.
+// in operations, and text in a way that bounds its memory too.
 constexpr size_t kMaxFormDepth = 28;
-constexpr int64_t kWorkOfPage = 20'000'000, kWorkOfForm = 50, kWorkOfRun = 24, kWorkOfGlyph = 4;
+constexpr int64_t kWorkOfPage = 20'000'000, kWorkOfResource = 25, kWorkOfRun = 24, kWorkOfGlyph = 8;
 
 constexpr char16_t kUnknownCharacter = 0xFFFD;
 
@@ -84,7 +84,7 @@ class TextInterpreter {
     void ShowForm(const IPtr<IPdfStreamObj>& form) {
         std::vector<const IPdfObj*>& active = session_.activeForms;
         if (active.size() >= kMaxFormDepth || std::ranges::find(active, form.get()) != active.end()) return;
-        session_.workLeft -= kWorkOfForm;
+        session_.workLeft -= kWorkOfResource;
         const std::shared_ptr<const PsrContent> content = StreamContent(session_.cache, source_, form);
         if (session_.contents.insert(content.get()).second) session_.result.contents.push_back(content);
         const std::vector<double> m = source_.Numbers(source_.ResolveKey(form, "Matrix"));
@@ -119,7 +119,8 @@ class TextInterpreter {
     }
 
     // As it stands there, a reference too.
-    IPtr<IPdfObj> Resource(const char* category, std::string_view name) const {
+    IPtr<IPdfObj> Resource(const char* category, std::string_view name) {
+        session_.workLeft -= kWorkOfResource;
         const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
         return entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
     }
@@ -251,6 +252,7 @@ class TextInterpreter {
             }
             start = end + (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * scale;
             byte += code.byteCount;
+            if (static_cast<int64_t>(session_.text.size()) * kWorkOfGlyph > session_.workLeft) break;
         }
         return start;
     }

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cmath>
+
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
@@ -200,6 +203,34 @@ TEST_F(TextApi, WritesAnEditBackOnce) {
     ASSERT_TRUE(Load(2));
     ASSERT_TRUE(FindNext(u"remark"));
     EXPECT_FALSE(replace());
+}
+
+TEST_F(TextApi, MovesAndDeletesObjectsByTheirEntries) {
+    PsrCommandList objects;
+    ASSERT_TRUE(pdfPSRLoadPage(document_, context_, 0, nullptr, 1, kPsrLoadMeasureText, 0, &objects));
+    ASSERT_EQ(objects.count, 6);  // BT, Tf, three texts, ET
+    EXPECT_FALSE(pdfPSRDeleteObject(context_, -1));
+    EXPECT_FALSE(pdfPSRDeleteObject(context_, 9));
+    EXPECT_FALSE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, NAN, 0));
+    ASSERT_TRUE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, 10, -100));
+    ASSERT_TRUE(pdfPSRDeleteObject(context_, 3));
+    ASSERT_TRUE(Load(2));  // the edits wait for their page
+    ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
+
+    ASSERT_TRUE(Load(1));
+    ASSERT_TRUE(FindNext(u"two"));
+    std::array<float, 4> box;
+    ASSERT_TRUE(pdfPSRRunBox(document_, context_, &match_, box.data()));
+    EXPECT_EQ(box, (std::array<float, 4>{170, 600, 188, 610}));
+    const float firstLine[] = {110, 600, 600, 600};
+    const char16_t* text = nullptr;
+    int32_t length = 0;
+    ASSERT_TRUE(pdfPSRRunsInRect(document_, context_, 0, firstLine, &text, &length));
+    EXPECT_EQ(std::u16string(text, static_cast<size_t>(length)), u"One fish, two fi");
+
+    ASSERT_TRUE(pdfPSRDeleteObject(context_, 4));
+    pdfPSRReset(context_);
+    EXPECT_FALSE(pdfPSRWriteBack(document_, context_, 0, 0));
 }
 
 TEST_F(TextApi, ReplacesTextThatTheDocumentHasDrawnItself) {
