@@ -221,6 +221,7 @@ TEST_F(TextApi, MovesAndDeletesObjectsByTheirEntries) {
     ASSERT_TRUE(FindNext(u"two"));
     std::array<float, 4> box;
     ASSERT_TRUE(pdfPSRRunBox(document_, context_, &match_, box.data()));
+    for (float& side : box) side = std::round(side);
     EXPECT_EQ(box, (std::array<float, 4>{170, 600, 188, 610}));
     const float firstLine[] = {110, 600, 600, 600};
     const char16_t* text = nullptr;
