@@ -6,6 +6,7 @@
 
 #include "engine/content/characters.h"
 #include "engine/content/text_line.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -33,8 +34,17 @@ bool ShareActualText(const PageText& page, const TextRun& one, const TextRun& ot
            page.actualTexts[static_cast<size_t>(one.actualText)].differs;
 }
 
+// A large first letter reaches down several lines, and its word goes on beside its top.
+bool IsInitialOf(const TextRun& initial, const TextRun& run) {
+    const Point direction = DirectionOf(initial);
+    const double above = Across(direction, run) - Across(direction, initial);
+    const double gap = Along(direction, run) - Along(direction, initial) - initial.advance * initial.scale;
+    return initial.text.size() == 1 && base::IsLetterOrDigit(initial.text[0]) && initial.size > 2 * run.size &&
+           above > 0 && above < initial.size && std::abs(gap) < run.size;
+}
+
 bool FollowsOnLine(const PageText& page, const TextRun& before, const TextRun& run) {
-    if (!ShareBaseline(before, run)) return false;
+    if (!ShareBaseline(before, run)) return IsInitialOf(before, run);
     if (page.hasRightToLeft) return true;  // its pieces may be drawn in any order
     const Point direction = DirectionOf(before);
     const double lastGlyph = Along(direction, before) + before.glyphs.back().start * before.scale;

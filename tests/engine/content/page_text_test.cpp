@@ -80,6 +80,7 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"[(Hel) 20 (lo) -300 (World)] TJ", "Hello World"},
         {"(Hello ) Tj 40 0 Td ( World) Tj", "Hello  World"},
         {"(H) Tj 5 -3 Td /F1 6 Tf (2) Tj 3 3 Td /F1 10 Tf (O) Tj", "H2O"},
+        {"/F1 40 Tf (O) Tj /F1 10 Tf 22 24 Td (nce) Tj 0 -12 Td (upon) Tj", "Once\nupon"},
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
         {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
