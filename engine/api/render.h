@@ -13,6 +13,10 @@ namespace tavro {
 // How a page is shown: leads from user space, in which content, text and annotations stand, to the page as one sees it.
 int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry);
 
+// Gives back the memory of what was prepared for drawing and searching the document; it is made again when it is
+// needed.
+int32_t pdfReleaseCaches(Handle document);
+
 // ---- Page caches: how the pages of a document are laid out in a view, and the bitmap into which they are drawn.
 // One thread at a time uses a page cache; any number of them render one document at once.
 
@@ -51,7 +55,10 @@ struct TPageInfo {
     float exactHeight, exactWidth;
     int32_t reserved2[4];
     int32_t height, width;  // in pixels at the cache's zoom, before the cache's rotation
-    int32_t reserved3[8];
+    int32_t reserved3[4];
+    int32_t heightAgain;
+    int32_t reserved4[2];
+    int32_t widthAgain;
     int32_t zoomPercent;
 };
 static_assert(sizeof(TPageInfo) == 88);
@@ -82,7 +89,7 @@ void PageCacheUnlock(Handle cache);
 
 constexpr uint32_t kRenderWithoutNotes = 0x04000000;      // Text annotations: the application draws their icons
 constexpr uint32_t kRenderThinLines = 0x08000000;         // every stroke one pixel wide
-constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations that show a template of the document
+constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations made here, and those that show a template
 
 struct TPageRenderInfo {
     int32_t structSize;  // 88
@@ -129,7 +136,9 @@ struct TRasterRenderInfo {
     int32_t textBytes, xobjects;  // out: what the page's content shows
     int32_t reserved3;
     int32_t paths;
-    int32_t reserved4[8];
+    int32_t reserved4[6];
+    int32_t textBytesAgain;
+    int32_t reserved5;
 };
 static_assert(sizeof(TRasterRenderInfo) == 240);
 // Draws the page with this handle, else the open page, else the last one.

@@ -1,0 +1,32 @@
+#include "engine/document/name_tree.h"
+
+#include <unordered_set>
+#include <vector>
+
+namespace tavro {
+
+void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* pairsKey,
+              const std::function<void(const IPtr<IPdfObj>&, const IPtr<IPdfObj>&)>& visit) {
+    constexpr size_t kMaxNodes = 200000;  // of direct dictionaries, which no set of numbers stops
+    std::unordered_set<int32_t> seen;
+    std::vector<IPtr<IPdfDict>> open{root};
+    for (size_t nodes = 0; !open.empty() && nodes < kMaxNodes; ++nodes) {
+        const IPtr<IPdfDict> node = std::move(open.back());
+        open.pop_back();
+        if (!node) continue;
+        const IPtr<IPdfArray> pairs = AsArray(file.ResolveKey(node, pairsKey));
+        for (uint32_t i = 0; pairs && i + 1 < pairs->Size(); i += 2)
+            visit(file.Resolve(pairs->Get(i)), pairs->Get(i + 1));
+        const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(node, "Kids"));
+        for (uint32_t i = kids ? static_cast<uint32_t>(kids->Size()) : 0; i-- > 0;) {
+            const int32_t number = RefObjNum(kids->Get(i));
+            if (!number || seen.insert(number).second) open.push_back(file.ResolveDict(kids->Get(i)));
+        }
+    }
+}
+
+IPtr<IPdfDict> NameTreeRoot(PdfParserContext& file, const char* name) {
+    return file.ResolveKeyDict(file.ResolveKeyDict(file.GetCatalog(), "Names"), name);
+}
+
+}  // namespace tavro
