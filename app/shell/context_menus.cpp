@@ -52,7 +52,7 @@ void ShowTextMenu(int x, int y) {
     const int chosen = menu.Show(x, y);
     if (!chosen) return;
     if (chosen == kCopy) return CopySelection();
-    if (chosen != kDeselect) features::MarkupTextSelection(chosen - kHighlight, App().selection.lines);
+    if (chosen != kDeselect) features::MarkupTextSelection(chosen - kHighlight, SelectionTextRects());
     ClearSelection();
 }
 

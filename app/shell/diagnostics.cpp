@@ -1,8 +1,10 @@
 #include "app/shell/diagnostics.h"
 
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 
+#include "app/chrome/icon_cache.h"
 #include "platform/base/system.h"
 
 namespace rireriredor {
@@ -18,6 +20,15 @@ const uint64_t programStart = base::MonotonicMilliseconds();
 void Print(const char* format, const char* name, uint64_t since) {
     if (!IsTimingEnabled()) return;
     std::fprintf(stderr, format, name, static_cast<unsigned>(base::MonotonicMilliseconds() - since));
+}
+
+void PrintStart(const char* indent, int width, const char* name) {
+    if (!IsTimingEnabled()) return;
+    int icons = 0;
+    double iconTime = 0;
+    GetIconCacheStats(&icons, &iconTime);
+    std::fprintf(stderr, "[start] %s%-*s %5u ms   (icons built %d, %ld ms)\n", indent, width, name,
+                 static_cast<unsigned>(base::MonotonicMilliseconds() - programStart), icons, std::lround(iconTime));
 }
 
 }  // namespace
@@ -38,8 +49,12 @@ void PhaseTimer::Lap(const char* name) {
     lap_ = base::MonotonicMilliseconds();
 }
 
+void StartupStep(const char* name) {
+    PrintStart("", 24, name);
+}
+
 void StartupPhase(const char* name) {
-    Print("[start]   %-30s %5u ms\n", name, programStart);
+    PrintStart("  ", 30, name);
 }
 
 }  // namespace rireriredor

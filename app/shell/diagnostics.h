@@ -19,7 +19,8 @@ class PhaseTimer {
     uint64_t begin_, lap_;
 };
 
-// Since the program began.
+// Since the program began: a step of the start, and a phase within one.
+void StartupStep(const char* name);
 void StartupPhase(const char* name);
 
 }  // namespace rireriredor

@@ -1,10 +1,10 @@
 #include "app/shell/edit_scope.h"
 
-#include "app/shell/layout.h"
+#include "app/shell/binding.h"
+#include "app/shell/find.h"
 #include "app/shell/parked_stores.h"
+#include "app/shell/selection.h"
 #include "app/shell/state.h"
-#include "app/shell/tabs.h"
-#include "app/shell/window_chrome.h"
 
 namespace rireriredor {
 
@@ -12,12 +12,12 @@ EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(labe
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     AddPage(page);
+    open_ = true;
+    if (app.openEditScopes++) return;
     const tavro::Handle document = app.document.working.document;
-    FlushPendingPages(document);  // so that the change meets every annotation
     ParkActiveStore();
     JoinParkedStores(document);
-    chrome::StopThumbnails();
-    open_ = true;
+    FlushPendingPages(document);  // so that the change meets every annotation
 }
 
 EditScope::~EditScope() {
@@ -30,8 +30,11 @@ EditScope::~EditScope() {
             wholeDocument_ = true;
         }
         app.document.dirty = true;
+        // They may stand where no text is any more.
+        ForgetMatches();
+        if (wholeDocument_) ClearSelection();
     }
-    BindActive();
+    if (--app.openEditScopes == 0) BindActive();
 }
 
 void EditScope::AddPage(int32_t page) {

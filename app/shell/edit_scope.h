@@ -7,7 +7,7 @@
 namespace rireriredor {
 
 // Stands round every change of the active document. While one is open no other thread reads the document; when it
-// closes, the document counts as changed and is shown anew.
+// closes, the document counts as changed and is shown anew. Of scopes within each other the outermost does that.
 //
 //     EditScope scope(u"Rotate Pages", page);
 //     if (!scope.IsOpen()) return;

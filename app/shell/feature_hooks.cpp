@@ -1,13 +1,28 @@
 #include "app/shell/feature_hooks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/shell/diagnostics.h"
+#include "app/shell/state.h"
 
-namespace rireriredor::features {
+namespace rireriredor {
+
+bool DocumentWatch::Changed() {
+    const ApplicationState& app = App();
+    const tavro::Handle document = app.hasDocument ? app.document.working.document : nullptr;
+    const std::u16string path = app.hasDocument ? app.document.path : std::u16string();
+    // A handle is an address: a later document may get the same one.
+    const bool changed = document != document_ || path != path_;
+    document_ = document;
+    path_ = path;
+    return changed;
+}
+
+namespace features {
 namespace {
 
-std::span<const FeatureHooks> packages;
+std::vector<FeatureHooks> packages;
 
 template <typename Hook, typename... Arguments>
 bool AskFirst(Hook FeatureHooks::*hook, Arguments&&... arguments) {
@@ -37,8 +52,8 @@ void TellAllTimed(const char* heading, Hook FeatureHooks::*hook, Arguments&&... 
 
 }  // namespace
 
-void SetPackages(std::span<const FeatureHooks> table) {
-    packages = table;
+void SetPackages(std::vector<FeatureHooks> table) {
+    packages = std::move(table);
 }
 
 bool IsEnabled(int32_t command, bool& enabled) {
@@ -56,6 +71,9 @@ bool Execute(int32_t command, int32_t argument) {
 void InitAll(HWND main) {
     TellAllTimed("[init]      %-18s %5u ms\n", &FeatureHooks::init, main);
 }
+void CreatePanels() {
+    TellAll(&FeatureHooks::createPanels);
+}
 void OnDocChanged() {
     TellAllTimed("[pkg]      %-18s %5u ms\n", &FeatureHooks::onDocChanged);
 }
@@ -70,6 +88,7 @@ void PaintOverlay(HDC dc) {
 }
 void OnDestroy() {
     TellAll(&FeatureHooks::onDestroy);
+    packages.clear();  // the tabs are closed after this
 }
 bool OnCommand(int id, int notification, HWND control) {
     return AskFirst(&FeatureHooks::onCommand, id, notification, control);
@@ -89,10 +108,13 @@ bool IsToolActive() {
 void DeselectAll() {
     TellAll(&FeatureHooks::deselectAll);
 }
+void CloseSplit() {
+    TellAll(&FeatureHooks::closeSplit);
+}
 bool CanMarkText() {
     return AnyHas(&FeatureHooks::markupTextSelection);
 }
-bool MarkupTextSelection(int32_t kind, std::span<const PageSpaceRect> lines) {
+bool MarkupTextSelection(int32_t kind, std::span<const SelectionRect> lines) {
     return AskFirst(&FeatureHooks::markupTextSelection, kind, lines);
 }
 bool CanMakeSearchable() {
@@ -102,4 +124,5 @@ bool MakeSearchable() {
     return AskFirst(&FeatureHooks::makeSearchable);
 }
 
-}  // namespace rireriredor::features
+}  // namespace features
+}  // namespace rireriredor

@@ -1,12 +1,12 @@
 #include "app/shell/find.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/shell/feature_hooks.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/navigation.h"
-#include "app/shell/page_text.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
 #include "platform/ui/dialogs.h"
@@ -14,42 +14,17 @@
 namespace rireriredor {
 namespace {
 
+// Most searches end within this, and their match comes with the next paint.
+constexpr std::chrono::milliseconds kMoment{30};
+
 // The dialog edits these in place.
-constexpr WORD kLongestText = 256;
-char16_t dialogText[kLongestText];
+char16_t dialogText[kLongestSearchText + 1];
 FINDREPLACEW dialogRecord;
 
 bool IsInView(int32_t page) {
-    RECT rect;
-    return PageRectInView(page, rect) && rect.bottom > 0 && rect.top < App().ViewHeight();
-}
-
-bool LoadMatches(int32_t page, bool forward) {
-    FindState& find = App().find;
-    std::vector<TextPiece> pieces = PageText(App().document.working.document, page).FindAll(find.text, find.matchCase);
-    find.matches.clear();
-    for (TextPiece& piece : pieces) find.matches.push_back(std::move(piece.lines));
-    find.page = page;
-    find.current = forward || pieces.empty() ? 0 : static_cast<int32_t>(pieces.size()) - 1;
-    return !pieces.empty();
-}
-
-// From `start` to the end and from the other end up to where it began.
-bool FindPage(int32_t start, bool forward) {
-    const FindState& find = App().find;
-    const WorkingDocument& working = App().document.working;
-    const int32_t flags = (find.matchCase ? 0 : tavro::kFindIgnoreCase) | (forward ? 0 : tavro::kFindBackward);
-    const int32_t step = forward ? 1 : -1, farEnd = forward ? 1 : working.pageCount;
-    for (int round = 0; round < 2; ++round, start = farEnd) {
-        while (start >= 1 && start <= working.pageCount) {
-            const int32_t page = tavro::pdfFindPageWithText(working.document, start, flags, find.text.data(),
-                                                            static_cast<int32_t>(find.text.size()));
-            if (page <= 0) break;
-            if (LoadMatches(page, forward)) return true;
-            start = page + step;
-        }
-    }
-    return false;
+    std::vector<int32_t> visible;
+    App().view.VisiblePages(App().document.scroll, &visible);
+    return std::ranges::count(visible, page) > 0;
 }
 
 bool StepOnPage(bool forward) {
@@ -62,10 +37,10 @@ bool StepOnPage(bool forward) {
 
 void ShowMatch() {
     const FindState& find = App().find;
-    const std::vector<PageSpaceRect>& lines = find.matches[static_cast<size_t>(find.current)];
+    const std::vector<SelectionRect>& lines = find.matches[static_cast<size_t>(find.current)].lines;
     if (!IsInView(find.page)) GoToPage(find.page);
     RECT rect;
-    if (lines.empty() || !PageToClientRect(lines.front(), rect)) return InvalidateDocumentArea();
+    if (lines.empty() || !PageToClientRect(find.page, lines.front().Box(), rect)) return InvalidateDocumentArea();
     const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
     if (rect.top < margin || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - margin);
     if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);
@@ -87,7 +62,21 @@ void SayNotFound(bool forward) {
             return FindNext(forward);
         }
     }
+    const bool askedInDialog = find.dialog && GetActiveWindow() == find.dialog;
     Inform(u"Not found: " + find.text);
+    if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
+}
+
+// At the right, over the ribbon, where it hides no match.
+void PlaceAbovePages(HWND dialog) {
+    const ApplicationState& app = App();
+    RECT size;
+    if (!GetWindowRect(dialog, &size)) return;
+    const RECT& area = app.window.documentArea;
+    POINT at{std::max(area.right - (size.right - size.left), 0),
+             app.window.fullScreen ? 0 : app.chrome.ribbon.CaptionHeight()};
+    ClientToScreen(app.window.main, &at);
+    SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 }  // namespace
@@ -99,32 +88,71 @@ void ForgetMatches() {
 }
 
 void FindNext(bool forward) {
-    FindState& find = App().find;
-    if (find.text.empty() || !App().hasDocument) return;
+    ApplicationState& app = App();
+    FindState& find = app.find;
+    if (find.text.empty() || !app.hasDocument || app.openEditScopes) return;
     if (find.text != find.lastText || find.matchCase != find.lastMatchCase) {
         ForgetMatches();
         find.lastText = find.text;
         find.lastMatchCase = find.matchCase;
+    } else if (IsSearching() && find.search->Asked().forward == forward) {
+        return;
     }
-    const bool goOn = find.page > 0 && !find.matches.empty() && IsInView(find.page);
-    const int32_t start = goOn ? find.page + (forward ? 1 : -1) : App().CurrentPage();
-    if ((goOn && StepOnPage(forward)) || FindPage(start, forward)) return ShowMatch();
-    ForgetMatches();
+    StopSearch();
+    const bool goOn = !find.matches.empty() && IsInView(find.page);
+    if (goOn && StepOnPage(forward)) return ShowMatch();
+    const int32_t first = goOn ? find.page + (forward ? 1 : -1) : app.CurrentPage();
+    const WorkingDocument& working = app.document.working;
+    find.search = std::make_unique<TextSearch>(
+        TextSearch::Query{working.document, working.pageCount, first, find.text, find.matchCase, forward},
+        [main = app.window.main] { PostMessageW(main, kSearchFinishedMessage, 0, 0); });
+    if (find.search->IsFinished(kMoment)) OnSearchFinished();
+}
+
+void OnSearchFinished() {
+    FindState& find = App().find;
+    if (!find.search || !find.search->IsFinished()) return;  // the message is that of an earlier search
+    const std::unique_ptr<TextSearch> search = std::move(find.search);
     InvalidateDocumentArea();
-    SayNotFound(forward);
+    if (search->IsGivenUp()) return;
+    TextSearch::Result result = search->TakeResult();
+    const bool forward = search->Asked().forward;
+    ForgetMatches();
+    if (!result.page) return SayNotFound(forward);
+    find.page = result.page;
+    find.matches = std::move(result.matches);
+    find.current = forward ? 0 : static_cast<int32_t>(find.matches.size()) - 1;
+    ShowMatch();
+}
+
+bool IsSearching() {
+    return App().find.search && !App().find.search->IsGivenUp();
+}
+
+void GiveUpSearch() {
+    if (App().find.search) App().find.search->GiveUp();
+}
+
+void StopSearch() {
+    App().find.search.reset();
 }
 
 void OpenFindDialog() {
     FindState& find = App().find;
-    if (!App().hasDocument || find.dialog) return;
-    const size_t length = std::min<size_t>(find.text.size(), kLongestText - 1);
+    if (!App().hasDocument) return;
+    if (find.dialog) {
+        SetForegroundWindow(find.dialog);
+        return;
+    }
+    const size_t length = std::min(find.text.size(), kLongestSearchText);
     *std::copy_n(find.text.begin(), length, dialogText) = 0;
     dialogRecord = {};
     dialogRecord.hwndOwner = App().window.main;
     dialogRecord.Flags = FR_DOWN | FR_HIDEWHOLEWORD;
     dialogRecord.lpstrFindWhat = dialogText;
-    dialogRecord.wFindWhatLen = kLongestText;
+    dialogRecord.wFindWhatLen = std::size(dialogText);
     find.dialog = FindTextW(&dialogRecord);
+    PlaceAbovePages(find.dialog);
 }
 
 UINT FindDialogMessage() {

@@ -14,6 +14,7 @@
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
 #include "app/shell/window_chrome.h"
+#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -30,7 +31,7 @@ class ReaderHost final : public ui::Host {
         state.currentPage = app.CurrentPage();
         state.typedPage = app.pointer.typedPage;
         state.pageCount = app.hasDocument ? app.document.working.pageCount : 0;
-        state.zoom = app.document.zoom;
+        state.zoom = ZoomFromPercent(ShownZoomPercent());
         state.hasSelection = app.selection.shown;
         state.handTool = app.pointer.handMode;
         state.singlePageLayout = IsShellCommandChecked(26);
@@ -67,14 +68,17 @@ class ReaderHost final : public ui::Host {
     }
 
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
-    void SetZoomPercent(int32_t percent) override { SetZoom(static_cast<float>(percent) / 100); }
+    void SetZoomPercent(int32_t percent) override {
+        SetZoom(ZoomOfShownPercent(percent));
+        SettleRender();  // the zoom may have been there as a preview
+    }
     void PreviewZoomPercent(int32_t percent) override {
-        SetZoom(static_cast<float>(percent) / 100, {App().ViewWidth() / 2, App().ViewHeight() / 2}, Settle::Later);
+        SetZoom(ZoomOfShownPercent(percent), {App().ViewWidth() / 2, App().ViewHeight() / 2}, Settle::Later);
     }
 
     void FindText(const std::u16string& text) override { FindTextDirected(text, true); }
     void FindTextDirected(const std::u16string& text, bool forward) override {
-        App().find.text = text;
+        App().find.text = text.substr(0, kLongestSearchText);
         App().find.matchCase = false;
         FindNext(forward);
     }
@@ -103,19 +107,20 @@ class ReaderBackstageHost final : public ui::BackstageHost {
   public:
     bool HasDocument() override { return App().hasDocument; }
     std::u16string GetPath() override { return HasDocument() ? App().document.path : std::u16string(); }
-    std::vector<std::u16string> GetRecent() override { return ReadRecentFiles(); }
+    std::vector<std::u16string> GetRecent() override {
+        FinishOpening();
+        return ReadRecentFiles();
+    }
     void ClearRecent() override { WriteRecentFiles({}); }
     void OpenPath(const std::u16string& path) override {
-        if (OpenDocument(path)) return;
+        if (OpenDocument(path) || base::FileExists(base::EncodeUtf8(path))) return;  // a password may be at hand later
         std::vector<std::u16string> files = ReadRecentFiles();
         const auto missing = std::ranges::find(files, path);
         if (missing == files.end()) return;
         files.erase(missing);
         WriteRecentFiles(files);
     }
-    void OpenDialog(const std::u16string& folder) override {
-        if (PromptOpenDocument(folder)) CloseBackstage();
-    }
+    void OpenDialog(const std::u16string& folder) override { PromptOpenDocument(folder); }
     bool CanSave() override { return AppHost()->IsEnabled(kSave); }
     bool CanRevert() override { return AppHost()->IsEnabled(kRevert); }
     void Save() override { AppHost()->Execute(kSave, 0); }

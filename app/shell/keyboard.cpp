@@ -5,18 +5,21 @@
 
 #include "app/chrome/commands.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/find.h"
 #include "app/shell/host.h"
 #include "app/shell/layout.h"
 #include "app/shell/navigation.h"
+#include "app/shell/selection.h"
 #include "app/shell/shortcuts.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
+#include "app/shell/title.h"
 #include "app/shell/window_chrome.h"
 
 namespace rireriredor {
 namespace {
 
-constexpr int kArrowStep = 60;
+constexpr int kArrowStep = 60;  // at 96 dpi
 constexpr int kMostTypedPage = 99'999'999;
 
 bool IsDown(int key) {
@@ -46,22 +49,27 @@ void ScrollAndSettle(int32_t y) {
 void OnEscape() {
     ApplicationState& app = App();
     app.pointer.typedPage = 0;
-    if (chrome::IsBackstageShown()) {
+    if (IsSearching()) {
+        GiveUpSearch();
+        InvalidateDocumentArea();
+    } else if (chrome::IsBackstageShown()) {
         chrome::ShowBackstage(false);
     } else if (app.window.fullScreen) {
         ToggleFullScreen();
     } else {
-        app.selection = {};
+        ClearSelection();
+        ForgetMatches();
         InvalidateDocumentArea();
     }
     UpdateTitle();
+    chrome::UpdateStatusBar();
 }
 
 void OnDigit(int digit) {
     int32_t& typed = App().pointer.typedPage;
     typed = std::min(typed, kMostTypedPage / 10) * 10 + digit;
     UpdateTitle();
-    chrome::OnTimer();  // the page box shows it at once
+    chrome::UpdateStatusBar();
 }
 
 void GoToTypedPage() {
@@ -73,6 +81,7 @@ void GoToTypedPage() {
 void OnOwnKey(const Shortcut& key) {
     const ApplicationState& app = App();
     const int32_t page = app.ViewHeight();
+    const int step = Scaled(kArrowStep);
     const bool turn = key.control && key.shift;
     switch (key.key) {
         case VK_TAB:
@@ -92,10 +101,10 @@ void OnOwnKey(const Shortcut& key) {
             return ScrollAndSettle(INT32_MAX);
         case VK_UP:
         case VK_DOWN:
-            return ScrollBy(key.key == VK_DOWN ? kArrowStep : -kArrowStep);
+            return ScrollBy(key.key == VK_DOWN ? step : -step);
         case VK_LEFT:
         case VK_RIGHT:
-            return ScrollToX(app.view.ScrollX() + (key.key == VK_RIGHT ? kArrowStep : -kArrowStep));
+            return ScrollToX(app.view.ScrollX() + (key.key == VK_RIGHT ? step : -step));
         case VK_ADD:
             return turn ? RotateView(90) : StepZoom(1);
         case VK_SUBTRACT:
@@ -107,7 +116,7 @@ void OnOwnKey(const Shortcut& key) {
         default:
             break;
     }
-    if (key.key >= '0' && key.key <= '9' && !key.control) return OnDigit(key.key - '0');
+    if (key.key >= '0' && key.key <= '9' && !key.control && app.hasDocument) return OnDigit(key.key - '0');
     if (key == Shortcut{'M', true} && !chrome::IsBackstageShown() && !app.window.fullScreen) chrome::ShowMoreMenu();
 }
 

@@ -2,16 +2,12 @@
 
 #include <algorithm>
 
-#include "app/shell/diagnostics.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation.h"
-#include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/tab_strip.h"
 #include "app/shell/tabs.h"
 #include "app/shell/window_chrome.h"
-#include "platform/base/numbers.h"
-#include "platform/base/text.h"
 
 namespace rireriredor {
 namespace {
@@ -21,6 +17,7 @@ void PlaceScrollBars(int barWidth, int barHeight) {
     const RECT& area = window.documentArea;
     const int height = area.bottom - area.top, width = area.right - area.left;
     SetWindowPos(window.verticalBar, nullptr, area.right, area.top, barWidth, height, SWP_NOACTIVATE | SWP_NOZORDER);
+    ShowWindow(window.verticalBar, App().hasDocument ? SW_SHOWNOACTIVATE : SW_HIDE);
     ShowWindow(window.horizontalBar, window.horizontalBarShown ? SW_SHOWNOACTIVATE : SW_HIDE);
     if (!window.horizontalBarShown) return;
     SetWindowPos(window.horizontalBar, nullptr, area.left, area.bottom, width, barHeight,
@@ -29,30 +26,11 @@ void PlaceScrollBars(int barWidth, int barHeight) {
 
 void FitViewToArea() {
     ApplicationState& app = App();
-    if (!app.hasDocument || app.ViewWidth() <= 0 || app.ViewHeight() <= 0) return;
-    app.view.SetFrameSize(app.ViewWidth(), app.ViewHeight());
+    if (!app.hasDocument) return;
+    app.view.SetFrameSize(std::max(app.ViewWidth(), 1), std::max(app.ViewHeight(), 1));
     app.view.Relayout(app.document.rotation, app.document.zoom);
     app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMax());
     app.view.SetScrollX(app.view.ScrollX());
-}
-
-std::string Percent(float zoom) {
-    return base::FormatInt(ZoomPercent(zoom)) + "%";
-}
-
-std::string DiagTitleSuffix() {
-    const ApplicationState& app = App();
-    const PageStoreStats stats = app.store->GetStats();
-    const auto number = [](const char* name, auto value) {
-        return std::string(" ") + name + " " + base::FormatInt(static_cast<int64_t>(value));
-    };
-    return "  [view" + number("", app.ViewWidth()) + number("x", app.ViewHeight()) + number("dpi", app.window.dpi) +
-           number("scroll", app.document.scroll) + number("of", app.hasDocument ? app.view.ScrollMax() : 0) +
-           number("| rendered", stats.bitmapsInserted) + number("cached", stats.bitmapsCached) +
-           number("bytes", stats.bytesUsed) + number("| paints", app.diagnostics.compositions) +
-           number("exact", app.diagnostics.lastFrame.pagesExact) +
-           number("placeholder", app.diagnostics.lastFrame.pagesPlaceholder) +
-           number("missing", app.diagnostics.lastFrame.pagesMissing) + "]";
 }
 
 }  // namespace
@@ -69,7 +47,7 @@ void Relayout() {
     app.tabs.stripHeight = window.uiReady && !window.fullScreen && TabCount() > 1 ? Scaled(kTabStripHeight) : 0;
     const chrome::Bands bands = chrome::Layout(client, app.tabs.stripHeight, window.fullScreen, app.hasDocument);
 
-    const int barWidth = GetSystemMetrics(SM_CXVSCROLL);
+    const int barWidth = app.hasDocument ? GetSystemMetrics(SM_CXVSCROLL) : 0;
     const int barHeight = window.horizontalBarShown ? GetSystemMetrics(SM_CYHSCROLL) : 0;
     RECT& area = window.documentArea;
     area.left = bands.sidebar + window.leftInset;
@@ -92,24 +70,6 @@ void InvalidateDocumentArea() {
 
 bool IsInDocumentArea(int x, int y) {
     return PtInRect(&App().window.documentArea, {x, y});
-}
-
-void UpdateTitle() {
-    const ApplicationState& app = App();
-    const TabRecord& document = app.document;
-    std::string title = "RirerIredor";
-    if (app.hasDocument) {
-        title = base::EncodeUtf8(FileNameOfPath(document.path));
-        if (app.pointer.typedPage > 0) {
-            title += "  \u2014  go to page " + base::FormatInt(app.pointer.typedPage) + "\u2026";
-        } else {
-            title += std::string(document.dirty ? "*" : "") + "  \u2014  page " + base::FormatInt(app.CurrentPage()) +
-                     " of " + base::FormatInt(document.working.pageCount);
-        }
-        title += "  \u2014  " + Percent(document.zoom);
-    }
-    if (IsDiagEnabled()) title += DiagTitleSuffix();
-    SetWindowTextW(app.window.main, base::DecodeUtf8(title).c_str());
 }
 
 }  // namespace rireriredor

@@ -12,6 +12,4 @@ void InvalidateWindow();
 void InvalidateDocumentArea();
 bool IsInDocumentArea(int x, int y);
 
-void UpdateTitle();
-
 }  // namespace rireriredor

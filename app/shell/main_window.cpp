@@ -11,6 +11,7 @@
 #include "app/shell/keyboard.h"
 #include "app/shell/layout.h"
 #include "app/shell/mouse.h"
+#include "app/shell/navigation.h"
 #include "app/shell/painting.h"
 #include "app/shell/parked_stores.h"
 #include "app/shell/password_prompt.h"
@@ -20,6 +21,7 @@
 #include "app/shell/running_reader.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
+#include "app/shell/title.h"
 #include "app/shell/window_chrome.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/shell.h"
@@ -33,6 +35,8 @@ constexpr UINT_PTR kTimer = 1;
 constexpr UINT kTimerMilliseconds = 250;
 constexpr int kFirstWidth = 1100, kFirstHeight = 900;
 constexpr int kSmallestWidth = 680, kSmallestHeight = 420;
+constexpr int kNarrowestView = 360, kLowestView = 120;
+constexpr UINT DeferredInitMessage = 0x8009;
 
 HWND CreateBar(HWND window, DWORD style, int id) {
     return CreateWindowExW(0, u"SCROLLBAR", nullptr, WS_CHILD | WS_VISIBLE | style, 0, 0, 10, 10, window, MenuId(id),
@@ -48,7 +52,6 @@ void OnCreate(HWND main) {
     window.horizontalBar = CreateBar(main, SBS_HORZ, kHorizontalBarId);
     chrome::Create(main);
     window.uiReady = true;
-    StartupPhase("window chrome");
     features::InitAll(main);
     StartupPhase("features::InitAll");
     SetOpenPasswordHook(PromptOpenPassword);
@@ -57,6 +60,7 @@ void OnCreate(HWND main) {
         SetWindowPos(main, nullptr, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_FRAMECHANGED);
     }
     Relayout();
+    StartupPhase("Relayout (WM_CREATE end)");
     SetTimer(main, kTimer, kTimerMilliseconds, nullptr);
 }
 
@@ -66,7 +70,8 @@ void OnDestroy(HWND main) {
     app.closing = true;
     KillTimer(main, kTimer);
     features::OnDestroy();
-    SaveWindowPlacement(main);
+    WINDOWPLACEMENT placement = app.window.placementBefore;
+    if (app.window.fullScreen || GetWindowPlacement(main, &placement)) SaveWindowPlacement(placement);
     FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
     JoinAllParkedStores();
@@ -85,21 +90,36 @@ void OnPaint(HWND main) {
     const HDC dc = BeginPaint(main, &paint);
     PaintMainWindow(dc, paint.rcPaint);
     EndPaint(main, &paint);
+    if (!App().window.panelsCreated) PostMessageW(main, DeferredInitMessage, 0, 0);
     static bool first = true;
-    if (std::exchange(first, false)) StartupPhase("first paint");
+    if (std::exchange(first, false)) StartupStep("UpdateWindow (first paint)");
+}
+
+void CreatePanels() {
+    if (std::exchange(App().window.panelsCreated, true)) return;
+    features::CreatePanels();
+    StartupPhase("deferred init (panels)");
+    Relayout();
 }
 
 void OnTimer() {
     if (!App().window.uiReady) return;
+    CreatePanels();
     chrome::OnTimer();
     features::OnTimer();
     FinishOpening();
     OpenHandedOverFiles();
     UpdateTitle();
+    if (IsSearching()) InvalidateDocumentArea();  // says how far it is
 }
 
 void OnMinMaxInfo(HWND main, MINMAXINFO& info) {
     RECT smallest{0, 0, Scaled(kSmallestWidth), Scaled(kSmallestHeight)};
+    if (const ApplicationState& app = App(); app.window.uiReady) {
+        const int bands = app.chrome.ribbon.Height() + app.tabs.stripHeight + app.chrome.statusBar.Height();
+        smallest.right = std::max(smallest.right, app.chrome.sidebar.Width() + Scaled(kNarrowestView));
+        smallest.bottom = std::max(smallest.bottom, bands + Scaled(kLowestView));
+    }
     if (!App().window.customFrame) {
         AdjustWindowRectEx(&smallest, static_cast<DWORD>(GetWindowLongPtrW(main, GWL_STYLE)), FALSE, 0);
     }
@@ -107,11 +127,13 @@ void OnMinMaxInfo(HWND main, MINMAXINFO& info) {
 }
 
 void OnDpiChanged(HWND main, WPARAM wParam, const RECT& place) {
+    const DocumentPlace shown = CurrentPlace();
     App().window.dpi = LOWORD(wParam);
     chrome::SetDpi(App().window.dpi);
     SetWindowPos(main, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
                  SWP_NOACTIVATE | SWP_NOZORDER);
     Relayout();
+    ShowPlace(shown);
     InvalidateWindow();
 }
 
@@ -184,6 +206,9 @@ bool OnInput(UINT message, WPARAM wParam, LPARAM lParam) {
             return true;
         case WM_RBUTTONUP:
             return OnRightUp(x, y, wParam);
+        case WM_CAPTURECHANGED:
+            OnCaptureLost();
+            return true;
         case WM_MOUSELEAVE:
             OnMouseLeave();
             return true;
@@ -275,6 +300,12 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case PagesRenderedMessage:
             OnPagesRendered();
             return 0;
+        case kSearchFinishedMessage:
+            OnSearchFinished();
+            return 0;
+        case DeferredInitMessage:
+            CreatePanels();
+            return 0;
         case StoreParkedMessage:
             ReapParkedStores();
             return 0;
@@ -301,6 +332,7 @@ void PlaceFirstWindow(HWND main) {
 }  // namespace
 
 HWND OpenMainWindow() {
+    tavro::pdfSetUseBuiltinFonts(std::getenv("TR_GDI_TEXT") ? 0 : -1);
     WNDCLASSEXW windowClass;
     windowClass.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
     windowClass.lpfnWndProc = MainWindowProc;
@@ -314,9 +346,11 @@ HWND OpenMainWindow() {
                         CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, nullptr, nullptr, nullptr, nullptr);
     if (!main) return nullptr;
     PlaceFirstWindow(main);
-    StartupPhase("CreateWindow (WM_CREATE)");
-    ShowWindow(main, RestoreWindowPlacement(main).value_or(SW_SHOWNORMAL));
-    StartupPhase("ShowWindow");
+    StartupStep("CreateWindow (WM_CREATE)");
+    const int show = RestoreWindowPlacement(main).value_or(SW_SHOWNORMAL);
+    StartupStep("RestoreWindowPlacement");
+    ShowWindow(main, show);
+    StartupStep("ShowWindow");
     return main;
 }
 

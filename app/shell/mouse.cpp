@@ -1,5 +1,6 @@
 #include "app/shell/mouse.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -19,8 +20,9 @@ namespace rireriredor {
 namespace {
 
 constexpr int kClickTolerance = 2;
-constexpr int kLineHeight = 16;  // at 96 dpi
-constexpr int kLineStep = 60;
+constexpr int kLineHeight = 16, kLineStep = 60;  // at 96 dpi
+constexpr UINT_PTR kEdgeTimer = 3;
+constexpr UINT kEdgeMilliseconds = 30;
 
 bool IsClick(POINT pressed, int x, int y) {
     return std::abs(x - pressed.x) <= kClickTolerance && std::abs(y - pressed.y) <= kClickTolerance;
@@ -28,12 +30,18 @@ bool IsClick(POINT pressed, int x, int y) {
 
 void FollowLinkAt(int x, int y) {
     const LinkSpot* link = LinkAt(x, y);
-    if (link) link->top > 0 ? GoToPlace(link->target, link->top) : GoToPage(link->target);
+    if (!link) return;
+    if (link->top != 0) {
+        GoToPlace(link->target, link->top);
+    } else {
+        GoToPage(link->target);
+    }
 }
 
 void InvalidateAboveDocument() {
-    const RECT band{0, 0, App().window.documentArea.right + GetSystemMetrics(SM_CXVSCROLL),
-                    App().window.documentArea.top};
+    RECT band;
+    GetClientRect(App().window.main, &band);
+    band.bottom = App().window.documentArea.top;
     InvalidateRect(App().window.main, &band, FALSE);
 }
 
@@ -47,11 +55,26 @@ void Pan(int x, int y) {
     if (App().view.ScrollXMax() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
 }
 
-// At the edge of the view the pages come along.
-void ScrollTowards(int y) {
-    const RECT& area = App().window.documentArea;
-    if (y < area.top) ScrollBy(y - area.top);
-    if (y >= area.bottom) ScrollBy(y - area.bottom + 1);
+POINT PointerInWindow() {
+    POINT at;
+    GetCursorPos(&at);
+    ScreenToClient(App().window.main, &at);
+    return at;
+}
+
+// While a selection is dragged beyond the edge of the view the pages come along, the faster the further out it is.
+void ScrollAtEdge(HWND main, UINT, UINT_PTR timer, DWORD) {
+    const ApplicationState& app = App();
+    if (!app.selection.selecting) {
+        KillTimer(main, timer);
+        return;
+    }
+    const POINT at = PointerInWindow();
+    const RECT& area = app.window.documentArea;
+    if (IsInDocumentArea(at.x, at.y)) return;
+    ScrollToY(app.document.scroll + at.y - std::clamp(at.y, area.top, area.bottom));
+    ScrollToX(app.view.ScrollX() + at.x - std::clamp(at.x, area.left, area.right));
+    MoveSelection(at.x, at.y);
 }
 
 bool ClickTabStrip(int x, int y) {
@@ -83,8 +106,8 @@ void OnMouseMove(int x, int y, WPARAM keys) {
     ApplicationState& app = App();
     if (app.pointer.panning) return Pan(x, y);
     if (app.selection.selecting) {
-        ScrollTowards(y);
-        return MoveSelection(x, y);
+        if (app.selection.shown || !IsClick(app.selection.pressed, x, y)) MoveSelection(x, y);
+        return;
     }
     TRACKMOUSEEVENT track;
     track.dwFlags = TME_LEAVE;
@@ -93,8 +116,7 @@ void OnMouseMove(int x, int y, WPARAM keys) {
     if (features::OnMouse(WM_MOUSEMOVE, x, y, keys)) return;
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));
-    if (chrome::OnMouseMove(x, y)) return;
-    app.links.overLink = LinkTargetAt(x, y) > 0;
+    chrome::OnMouseMove(x, y);
 }
 
 void OnLeftDown(int x, int y, WPARAM keys) {
@@ -103,7 +125,10 @@ void OnLeftDown(int x, int y, WPARAM keys) {
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !IsInDocumentArea(x, y) || features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
     SetCapture(app.window.main);
-    if (!app.pointer.handMode) return BeginSelection(x, y);
+    if (!app.pointer.handMode) {
+        SetTimer(app.window.main, kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
+        return BeginSelection(x, y);
+    }
     ClearSelection();
     app.pointer.panning = true;
     app.pointer.panStart = {x, y};
@@ -116,12 +141,9 @@ void OnLeftUp(int x, int y, WPARAM keys) {
     if (std::exchange(app.pointer.panning, false)) {
         ReleaseCapture();
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
-    } else if (app.selection.selecting) {
+    } else if (std::exchange(app.selection.selecting, false)) {
         ReleaseCapture();
-        app.selection.selecting = false;
-        if (!IsClick(app.selection.pressed, x, y)) return;
-        ClearSelection();
-        FollowLinkAt(x, y);
+        if (!app.selection.shown) FollowLinkAt(x, y);
     } else if (!features::OnMouse(WM_LBUTTONUP, x, y, keys)) {
         chrome::OnLeftUp(x, y);
         if (GetCapture() == app.window.main) ReleaseCapture();
@@ -137,6 +159,10 @@ bool OnRightUp(int x, int y, WPARAM keys) {
     if (features::OnMouse(WM_RBUTTONUP, x, y, keys)) return true;
     if (inDocument) ShowViewMenu(x, y);
     return inDocument;
+}
+
+void OnCaptureLost() {
+    App().pointer.panning = App().selection.selecting = false;
 }
 
 void OnMouseLeave() {
@@ -180,7 +206,7 @@ void OnScrollBar(UINT message, int code, HWND bar) {
     switch (code) {
         case SB_LINEUP:
         case SB_LINEDOWN:
-            target += code == SB_LINEDOWN ? kLineStep : -kLineStep;
+            target += Scaled(kLineStep) * (code == SB_LINEDOWN ? 1 : -1);
             break;
         case SB_PAGEUP:
         case SB_PAGEDOWN:
@@ -208,15 +234,14 @@ void OnScrollBar(UINT message, int code, HWND bar) {
 
 bool OnSetCursor() {
     const ApplicationState& app = App();
-    POINT at;
-    GetCursorPos(&at);
-    ScreenToClient(app.window.main, &at);
+    const POINT at = PointerInWindow();
     HCURSOR cursor = chrome::CursorAt(at.x, at.y);
     if (!cursor) {
         if (!app.hasDocument || !IsInDocumentArea(at.x, at.y)) return false;
         if (features::OnSetCursor(at.x, at.y)) return true;
-        cursor = chrome::DocumentCursor(app.links.overLink     ? chrome::Pointer::Link
-                                        : app.pointer.panning  ? chrome::Pointer::Grabbing
+        const bool overLink = !app.selection.selecting && LinkTargetAt(at.x, at.y) > 0;
+        cursor = chrome::DocumentCursor(app.pointer.panning    ? chrome::Pointer::Grabbing
+                                        : overLink             ? chrome::Pointer::Link
                                         : app.pointer.handMode ? chrome::Pointer::Hand
                                                                : chrome::Pointer::Text);
     }

@@ -10,6 +10,7 @@ void OnMouseMove(int x, int y, WPARAM keys);
 void OnLeftDown(int x, int y, WPARAM keys);
 void OnLeftUp(int x, int y, WPARAM keys);
 bool OnRightUp(int x, int y, WPARAM keys);
+void OnCaptureLost();
 void OnMouseLeave();
 void OnWheel(int x, int y, int delta, WPARAM keys);
 void OnHorizontalWheel(int delta);

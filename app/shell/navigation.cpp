@@ -7,20 +7,36 @@
 #include <optional>
 #include <utility>
 
+#include "app/shell/feature_hooks.h"
 #include "app/shell/layout.h"
 #include "app/shell/preferences.h"
 #include "app/shell/state.h"
+#include "app/shell/title.h"
 #include "app/shell/view_mapping.h"
+#include "app/shell/window_chrome.h"
 #include "platform/base/system.h"
 #include "platform/ui/controls.h"
 
 namespace rireriredor {
 namespace {
 
-constexpr float kSmallestZoom = 0.1f, kLargestZoom = 8;
-constexpr std::array kZoomSteps = {0.25f, 0.33f, 0.5f, 0.67f, 0.75f, 1.0f, 1.25f, 1.5f, 2.0f, 3.0f, 4.0f};
-constexpr float kZoomRounding = 0.001f;
+constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;
+constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400};
 constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
+
+float ScreenScale() {
+    return static_cast<float>(std::max(App().window.dpi, 96)) / 96;
+}
+
+// 0 when there is none in that direction.
+int32_t NextZoomStep(int32_t direction) {
+    if (direction > 0) {
+        const auto* step = std::ranges::upper_bound(kZoomSteps, ShownZoomPercent());
+        return step == kZoomSteps.end() ? 0 : *step;
+    }
+    const auto* step = std::ranges::lower_bound(kZoomSteps, ShownZoomPercent());
+    return step == kZoomSteps.begin() ? 0 : *(step - 1);
+}
 
 POINT MiddleOfView() {
     return {App().ViewWidth() / 2, App().ViewHeight() / 2};
@@ -31,15 +47,12 @@ void LayOut() {
     App().view.Relayout(document.rotation, document.zoom);
 }
 
-void RequestView() {
-    const TabRecord& document = App().document;
-    App().store->RequestView(App().CurrentPage(), document.zoom, document.rotation);
-}
-
 void ShowNewView() {
-    RequestView();
+    ApplicationState& app = App();
     UpdateScrollBars();
+    app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);
     UpdateTitle();
+    chrome::UpdateStatusBar();
     InvalidateDocumentArea();
 }
 
@@ -53,10 +66,7 @@ void MoveToY(int32_t y) {
     y = ClampedScroll(y);
     if (y == app.document.scroll) return;
     app.document.scroll = y;
-    RequestView();
-    UpdateScrollBars();
-    UpdateTitle();
-    InvalidateDocumentArea();
+    ShowNewView();
 }
 
 // Smooth scrolling: a third of the way at each step.
@@ -100,6 +110,19 @@ void ChangeLayout(POINT fixed, const Change& change) {
     app.view.SetScrollX(app.view.ScrollX() + static_cast<int32_t>(x) - fixed.x);
 }
 
+// After the layout has changed.
+void PutPageAtTop(int32_t page) {
+    ApplicationState& app = App();
+    StopGliding();
+    app.view.SetCurrentPage(page);
+    LayOut();
+    UpdateScrollBars();  // the lower one may take room now
+    int32_t top = 0;
+    if (page > 1 && app.view.Mode() != LayoutMode::SinglePage) app.view.PageScrollTarget(page, &top);
+    app.document.scroll = app.document.chosenScroll = ClampedScroll(top);
+    app.document.chosenPage = page;
+}
+
 void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
     SCROLLINFO info;
     info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL;
@@ -117,6 +140,7 @@ void GoToPage(int32_t page) {
     page = std::clamp(page, 1, app.document.working.pageCount);
     if (app.view.Mode() == LayoutMode::SinglePage) {
         if (page == app.view.CurrentPage()) return;
+        StopGliding();
         app.view.SetCurrentPage(page);
         app.document.scroll = 0;
         ShowNewView();
@@ -130,18 +154,46 @@ void GoToPage(int32_t page) {
 
 void GoToPlace(int32_t page, double y) {
     GoToPage(page);
-    RECT rect;
-    const auto height = static_cast<float>(y);
-    if (!PageToClientRect({page, 0, height, 1, height}, rect)) return;
-    ScrollToY(App().document.scroll + rect.top - Scaled(12));
+    // On a page that lies on its side the height is a line from its top to its bottom.
+    RECT whole, line;
+    if (!PageRectInView(page, whole) || !PageToClientRect(page, {-1e5, y, 1e5, y}, line)) return;
+    ScrollToY(App().document.scroll + std::clamp(line.top - Scaled(12), whole.top, whole.bottom - 1));
     ChoosePage(page);
     SettleRender();
+}
+
+DocumentPlace CurrentPlace() {
+    const ApplicationState& app = App();
+    DocumentPlace place{app.view.PageAt(app.document.scroll), app.document.zoom / ScreenScale(), app.document.rotation,
+                        0};
+    if (RECT rect; PageRectInView(place.page, rect)) {
+        place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
+    }
+    return place;
+}
+
+void ShowPlace(const DocumentPlace& place) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    app.document.zoom = LimitedZoom(place.zoom * ScreenScale());
+    app.document.rotation = place.rotation;
+    const bool exists = place.page <= app.document.working.pageCount;
+    const int32_t chosenPage = app.document.chosenPage, chosenScroll = app.document.chosenScroll;
+    PutPageAtTop(exists ? place.page : 1);
+    if (RECT rect; exists && PageRectInView(place.page, rect)) {
+        const auto into = std::lround(place.intoPage * static_cast<float>(rect.bottom - rect.top));
+        app.document.scroll = ClampedScroll(app.document.scroll + rect.top + static_cast<int32_t>(into));
+    }
+    app.document.chosenPage = chosenPage;  // the place's page is only the one at the top
+    app.document.chosenScroll = chosenScroll;
+    ShowNewView();
 }
 
 void ChoosePage(int32_t page) {
     App().document.chosenPage = page;
     App().document.chosenScroll = App().document.scroll;
     UpdateTitle();
+    chrome::UpdateStatusBar();
 }
 
 void ScrollToY(int32_t y) {
@@ -161,20 +213,37 @@ void ScrollBy(int32_t dy) {
     if (!app.hasDocument) return;
     const int32_t from = glideTarget.value_or(app.document.scroll), to = ClampedScroll(from + dy);
     if (to != from) return ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
-    if (app.view.Mode() != LayoutMode::SinglePage) return;
+    if (app.view.Mode() != LayoutMode::SinglePage || glideTarget) return;
     const int32_t page = app.view.CurrentPage();
     GoToPage(page + (dy > 0 ? 1 : -1));
     if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
 }
 
+int32_t ShownZoomPercent() {
+    return ZoomPercent(App().document.zoom / ScreenScale());
+}
+
+float ZoomOfShownPercent(int32_t percent) {
+    return ZoomFromPercent(percent) * ScreenScale();
+}
+
+float LimitedZoom(float zoom) {
+    return ZoomFromPercent(
+        ZoomPercent(std::clamp(zoom, ZoomOfShownPercent(kSmallestZoom), ZoomOfShownPercent(kLargestZoom))));
+}
+
+bool CanStepZoom(int32_t direction) {
+    return App().hasDocument && NextZoomStep(direction);
+}
+
 void SetZoom(float zoom, POINT fixed, Settle settle) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    zoom = ZoomFromPercent(ZoomPercent(std::clamp(zoom, kSmallestZoom, kLargestZoom)));
+    zoom = LimitedZoom(zoom);
     if (zoom == app.document.zoom) return;
     ChangeLayout(fixed, [&] { app.document.zoom = zoom; });
-    if (settle == Settle::Now) SettleRender();
     ShowNewView();
+    if (settle == Settle::Now) SettleRender();
 }
 
 void SetZoom(float zoom) {
@@ -182,59 +251,59 @@ void SetZoom(float zoom) {
 }
 
 void StepZoom(int32_t direction, POINT fixed) {
-    const float zoom = App().document.zoom;
-    if (direction > 0) {
-        const auto* step = std::ranges::upper_bound(kZoomSteps, zoom + kZoomRounding);
-        if (step != kZoomSteps.end()) SetZoom(*step, fixed);
-    } else {
-        const auto* step = std::ranges::lower_bound(kZoomSteps, zoom - kZoomRounding);
-        if (step != kZoomSteps.begin()) SetZoom(*(step - 1), fixed);
-    }
+    if (const int32_t step = NextZoomStep(direction)) SetZoom(ZoomOfShownPercent(step), fixed);
 }
 
 void StepZoom(int32_t direction) {
     StepZoom(direction, MiddleOfView());
 }
 
+float ZoomThatFits(int32_t page, Fit fit, float part) {
+    const ApplicationState& app = App();
+    tavro::PageGeometry geometry;
+    if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return app.document.zoom;
+    double width = geometry.Width(), height = geometry.Height();
+    if (app.document.rotation % 180) std::swap(width, height);
+    const bool isFacing = app.view.Mode() >= LayoutMode::ContinuousFacing;
+    const int32_t room = std::max(app.ViewWidth() - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
+    double zoom = room / (isFacing ? 2 * width : width);
+    if (fit == Fit::Page) zoom = std::min(zoom, std::max(app.ViewHeight() - kFitMarginY, kSmallestFit) / height);
+    return LimitedZoom(FloorZoom(static_cast<float>(zoom) * part));
+}
+
 void ZoomToFit(Fit fit) {
     ApplicationState& app = App();
-    RECT page;
-    if (!PageRectInView(app.CurrentPage(), page)) return;
-    int32_t width = page.right - page.left;
-    if (app.view.Mode() >= LayoutMode::ContinuousFacing) width = 2 * width + kFacingGap;
-    const auto factor = [](int32_t room, int32_t length) {
-        return static_cast<float>(std::max(room, kSmallestFit)) / static_cast<float>(length);
-    };
-    float change = factor(app.ViewWidth() - kFitMarginX, width);
-    if (fit == Fit::Page) change = std::min(change, factor(app.ViewHeight() - kFitMarginY, page.bottom - page.top));
-    SetZoom(FloorZoom(app.document.zoom * change), {app.ViewWidth() / 2, 0});
+    const int32_t page = app.CurrentPage();
+    // The lower scroll bar may come or go with the first try.
+    for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
+    RECT rect;
+    if (!PageRectInView(page, rect)) return;
+    if (app.view.Mode() < LayoutMode::ContinuousFacing) {
+        ScrollToX(app.view.ScrollX() + (rect.left + rect.right - app.ViewWidth()) / 2);
+    }
+    if (fit == Fit::Page) ScrollToY(app.document.scroll + rect.top - kFitMarginY / 2);
+    ChoosePage(page);
+    SettleRender();
 }
 
 void RotateView(int32_t degrees) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     const int32_t page = app.CurrentPage();
-    app.document.rotation = ((app.document.rotation + degrees) % 360 + 360) % 360;
-    LayOut();
-    app.document.scroll = 0;
-    int32_t top = 0;
-    if (app.view.PageScrollTarget(page, &top)) app.document.scroll = ClampedScroll(top);
+    app.document.rotation = NormalizeRotation(app.document.rotation + degrees);
+    PutPageAtTop(page);
     ShowNewView();
     SettleRender();
 }
 
 void SetPageLayout(LayoutMode mode) {
     ApplicationState& app = App();
+    features::CloseSplit();
     if (mode == app.view.Mode()) return;
-    if (!app.hasDocument) return app.view.SetLayoutMode(mode);
     const int32_t page = app.CurrentPage();
     app.view.SetLayoutMode(mode);
-    app.view.SetCurrentPage(page);
-    LayOut();
-    app.document.scroll = 0;
-    int32_t top = 0;
-    if (mode != LayoutMode::SinglePage && app.view.PageScrollTarget(page, &top))
-        app.document.scroll = ClampedScroll(top);
+    if (!app.hasDocument) return;
+    PutPageAtTop(page);
     ShowNewView();
     SettleRender();
 }
@@ -266,12 +335,14 @@ void SettleRender(int32_t milliseconds) {
     ApplicationState& app = App();
     if (!app.hasDocument || app.ViewHeight() <= 0) return;
     const uint64_t begin = base::MonotonicMilliseconds();
+    app.view.ReportVisiblePages(app.document.scroll);  // they are rendered side by side
     std::vector<int32_t> pages;
     app.view.VisiblePages(app.document.scroll, &pages);
     for (const int32_t page : pages) {
         const int64_t left = milliseconds - static_cast<int64_t>(base::MonotonicMilliseconds() - begin);
         RECT rect;
-        if (left <= 0 || !PageRectInView(page, rect)) break;
+        if (left <= 0) break;
+        if (!PageRectInView(page, rect)) continue;
         app.store->RenderNow(page, app.document.zoom, app.document.rotation, std::max(-rect.top, 0),
                              std::min(app.ViewHeight() - rect.top, rect.bottom - rect.top), static_cast<int32_t>(left));
     }

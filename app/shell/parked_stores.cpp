@@ -5,6 +5,7 @@
 #include <thread>
 #include <vector>
 
+#include "platform/base/system.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
@@ -24,14 +25,18 @@ std::vector<std::unique_ptr<ParkedStore>>& Parked() {
 
 }  // namespace
 
-void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window) {
+void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window) {
     auto parked = std::make_unique<ParkedStore>();
     parked->store = std::move(store);
     parked->document = document;
     parked->store->SetNotify({});
     parked->store->RequestStop();
-    parked->stopping = std::jthread([record = parked.get(), window] {
+    parked->stopping = std::jthread([record = parked.get(), parking, window] {
         record->store->Stop();
+        if (parking == Parking::PutAway) {
+            tavro::pdfReleaseCaches(record->document);
+            base::ReleaseFreeMemory();
+        }
         record->stopped = true;
         PostMessageW(window, StoreParkedMessage, 0, 0);
     });

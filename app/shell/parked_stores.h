@@ -12,7 +12,9 @@ namespace rireriredor {
 
 constexpr UINT StoreParkedMessage = 0x8002;
 
-void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window);
+// A document that is put away, in a tab that nobody looks at, also gives back what the engine keeps for drawing it.
+enum class Parking { ForAMoment, PutAway };
+void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window);
 void ReapParkedStores();  // frees those that have ended
 // Waits until nothing renders the document any more. Before it changes or closes.
 void JoinParkedStores(tavro::Handle document);

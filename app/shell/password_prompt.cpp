@@ -1,6 +1,7 @@
 #include "app/shell/password_prompt.h"
 
 #include "app/shell/dialog_template.h"
+#include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
@@ -46,11 +47,11 @@ bool RunPromptDialog(const std::u16string& title, const std::u16string& prompt, 
     return true;
 }
 
-bool PromptOpenPassword(const std::u16string&, int32_t attempt, std::string& password) {
+bool PromptOpenPassword(const std::u16string& path, int32_t attempt, std::string& password) {
     const std::u16string prompt = attempt ? u"The password was not accepted.  Try again:"
                                           : u"This document is password protected.  Enter the password to open:";
     std::u16string answer;
-    if (!RunPromptDialog(u"Password", prompt, true, answer)) return false;
+    if (!RunPromptDialog(u"Password \u2014 " + FileNameOfPath(path), prompt, true, answer)) return false;
     password = base::EncodeUtf8(answer);
     return !password.empty();
 }

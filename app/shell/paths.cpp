@@ -19,7 +19,11 @@ bool SameFile(const std::u16string& a, const std::u16string& b) {
 std::u16string AbsolutePath(const std::u16string& path) {
     std::error_code error;
     const std::filesystem::path absolute = std::filesystem::absolute(base::EncodeUtf8(path), error);
-    return error ? path : base::DecodeUtf8(absolute.lexically_normal().string());
+    if (error) return path;
+    // Behind a symbolic link ".." leads elsewhere than the text says.
+    const std::string plain = absolute.lexically_normal().string();
+    const bool isOther = base::FileExists(absolute.string()) && !base::SamePath(plain, absolute.string());
+    return base::DecodeUtf8(isOther ? absolute.string() : plain);
 }
 
 }  // namespace rireriredor

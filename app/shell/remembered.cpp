@@ -53,7 +53,7 @@ std::optional<DocumentPlace> LoadDocState(const std::u16string& path) {
     if (numbers.size() < 3 || numbers[0] < 1 || numbers[1] < 0.05 || numbers[1] > 10) return {};
     DocumentPlace place{static_cast<int32_t>(numbers[0]), static_cast<float>(numbers[1]), 0, 0};
     place.rotation = (static_cast<int32_t>(numbers[2]) % 360 + 360) % 360 / 90 * 90;
-    if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], 0.0, 1.0));
+    if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], -1.0, 2.0));
     return place;
 }
 
@@ -61,7 +61,7 @@ void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
     if (path.empty() || IsNoState()) return;
     WriteSettingString(kDocuments, path,
                        Joined({base::FormatInt(place.page), base::FormatFixed(place.zoom, 4),
-                               base::FormatInt(place.rotation), base::FormatFixed(place.intoPage, 4)}));
+                               base::FormatInt(place.rotation), base::FormatFixed(place.intoPage, 5)}));
 }
 
 void PruneDocStates(const std::vector<std::u16string>& recentFiles) {
@@ -116,9 +116,8 @@ std::optional<int> RestoreWindowPlacement(HWND window) {
     return static_cast<int>(placement.showCmd);
 }
 
-void SaveWindowPlacement(HWND window) {
-    WINDOWPLACEMENT placement;
-    if (IsNoState() || !GetWindowPlacement(window, &placement)) return;
+void SaveWindowPlacement(const WINDOWPLACEMENT& placement) {
+    if (IsNoState()) return;
     const RECT& rect = placement.rcNormalPosition;
     WriteSettingString(u"Window",
                        Joined({base::FormatInt(rect.left), base::FormatInt(rect.top), base::FormatInt(rect.right),

@@ -15,7 +15,7 @@ bool IsNoState();
 
 struct DocumentPlace {
     int32_t page = 1;
-    float zoom = 1;
+    float zoom = 1;  // as the user reads it, whatever the screen
     int32_t rotation = 0;
     float intoPage = 0;  // where the top of the view is, as a part of the page's height
 };
@@ -29,6 +29,6 @@ void AddRecentFile(const std::u16string& path);
 
 // Puts the window where it was and returns the command to show it with; nothing when there is no sensible place.
 std::optional<int> RestoreWindowPlacement(HWND window);
-void SaveWindowPlacement(HWND window);
+void SaveWindowPlacement(const WINDOWPLACEMENT& placement);
 
 }  // namespace rireriredor

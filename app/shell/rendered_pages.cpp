@@ -1,5 +1,7 @@
 #include "app/shell/rendered_pages.h"
 
+#include <algorithm>
+
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
 
@@ -22,9 +24,11 @@ void OnPagesRendered() {
         const std::lock_guard guard(app.rendered.lock);
         pages.swap(app.rendered.pages);
     }
+    std::vector<int32_t> shown;
+    if (app.hasDocument) app.view.VisiblePages(app.document.scroll, &shown);
     RECT all, page, visible;
-    for (const int32_t number : pages) {
-        if (!PageRectInView(number, page)) continue;
+    for (const int32_t number : shown) {
+        if (!std::ranges::count(pages, number) || !PageRectInView(number, page)) continue;
         OffsetRect(&page, app.window.documentArea.left, app.window.documentArea.top);
         UnionRect(&all, &all, &page);
     }

@@ -29,13 +29,13 @@ HandedOver& Inbox() {
 
 // Runs for tests and measurements keep to themselves.
 bool StandsAlone() {
-    return ReadPreference("multiInstance") || IsNoState() || std::getenv("TR_UI_SCRIPT");
+    return IsNoState() || std::getenv("TR_UI_SCRIPT");
 }
 
 }  // namespace
 
 bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
-    if (StandsAlone()) return false;
+    if (StandsAlone() || ReadPreference("multiInstance")) return false;
     std::string message(1, '\0');  // each file has a zero before it
     for (const std::u16string& file : files) {
         if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';

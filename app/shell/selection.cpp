@@ -2,32 +2,29 @@
 
 #include <algorithm>
 #include <cstring>
-#include <limits>
+#include <utility>
 
 #include "app/shell/layout.h"
-#include "app/shell/page_text.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
-#include "app/view/page_selection.h"
 #include "platform/ui/clipboard.h"
 
 namespace rireriredor {
 namespace {
 
-// Beyond every page: before the beginning of its text, and behind its end.
-constexpr float kFar = std::numeric_limits<float>::max();
+// On one page the engine puts them in order.
+std::pair<PagePoint, PagePoint> OrderedEnds() {
+    const SelectionState& selection = App().selection;
+    return selection.start.page > selection.end.page ? std::pair(selection.end, selection.start)
+                                                     : std::pair(selection.start, selection.end);
+}
 
 void UpdateLines() {
     SelectionState& selection = App().selection;
-    PagePoint first = selection.start, last = selection.end;
-    if (first.page > last.page) std::swap(first, last);
-    std::vector<SelectionRect> rects;
-    if (first.page) {
-        SelectionRects(App().document.working.document, first.page, first.x, first.y, last.page, last.x, last.y,
-                       &rects);
-    }
+    const auto [first, last] = OrderedEnds();
+    selection.shown = true;
     selection.lines.clear();
-    for (const SelectionRect& r : rects) selection.lines.push_back({r.page, r.minX, r.minY, r.maxX, r.maxY});
+    SelectionRects(App().document.working.document, first, last, &selection.lines);
     InvalidateDocumentArea();
 }
 
@@ -50,7 +47,6 @@ void BeginSelection(int x, int y) {
 
 void MoveSelection(int x, int y) {
     App().selection.end = PointAt(x, y);
-    App().selection.shown = true;
     UpdateLines();
 }
 
@@ -60,29 +56,28 @@ void ClearSelection() {
 }
 
 void SelectAll() {
+    ApplicationState& app = App();
+    const int32_t page = app.CurrentPage();
+    tavro::PageGeometry geometry;
+    if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return;
     ClearSelection();
-    const int32_t page = App().CurrentPage();
-    App().selection.start = {page, -kFar, kFar};
-    App().selection.end = {page, kFar, -kFar};
-    App().selection.shown = true;
+    app.selection.start = {page, -kBeyondPage, kBeyondPage};
+    app.selection.end = {page, kBeyondPage, -kBeyondPage};
     UpdateLines();
+    if (!app.selection.lines.empty()) return;
+    const tavro::Rect& box = geometry.VisibleBox();
+    const auto f = [](double value) { return static_cast<float>(value); };
+    app.selection.lines.push_back({page, f(box.x0), f(box.y0), f(box.x1), f(box.y1)});
+}
+
+std::vector<SelectionRect> SelectionTextRects() {
+    return App().selection.lines;
 }
 
 std::u16string ExtractSelection() {
-    const SelectionState& selection = App().selection;
-    std::u16string text;
-    if (!App().hasDocument || selection.lines.empty()) return text;
-    PagePoint first = selection.start, last = selection.end;
-    if (first.page > last.page) std::swap(first, last);
-    const float from[] = {first.x, first.y}, to[] = {last.x, last.y};
-    for (int32_t page = first.page; page <= last.page; ++page) {
-        const bool fromStart = page > first.page || first.x == -kFar, toEnd = page < last.page || last.x == kFar;
-        const TextPiece piece =
-            PageText(App().document.working.document, page).Between(fromStart ? nullptr : from, toEnd ? nullptr : to);
-        if (!text.empty() && !piece.text.empty()) text += u'\n';
-        text += piece.text;
-    }
-    return text;
+    if (!App().hasDocument || App().selection.lines.empty()) return {};
+    const auto [first, last] = OrderedEnds();
+    return TextBetween(App().document.working.document, first, last);
 }
 
 void CopySelection() {

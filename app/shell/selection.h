@@ -1,8 +1,9 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
-#include "platform/ui/types.h"
+#include "app/view/page_text.h"
 
 namespace rireriredor {
 
@@ -10,6 +11,8 @@ void BeginSelection(int x, int y);  // client coordinates
 void MoveSelection(int x, int y);
 void ClearSelection();
 void SelectAll();  // of the page in view
+// What is selected, in reading order: a rectangle for each line, and the text with CR LF between the lines.
+std::vector<SelectionRect> SelectionTextRects();
 std::u16string ExtractSelection();
 void CopySelection();
 

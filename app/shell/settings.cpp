@@ -17,11 +17,13 @@ constexpr int32_t kFirstCustomColour = 0x0047CB;
 
 }  // namespace
 
-SettingsKey::SettingsKey(Access access, const std::u16string& subkey) {
-    const std::u16string path = subkey.empty() ? kSettingsKey : kSettingsKey + (u"\\" + subkey);
-    const LSTATUS status = access == Access::Write ? RegCreateKeyExW(HKEY_CURRENT_USER, path.c_str(), 0, nullptr, 0,
+SettingsKey::SettingsKey(Access access, const std::u16string& subkey)
+    : SettingsKey(access, HKEY_CURRENT_USER, subkey.empty() ? kSettingsKey : kSettingsKey + (u"\\" + subkey)) {}
+
+SettingsKey::SettingsKey(Access access, HKEY root, const std::u16string& path) {
+    const LSTATUS status = access == Access::Write ? RegCreateKeyExW(root, path.c_str(), 0, nullptr, 0,
                                                                      KEY_READ | KEY_WRITE, nullptr, &key_, nullptr)
-                                                   : RegOpenKeyExW(HKEY_CURRENT_USER, path.c_str(), 0, KEY_READ, &key_);
+                                                   : RegOpenKeyExW(root, path.c_str(), 0, KEY_READ, &key_);
     if (status != ERROR_SUCCESS) key_ = nullptr;
 }
 
@@ -152,6 +154,17 @@ bool WriteSettingStringList(const std::u16string& name, const std::vector<std::u
     return SettingsKey(SettingsKey::Access::Write).WriteStrings(name, list);
 }
 
+std::u16string ReadRegistryString(HKEY root, const std::u16string& path, const std::u16string& name) {
+    std::u16string text;
+    SettingsKey(SettingsKey::Access::Read, root, path).ReadString(name, text);
+    return text;
+}
+
+bool WriteRegistryString(HKEY root, const std::u16string& path, const std::u16string& name,
+                         const std::u16string& text) {
+    return SettingsKey(SettingsKey::Access::Write, root, path).WriteString(name, text);
+}
+
 bool ReadQatItemHidden(int32_t item) {
     return item >= 0 && item < kQatItems && (ReadSettingDword(u"QatHidden", kQatHiddenAtFirst) >> item & 1);
 }
@@ -213,7 +226,7 @@ std::vector<int32_t> ReadReadingBookmarks(const std::u16string& path) {
     for (size_t begin = 0; begin < text.size();) {
         const size_t end = std::min(text.find(',', begin), text.size());
         int32_t page = 0;
-        std::from_chars(text.data() + begin, text.data() + end, page);
+        std::from_chars(text.data() + std::min(text.find_first_not_of(" \t+", begin), end), text.data() + end, page);
         if (page > 0) pages.push_back(page);
         begin = end + 1;
     }

@@ -17,6 +17,7 @@ class SettingsKey {
   public:
     enum class Access { Read, Write };  // writing creates the key
     explicit SettingsKey(Access access, const std::u16string& subkey = {});
+    SettingsKey(Access access, HKEY root, const std::u16string& path);  // one that is not the reader's own
     ~SettingsKey();
     SettingsKey(const SettingsKey&) = delete;
     SettingsKey& operator=(const SettingsKey&) = delete;
@@ -47,6 +48,10 @@ bool WriteSettingString(const std::u16string& subkey, const std::u16string& name
 bool WriteSettingString(const std::u16string& name, const std::u16string& text);
 std::vector<std::u16string> ReadSettingStringList(const std::u16string& name);
 bool WriteSettingStringList(const std::u16string& name, const std::vector<std::u16string>& list);
+
+// Under any key. An empty name is the key's own value; a missing one reads as empty.
+std::u16string ReadRegistryString(HKEY root, const std::u16string& path, const std::u16string& name);
+bool WriteRegistryString(HKEY root, const std::u16string& path, const std::u16string& name, const std::u16string& text);
 
 // Items 0 to 8 of the quick-access bar.
 bool ReadQatItemHidden(int32_t item);

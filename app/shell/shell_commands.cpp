@@ -13,8 +13,6 @@
 namespace rireriredor {
 namespace {
 
-constexpr float kLargestStep = 4, kSmallestStep = 0.25f, kRounding = 0.001f;
-
 void RelayoutAll() {
     Relayout();
     InvalidateWindow();
@@ -22,7 +20,7 @@ void RelayoutAll() {
 
 void ChooseMouseMode(bool hand) {
     App().pointer.handMode = hand;
-    if (hand) App().selection = {};
+    if (hand) ClearSelection();
     features::DeselectAll();
     InvalidateWindow();
 }
@@ -73,9 +71,9 @@ const ShellCommand kShellCommands[] = {
     {13, OpenFindDialog, HasDocument},
     {14, [] { FindNext(true); }, CanFindNext},
     {15, [] { FindNext(false); }, CanFindNext},
-    {16, [] { StepZoom(1); }, [] { return HasDocument() && App().document.zoom < kLargestStep - kRounding; }},
-    {17, [] { StepZoom(-1); }, [] { return HasDocument() && App().document.zoom > kSmallestStep + kRounding; }},
-    {18, [] { SetZoom(1); }, HasDocument},
+    {16, [] { StepZoom(1); }, [] { return CanStepZoom(1); }},
+    {17, [] { StepZoom(-1); }, [] { return CanStepZoom(-1); }},
+    {18, [] { SetZoom(ZoomOfShownPercent(100)); }, HasDocument},
     {19, [] { ZoomToFit(Fit::Width); }, HasDocument},
     {20, [] { ZoomToFit(Fit::Page); }, HasDocument},
     {21, [] { RotateView(90); }, HasDocument},
@@ -125,7 +123,6 @@ bool IsShellCommandChecked(int32_t number) {
 void SetNightMode(bool dark) {
     WriteSettingBool(u"dark", dark);
     chrome::SetDark(dark);
-    if (App().hasDocument) InitView();
     RelayoutAll();
     RedrawWindow(App().window.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
 }

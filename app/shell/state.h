@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -12,10 +13,12 @@
 #include "app/chrome/sidebar.h"
 #include "app/chrome/status_bar.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/remembered.h"
 #include "app/shell/undo.h"
 #include "app/shell/working_document.h"
 #include "app/view/document_view.h"
 #include "app/view/page_store.h"
+#include "app/view/text_search.h"
 #include "platform/ui/types.h"
 #include "platform/ui/window.h"
 
@@ -27,12 +30,14 @@ namespace rireriredor {
 struct TabRecord {
     WorkingDocument working;
     std::u16string path;
-    int32_t scroll = 0;   // pixels from the top
-    int32_t scrollX = 0;  // kept here only while the tab is not active
+    int32_t scroll = 0;  // pixels from the top
+    // Where the view is put when the document is bound next. Screen and layout may be others by then.
+    std::optional<DocumentPlace> place;
+    int32_t scrollX = 0;
     // The page that was gone to, and where the view came to stand. Until it moves on, this is the current page, also
     // where the view can't begin with it.
     int32_t chosenPage = 0, chosenScroll = 0;
-    float zoom = 1;
+    float zoom = 1;        // pixels a point; ShownZoomPercent is what the user reads
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
     std::vector<UndoEntry> undo, redo;  // oldest first
@@ -47,6 +52,7 @@ struct WindowState {
     bool uiReady = false;                                 // the window chrome can be called
     RECT documentArea;                                    // where the pages are, in client coordinates
     int32_t leftInset = 0, topInset = 0, rightInset = 0;  // kept free beside it, for rulers
+    bool panelsCreated = false;
     bool fullScreen = false;
     WINDOWPLACEMENT placementBefore;  // full screen
     LONG_PTR styleBefore = 0;
@@ -85,20 +91,14 @@ struct LinkSpot {
 struct LinkState {
     int32_t page = -1;  // whose links are known
     std::vector<LinkSpot> spots;
-    bool overLink = false;
 };
 
-// A point on a page, in its user space: it stays where it is when the view scrolls, zooms or turns.
-struct PagePoint {
-    int32_t page = 0;
-    float x = 0, y = 0;
-};
 struct SelectionState {
     bool selecting = false;  // the button is down
     bool shown = false;
     POINT pressed;  // where the drag began, in client coordinates
     PagePoint start, end;
-    std::vector<PageSpaceRect> lines;  // what is selected, in reading order
+    std::vector<SelectionRect> lines;  // what is selected, in reading order
 };
 
 struct FindState {
@@ -109,13 +109,14 @@ struct FindState {
     bool lastMatchCase = false;
     int32_t page = -1;     // whose matches are known
     int32_t current = -1;  // among them
-    // One rectangle for each line that a match stands on.
-    std::vector<std::vector<PageSpaceRect>> matches;
+    std::vector<TextPiece> matches;
+    std::unique_ptr<TextSearch> search;  // while one is under way
 };
 
 struct DiagnosticsState {
     uint32_t ribbonPaints = 0, compositions = 0;
     ComposedFrame lastFrame;
+    std::string fit;  // how the last new document was fitted
 };
 
 struct RenderedPages {
@@ -138,7 +139,8 @@ struct ApplicationState {
     bool hasDocument = false;       // the document is bound to the store and the view
     bool fitPending = false;        // a document without a remembered place is fitted to the width when it is bound
     bool bookmarksPending = false;  // their pages are to be rendered ahead
-    bool closing = false;           // the program ends: no more questions
+    int32_t openEditScopes = 0;
+    bool closing = false;  // the program ends: no more questions
     TabsState tabs;
     PointerState pointer;
     LinkState links;

@@ -67,14 +67,16 @@ bool TabRect(int32_t tab, RECT& rect) {
     GetClientRect(App().window.main, &client);
     const int width = std::max(Scaled(kNarrowestTab), std::min(client.right / TabCount(), Scaled(kWidestTab)));
     const int bottom = App().window.documentArea.top - App().window.topInset;
-    rect = {tab * width, bottom - height, (tab + 1) * width, bottom};
-    return rect.left < client.right;
+    // Of more tabs than there is room for, the active one is always to be seen.
+    const int32_t first = std::max(App().tabs.active + 1 - std::max(client.right / width, 1), 0);
+    rect = {(tab - first) * width, bottom - height, (tab - first + 1) * width, bottom};
+    return tab >= first && rect.left < client.right;
 }
 
 int32_t TabHitTest(int x, int y, bool& onClose) {
     RECT rect;
-    for (int32_t tab = 0; TabRect(tab, rect); ++tab) {
-        if (!PtInRect(&rect, {x, y})) continue;
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (!TabRect(tab, rect) || !PtInRect(&rect, {x, y})) continue;
         const RECT close = CloseRect(rect);
         onClose = PtInRect(&close, {x, y});
         return tab;
@@ -85,7 +87,7 @@ int32_t TabHitTest(int x, int y, bool& onClose) {
 
 void PaintTabStrip(HDC dc) {
     RECT rect;
-    if (!TabRect(0, rect)) return;
+    if (!TabRect(App().tabs.active, rect)) return;
     RECT client;
     GetClientRect(App().window.main, &client);
     const desktop::Colours& colours = desktop::CurrentColours();
@@ -97,7 +99,9 @@ void PaintTabStrip(HDC dc) {
                     CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, DEFAULT_PITCH, u"Segoe UI");
     const HGDIOBJ before = SelectObject(dc, font);
     SetBkMode(dc, TRANSPARENT);
-    for (int32_t tab = 0; TabRect(tab, rect); ++tab) PaintTab(dc, tab, rect);
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (TabRect(tab, rect)) PaintTab(dc, tab, rect);
+    }
     SelectObject(dc, before);
     DeleteObject(font);
 }

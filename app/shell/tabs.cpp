@@ -1,13 +1,12 @@
 #include "app/shell/tabs.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 #include <vector>
 
+#include "app/shell/binding.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/find.h"
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/navigation.h"
@@ -15,16 +14,12 @@
 #include "app/shell/paths.h"
 #include "app/shell/preferences.h"
 #include "app/shell/remembered.h"
-#include "app/shell/rendered_pages.h"
-#include "app/shell/selection.h"
 #include "app/shell/state.h"
-#include "app/shell/view_mapping.h"
+#include "app/shell/title.h"
 #include "app/shell/window_chrome.h"
-#include "app/view/page_selection.h"
 #include "platform/base/numbers.h"
-#include "platform/base/system.h"
+#include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
-#include "platform/ui/program.h"
 
 namespace rireriredor {
 namespace {
@@ -45,55 +40,14 @@ std::u16string WhyNot(OpenResult result) {
     }
 }
 
-DocumentPlace CurrentPlace() {
-    const ApplicationState& app = App();
-    DocumentPlace place{app.view.PageAt(app.document.scroll), app.document.zoom, app.document.rotation, 0};
-    RECT rect;
-    if (PageRectInView(place.page, rect) && rect.top < 0) {
-        place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
-    }
-    return place;
-}
-
-void GoToPlace(const DocumentPlace& place) {
-    ApplicationState& app = App();
-    if (place.page > app.document.working.pageCount) return;
-    GoToPage(place.page);
-    app.document.chosenPage = 0;  // it was only the one at the top
-    RECT rect;
-    if (place.intoPage <= 0 || !PageRectInView(place.page, rect)) return;
-    const auto height = static_cast<float>(rect.bottom - rect.top);
-    ScrollToY(app.document.scroll + rect.top + static_cast<int32_t>(std::lround(place.intoPage * height)));
-}
-
-void ForgetPointers() {
-    App().links = {};
-    ClearSelection();
-    ForgetMatches();
-}
-
-void TellDocumentChanged() {
-    if (App().window.uiReady) chrome::OnDocumentChanged();
-    features::OnDocChanged();
-}
-
-// The first page takes nine tenths of the width, or all of it when the user prefers that.
-void FitFirstPage() {
-    ApplicationState& app = App();
-    RECT page;
-    if (!PageRectInView(1, page)) return;
-    const float room = static_cast<float>(std::max(app.ViewWidth() - 32, 50)) * (ReadPreference("fitWidth") ? 1 : 0.9f);
-    const float zoom = FloorZoom(app.document.zoom * room / static_cast<float>(page.right - page.left));
-    app.document.zoom = std::clamp(zoom, 0.1f, 8.0f);
-    app.view.Relayout(app.document.rotation, app.document.zoom);
-}
-
-PageStoreConfig StoreConfig() {
-    PageStoreConfig config;
-    if (const char* delay = std::getenv("TR_SETTLE_MS")) {
-        config.idleDelay = static_cast<int32_t>(base::ParseInteger(delay).value_or(0));
-    }
-    return config;
+void TellOfMissingPages() {
+    const TabRecord& document = App().document;
+    const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
+    if (!missing) return;
+    const auto number = [](int32_t value) { return base::DecodeUtf8(base::FormatInt(value)); };
+    Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
+         number(missing + document.working.pageCount) + u" pages, but only " + number(document.working.pageCount) +
+         u" can be read.\n\nA saved copy will not have the others.");
 }
 
 std::vector<std::u16string>& FilesToRemember() {
@@ -101,37 +55,29 @@ std::vector<std::u16string>& FilesToRemember() {
     return files;
 }
 
-// The pages that bookmarks lead to, as many as can be looked up without anybody noticing.
-std::vector<int32_t> PagesOfBookmarks(tavro::Handle document) {
-    constexpr uint64_t kMilliseconds = 10;
-    const uint64_t end = base::MonotonicMilliseconds() + kMilliseconds;
-    std::vector<int32_t> pages;
-    const int32_t count = tavro::pdfBookmarkCount(document);
-    for (int32_t item = 1; item <= count && base::MonotonicMilliseconds() < end; ++item) {
-        if (const int32_t page = tavro::pdfBookmarkPage(document, item)) pages.push_back(page);
-    }
-    return pages;
-}
-
 // The active document goes back into its tab.
 void ParkActive() {
     ApplicationState& app = App();
     if (app.tabs.active < 0) return;
     UnbindActive();
-    app.document.scrollX = app.view.ScrollX();
     app.tabs.records[static_cast<size_t>(app.tabs.active)] = std::exchange(app.document, {});
     app.tabs.active = -1;
 }
 
-bool BindOrComplain() {
-    if (BindActive()) return true;
-    Warn(u"Could not start the page store.");
-    return false;
-}
-
-void ShowNoDocument() {
+// Without a question. When it was the active one, the tab at `next` follows it, or the nearest that there is.
+void RemoveTab(int32_t index, int32_t next) {
+    ApplicationState& app = App();
+    const bool wasActive = index == app.tabs.active;
+    if (wasActive) ParkActive();
+    WorkingDocument& working = app.tabs.records[static_cast<size_t>(index)].working;
+    JoinParkedStores(working.document);
+    CloseWorking(working);
+    app.tabs.records.erase(app.tabs.records.begin() + index);
+    app.tabs.active -= index < app.tabs.active;
+    app.tabs.hovered = -1;
+    if (app.closing) return;
+    if (wasActive && TabCount()) ActivateTab(std::clamp(next, 0, TabCount() - 1));
     Relayout();
-    UpdateScrollBars();
     UpdateTitle();
     InvalidateWindow();
 }
@@ -139,21 +85,16 @@ void ShowNoDocument() {
 bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const PhaseTimer& timer) {
     ApplicationState& app = App();
     ParkActive();
+    timer.Phase("ParkActive");
     app.tabs.records.emplace_back();
     app.tabs.active = TabCount() - 1;
     app.document.working = std::move(working);
     app.document.path = path;
-    const std::optional<DocumentPlace> place =
-        ReadPreference("restoreView") ? LoadDocState(path) : std::optional<DocumentPlace>();
-    if (place) {
-        app.document.zoom = std::clamp(place->zoom, 0.1f, 8.0f);
-        app.document.rotation = place->rotation;
-    }
-    app.fitPending = !place;
+    if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
+    app.fitPending = !app.document.place;
+    timer.Phase("LoadDocState");
     if (!BindOrComplain()) return false;
     timer.Phase("BindActive");
-    if (place) GoToPlace(*place);
-    timer.Phase("Restore state");
     FilesToRemember().push_back(path);
     return true;
 }
@@ -161,10 +102,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
 }  // namespace
 
 void FinishOpening() {
-    ApplicationState& app = App();
-    if (std::exchange(app.bookmarksPending, false) && app.hasDocument) {
-        app.store->SetPriorityPages(PagesOfBookmarks(app.document.working.document));
-    }
+    RenderBookmarkedPages();
     if (FilesToRemember().empty()) return;
     for (const std::u16string& path : std::exchange(FilesToRemember(), {})) AddRecentFile(path);
     PruneDocStates(ReadRecentFiles());
@@ -182,7 +120,10 @@ const TabRecord& TabAt(int32_t index) {
 bool OpenDocument(const std::u16string& givenPath) {
     const std::u16string path = AbsolutePath(givenPath);
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
-        if (SameFile(TabAt(tab).path, path)) return ActivateTab(tab);
+        if (SameFile(TabAt(tab).path, path)) {
+            chrome::ShowBackstage(false);
+            return ActivateTab(tab);
+        }
     }
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     WorkingDocument working;
@@ -192,9 +133,28 @@ bool OpenDocument(const std::u16string& givenPath) {
         if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNot(result));
         return false;
     }
-    if (ShowNewDocument(std::move(working), path, timer)) return true;
-    CloseTab(App().tabs.active);
-    return false;
+    chrome::ShowBackstage(false);
+    if (!ShowNewDocument(std::move(working), path, timer)) {
+        RemoveTab(App().tabs.active, App().tabs.active);
+        return false;
+    }
+    TellOfMissingPages();
+    return true;
+}
+
+bool ReopenActive(std::u16string path, const std::string* bytes) {
+    ApplicationState& app = App();
+    if (app.tabs.active < 0) return false;
+    DetachActive();
+    const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
+    if (OpenWorking(path, singlePage, app.document.working, bytes) != OpenResult::Opened) {
+        RemoveTab(app.tabs.active, app.tabs.active);
+        return false;
+    }
+    app.document.path = std::move(path);
+    if (!BindOrComplain()) return false;
+    TellOfMissingPages();
+    return true;
 }
 
 bool PromptOpenDocument(const std::u16string& folder) {
@@ -216,10 +176,7 @@ bool ActivateTab(int32_t index) {
     ParkActive();
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
-    const int32_t scrollX = app.document.scrollX;
-    if (!BindOrComplain()) return false;
-    ScrollToX(scrollX);
-    return true;
+    return BindOrComplain();
 }
 
 void ActivateNextTab(int32_t step) {
@@ -234,87 +191,17 @@ bool AskSaveTab(int32_t index) {
             return true;
         case Answer::Cancel:
             return false;
-        default:
+        default: {
+            const int32_t tabs = TabCount();
             features::Execute(kSaveCommand, 0);
-            return !App().document.dirty;
+            return TabCount() == tabs && !App().document.dirty;  // a save that goes wrong can cost the tab
+        }
     }
 }
 
 void CloseTab(int32_t index) {
-    ApplicationState& app = App();
-    if (index < 0 || index >= TabCount() || (!app.closing && !AskSaveTab(index))) return;
-    const int32_t shown = app.tabs.active;
-    if (index == shown) ParkActive();
-    WorkingDocument& working = app.tabs.records[static_cast<size_t>(index)].working;
-    JoinParkedStores(working.document);
-    CloseWorking(working);
-    app.tabs.records.erase(app.tabs.records.begin() + index);
-    if (app.closing) return;
-    if (index != shown) {
-        app.tabs.active -= index < shown;
-        Relayout();
-        InvalidateWindow();
-    } else if (!ActivateTab(std::max(index - 1, 0))) {
-        ShowNoDocument();
-    }
-}
-
-bool InitView() {
-    ApplicationState& app = App();
-    const WorkingDocument& working = app.document.working;
-    const int32_t width = std::max(app.ViewWidth(), 1), height = std::max(app.ViewHeight(), 1);
-    const uint32_t behindPages = desktop::CurrentColours().dark ? 0x18181B : 0xD9D9DE;
-    return app.view.Init(working.viewCache, app.store.get(), working.pageCount, width, height, behindPages);
-}
-
-bool BindActive() {
-    ApplicationState& app = App();
-    const PhaseTimer timer("[bind]   %-20s %5u ms\n");
-    const WorkingDocument& working = app.document.working;
-    app.store->SetNotify(QueueRenderedPage);
-    if (!app.store->Start(working.document, working.pageCount, StoreConfig())) return false;
-    timer.Phase("Store.Start");
-    if (!InitView()) {
-        ParkActiveStore();
-        return false;
-    }
-    app.hasDocument = app.bookmarksPending = true;
-    ForgetPageText();
-    app.view.Relayout(app.document.rotation, app.document.zoom);
-    timer.Phase("view.Init");
-    if (std::exchange(app.fitPending, false)) {
-        Relayout();  // the first document brings the sidebar with it
-        FitFirstPage();
-    }
-    timer.Phase("fit-width");
-    Relayout();
-    app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);
-    timer.Phase("layout+scrollbar");
-    TellDocumentChanged();
-    timer.Phase("sidebar+packages");
-    SettleRender();
-    timer.Phase("visible pages");
-    UpdateTitle();
-    InvalidateWindow();
-    return true;
-}
-
-void UnbindActive() {
-    ApplicationState& app = App();
-    if (!app.hasDocument) return;
-    ScrollToY(app.document.scroll);  // no further, if it was still on its way
-    WriteDocState(app.document.path, CurrentPlace());
-    ForgetPointers();
-    chrome::StopThumbnails();
-    app.hasDocument = false;
-    TellDocumentChanged();
-    ParkActiveStore();
-}
-
-void ParkActiveStore() {
-    ApplicationState& app = App();
-    ParkPageStore(std::exchange(app.store, std::make_unique<PageStore>()), app.document.working.document,
-                  app.window.main);
+    if (index < 0 || index >= TabCount() || (!App().closing && !AskSaveTab(index))) return;
+    RemoveTab(index, index - 1);
 }
 
 }  // namespace rireriredor

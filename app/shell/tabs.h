@@ -11,6 +11,9 @@ namespace rireriredor {
 // In a new tab, or the tab that shows it already. Says why when it cannot be opened.
 bool OpenDocument(const std::u16string& path);
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
+// After a save or to revert: the active tab gets its document anew, from the file or from `bytes`, and keeps its place,
+// its history and its dirty flag. When that fails the tab is closed, and it is the caller's to say so.
+bool ReopenActive(std::u16string path, const std::string* bytes = nullptr);
 // What can wait until the pages are to be seen.
 void FinishOpening();
 bool ActivateTab(int32_t index);
@@ -21,13 +24,5 @@ bool AskSaveTab(int32_t index);
 
 int32_t TabCount();
 const TabRecord& TabAt(int32_t index);
-
-// Starts and ends the rendering of the active document, which stays open. Binding tells everybody that shows something
-// of the document.
-bool BindActive();
-bool InitView();  // again when its colours change
-void UnbindActive();
-// Ends the rendering only; BindActive begins it again.
-void ParkActiveStore();
 
 }  // namespace rireriredor

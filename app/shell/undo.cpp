@@ -15,9 +15,11 @@ namespace {
 using Stack = std::vector<UndoEntry>;
 
 void BringIntoView(int32_t page) {
+    const ApplicationState& app = App();
     RECT rect;
-    const bool visible = PageRectInView(page, rect) && rect.top < App().ViewHeight() - 40 && rect.bottom > 40;
-    if (page > 0 && !visible) GoToPage(page);
+    if (!PageRectInView(page, rect)) return;
+    const bool isLaidOut = app.view.Mode() != LayoutMode::SinglePage || app.CurrentPage() == page;
+    if (!isLaidOut || rect.top > app.ViewHeight() - 40 || rect.bottom < 40) GoToPage(page);
 }
 
 bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,

@@ -16,9 +16,8 @@ bool PageRectInView(int32_t page, RECT& rect) {
     return App().hasDocument && App().view.PageRect(page, App().document.scroll, &rect);
 }
 
-bool PageToClientRect(const PageSpaceRect& area, RECT& rect) {
-    return App().hasDocument &&
-           App().view.PageToView(area.page, {area.x0, area.y0, area.x1, area.y1}, App().document.scroll, &rect);
+bool PageToClientRect(int32_t page, const tavro::Rect& area, RECT& rect) {
+    return App().hasDocument && App().view.PageToView(page, area, App().document.scroll, &rect);
 }
 
 bool ViewToPage(int32_t page, int x, int y, PagePoint& point) {

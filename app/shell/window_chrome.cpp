@@ -63,6 +63,7 @@ void Create(HWND main) {
     const int dpi = App().window.dpi;
     const std::u16string icons = LocateIconFolder();
     if (!icons.empty()) parts.icons.Init(icons);
+    StartupPhase("icons.Init");
     SetCustomSkinColor(static_cast<COLORREF>(ReadThemeCustomColor()));
     SetSkin(ReadThemeIndex());
     rireriredor::SetDarkMode(ReadSettingBool(u"dark", false));
@@ -155,6 +156,10 @@ void RepaintSidebar() {
     InvalidateRect(MainWindow(), &rect, FALSE);
 }
 
+void UpdateStatusBar() {
+    Parts().statusBar.OnTimer();
+}
+
 void OnTimer() {
     Parts().ribbon.OnTimer();
     Parts().statusBar.OnTimer();
@@ -232,6 +237,7 @@ HCURSOR DocumentCursor(Pointer pointer) {
         case Pointer::Text:
             return LoadAppCursorOr(kTextCursor, IDC_IBEAM);
         default:
+            if (const HCURSOR closed = GrabbingHandCursor()) return closed;
             return LoadAppCursorOr(kGrabCursor, IDC_SIZEALL);
     }
 }

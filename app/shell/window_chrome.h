@@ -22,6 +22,7 @@ void Paint(HDC dc, const RECT& update);
 void OnDocumentChanged();
 void StopThumbnails();
 void RepaintSidebar();
+void UpdateStatusBar();  // page and zoom
 void OnTimer();
 
 bool OnKey(int key);

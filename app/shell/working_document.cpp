@@ -4,7 +4,9 @@
 #include <cstdio>
 #include <map>
 #include <memory>
+#include <utility>
 
+#include "app/shell/xmp_packet.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -100,8 +102,7 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     tavro::pdfSetImportFlags(document, kImportFlags);
     tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | kDocumentFlags);
     const int32_t pages = tavro::pdfImportPageCount(document);
-    int32_t missing = 0;
-    for (int32_t page = 1; page <= pages; ++page) missing += tavro::pdfImportPage(document, page) <= 0;
+    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
     record.pageCount = tavro::pdfPageCount(document);
     if (record.pageCount < 1) return OpenResult::NoPages;
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
@@ -114,8 +115,14 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
+    ReadXmpPacket(document);
     DocumentFacts facts = ReadFacts(document, record.pathUtf8, bytes, password);
-    facts.missingPages = missing;
+    if (bytes && CarriedFacts()) {
+        facts = *std::exchange(CarriedFacts(), {});
+        facts.catalogPending = true;
+    }
+    facts.missingPages =
+        std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     StoreDocumentFacts(document, facts);
     record.layerCount = std::max(tavro::pdfLayerCount(document), 0);
     record.layerHidden.assign(static_cast<size_t>(record.layerCount), 0);
@@ -155,6 +162,11 @@ void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
 DocumentFacts* FindDocumentFacts(Handle document) {
     const auto found = Facts().find(document);
     return found == Facts().end() ? nullptr : &found->second;
+}
+
+std::optional<DocumentFacts>& CarriedFacts() {
+    static std::optional<DocumentFacts> facts;
+    return facts;
 }
 
 void SetOpenPasswordHook(PasswordHook hook) {

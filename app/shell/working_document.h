@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -40,9 +41,16 @@ struct DocumentFacts {
     bool signedFile = false;     // it has signatures that a rewrite breaks
     bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
     int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
+    // What the file has and a save would not write.
+    bool dropsTaggedStructure = false, dropsPageLabels = false, dropsNamedDestinations = false;
+    bool dropsJavaScript = false, dropsArticleThreads = false, dropsViewerPreferences = false;
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
+
+// After a save that failed, a document is opened again from bytes that are neither encrypted nor signed. The next one
+// that comes from bytes takes these facts, so that the save after it is as careful as the first.
+std::optional<DocumentFacts>& CarriedFacts();
 
 // Answers false when the user gave up. `attempt` counts from 0.
 using PasswordHook = std::function<bool(const std::u16string& path, int32_t attempt, std::string& password)>;

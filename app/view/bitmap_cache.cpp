@@ -52,23 +52,32 @@ bool BitmapCache::Insert(Bitmap bitmap) {
     return true;
 }
 
-uint64_t BitmapCache::Evict(uint64_t target, int32_t currentPage) {
+uint64_t BitmapCache::Evict(uint64_t target, const ViewFocus& focus) {
     const uint64_t before = count_;
-    for (const bool previewsToo : {false, true}) {
-        while (bytes_ > target && count_ > 1 && EvictOne(previewsToo, currentPage)) continue;
+    for (const Rank rank : {Rank::Spare, Rank::Preview, Rank::Shown}) {
+        while (bytes_ > target && count_ > 1 && EvictOne(rank, focus)) continue;
     }
     return before - count_;
 }
 
-bool BitmapCache::EvictOne(bool previewsToo, int32_t currentPage) {
+uint64_t BitmapCache::EvictPreviews(uint64_t target, const ViewFocus& focus) {
+    const uint64_t before = count_;
+    while (previewBytes_ > target && EvictOne(Rank::Preview, focus)) continue;
+    return before - count_;
+}
+
+bool BitmapCache::EvictOne(Rank rank, const ViewFocus& focus) {
     double highest = 0;
     int32_t page = 0;
     size_t index = 0;
     for (const auto& [number, entries] : pages_) {
-        const double distance = std::abs(number - currentPage) + 1;
+        const double distance = std::abs(number - focus.currentPage) + 1;
         for (size_t i = 0; i < entries.size(); ++i) {
             const Entry& entry = entries[i];
-            if (entry.bitmap->preview && !previewsToo) continue;
+            if (rank != (entry.bitmap->preview        ? Rank::Preview
+                         : focus.Shows(*entry.bitmap) ? Rank::Shown
+                                                      : Rank::Spare))
+                continue;
             const double age = static_cast<double>(uses_ - entry.lastUse + 1);
             const double cost = distance * age * static_cast<double>(entry.bitmap->pixels.size());
             if (cost <= highest) continue;

@@ -10,6 +10,16 @@
 
 namespace rireriredor {
 
+// What one looks at.
+struct ViewFocus {
+    int32_t currentPage = 1;
+    int32_t firstShown = 0, lastShown = 0, zoomPercent = 0, rotation = 0;
+
+    bool Shows(const PageBitmap& b) const {
+        return b.page >= firstShown && b.page <= lastShown && b.zoomPercent == zoomPercent && b.rotation == rotation;
+    }
+};
+
 // The rendered pages of a document, by page. The one that owns it does the locking.
 class BitmapCache {
   public:
@@ -17,9 +27,10 @@ class BitmapCache {
 
     // False when the same picture is there already. A page has one preview for each rotation: the last one.
     bool Insert(Bitmap bitmap);
-    // Drops what is far away, large and unused for long until at most `target` bytes are left; previews go last, and
-    // the last picture stays. Returns how many went.
-    uint64_t Evict(uint64_t target, int32_t currentPage);
+    // Drops what is far away, large and unused for long until at most `target` bytes are left; then previews, and
+    // only then what is in view. The last picture stays. Returns how many went.
+    uint64_t Evict(uint64_t target, const ViewFocus& focus);
+    uint64_t EvictPreviews(uint64_t target, const ViewFocus& focus);  // until they alone take at most `target`
     void Clear();
     // What has gone, to be freed where nobody waits for it: giving back many megabytes takes a while.
     std::vector<Bitmap> TakeDropped() { return std::exchange(dropped_, {}); }
@@ -32,6 +43,7 @@ class BitmapCache {
     bool HasCurrentBitmap(int32_t page, int32_t zoomPercent, int32_t rotation) const;  // a preview counts
 
     uint64_t Bytes() const { return bytes_; }
+    uint64_t PreviewBytes() const { return previewBytes_; }
     uint64_t BytesWithoutPreviews() const { return bytes_ - previewBytes_; }
     uint64_t Count() const { return count_; }
     size_t PageCount() const { return pages_.size(); }
@@ -44,7 +56,8 @@ class BitmapCache {
     using Entries = std::vector<Entry>;
 
     const Entries& EntriesOf(int32_t page) const;
-    bool EvictOne(bool previewsToo, int32_t currentPage);
+    enum class Rank { Spare, Preview, Shown };
+    bool EvictOne(Rank rank, const ViewFocus& focus);
     void Drop(const Bitmap& bitmap);
 
     std::unordered_map<int32_t, Entries> pages_;

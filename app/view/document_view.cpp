@@ -9,6 +9,8 @@ namespace {
 
 constexpr int32_t kMargin = 14;  // beside the pages, and between two that lie side by side
 constexpr int32_t kLargestSide = 200000;
+// Positions are 32-bit numbers. What would lie beyond the end is piled up there, and can be reached at a smaller zoom.
+constexpr int32_t kLargestPage = 1 << 28, kLongestLayout = 1 << 30;
 
 bool IsFacing(LayoutMode mode) {
     return mode >= LayoutMode::ContinuousFacing;
@@ -25,11 +27,20 @@ bool IsPaged(LayoutMode mode) {  // one row at a time
 bool DocumentView::Init(tavro::Handle pageCache, PageStore* store, int32_t pageCount, int32_t width, int32_t height,
                         uint32_t background) {
     if (!pageCache || !store || pageCount <= 0) return false;
-    pageCache_ = pageCache;
     store_ = store;
     pageCount_ = pageCount;
     background_ = background;
+    SetCurrentPage(currentPage_);
+    if (const int32_t margin = tavro::PageCacheGetPageOffset(pageCache, 1, 1); margin > 0) gap_ = margin;
+    const tavro::Handle document = tavro::PageCacheDocument(pageCache);
+    pages_.assign(static_cast<size_t>(pageCount), {});
+    int32_t number = 0;
+    for (Page& page : pages_) page.exists = tavro::GetPageGeometry(document, ++number, &page.geometry) != 0;
     return SetFrameSize(width, height);
+}
+
+void DocumentView::SetBackground(uint32_t background) {
+    if (std::exchange(background_, background) != background) composed_.reset();
 }
 
 bool DocumentView::SetFrameSize(int32_t width, int32_t height) {
@@ -43,13 +54,7 @@ bool DocumentView::SetFrameSize(int32_t width, int32_t height) {
 }
 
 void DocumentView::SetLayoutMode(LayoutMode mode) {
-    if (mode == mode_) return;
-    mode_ = mode;
-    if (pageCache_) {
-        tavro::PageCacheSetContinuous(pageCache_, static_cast<int32_t>(mode));
-        tavro::PageCacheSetViewSize(pageCache_, frameWidth_, frameHeight_);
-    }
-    DropLayout();
+    if (std::exchange(mode_, mode) != mode) DropLayout();
 }
 
 void DocumentView::SetReverse(bool reverse) {
@@ -58,7 +63,6 @@ void DocumentView::SetReverse(bool reverse) {
 
 void DocumentView::SetCurrentPage(int32_t page) {
     currentPage_ = std::clamp(page, 1, std::max(pageCount_, 1));
-    if (pageCache_) tavro::PageCacheSetPage(pageCache_, currentPage_);
 }
 
 int32_t DocumentView::SetScrollX(int32_t x) {
@@ -82,22 +86,16 @@ void DocumentView::DropLayout() {
 void DocumentView::Relayout(int32_t rotation, float zoom) {
     rotation = NormalizeRotation(rotation);
     if (!(zoom > 0)) zoom = 1;
-    tavro::PageCacheSetZoom(pageCache_, zoom);
-    tavro::PageCacheSetRotation(pageCache_, rotation);
-    if (const int32_t margin = tavro::PageCacheGetPageOffset(pageCache_, 1, 1); margin > 0) gap_ = margin;
-
-    const tavro::Handle document = tavro::PageCacheDocument(pageCache_);
-    pages_.assign(static_cast<size_t>(pageCount_), {});
-    int32_t number = 0;
     for (Page& page : pages_) {
-        if (!tavro::GetPageGeometry(document, ++number, &page.geometry)) break;
-        page.width = tavro::PagePixels(page.geometry.Width(), zoom);
-        page.height = tavro::PagePixels(page.geometry.Height(), zoom);
+        if (!page.exists) continue;
+        page.width = std::min(tavro::PagePixels(page.geometry.Width(), zoom), kLargestPage);
+        page.height = std::min(tavro::PagePixels(page.geometry.Height(), zoom), kLargestPage);
         if (rotation % 180) std::swap(page.width, page.height);
     }
     BuildRows();
     rotation_ = rotation;
     zoom_ = zoom;
+    composed_.reset();
     scrollX_ = std::min(scrollX_, scrollXMax_);
 }
 
@@ -121,7 +119,7 @@ void DocumentView::BuildRows() {
         row.scrollTop = mode_ == LayoutMode::SinglePage ? gap_ : y;
         row.top = row.scrollTop + (IsPaged(mode_) ? gap_ : 0);
         row.extent = row.height + gap_ * (IsPaged(mode_) ? 2 : 1);
-        y += row.extent;
+        y = std::min(y + row.extent, kLongestLayout);
         PlaceRow(row);
         rows_.push_back(row);
     }
@@ -185,6 +183,12 @@ int32_t DocumentView::PageAt(int32_t scroll) const {
     if (!row.leftPage) return row.rightPage;
     const bool isRight = row.rightPage && scroll == pages_[static_cast<size_t>(row.rightPage) - 1].scrollTarget;
     return isRight ? row.rightPage : row.leftPage;
+}
+
+bool DocumentView::Geometry(int32_t page, tavro::PageGeometry* geometry) const {
+    if (page < 1 || page > pageCount_ || !pages_[static_cast<size_t>(page) - 1].exists) return false;
+    *geometry = pages_[static_cast<size_t>(page) - 1].geometry;
+    return true;
 }
 
 bool DocumentView::PageRect(int32_t page, int32_t scroll, RECT* rect) const {

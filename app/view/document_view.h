@@ -40,9 +40,12 @@ struct ComposedFrame {
 // pixels from its top left corner. The caller keeps the vertical scroll position. Used by the thread of the window.
 class DocumentView {
   public:
-    // False for a document without pages and for a frame that is too large.
+    // Reads the sizes of the pages; from then on the view asks the engine nothing, so it never waits for a document
+    // that is in use. False for a document without pages and for a frame that is too large.
     bool Init(tavro::Handle pageCache, PageStore* store, int32_t pageCount, int32_t width, int32_t height,
               uint32_t background);
+    void SetStore(PageStore* store) { store_ = store; }  // before the old one goes
+    void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);
     void SetLayoutMode(LayoutMode mode);
     void SetReverse(bool reverse);      // the last page first
@@ -64,6 +67,8 @@ class DocumentView {
     // Puts together what is there; never waits for a page. With `dirty` only that part is drawn, when nothing else has
     // changed. The pixels hold until the next call.
     bool Compose(int32_t scroll, float zoom, int32_t rotation, ComposedFrame* frame, const RECT* dirty = nullptr);
+    // Tells the store what is to be seen, so that it renders that first. Compose does so too.
+    void ReportVisiblePages(int32_t scroll);
     void InvertRect(const RECT& rect);
     void TintRect(const RECT& rect, uint8_t red, uint8_t green, uint8_t blue);
 
@@ -71,6 +76,7 @@ class DocumentView {
     int32_t RowAt(int32_t scroll) const;    // -1 for none
     int32_t ViewTop(int32_t scroll) const;  // what lies at the top edge of the frame
     int32_t PageAt(int32_t scroll) const;
+    bool Geometry(int32_t page, tavro::PageGeometry* geometry) const;
     bool PageRect(int32_t page, int32_t scroll, RECT* rect) const;
     bool PageSizePx(int32_t page, int32_t* width, int32_t* height) const;
     bool PageScrollTarget(int32_t page, int32_t* scroll) const;
@@ -87,6 +93,7 @@ class DocumentView {
   private:
     struct Page {
         tavro::PageGeometry geometry;
+        bool exists = false;
         int32_t left = 0, top = 0, width = 0, height = 0;
         int32_t row = -1;
         int32_t scrollTarget = 0;
@@ -102,11 +109,9 @@ class DocumentView {
     void BuildRows();
     void PlaceRow(LayoutRow& row);
     void DropLayout();
-    void ReportVisiblePages(int32_t scroll);
     void DrawPage(int32_t page, int32_t scroll, const RECT& clip, ComposedFrame& counts);
     bool TilesCover(const FramePlace& place, const RECT& clip) const;
 
-    tavro::Handle pageCache_ = nullptr;
     PageStore* store_ = nullptr;
     int32_t pageCount_ = 0;
     int32_t frameWidth_ = 0, frameHeight_ = 0, stride_ = 0;

@@ -25,7 +25,6 @@ bool DocumentView::Compose(int32_t scroll, float zoom, int32_t rotation, Compose
     return true;
 }
 
-// So that the store renders what is seen first.
 void DocumentView::ReportVisiblePages(int32_t scroll) {
     visible_.clear();
     std::vector<int32_t> pages;
@@ -47,6 +46,7 @@ void DocumentView::DrawPage(int32_t page, int32_t scroll, const RECT& clip, Comp
     const FramePlace place{rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top};
     const FrameTarget target{frame_.data(), stride_, clip};
     ++counts.pagesDrawn;
+    DrawShadow(target, place);
 
     const PageBitmapLookup found = store_->Lookup(page, zoom_, rotation_);
     if (found.exact) {

@@ -37,6 +37,30 @@ std::vector<Sample> Samples(int32_t size, int32_t length, int32_t first, int32_t
     return samples;
 }
 
+// In 256 parts of a byte.
+void StretchRow(const uint8_t* source, const std::vector<Sample>& columns, uint16_t* to) {
+    for (const Sample column : columns) {
+        const uint8_t* from = source + int64_t{column.index} * 3;
+        for (int i = 0; i < 3; ++i)
+            *to++ = static_cast<uint16_t>(from[i] * (256 - column.weight) + from[i + 3] * column.weight);
+    }
+}
+
+// In blocks of a fixed length, which compilers turn into vector instructions.
+void MixRows(const uint16_t* __restrict above, const uint16_t* __restrict below, int32_t weight, size_t count,
+             uint8_t* __restrict to) {
+    constexpr size_t kBlock = 16;
+    const auto upper = static_cast<uint16_t>(256 - weight), lower = static_cast<uint16_t>(weight);
+    const auto mix = [&](size_t i) {
+        to[i] = static_cast<uint8_t>((uint32_t{above[i]} * upper + uint32_t{below[i]} * lower) >> 16);
+    };
+    size_t at = 0;
+    for (; at + kBlock <= count; at += kBlock) {
+        for (size_t i = 0; i < kBlock; ++i) mix(at + i);
+    }
+    for (; at < count; ++at) mix(at);
+}
+
 }  // namespace
 
 RECT Intersection(const RECT& a, const RECT& b) {
@@ -70,20 +94,23 @@ void DrawBitmapBilinear(const uint8_t* source, int32_t width, int32_t height, co
     if (IsEmptyRect(area)) return;
     const std::vector<Sample> columns = Samples(width, place.width, area.left - place.x, area.right - place.x);
     const std::vector<Sample> rows = Samples(height, place.height, area.top - place.y, area.bottom - place.y);
-    const int64_t rowBytes = int64_t{width} * 3;
-    int32_t y = area.top;
+    // A row of the source serves several of the frame, so it is stretched once.
+    std::vector<uint16_t> above(columns.size() * 3), below(above.size());
+    const auto stretch = [&](int32_t row, std::vector<uint16_t>& to) {
+        StretchRow(source + int64_t{row} * width * 3, columns, to.data());
+    };
+    int32_t y = area.top, held = -2;
     for (const Sample& row : rows) {
-        const uint8_t* above = source + row.index * rowBytes;
-        uint8_t* to = PixelAt(target, area.left, y++);
-        for (const Sample& column : columns) {
-            const uint8_t* a = above + int64_t{column.index} * 3;
-            const uint8_t* b = a + rowBytes;
-            for (int i = 0; i < 3; ++i) {
-                const int32_t top = a[i] * (256 - column.weight) + a[i + 3] * column.weight;
-                const int32_t bottom = b[i] * (256 - column.weight) + b[i + 3] * column.weight;
-                *to++ = static_cast<uint8_t>((top * (256 - row.weight) + bottom * row.weight) >> 16);
+        if (row.index != held) {
+            if (row.index == held + 1) {
+                above.swap(below);
+            } else {
+                stretch(row.index, above);
             }
+            stretch(row.index + 1, below);
+            held = row.index;
         }
+        MixRows(above.data(), below.data(), row.weight, above.size(), PixelAt(target, area.left, y++));
     }
 }
 
@@ -97,6 +124,27 @@ void DrawBlankPage(const FrameTarget& target, const FramePlace& place) {
                     static_cast<size_t>(area.right - area.left) * 3);
         if (area.left == place.x) std::memset(PixelAt(target, place.x, y), kPaperEdge, 3);
         if (area.right == lastX + 1) std::memset(PixelAt(target, lastX, y), kPaperEdge, 3);
+    }
+}
+
+void DrawShadow(const FrameTarget& target, const FramePlace& place) {
+    constexpr int32_t kShades[] = {34, 18, 9, 3};  // of 256, from the edge of the page outwards
+    const auto darken = [&](const RECT& rect, int32_t shade) {
+        const RECT area = Intersection(target.clip, rect);
+        for (int32_t y = area.top; y < area.bottom && area.left < area.right; ++y) {
+            for (uint8_t *byte = PixelAt(target, area.left, y), *end = PixelAt(target, area.right, y); byte < end;
+                 ++byte) {
+                *byte = static_cast<uint8_t>(*byte * (256 - shade) >> 8);
+            }
+        }
+    };
+    RECT ring{place.x, place.y, place.x + place.width, place.y + place.height};
+    for (const int32_t shade : kShades) {
+        darken({ring.left, ring.top - 1, ring.right, ring.top}, shade / 2);
+        darken({ring.left, ring.bottom, ring.right, ring.bottom + 1}, shade * 3 / 2);
+        darken({ring.left - 1, ring.top, ring.left, ring.bottom}, shade);
+        darken({ring.right, ring.top, ring.right + 1, ring.bottom}, shade);
+        InflateRect(&ring, 1, 1);
     }
 }
 

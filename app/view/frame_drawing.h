@@ -24,6 +24,8 @@ void DrawBitmapBilinear(const uint8_t* source, int32_t width, int32_t height, co
                         const FramePlace& place);
 // A page of which there is no picture yet.
 void DrawBlankPage(const FrameTarget& target, const FramePlace& place);
+// Darkens what lies around a page.
+void DrawShadow(const FrameTarget& target, const FramePlace& place);
 void FillFrame(const FrameTarget& target, uint32_t color);  // its lowest byte comes first
 
 RECT Intersection(const RECT& a, const RECT& b);

@@ -1,9 +1,8 @@
+#include "app/view/page_objects.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <optional>
-
-#include "app/view/page_selection.h"
 
 namespace rireriredor {
 
@@ -47,18 +46,18 @@ class ObjectWalk {
                 break;
             case tavro::kPsrText:
                 if (const auto* text = static_cast<const tavro::PsrTextRecord*>(command.data)) {
-                    Add(record, PageObjectKind::Text, TextBox(*text), MatrixOf(text->textMatrix) * matrix_);
+                    AddPageObject(record, PageObjectKind::Text, TextBox(*text), MatrixOf(text->textMatrix) * matrix_);
                 } else {
                     ++counts_[1];
                 }
                 break;
             case tavro::kPsrXObject:
             case tavro::kPsrInlineImage:
-                Add(record, PageObjectKind::Image, {0, 0, 1, 1}, matrix_);
+                AddPageObject(record, PageObjectKind::Image, {0, 0, 1, 1}, matrix_);
                 break;
             case tavro::kPsrPath:
                 if (const auto* path = static_cast<const tavro::PsrPathRecord*>(command.data)) {
-                    Add(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
+                    AddPageObject(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
                 } else {
                     ++counts_[3];
                 }
@@ -70,7 +69,7 @@ class ObjectWalk {
 
   private:
     // Objects that are left out keep their numbers.
-    void Add(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
+    void AddPageObject(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
         const auto number = static_cast<uint32_t>(kind);
         const int32_t ordinal = ++counts_[number];
         const tavro::Rect box = toPage.Apply(own);
@@ -90,19 +89,23 @@ class ObjectWalk {
 
 }  // namespace
 
-void PageObjectList::Reset() {
-    tavro::pdfDeletePSRContext(&context);
-    page = 0;
-    objects.clear();
+PageObjectList::~PageObjectList() {
+    ResetPageObjects(*this);
+}
+
+void ResetPageObjects(PageObjectList& list) {
+    tavro::pdfDeletePSRContext(&list.context);
+    list.page = 0;
+    list.objects.clear();
 }
 
 bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds) {
-    list.Reset();
+    ResetPageObjects(list);
     if (!document || page < 1) return false;
     list.context = tavro::pdfCreatePSRContext(document, 0, 0);
     tavro::PsrCommandList commands{};
     if (!tavro::pdfPSRLoadPage(document, list.context, 0, nullptr, page, tavro::kPsrLoadMeasureText, 0, &commands)) {
-        list.Reset();
+        ResetPageObjects(list);
         return false;
     }
     list.page = page;

@@ -1,7 +1,5 @@
 #include "app/view/page_store.h"
 
-#include <malloc.h>
-
 #include <algorithm>
 #include <condition_variable>
 #include <mutex>
@@ -60,8 +58,6 @@ class PageStore::State {
     bool Insert(PageBitmap bitmap);
     void UseLayers(Lock& lock, tavro::Handle cache, std::vector<int32_t>& hidden);
     void StartAnew();
-    std::vector<RenderRequest> MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
-                                            int32_t bottom) const;
 
     mutable std::mutex mutex;
     std::condition_variable work;     // there may be something to do
@@ -169,7 +165,7 @@ void PageStore::State::PageStoreWorker(int32_t index) {
                 // Between the pictures that are kept lie the holes of those that were dropped.
                 renders = 0;
                 lock.unlock();
-                malloc_trim(0);
+                base::ReleaseFreeMemory();
                 lock.lock();
             } else {
                 work.wait(lock);
@@ -246,7 +242,9 @@ bool PageStore::State::Insert(PageBitmap bitmap) {
     const bool isPreview = bitmap.preview;
     if (!cache.Insert(std::make_shared<const PageBitmap>(std::move(bitmap)))) return false;
     ++(isPreview ? stats.previewsInserted : stats.bitmapsInserted);
-    stats.evictions += cache.Evict(config.budget - std::min(config.budget, stats.reservedBytes), planner.CurrentPage());
+    const uint64_t room = config.budget - std::min(config.budget, stats.reservedBytes);
+    stats.evictions += cache.EvictPreviews(config.KeptPreviewBytes(), planner.Focus());
+    stats.evictions += cache.Evict(std::min(room, config.KeptBytes()), planner.Focus());
     return true;
 }
 
@@ -255,9 +253,8 @@ bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
     const std::lock_guard lock(mutex);
     const uint64_t promised = stats.reservedBytes + bytes;
     if (mayEvict) {
-        stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.CurrentPage());
+        stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.Focus());
     }
-    // One picture that is larger than the budget comes through when nothing else is there.
     if (cache.Bytes() + promised > config.budget) {
         ++stats.noRoom;
         return false;
@@ -387,36 +384,13 @@ TilePlan PageStore::PlanTiles(int32_t pageWidth, int32_t pageHeight) const {
     return rireriredor::PlanTiles(state_->config, pageWidth, pageHeight);
 }
 
-std::vector<RenderRequest> PageStore::State::MissingParts(int32_t page, int32_t percent, int32_t rotation, int32_t top,
-                                                          int32_t bottom) const {
-    std::vector<RenderRequest> missing;
-    RenderRequest request;
-    request.page = page;
-    request.zoomPercent = percent;
-    request.rotation = rotation;
-    int32_t width, height;
-    if (!planner.MeasurePage(page, percent, rotation, width, height)) return missing;
-    const TilePlan plan = rireriredor::PlanTiles(config, width, height);
-    request.wholePage = !plan.tiled;
-    const int32_t end = bottom < 0 ? height : std::min(bottom, height);
-    for (int32_t row = 0; row < plan.rows; ++row) {
-        const bool isWanted = !plan.tiled || (row * plan.tileHeight < end && (row + 1) * plan.tileHeight > top);
-        for (int32_t column = 0; isWanted && column < plan.columns; ++column) {
-            request.tileColumn = column;
-            request.tileRow = row;
-            if (!cache.IsCached(page, percent, rotation, request.wholePage, column, row)) missing.push_back(request);
-        }
-    }
-    return missing;
-}
-
 bool PageStore::RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom,
                           int32_t budget) {
     State& s = *state_;
     State::Lock lock(s.mutex);
     if (page < 1 || page > s.planner.PageCount() || s.threads.empty()) return false;
     const auto missing = [&] {
-        return s.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
+        return s.planner.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
     };
     const std::vector<RenderRequest> wanted = missing();
     if (wanted.empty()) return true;

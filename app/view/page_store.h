@@ -24,6 +24,11 @@ struct PageStoreConfig {
     uint64_t maxUntiled = uint64_t{16} << 20;  // the largest page rendered whole
     int32_t tileSize = 0;                      // 0: strips as wide as the page
     int32_t failingWorkers = 0;                // for tests: so many get no page cache
+
+    // What finished pictures may take. The rest is for running renders and for what the engine keeps of them.
+    uint64_t KeptBytes() const { return budget / 4 * 3; }
+    // Of that. Without a limit the previews of a long document would crowd out the pages that one looks at.
+    uint64_t KeptPreviewBytes() const { return budget / 3; }
 };
 
 struct PageBitmapLookup {

@@ -111,6 +111,12 @@ void RenderPlanner::SetVisiblePages(int32_t zoomPercent, int32_t rotation, const
     Replan(now);
 }
 
+ViewFocus RenderPlanner::Focus() const {
+    if (view_.pages.empty()) return {currentPage_};
+    const auto [first, last] = std::ranges::minmax(view_.pages, {}, &VisiblePage::page);
+    return {currentPage_, first.page, last.page, view_.zoomPercent, view_.rotation};
+}
+
 void RenderPlanner::MeasureSpeed(int32_t page, Time now) {
     flips_.push_back({now, page});
     while (flips_.size() > 1 && now - flips_.front().time > 1s) flips_.pop_front();
@@ -140,7 +146,7 @@ void RenderPlanner::ChangeView(int32_t page, int32_t zoomPercent, int32_t rotati
         direction_ = page > currentPage_ ? 1 : -1;
         pageChanged_ = now;
         currentPage_ = page;
-        SetPriorityPages(std::exchange(priorityPages_, {}));
+        SortPriorityPages();
     }
     if (isNewZoom) zoomChanged_ = now;
     if (isNewRotation) ++generation_;
@@ -274,7 +280,40 @@ void RenderPlanner::QueueUrgent(std::vector<RenderRequest> requests, Time now) {
         if (!IsRunning(request)) Queue(request, now);
     }
     std::sort(queue_.begin(), queue_.end(), IsMoreUrgent);
+    // The other pages in view are waited for next.
+    for (const RenderRequest& request : WantedRequests(now)) {
+        if (request.kind == RequestKind::InView) requests.push_back(request);
+    }
     CancelUnwanted(requests);
+}
+
+std::vector<RenderRequest> RenderPlanner::MissingParts(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t top,
+                                                       int32_t bottom) const {
+    std::vector<RenderRequest> missing;
+    int32_t width, height;
+    if (!MeasurePage(page, zoomPercent, rotation, width, height)) return missing;
+    VisiblePage part{page, 0, std::max(top, 0), width, bottom < 0 ? height : std::min(bottom, height)};
+    const auto shown = std::ranges::find(view_.pages, page, &VisiblePage::page);
+    if (shown != view_.pages.end() && view_.zoomPercent == zoomPercent && view_.rotation == rotation) {
+        part.left = shown->left;
+        part.right = shown->right;
+    }
+    const TilePlan plan = PlanTiles(config_, width, height);
+    if (!plan.tiled) part = {page, 0, 0, width, height};
+    RenderRequest request;
+    request.page = page;
+    request.zoomPercent = zoomPercent;
+    request.rotation = rotation;
+    request.wholePage = !plan.tiled;
+    for (int32_t row = part.top / plan.tileHeight; row * plan.tileHeight < part.bottom; ++row) {
+        for (int32_t column = part.left / plan.tileWidth; column * plan.tileWidth < part.right; ++column) {
+            request.tileColumn = column;
+            request.tileRow = row;
+            if (!cache_.IsCached(page, zoomPercent, rotation, request.wholePage, column, row))
+                missing.push_back(request);
+        }
+    }
+    return missing;
 }
 
 void RenderPlanner::CancelUnwanted(const std::vector<RenderRequest>& wanted) {
@@ -342,6 +381,10 @@ void RenderPlanner::SetPriorityPages(const std::vector<int32_t>& pages) {
         isListed[static_cast<size_t>(page)] = true;
         priorityPages_.push_back(page);
     }
+    SortPriorityPages();
+}
+
+void RenderPlanner::SortPriorityPages() {
     std::stable_sort(priorityPages_.begin(), priorityPages_.end(),
                      [&](int32_t a, int32_t b) { return std::abs(a - currentPage_) < std::abs(b - currentPage_); });
     priorityCursor_ = 0;
@@ -367,17 +410,13 @@ bool RenderPlanner::PlanIdleWork(Time now) {
 
     const uint64_t render = RenderBytes(currentPage_);
     const bool withPreviews = config_.previews && config_.previewFactor > 1;
-    uint64_t allowance = config_.budget;
-    if (withPreviews) {
-        const uint64_t reserve = std::min(config_.budget / 2, PreviewBytes(currentPage_) * pages_.size());
-        const uint64_t headroom = render * static_cast<uint64_t>(std::max(stats_.workersStarted, 1) + 1);
-        allowance -= std::min(allowance, reserve + headroom);
-    }
+    uint64_t allowance = config_.KeptBytes();
+    if (withPreviews) allowance -= std::min(config_.KeptPreviewBytes(), PreviewBytes(currentPage_) * pages_.size());
     // One worker stays free for what one looks at next.
     const bool isBusy = stats_.workersStarted > 1 && running_.size() + 1 >= static_cast<size_t>(stats_.workersStarted);
     const auto hasRoom = [&](uint64_t bytes) {
         return cache_.BytesWithoutPreviews() + stats_.reservedBytes + bytes <= allowance &&
-               cache_.Bytes() + stats_.reservedBytes + bytes <= config_.budget;
+               cache_.Bytes() + stats_.reservedBytes + bytes <= config_.KeptBytes();
     };
 
     if (!render || !hasRoom(render)) {
@@ -393,7 +432,10 @@ bool RenderPlanner::PlanIdleWork(Time now) {
     }
     if (!withPreviews || isBusy) return false;
     if (QueuePriorityPreview(now)) return true;
-    while (ring_ < PageCount()) {
+    // Where there is no room for all, those around the current page take the place of those far away.
+    const uint64_t fitting = config_.KeptPreviewBytes() / std::max<uint64_t>(PreviewBytes(currentPage_), 1);
+    const int32_t reach = fitting >= pages_.size() ? PageCount() : static_cast<int32_t>(fitting / 2);
+    while (ring_ < reach) {
         ++ring_;
         const bool queuedNext = QueueIdlePreview(currentPage_ + ring_, ring_, now);
         const bool queuedPrevious = QueueIdlePreview(currentPage_ - ring_, ring_, now);
@@ -418,7 +460,8 @@ uint64_t RenderPlanner::PreviewBytes(int32_t page) const {
 }
 
 bool RenderPlanner::QueuePriorityPreview(Time now) {
-    while (priorityCursor_ < priorityPages_.size()) {
+    while (priorityCursor_ < priorityPages_.size() &&
+           cache_.PreviewBytes() + PreviewBytes(priorityPages_[priorityCursor_]) <= config_.KeptPreviewBytes()) {
         if (!QueueIdlePreview(priorityPages_[priorityCursor_++], 0, now)) continue;
         ++stats_.priorityPreviews;
         return true;

@@ -52,6 +52,9 @@ class RenderPlanner {
     void SetVisiblePages(int32_t zoomPercent, int32_t rotation, const std::vector<VisiblePage>& visible, Time now);
     void SetPriorityPages(const std::vector<int32_t>& pages);
     void StartAnew();  // all pictures are out of date
+    // What is not there yet of these rows of a page, as far as the view shows them.
+    std::vector<RenderRequest> MissingParts(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t top,
+                                            int32_t bottom) const;
     // Adds what one cannot wait for.
     void QueueUrgent(std::vector<RenderRequest> requests, Time now);
 
@@ -65,7 +68,7 @@ class RenderPlanner {
     // Whether idle work will come with time alone.
     bool IsSettling(Time now) const;
 
-    int32_t CurrentPage() const { return currentPage_; }
+    ViewFocus Focus() const;
     void FillStats(PageStoreStats& stats) const;
 
   private:
@@ -93,6 +96,7 @@ class RenderPlanner {
     bool ZoomedJustNow(Time now) const;
 
     bool PlanIdleWork(Time now);
+    void SortPriorityPages();
     void ResetMarks();
     uint64_t RenderBytes(int32_t page) const;
     uint64_t PreviewBytes(int32_t page) const;

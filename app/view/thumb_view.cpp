@@ -10,7 +10,8 @@ namespace rireriredor {
 
 namespace {
 
-constexpr uint64_t kBudget = uint64_t{64} << 20;
+constexpr uint64_t kBudget = uint64_t{16} << 20;  // some hundred thumbnails; the last one stays whatever its size
+constexpr uint64_t kLargestThumbnail = uint64_t{64} << 20;
 constexpr int32_t kLabelHeight = 21;  // of the margin under each page
 
 int32_t BytesPerPixel(ThumbPixels format) {
@@ -31,7 +32,7 @@ int32_t Extent(tavro::Handle cache) {
 }
 
 // The last page whose top is at or above a height; 1 when there is none.
-int32_t LastPageAbove(tavro::Handle cache, int32_t pageCount, int32_t y) {
+int32_t PageAtOffset(tavro::Handle cache, int32_t pageCount, int32_t y) {
     int32_t low = 1, high = std::max(pageCount, 1);
     while (low < high) {
         const int32_t middle = low + (high - low + 1) / 2;
@@ -42,6 +43,16 @@ int32_t LastPageAbove(tavro::Handle cache, int32_t pageCount, int32_t y) {
         }
     }
     return low;
+}
+
+ThumbLabel LabelRect(int32_t page, int32_t bottom, int32_t width, int32_t height) {
+    return {page, bottom >= 0 && bottom - kThumbMarginY <= height, 0, bottom - kLabelHeight, width, bottom};
+}
+
+// The place between `newBegin` and `newEnd` that a position has between `begin` and `end`.
+int32_t MapScrollPosition(int32_t position, double begin, double end, double newBegin, double newEnd) {
+    const double part = end > begin ? std::clamp((position - begin) / (end - begin), 0.0, 1.0) : 0;
+    return static_cast<int32_t>(std::nearbyint(newBegin + (newEnd - newBegin) * part));
 }
 
 }  // namespace
@@ -89,7 +100,7 @@ bool ThumbView::Paint(int32_t* scrollX, int32_t* scrollY, ThumbFrame* frame, con
 std::vector<ThumbView::ThumbPlacement> ThumbView::PlacePages(int32_t scrollX, int32_t scrollY) const {
     std::vector<ThumbPlacement> placements;
     const int32_t count = tavro::pdfPageCount(tavro::PageCacheDocument(cache_));
-    for (int32_t page = LastPageAbove(cache_, count, scrollY); page <= count; ++page) {
+    for (int32_t page = PageAtOffset(cache_, count, scrollY); page <= count; ++page) {
         tavro::TPageInfo info;
         if (!tavro::PageCacheGetPageInfo(cache_, page, &info)) break;
         if (rotation_ % 180) std::swap(info.width, info.height);
@@ -113,7 +124,7 @@ ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, c
     if (ThumbEntry* entry = FindEntry(placement.page)) return entry;
     // A strip of paper a mile long is not worth its memory.
     const uint64_t bytes = static_cast<uint64_t>(placement.width) * static_cast<uint64_t>(placement.height) * 3;
-    if (bytes == 0 || bytes > kBudget || (cancel && cancel->load())) return nullptr;
+    if (bytes == 0 || bytes > kLargestThumbnail || (cancel && cancel->load())) return nullptr;
     ThumbEntry entry{placement.page, placement.width, placement.height, ++uses_, std::vector<uint8_t>(bytes)};
     if (!tavro::PageCacheSetTarget(cache_, entry.pixels.data(), entry.width, entry.height, entry.width * 3,
                                    IsRedFirst(format_) ? tavro::kPixelsRgb : tavro::kPixelsBgr)) {
@@ -186,7 +197,7 @@ ThumbScrollRange ThumbScrollInfo(tavro::Handle pageCache, int32_t position) {
 }
 
 int32_t ThumbPageAtY(tavro::Handle pageCache, int32_t pageCount, int32_t y) {
-    return pageCache ? LastPageAbove(pageCache, pageCount, y) : 1;
+    return pageCache ? PageAtOffset(pageCache, pageCount, y) : 1;
 }
 
 std::vector<ThumbLabel> ThumbLabelRects(tavro::Handle pageCache, int32_t pageCount, int32_t scrollY, int32_t width,
@@ -195,8 +206,7 @@ std::vector<ThumbLabel> ThumbLabelRects(tavro::Handle pageCache, int32_t pageCou
     if (!pageCache) return labels;
     for (int32_t page = 1; page <= pageCount; ++page) {
         const int32_t bottom = (page < pageCount ? PageTop(pageCache, page + 1) : Extent(pageCache)) - scrollY;
-        labels.push_back(
-            {page, bottom >= 0 && bottom - kThumbMarginY <= height, 0, bottom - kLabelHeight, width, bottom});
+        labels.push_back(LabelRect(page, bottom, width, height));
     }
     return labels;
 }
@@ -205,7 +215,7 @@ void ResizeKeepingPosition(tavro::Handle pageCache, int32_t width, int32_t heigh
     if (!pageCache) return;
     int32_t position = scrollY ? *scrollY : 0;
     const int32_t pageCount = tavro::pdfPageCount(tavro::PageCacheDocument(pageCache));
-    const int32_t page = LastPageAbove(pageCache, pageCount, position + PageTop(pageCache, 1));
+    const int32_t page = PageAtOffset(pageCache, pageCount, position + PageTop(pageCache, 1));
     const auto span = [&] {  // from where the page is scrolled to up to where the next one is
         const int32_t first = PageTop(pageCache, 1);
         return std::pair<double, double>(PageTop(pageCache, page) - first, PageTop(pageCache, page + 1) - first);
@@ -213,10 +223,7 @@ void ResizeKeepingPosition(tavro::Handle pageCache, int32_t width, int32_t heigh
     const auto [before, beforeEnd] = span();
     tavro::PageCacheSetViewSize(pageCache, width, height);
     const auto [after, afterEnd] = span();
-    if (beforeEnd > before) {
-        const double part = std::clamp((position - before) / (beforeEnd - before), 0.0, 1.0);
-        position = static_cast<int32_t>(std::nearbyint(after + (afterEnd - after) * part));
-    }
+    if (beforeEnd > before) position = MapScrollPosition(position, before, beforeEnd, after, afterEnd);
     tavro::PageCacheScroll(pageCache, 1, tavro::kScrollTo, &scrollX, &position);
     if (scrollY) *scrollY = position;
 }

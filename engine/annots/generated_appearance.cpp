@@ -246,6 +246,10 @@ std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& 
     return Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
 }
 
+bool IsShape(std::string_view subtype) {
+    return std::ranges::count(kShapeKinds, subtype, &ShapeKind::subtype) != 0;
+}
+
 IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const auto kind = std::ranges::find(kShapeKinds, source.NameKey(annotation, "Subtype"), &ShapeKind::subtype);
     const std::optional<Rect> rect = AnnotRect(source, annotation);

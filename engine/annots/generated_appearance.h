@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "engine/api/geometry.h"
 #include "engine/cos/object_source.h"
@@ -11,6 +12,7 @@
 namespace tavro {
 
 // Squares, circles, lines, ink, polygons and polylines, and the four kinds of marks on text.
+bool IsShape(std::string_view subtype);
 IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
 // Free text, and what has been filled into a field. For looking at: the fonts are the nearest standard ones.

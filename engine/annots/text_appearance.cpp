@@ -28,7 +28,7 @@ struct TextBox {
 struct TextStyle {
     size_t font = 0;  // in kFontNames
     double size = 0;  // 0: as large as fits
-    std::string color;
+    std::string fillColor = "0 g\n", strokeColor = "0 G\n";
 };
 
 TextStyle ReadStyle(const std::string& text) {
@@ -36,7 +36,8 @@ TextStyle ReadStyle(const std::string& text) {
     const std::shared_ptr<const PsrContent> content = ParseContentOps(text);
     for (const PsrOp& op : content->ops) {
         if (op.op == PsrOperator::FillGray || op.op == PsrOperator::FillRgb || op.op == PsrOperator::FillCmyk) {
-            style.color = std::string(content->Source(op)) + '\n';
+            style.fillColor = style.strokeColor = std::string(content->Source(op)) + '\n';
+            for (char& c : style.strokeColor) c = c == 'r' ? 'R' : c == 'g' ? 'G' : c == 'k' ? 'K' : c;
         } else if (op.op == PsrOperator::Font) {
             const std::string_view name = OperandText(op, 0);
             style.font = name.starts_with("Co") ? 2 : name.starts_with("Ti") ? 1 : 0;
@@ -133,7 +134,7 @@ IPtr<IPdfDict> WriteText(ContentStreamWriter& content, const TextBox& box, const
     const double fitting =
         box.wraps ? 12 : std::min(area.Height() / kLeading, room / std::max(font.Width(box.text), 0.5));
     const double size = style.size > 0 ? style.size : fitting;
-    content.text += "BT 0 g " + style.color + "/Text ";
+    content.text += "BT " + style.fillColor + "/Text ";
     content({size}, "Tf");
     const auto show = [&](std::u16string_view text, double left, double width, double share, double y) {
         content({1, 0, 0, 1, left + (width - font.Width(text) * size) * share, y}, "Tm");
@@ -227,7 +228,12 @@ IPtr<IPdfStreamObj> GenerateTextAppearance(const ObjectSource& source, const IPt
     const auto quarters = static_cast<size_t>(turn / 90 & 3);
     const Rect box{0, 0, quarters % 2 ? rect->Height() : rect->Width(), quarters % 2 ? rect->Width() : rect->Height()};
     const std::string ground = AnnotColorOperator(source, isWidget ? look : annotation, isWidget ? "BG" : "C", false);
-    const std::string border = AnnotColorOperator(source, look, "BC", true);
+    const TextBox text = isWidget ? FieldText(source, annotation)
+                                  : TextBox{TextOf(source, source.ResolveKey(annotation, "Contents")),
+                                            GetStringBytes(source.ResolveKey(annotation, "DA")),
+                                            source.IntKey(annotation, "Q", 0), true};
+    const std::string border =
+        isWidget ? AnnotColorOperator(source, look, "BC", true) : ReadStyle(text.style).strokeColor;
     const double width = border.empty() ? 0 : AnnotBorderWidth(source, annotation);
     ContentStreamWriter content;
     if (!ground.empty()) {
@@ -238,10 +244,6 @@ IPtr<IPdfStreamObj> GenerateTextAppearance(const ObjectSource& source, const IPt
         content.text += border;
         content({width}, "w")({width / 2, width / 2, box.x1 - width, box.y1 - width}, "re")({}, "S");
     }
-    const TextBox text = isWidget ? FieldText(source, annotation)
-                                  : TextBox{TextOf(source, source.ResolveKey(annotation, "Contents")),
-                                            GetStringBytes(source.ResolveKey(annotation, "DA")),
-                                            source.IntKey(annotation, "Q", 0), true};
     const IPtr<IPdfDict> resources = WriteText(content, text, {width, width, box.x1 - width, box.y1 - width});
     if (content.text.empty()) return {};
 

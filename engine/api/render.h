@@ -13,6 +13,10 @@ namespace tavro {
 // How a page is shown: leads from user space, in which content, text and annotations stand, to the page as one sees it.
 int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry);
 
+// Gives back the memory of what was prepared for drawing and searching the document; it is made again when it is
+// needed.
+int32_t pdfReleaseCaches(Handle document);
+
 // ---- Page caches: how the pages of a document are laid out in a view, and the bitmap into which they are drawn.
 // One thread at a time uses a page cache; any number of them render one document at once.
 

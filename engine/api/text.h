@@ -51,8 +51,9 @@ static_assert(sizeof(PsrFindResult) == 112);
 int32_t pdfPSRFindText(Handle document, Handle context, int32_t reserved, int32_t flags, const PsrFindResult* previous,
                        const char16_t* text, int32_t length, PsrFindResult* match);
 // The page nearest to `page`, itself included, that has the text: searched onwards, or backwards with kFindBackward,
-// up to the end of the document. 0 when there is none. What was read once is kept.
-int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length);
+// up to the end of the document or through `mostPages`. 0 when there is none. What was read once is kept.
+int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length,
+                            int32_t mostPages = 0);
 
 // Selects what lies between two points, each x and y, in the order of the text. Null stands for the beginning and the
 // end of the page's text. The match's text holds until the next selection.

@@ -54,9 +54,10 @@ bool HasMatch(const TTavroPdfDoc& doc, const SearchPattern& pattern, int32_t pag
 }  // namespace
 
 int32_t FindPageWithText(const TTavroPdfDoc& doc, const SearchPattern& pattern, int32_t first, bool backward,
-                         const FormsAbove& above) {
+                         const FormsAbove& above, int32_t mostPages) {
     if (first < 0 || first >= doc.PageCount()) return -1;
-    const int32_t count = backward ? first + 1 : doc.PageCount() - first;
+    const int32_t count =
+        std::min(backward ? first + 1 : doc.PageCount() - first, mostPages > 0 ? mostPages : INT32_MAX);
     const auto pageOf = [&](int32_t step) { return backward ? first - step : first + step; };
     const int32_t near = std::min(count, kPagesWithoutThreads);
     for (int32_t step = 0; step < near; ++step) {

@@ -16,6 +16,6 @@ using FormsAbove = std::function<std::vector<ExtraForm>(int32_t pageIndex)>;
 // The nearest page with a match, from `first` on to the end or the beginning of the document; -1 for none. Pages count
 // from 0. The document has to be locked for reading. The text of pages is kept in its cache.
 int32_t FindPageWithText(const TTavroPdfDoc& doc, const SearchPattern& pattern, int32_t first, bool backward,
-                         const FormsAbove& above);
+                         const FormsAbove& above, int32_t mostPages = 0);
 
 }  // namespace tavro

@@ -1,5 +1,6 @@
 #include "engine/render/annotation_appearances.h"
 
+#include "engine/annots/annotation_dictionary.h"
 #include "engine/annots/generated_appearance.h"
 #include "engine/document/annotations.h"
 #include "engine/generate/templates.h"
@@ -21,33 +22,6 @@ Matrix KeepUpright(const Rect& rect, int pageRotation) {
     Matrix m = Matrix::Translate(-rect.x0, -rect.y1);
     for (int turned = 0; turned < pageRotation; turned += 90) m = m * quarter;
     return m * Matrix::Translate(rect.x0, rect.y1);
-}
-
-IPtr<IPdfArray> ColorArray(bool hasColor, int32_t color) {
-    IPtr<IPdfArray> array = NewPdfArray();
-    if (!hasColor) return array;
-    for (int shift : {0, 8, 16}) array->Append(NewPdfReal((color >> shift & 0xFF) / 255.0));
-    return array;
-}
-
-// An imported annotation's dictionary with what was changed since it came.
-IPtr<IPdfDict> CurrentDict(const AnnotRecord& annot) {
-    if (annot.changeKeys.empty() && annot.extraEntries.empty()) return annot.importedDict;
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    for (uint32_t i = 0; i < annot.importedDict->Count(); ++i) {
-        dict->Set(annot.importedDict->KeyAt(i), annot.importedDict->ValueAt(i));
-    }
-    for (int32_t key : annot.changeKeys) {
-        if (key == 0) dict->Set("IC", ColorArray(annot.hasInteriorColor, annot.interiorColor));
-        if (key == 1) dict->Set("C", ColorArray(annot.hasColor, annot.color));
-        if (key == 2) {
-            const IPtr<IPdfDict> border = NewPdfDict();
-            border->Set("W", NewPdfReal(annot.borderWidth));
-            dict->Set("BS", border);
-        }
-    }
-    for (const PdfDictEntry& entry : annot.extraEntries) dict->Set(entry.key, entry.value);
-    return dict;
 }
 
 IPtr<IPdfStreamObj> TemplateForm(const TTavroPdfDoc& doc, int32_t handle) {
@@ -138,7 +112,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
             own.rect = annot->rect;
             own.pageRotation = page->Geometry().Rotate();
             if (annot->hasFlags) own.flags = annot->annotFlags;
-            const IPtr<IPdfDict> dict = CurrentDict(*annot);
+            const IPtr<IPdfDict> dict = AnnotDictionary(doc, *annot);
             const bool isShown = !layers || !dict->Has("OC") || layers->IsVisible(table, dict->Get("OC"));
             if (isShown) form = ReadAnnotAppearance(table, dict, own);
         }

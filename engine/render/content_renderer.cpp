@@ -144,6 +144,8 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
             state_.fill.alpha = ClampToByte(GetRealOr(value, 1));
         } else if (key == "CA") {
             state_.stroke.alpha = ClampToByte(GetRealOr(value, 1));
+        } else if (key == "AIS") {
+            state_.alphaIsShape = GetBoolOr(value, false);
         } else if (key == "BM") {
             state_.blendMode = ReadBlendMode(source, value);
         } else if (key == "SMask") {

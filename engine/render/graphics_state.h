@@ -53,6 +53,7 @@ struct RenderGraphicsState {
     TextState text;
     TBlendMode blendMode = TBlendMode::Normal;
     std::shared_ptr<const SoftMask> softMask;
+    bool alphaIsShape = false;
 
     // Not the content's to choose
     bool ignoresColors = false;  // in uncoloured patterns and glyphs

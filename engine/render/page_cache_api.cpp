@@ -100,6 +100,13 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
 
 }  // namespace
 
+int32_t pdfReleaseCaches(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        doc.cache.Clear();
+        return true;
+    });
+}
+
 int32_t GetPageGeometry(Handle document, int32_t page, PageGeometry* geometry) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const TTavroPdfPage* found = doc.PageAt(page - 1);

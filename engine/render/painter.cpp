@@ -142,7 +142,8 @@ void Painter::CompositeKnockout(int y, int x, int count, Pixel* source, uint8_t*
     uint8_t* shape =
         surface_.shape.empty() ? nullptr : surface_.shape.data() + (pixels - surface_.bitmap.pixels.data());
     for (int i = 0; i < count; ++i) {
-        const uint32_t touched = partial ? MulShare(coverage[i], own[i]) : coverage[i];
+        uint32_t touched = partial ? MulShare(coverage[i], own[i]) : coverage[i];
+        if (compositing_.alphaIsShape) touched = MulShare(touched, opacity[i]);
         // A group's pixels already have its shape in them.
         pixels[i] = Scale(Scale(source[i], coverage[i]), opacity[i]) + Scale(pixels[i], 255 - touched);
         if (shape) shape[i] = static_cast<uint8_t>(touched + MulShare(shape[i], 255 - touched));

@@ -62,6 +62,7 @@ struct Compositing {
     std::shared_ptr<const Mask> softMask{};
     TBlendMode blendMode = TBlendMode::Normal;
     uint8_t alpha = 255;
+    bool alphaIsShape = false;  // in a knockout group the object then replaces only that share of the earlier ones
     friend bool operator==(const Compositing&, const Compositing&) = default;
 };
 

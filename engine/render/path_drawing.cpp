@@ -198,7 +198,7 @@ void ContentRenderer::Clip(RenderGraphicsState& state, const Path& path, FillRul
 void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, const Paint& paint) {
     if (shape.contours.empty()) return;
     const IntRect area = IntRect::Around(shape.Bounds()).Intersected(state_.clip.box);
-    const bool isPlain = !state_.clip.mask && !state_.softMask && state_.blendMode == TBlendMode::Normal;
+    const bool isPlain = !state_.softMask && state_.blendMode == TBlendMode::Normal;
     session_.work.Spend(shape.points.size() / 2);
     session_.work.Spend(area, isPlain ? WorkBudget::kFilled : WorkBudget::kComposited);
     if (UseInk(paint, area)) canvas_.Fill(shape, rule);
@@ -207,7 +207,8 @@ void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, const 
 bool ContentRenderer::UseInk(const Paint& paint, const IntRect& area) {
     if (paint.paintsNothing || paint.alpha == 0 || area.IsEmpty()) return false;
     if (!paint.pattern) {
-        canvas_.Use({state_.clip, {BuildSoftMask(area), state_.blendMode, paint.alpha}, paint.color});
+        canvas_.Use(
+            {state_.clip, {BuildSoftMask(area), state_.blendMode, paint.alpha, state_.alphaIsShape}, paint.color});
         return true;
     }
     const std::shared_ptr<const PaintSource> source = MakePatternSampler(paint, area);
@@ -217,7 +218,8 @@ bool ContentRenderer::UseInk(const Paint& paint, const IntRect& area) {
 
 void ContentRenderer::UseInk(std::shared_ptr<const PaintSource> source, uint8_t alpha, const IntRect& area) {
     session_.work.Spend(area, WorkBudget::kComposited);
-    canvas_.Use({state_.clip, {BuildSoftMask(area), state_.blendMode, alpha}, 0, std::move(source)});
+    canvas_.Use(
+        {state_.clip, {BuildSoftMask(area), state_.blendMode, alpha, state_.alphaIsShape}, 0, std::move(source)});
 }
 
 }  // namespace tavro

@@ -98,11 +98,12 @@ class Tiling {
         if (tiles.IsEmpty()) return {nullptr, area};
 
         // Repetitions that are drawn one by one are as sharp as the page; turned ones would show seams.
-        constexpr int64_t kFewTiles = 64, kMostTiles = 10'000;
-        constexpr double kLargeSide = 64;
-        const bool isLarge = IsUpright(toPixels_) && std::min(width, height) >= kLargeSide;
-        const int64_t mostDrawn = width * height > kMaxCellPixels ? kMostTiles : isLarge ? kFewTiles : 1;
-        return tiles.Area() <= mostDrawn ? DrawInPlace(tiles, area) : DrawCell(width, height);
+        // The choice goes by their size, so that the parts of a page fit together.
+        constexpr double kLargeSide = 128;
+        constexpr size_t kMostTiles = 10'000;
+        const bool isLarge = std::min(width, height) >= kLargeSide && (IsUpright(toPixels_) || tiles.PixelCount() == 1);
+        const bool inPlace = (isLarge || width * height > kMaxCellPixels) && tiles.PixelCount() <= kMostTiles;
+        return inPlace ? DrawInPlace(tiles, area) : DrawCell(width, height);
     }
 
   private:

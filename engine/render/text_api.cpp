@@ -143,11 +143,14 @@ int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrF
     });
 }
 
-int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length) {
+int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length,
+                            int32_t mostPages) {
     if (!text || length <= 0) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const FormsAbove above = [&doc](int32_t index) { return PrepareAnnotAppearances(doc, index); };
-        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above) + 1;
+        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above,
+                                mostPages) +
+               1;
     });
 }
 

@@ -105,12 +105,12 @@ void ContentRenderer::DrawGroupForm(const IPtr<IPdfStreamObj>& form, const IPtr<
 void ContentRenderer::PaintGroup(const Group& group, const std::function<void(Canvas&)>& draw) {
     const IntRect& area = group.clip.box;
     if (area.IsEmpty()) return;
-    session_.work.Spend(area, WorkBudget::kComposited);
     auto canvas = std::make_unique<Canvas>(canvas_, area, Canvas::Group{group.isIsolated, group.isKnockout});
     draw(*canvas);
     const IntRect marked = canvas->Marked();
     if (marked.IsEmpty()) return;
-    canvas_.Use({group.clip, {BuildSoftMask(marked), group.blendMode, group.alpha}});
+    session_.work.Spend(marked, WorkBudget::kComposited);
+    canvas_.Use({group.clip, {BuildSoftMask(marked), group.blendMode, group.alpha, state_.alphaIsShape}});
     canvas_.Place(std::move(canvas));
 }
 
@@ -161,8 +161,6 @@ void ContentRenderer::DrawImageXObject(const IPtr<IPdfStreamObj>& image, bool is
     if (area.IsEmpty() || !state_.ctm.IsInvertible()) return;
     const std::shared_ptr<const Picture> picture = LoadPicture(*scope_, image, placement, isInline);
     if (!picture) return;
-    constexpr size_t kBytesPerUnit = 200;
-    session_.work.Spend(picture->ByteSize() / kBytesPerUnit);
 
     const Paint& paint = state_.fill;
     const auto fill = [&](std::shared_ptr<const PaintSource> source) {

@@ -1,5 +1,6 @@
 #include "platform/base/system.h"
 
+#include <malloc.h>
 #include <sys/random.h>
 #include <sys/uio.h>
 #include <unistd.h>
@@ -44,6 +45,10 @@ LocalTime LocalTimeOf(int64_t secondsSince1970) {
 
 LocalTime LocalTimeNow() {
     return LocalTimeOf(time(nullptr));
+}
+
+void ReleaseFreeMemory() {
+    malloc_trim(0);
 }
 
 uint64_t MonotonicMilliseconds() {

@@ -24,6 +24,8 @@ uint64_t MonotonicMilliseconds();
 
 // What a block of memory of this size takes: large ones come in whole pages of 2 MiB.
 size_t BlockBytes(size_t size);
+// Gives the system the memory that lies unused between blocks. It takes some milliseconds.
+void ReleaseFreeMemory();
 
 // Many readers or one writer. A waiting writer goes before new readers, so an edit does not wait behind endless
 // renders. Not recursive.

@@ -24,7 +24,10 @@ class OpenedFile {
             for (int32_t page = firstPage; page && page <= lastPage && pdfImportPage(document, page);) ++page;
             return;
         }
-        const std::string message = pdfLastMessage(document);
+        TPdfMessage last{};
+        pdfGetMessage(document, pdfMessageCount(document) - 1, &last);
+        const std::string message =
+            last.flags & kMessageNeedsPassword ? "the password does not open the file" : last.text;
         pdfDeleteDocument(document);
         throw ToolError(message);
     }

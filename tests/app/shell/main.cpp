@@ -10,6 +10,7 @@ int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
     const base::TemporaryFolder settings;
     setenv("XDG_CONFIG_HOME", settings.Path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", settings.Path().c_str(), 1);  // where a second start looks for the first
     const desktop::Session session(argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -2,13 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "app/shell/find.h"
 #include "app/shell/host.h"
 #include "app/shell/main_window.h"
 #include "app/shell/state.h"
 #include "app/shell/tabs.h"
+#include "app/shell/view_mapping.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
@@ -22,7 +25,10 @@ namespace ui_test = desktop::testing;
 // The reader from its start to its end, with its real window.
 class Reader {
   public:
-    Reader() : main(OpenMainWindow()) { WaitForFocus(); }
+    Reader() : main(OpenMainWindow()) {
+        SetForegroundWindow(main);  // no window manager does it
+        WaitForFocus();
+    }
     ~Reader() { Close(); }
     Reader(const Reader&) = delete;
     Reader& operator=(const Reader&) = delete;
@@ -40,7 +46,14 @@ class Reader {
     }
 
     // A point of a page in client coordinates.
-    POINT Point(int32_t page, float x, float y) const;
+    static POINT Point(int32_t page, float x, float y) {
+        RECT rect;
+        EXPECT_TRUE(PageToClientRect(page, {x, y, x, y}, rect));
+        return {rect.left + App().window.documentArea.left, rect.top + App().window.documentArea.top};
+    }
+    static void WaitForSearch() {
+        EXPECT_TRUE(ui_test::PumpUntil([] { return !App().find.search; }, 20000));
+    }
 
   private:
     ApplicationState state_;
@@ -89,6 +102,24 @@ class TestFiles {
   private:
     base::TemporaryFolder folder_;
 };
+
+// Runs `action` and presses a key in the message box that it brings up. Whether one came.
+template <class Action>
+bool Answering(int key, const Action& action) {
+    const auto came = std::make_shared<bool>(false), over = std::make_shared<bool>(false);
+    ui_test::InNextDialog([=] {
+        if (*over) return;
+        *came = true;
+        ui_test::Key(key);
+    });
+    action();
+    *over = true;
+    return *came;
+}
+
+inline std::string ThreePages() {
+    return PagesPdf({{Line(72, 700, "one"), {}}, {Line(72, 700, "two"), {}}, {Line(72, 700, "three"), {}}});
+}
 
 inline std::u16string ClipboardText() {
     std::u16string text;

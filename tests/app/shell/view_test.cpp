@@ -1,15 +1,11 @@
-#include "app/shell/edit_scope.h"
 #include "app/shell/navigation.h"
 #include "app/shell/preferences.h"
+#include "app/shell/tab_strip.h"
 #include "app/shell/view_mapping.h"
 #include "reader.h"
 
 namespace rireriredor {
 namespace {
-
-std::string ThreePages() {
-    return PagesPdf({{Line(72, 700, "one"), {}}, {Line(72, 700, "two"), {}}, {Line(72, 700, "three"), {}}});
-}
 
 TEST(View, ZoomStepsNeverGoAgainstTheirDirection) {
     const TestFiles files;
@@ -64,6 +60,7 @@ TEST(View, APageGoneToIsTheCurrentOneWhereverItStands) {
     ui_test::Key(VK_END);
     EXPECT_EQ(App().CurrentPage(), 3);
     AppHost()->FindText(u"two");
+    reader.WaitForSearch();
     EXPECT_EQ(App().CurrentPage(), 2);
 }
 
@@ -96,54 +93,104 @@ TEST(View, SmoothScrollingArrives) {
     WritePreference("smooth", false);
 }
 
-// What a package does when it changes a document, and taking it back.
-TEST(Editing, ChangesCanBeUndoneAndRedone) {
+TEST(View, AZoomIsAsLargeOnAFinerScreen) {
     const TestFiles files;
     Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("other.pdf", ThreePages())));
+    AppHost()->SetZoomPercent(50);
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
-    const auto turn = [](int32_t angle) {
-        return tavro::pdfSetPageRotation(tavro::GetPageHandle(App().document.working.document, 3), angle) != 0;
+    AppHost()->SetZoomPercent(100);
+    GoToPage(2);
+    const auto width = [] {
+        int32_t pixels = 0;
+        App().view.PageSizePx(1, &pixels, nullptr);
+        return pixels;
     };
-    {
-        EditScope scope(u"Rotate Pages", 3);
-        ASSERT_TRUE(scope.IsOpen());
-        ASSERT_TRUE(turn(90));
-        PushUndo({u"Rotate Pages", [=] { return turn(0); }, [=] { return turn(90); }, 3});
+    for (const int dpi : {144, 192, 120, 96}) {
+        ui_test::SetDpi(dpi);
+        EXPECT_EQ(App().CurrentPage(), 2) << dpi;
+        EXPECT_EQ(width(), 612 * dpi / 96) << dpi;
+        EXPECT_FLOAT_EQ(AppHost()->GetState().zoom, 1) << dpi;
+        ActivateTab(0);
+        EXPECT_NEAR(width(), 306 * dpi / 96, 6) << dpi;
+        for (const int32_t percent : {33, 25, 25}) {
+            StepZoom(-1);
+            EXPECT_EQ(ShownZoomPercent(), percent) << dpi;
+        }
+        AppHost()->SetZoomPercent(5000);
+        EXPECT_EQ(ShownZoomPercent(), 800) << dpi;
+        AppHost()->SetZoomPercent(50);
+        ActivateTab(1);
     }
-    RECT rect;
-    const auto isWide = [&] { return PageRectInView(3, rect) && rect.right - rect.left > rect.bottom - rect.top; };
-    EXPECT_TRUE(App().document.dirty);
-    EXPECT_TRUE(isWide());
-    EXPECT_TRUE(Undo());
-    EXPECT_FALSE(isWide());
-    EXPECT_EQ(App().CurrentPage(), 3);
-    EXPECT_FALSE(CanUndo());
-    EXPECT_TRUE(Redo());
-    EXPECT_TRUE(isWide());
-
-    // A step that fails says so and can be tried again.
-    PushUndo({u"Stubborn", [] { return false; }, {}, 0});
-    EXPECT_FALSE(CanRedo());
-    ui_test::InNextDialog([] { ui_test::Key(VK_RETURN); });
-    EXPECT_FALSE(Undo());
-    EXPECT_TRUE(CanUndo());
-    for (size_t i = 0; i < kUndoSteps + 5; ++i) PushUndo({u"step", {}, {}, 0});
-    EXPECT_EQ(App().document.undo.size(), kUndoSteps);
-    App().document.dirty = false;  // nobody wants to be asked
 }
 
-TEST(Editing, ClosingAsksForUnsavedChanges) {
+TEST(View, FitPageShowsAllOfThePage) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{"", "/MediaBox[0 0 3000 500]"}, {}, {}}))));
+    SetZoom(3);
+    GoToPage(2);
+    ScrollBy(700);
+    ScrollToX(900);
+    ZoomToFit(Fit::Page);
+    RECT page;
+    ASSERT_TRUE(PageRectInView(2, page));
+    EXPECT_TRUE(page.left >= 0 && page.top >= 0 && page.right <= App().ViewWidth() &&
+                page.bottom <= App().ViewHeight());
+    EXPECT_GT(page.bottom - page.top, App().ViewHeight() * 9 / 10);
+    EXPECT_EQ(App().CurrentPage(), 2);
+}
+
+TEST(View, EachTabKeepsItsPageInEveryLayout) {
     const TestFiles files;
     Reader reader;
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
-    App().document.dirty = true;
-    ui_test::InNextDialog([] { ui_test::Key(VK_ESCAPE); });
-    CloseTab(0);
-    EXPECT_EQ(TabCount(), 1);
-    reader.WaitForFocus();
-    ui_test::InNextDialog([] { ui_test::Key('N', ui_test::kAlt); });
-    CloseTab(0);
-    EXPECT_EQ(TabCount(), 0);
+    GoToPage(2);
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
+    SetPageLayout(LayoutMode::SinglePage);
+    GoToPage(3);
+    ASSERT_TRUE(OpenDocument(files.Write("c.pdf", PagesPdf({{}}))));
+    for (const auto& [tab, page] : {std::pair(2, 1), {0, 2}, {1, 3}, {2, 1}}) {
+        ActivateTab(tab);
+        UpdateWindow(reader.main);
+        EXPECT_EQ(App().CurrentPage(), page) << tab;
+        EXPECT_EQ(App().diagnostics.lastFrame.pagesDrawn, 1) << tab;
+    }
+}
+
+TEST(View, TheActiveTabIsAlwaysToBeSeen) {
+    const TestFiles files;
+    Reader reader;
+    for (int i = 0; i < 16; ++i) ASSERT_TRUE(OpenDocument(files.Write(std::to_string(i) + ".pdf", PagesPdf({{}}))));
+    RECT tab, client;
+    GetClientRect(reader.main, &client);
+    ASSERT_TRUE(TabRect(15, tab));
+    EXPECT_LE(tab.right, client.right);
+    ui_test::Click(reader.main, tab.left - 40, tab.top + 10);
+    EXPECT_EQ(App().tabs.active, 14);
+}
+
+TEST(Preferences, DecideHowADocumentOpens) {
+    const TestFiles files;
+    const std::u16string path = files.Write("a.pdf", ThreePages());
+    Reader reader;
+    const auto reopen = [&] {
+        CloseTab(0);
+        EXPECT_TRUE(OpenDocument(path));
+        RECT page;
+        PageRectInView(1, page);
+        return 100 * (page.right - page.left) / (App().ViewWidth() - 32);  // percent of the room
+    };
+    EXPECT_NEAR(reopen(), 89, 1);
+    GoToPage(2);
+    reopen();
+    EXPECT_EQ(App().CurrentPage(), 2);
+    WritePreference("restoreView", false);
+    WritePreference("fitWidth", true);
+    EXPECT_NEAR(reopen(), 99, 1);
+    EXPECT_EQ(App().document.scroll, 0);
+    WritePreference("restoreView", true);
+    WritePreference("fitWidth", false);
 }
 
 }  // namespace

@@ -1,19 +1,11 @@
-#include "app/shell/selection.h"
-#include "app/shell/view_mapping.h"
-#include "reader.h"
+#include "app/chrome/commands.h"
+#include "app/shell/layout.h"
+#include "app/shell/tab_strip.h"
+#include "user.h"
 
+// One person's session with the reader. It runs without a display and under an X server.
 namespace rireriredor {
-
-POINT Reader::Point(int32_t page, float x, float y) const {
-    RECT rect;
-    EXPECT_TRUE(PageToClientRect({page, x, y, x, y}, rect));
-    return {rect.left + App().window.documentArea.left, rect.top + App().window.documentArea.top};
-}
-
 namespace {
-
-using ui_test::kControl;
-using ui_test::kShift;
 
 // Twelve pages; the word "needle" is on pages 2 and 11, and page 1 has a link to page 7.
 std::string LongDocument() {
@@ -40,115 +32,126 @@ std::string TurnedDocument() {
                       "/Rotate 90/CropBox[100 100 500 700]"}});
 }
 
-void TypePassword(const std::u16string& password) {
-    ui_test::InNextDialog([=] {
-        ui_test::Type(password);
-        ui_test::Key(VK_RETURN);
-    });
+struct Place {
+    int32_t page, scroll, rotation;
+    float zoom;
+    bool operator==(const Place&) const = default;
+};
+
+Place Here() {
+    const TabRecord& document = App().document;
+    return {App().CurrentPage(), document.scroll, document.rotation, document.zoom};
 }
 
-TEST(Walk, EveryDocumentComesBackWhereItWas) {
+#define EXPECT_SOON(condition) EXPECT_TRUE(ui_test::PumpUntil([&] { return condition; })) << #condition
+
+// Whether the window shows the colour somewhere in this part of a page.
+bool Shows(int32_t page, const tavro::Rect& part, COLORREF colour) {
+    RECT rect;
+    if (!PageToClientRect(page, part, rect)) return false;
+    OffsetRect(&rect, App().window.documentArea.left, App().window.documentArea.top);
+    IntersectRect(&rect, &rect, &App().window.documentArea);
+    const ui_test::Pixels pixels = ui_test::Screenshot(App().window.main);
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        for (int x = rect.left; x < rect.right; ++x) {
+            if (pixels.At(x, y) == colour) return true;
+        }
+    }
+    return false;
+}
+
+class Walk : public testing::Test {
+  protected:
+    void OpenAll(const Reader& reader) {
+        ASSERT_TRUE(OpenDocument(paths[0]));
+        ui_test::InNextDialog([] { user::Enter("reader"); });
+        for (size_t i = 1; i < paths.size(); ++i) ASSERT_TRUE(OpenDocument(paths[i]));
+        reader.WaitForFocus();
+    }
+
+    static void ReadTheLongOne(const Reader& reader) {
+        const ApplicationState& app = App();
+        EXPECT_SOON(Shows(1, {72, 700, 150, 720}, RGB(0, 0, 0)));
+        user::Click(reader.Point(1, 100, 660));
+        EXPECT_SOON(app.CurrentPage() == 7);
+
+        user::Press("Ctrl+F");
+        EXPECT_SOON(app.find.dialog && GetActiveWindow() == app.find.dialog);
+        user::Enter("needle");
+        EXPECT_SOON(app.find.page == 11);
+        user::Press("Esc");
+        reader.WaitForFocus();
+        user::Press("F3");
+        EXPECT_SOON(app.find.page == 2);
+        EXPECT_TRUE(Shows(2, {135, 600, 160, 608}, RGB(255, 230, 0)));
+        EXPECT_FALSE(Shows(2, {72, 600, 120, 608}, RGB(255, 230, 0)));
+
+        user::Enter("9");
+        EXPECT_SOON(app.CurrentPage() == 9);
+        const float zoom = app.document.zoom;
+        user::Press("Ctrl++");
+        user::Press("Ctrl+Shift++");
+        EXPECT_SOON(app.document.zoom > zoom && app.document.rotation == 90);
+        const int32_t scroll = app.document.scroll;
+        user::WheelDown({app.window.documentArea.right - 50, app.window.documentArea.top + 50}, 2);
+        EXPECT_SOON(app.document.scroll == scroll + 6 * Scaled(16));
+    }
+
+    // A selection stays on its text when the view zooms and turns.
+    static void CopyFromTheTurnedOne(const Reader& reader) {
+        AppHost()->Execute(CommandFromId("select-text-and-image"), 0);
+        user::Drag(reader.Point(1, 172, 505), reader.Point(1, 290, 485));
+        EXPECT_SOON(App().selection.lines.size() == 2 && !App().selection.selecting);
+        EXPECT_TRUE(Shows(1, {180, 501, 200, 506}, RGB(168, 205, 255)));
+        user::Press("Ctrl++");
+        user::Press("Ctrl+Shift++");
+        user::Press("Ctrl+C");
+        EXPECT_SOON(ClipboardText() == u"First line of the turned page\r\nSecond line");
+    }
+
     const TestFiles files;
-    const std::u16string longOne = files.Write("long.pdf", LongDocument());
-    const std::u16string damaged = files.Write("damaged.pdf", DamagedDocument());
-    const std::u16string turned = files.Write("turned.pdf", TurnedDocument());
-    const std::u16string encrypted = base::DecodeUtf8(TEST_DATA "/encrypted.pdf");
-    struct Place {
-        int32_t page, scroll, rotation;
-        float zoom;
-        bool operator==(const Place&) const = default;
-    };
+    const std::vector<std::u16string> paths = {
+        files.Write("long.pdf", LongDocument()),
+        files.Write("encrypted.pdf", base::ReadWholeFile(TEST_DATA "/encrypted.pdf").value()),
+        files.Write("damaged.pdf", DamagedDocument()), files.Write("turned.pdf", TurnedDocument())};
+};
+
+TEST_F(Walk, EveryDocumentComesBackWhereItWas) {
     std::vector<Place> places;
-    const auto place = [] {
-        const TabRecord& document = App().document;
-        return Place{App().CurrentPage(), document.scroll, document.rotation, document.zoom};
-    };
     {
         Reader reader;
         const ApplicationState& app = App();
-        ASSERT_TRUE(OpenDocument(longOne));
-        TypePassword(u"reader");
-        ASSERT_TRUE(OpenDocument(encrypted));
-        ASSERT_TRUE(OpenDocument(damaged));
-        ASSERT_TRUE(OpenDocument(turned));
-        reader.WaitForFocus();
-        EXPECT_EQ(TabCount(), 4);
-        EXPECT_EQ(app.document.working.pageCount, 1);
-        ASSERT_TRUE(OpenDocument(damaged));  // which is open already
-        EXPECT_EQ(app.tabs.active, 2);
-        EXPECT_EQ(app.document.working.pageCount, 2);
+        OpenAll(reader);
+        user::Press("Ctrl+Tab");  // over the end to the first
+        EXPECT_SOON(app.tabs.active == 0);
+        ReadTheLongOne(reader);
+        places.push_back(Here());
 
-        ui_test::Key(VK_TAB, kControl);  // turned
-        ui_test::Key(VK_TAB, kControl);  // over the end to the long one
-        EXPECT_EQ(app.document.path, longOne);
-        ui_test::Key('9');
-        ui_test::Key(VK_RETURN);
-        EXPECT_EQ(app.CurrentPage(), 9);
-        ui_test::Key(VK_OEM_PLUS, kControl);
-        ui_test::Wheel(reader.main, 300, 300, -240);
-        ui_test::Key(VK_OEM_PLUS, kControl | kShift);
-        EXPECT_EQ(app.document.rotation, 90);
-        places.push_back(place());
+        user::Press("Ctrl+Tab");
+        user::Press("End");
+        EXPECT_SOON(app.tabs.active == 1 && app.document.scroll == app.view.ScrollMax());
+        places.push_back(Here());
 
-        ui_test::Key(VK_TAB, kControl);
-        EXPECT_EQ(app.document.path, encrypted);
-        ui_test::Key(VK_END);
-        places.push_back(place());
-        ui_test::Key(VK_TAB, kControl | kShift);
-        EXPECT_EQ(place(), places[0]);
+        RECT tab;
+        ASSERT_TRUE(TabRect(2, tab));
+        user::Click({tab.left + 20, tab.top + 10});
+        user::Press("Ctrl+End");
+        EXPECT_SOON(app.tabs.active == 2 && app.CurrentPage() == 2);
+        places.push_back(Here());
+
+        user::Press("Ctrl+Tab");
+        EXPECT_SOON(app.tabs.active == 3);
+        CopyFromTheTurnedOne(reader);
+        places.push_back(Here());
+        user::Press("Ctrl+W");
+        EXPECT_SOON(TabCount() == 3 && Here() == places[2]);
     }
     Reader reader;
-    ASSERT_TRUE(OpenDocument(longOne));
-    EXPECT_EQ(place(), places[0]);
-    TypePassword(u"reader");
-    ASSERT_TRUE(OpenDocument(encrypted));
-    EXPECT_EQ(place(), places[1]);
-}
-
-TEST(Walk, FindsOverTheEndAndRound) {
-    const TestFiles files;
-    Reader reader;
-    ASSERT_TRUE(OpenDocument(files.Write("long.pdf", LongDocument())));
-    const ApplicationState& app = App();
-    AppHost()->GoToPage(5);
-    AppHost()->FindTextDirected(u"NEEDLE", true);
-    EXPECT_EQ(app.find.page, 11);
-    ui_test::Key(VK_F1 + 2);
-    EXPECT_EQ(app.find.page, 2);
-    RECT match;
-    ASSERT_TRUE(PageToClientRect(app.find.matches[0][0], match));
-    EXPECT_GE(match.top, 0);
-    EXPECT_LE(match.bottom, app.ViewHeight());
-    ui_test::Key(VK_F1 + 2, kShift);
-    EXPECT_EQ(app.find.page, 11);
-    bool told = false;
-    ui_test::InNextDialog([&] {
-        told = true;
-        ui_test::Key(VK_RETURN);
-    });
-    AppHost()->FindText(u"no such text");
-    EXPECT_TRUE(told);
-}
-
-TEST(Walk, FollowsALinkAndSelectsText) {
-    const TestFiles files;
-    Reader reader;
-    ASSERT_TRUE(OpenDocument(files.Write("long.pdf", LongDocument())));
-    const POINT link = reader.Point(1, 100, 660);
-    ui_test::Click(reader.main, link.x, link.y);
-    EXPECT_EQ(App().CurrentPage(), 7);
-
-    // A selection stays on its text when the view moves, zooms and turns.
-    ASSERT_TRUE(OpenDocument(files.Write("turned.pdf", TurnedDocument())));
-    AppHost()->Execute(9, 0);
-    const POINT from = reader.Point(1, 172, 505), to = reader.Point(1, 290, 485);
-    ui_test::PressMouse(reader.main, from.x, from.y);
-    ui_test::MoveMouse(reader.main, to.x, to.y);
-    ui_test::ReleaseMouse(reader.main, to.x, to.y);
-    ui_test::Key(VK_OEM_PLUS, kControl);
-    ui_test::Key(VK_OEM_PLUS, kControl | kShift);
-    ui_test::Key('C', kControl);
-    EXPECT_EQ(ClipboardText(), u"First line of the turned page\r\nSecond line");
+    OpenAll(reader);
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        ActivateTab(tab);
+        EXPECT_EQ(Here(), places[static_cast<size_t>(tab)]) << tab;
+    }
 }
 
 }  // namespace

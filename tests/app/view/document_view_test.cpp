@@ -4,6 +4,7 @@
 
 #include <utility>
 
+#include "app/view/frame_drawing.h"
 #include "sample_document.h"
 
 namespace rireriredor {
@@ -111,6 +112,30 @@ TEST(DocumentView, DrawsOnlyWhatIsDirty) {
     EXPECT_EQ(PixelAt(frame, 70, 50), right);
     doc.view.TintRect({0, 0, 100, 100}, 255, 0, 128);
     EXPECT_EQ(PixelAt(frame, 70, 50), 0x010080u);
+}
+
+TEST(DocumentView, APlaceholderIsStretchedSmoothly) {
+    const uint8_t source[] = {0, 0, 0, 200, 0, 0, 0, 200, 0, 200, 200, 0, 0, 0, 200, 200, 0, 200};  // 2 x 3
+    std::vector<uint8_t> pixels(20 * 30 * 3);
+    DrawBitmapBilinear(source, 2, 3, {pixels.data(), 60, {0, 0, 20, 30}}, {0, 0, 20, 30});
+    const auto at = [&](size_t x, size_t y, size_t channel) { return pixels[y * 60 + x * 3 + channel]; };
+    for (size_t i = 5; i < 15; ++i) {
+        const double part = (static_cast<double>(i) - 4.5) / 10;
+        EXPECT_NEAR(at(i, 22, 0), 200 * part, 2) << i;
+        EXPECT_NEAR(at(19, i, 1), 200 * part, 2) << i;
+        EXPECT_NEAR(at(3, i + 10, 2), 200 * part, 2) << i;
+    }
+}
+
+TEST(DocumentView, ALayoutLongerThanItsNumbersStaysInOrder) {
+    ShownDocument doc(ColouredPages(30, 100, 14400), 300, 100);
+    doc.view.Relayout(0, 9000);
+    int32_t before = 0, top = 0;
+    for (int32_t page = 1; page <= 30; ++page, before = top) {
+        ASSERT_TRUE(doc.view.PageScrollTarget(page, &top));
+        EXPECT_GE(top, before);
+    }
+    EXPECT_GT(doc.view.ScrollMax(), 0);
 }
 
 // The parts of a large page fit together, and what is missing shows a smaller picture until it comes.

@@ -1,7 +1,7 @@
-#include "app/view/page_selection.h"
-
 #include <gtest/gtest.h>
 
+#include "app/view/page_objects.h"
+#include "app/view/page_text.h"
 #include "opened_pdf.h"
 #include "small_pdf.h"
 
@@ -31,7 +31,7 @@ TEST(PageSelection, FollowsTheTextAndNotThePage) {
     const Text text(Columns());
     std::vector<SelectionRect> rects;
     // From behind "left" on the first line to behind "left" on the second: the column on the right is left alone.
-    ASSERT_TRUE(SelectionRects(text.pdf.document, 1, 44, 73, 1, 44, 53, &rects));
+    ASSERT_TRUE(SelectionRects(text.pdf.document, {1, 44, 73}, {1, 44, 53}, &rects));
     ASSERT_EQ(rects.size(), 2u);
     EXPECT_NEAR(rects[0].minX, 44, 0.1);
     EXPECT_NEAR(rects[0].maxX, 68, 0.1);
@@ -41,7 +41,7 @@ TEST(PageSelection, FollowsTheTextAndNotThePage) {
     EXPECT_NEAR(rects[1].maxX, 44, 0.1);
 
     rects.clear();
-    ASSERT_TRUE(SelectionRects(text.pdf.document, 2, 27, 44, 2, 47, 44, &rects));  // the same, on its side
+    ASSERT_TRUE(SelectionRects(text.pdf.document, {2, 27, 44}, {2, 47, 44}, &rects));  // the same, on its side
     ASSERT_EQ(rects.size(), 2u);
     EXPECT_NEAR(rects[0].minY, 44, 0.1);
     EXPECT_NEAR(rects[0].maxY, 68, 0.1);
@@ -51,13 +51,13 @@ TEST(PageSelection, FollowsTheTextAndNotThePage) {
 TEST(PageSelection, GoesOnOverPages) {
     const Text text(Columns());
     std::vector<SelectionRect> rects;
-    ASSERT_TRUE(SelectionRects(text.pdf.document, 1, 157, 53, 2, 1e9f, -1e9f, &rects));
+    ASSERT_TRUE(SelectionRects(text.pdf.document, {1, 157, 53}, {2, 1e9f, -1e9f}, &rects));
     ASSERT_FALSE(rects.empty());
     EXPECT_EQ(rects[0].page, 1);  // "two" of the last line
     EXPECT_NEAR(rects[0].minX, 156, 0.1);
     EXPECT_EQ(rects.size() - 1, PageLineBoxes(text.pdf.document, 2).size());
-    EXPECT_FALSE(SelectionRects(text.pdf.document, 2, 0, 0, 1, 0, 0, &rects));
-    EXPECT_FALSE(SelectionRects(text.pdf.document, 3, 0, 0, 3, 9, 9, &rects));
+    EXPECT_FALSE(SelectionRects(text.pdf.document, {2, 0, 0}, {1, 0, 0}, &rects));
+    EXPECT_FALSE(SelectionRects(text.pdf.document, {3, 0, 0}, {3, 9, 9}, &rects));
 }
 
 TEST(PageObjects, AreListedWithTheirPlacesAndMoved) {

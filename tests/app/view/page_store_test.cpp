@@ -32,7 +32,7 @@ TEST(BitmapCache, GivesTheNearestPicture) {
     EXPECT_EQ(cache.Lookup(1, 150, 0), at150);
     EXPECT_EQ(cache.Lookup(1, 125, 0), at100);  // the older one of two as near
     EXPECT_EQ(cache.Lookup(1, 100, 90), nullptr);
-    cache.Evict(2 * 2 * 3, 1);
+    cache.Evict(2 * 2 * 3, {1});
     EXPECT_EQ(cache.Lookup(1, 100, 0), preview);
     EXPECT_TRUE(cache.Insert(Picture(1, 50, 3, true)));
     EXPECT_EQ(cache.Count(), 1u);
@@ -43,9 +43,9 @@ TEST(BitmapCache, DropsWhatIsFarAndForgotten) {
     BitmapCache cache;
     for (int32_t page = 1; page <= 5; ++page) cache.Insert(Picture(page, 100, 10));
     cache.Lookup(1, 100, 0);
-    EXPECT_EQ(cache.Evict(4 * 300, 3), 1u);
+    EXPECT_EQ(cache.Evict(4 * 300, {3}), 1u);
     EXPECT_EQ(cache.Lookup(2, 100, 0), nullptr);  // as far as page 4, and older
-    EXPECT_EQ(cache.Evict(0, 3), 3u);             // the last one stays
+    EXPECT_EQ(cache.Evict(0, {3}), 3u);           // the last one stays
     EXPECT_EQ(cache.Count(), 1u);
 }
 
@@ -173,6 +173,17 @@ TEST(PageStore, StaysWithinItsBudget) {
     }
     EXPECT_GE(notified, 60);
     EXPECT_GT(doc.store.GetStats().evictions, 0u);
+}
+
+// So many pages that their previews alone would fill the store.
+TEST(PageStore, PreviewsLeaveRoomForThePagesInView) {
+    PageStoreConfig config;
+    config.budget = 200'000;  // 13 pages, or 220 previews
+    ShownDocument doc(ColouredPages(400), 100, 250, config);
+    for (int32_t scroll = 0; scroll < 300 * 94; scroll += 188) {
+        const ComposedFrame frame = doc.Settled(scroll, 1);
+        ASSERT_EQ(frame.pagesExact, frame.pagesDrawn) << scroll;
+    }
 }
 
 TEST(PageStore, StartsAnewWhenPagesLookDifferent) {

@@ -46,6 +46,15 @@ TEST(ThumbView, StacksPagesWithRoomForTheirNumbers) {
     EXPECT_FALSE(labels[4].visible);
 }
 
+TEST(ThumbView, LeavesOutAPageThatWouldTakeGigabytes) {
+    Strip strip(ColouredPages(1, 3, 14400));
+    ThumbSetViewSize(strip.cache, 612, 100);
+    const auto view = ThumbView::Create(strip.cache, ThumbPixels::Rgb, 0x102030);
+    ThumbFrame frame;
+    ASSERT_TRUE(view->SetFrameSize(612, 100) && view->Paint(nullptr, nullptr, &frame));
+    EXPECT_EQ(frame.pixels[60 * frame.stride + 100 * 3], 0x30);
+}
+
 TEST(ThumbView, KeepsThePlaceWhenTheViewIsResized) {
     Strip strip(ColouredPages(5));
     tavro::PageCacheSetViewSize(strip.cache, 72, 100);

@@ -5,26 +5,8 @@
 
 #include "engine/tavro.h"
 
-// What lies on a page and what is selected of its text. Positions are in the page's user space: PageMapping leads to
-// the view. For the thread of the window.
+// What lies on a page. Positions are in the page's user space: PageMapping leads to the view.
 namespace rireriredor {
-
-struct SelectionRect {
-    int32_t page;
-    float minX, minY, maxX, maxY;
-};
-// The text between two points, line by line in its own order. Appends to `rects`; false when there is nothing.
-// Points beyond the page select from its beginning or to its end.
-bool SelectionRects(tavro::Handle document, int32_t startPage, float startX, float startY, int32_t endPage, float endX,
-                    float endY, std::vector<SelectionRect>* rects);
-
-struct LineBox {
-    float minX, minY, maxX, maxY;
-};
-// The lines of a page's text. They are kept until ForgetPageText.
-const std::vector<LineBox>& PageLineBoxes(tavro::Handle document, int32_t page);
-// Whenever pages have changed or another document is shown.
-void ForgetPageText();
 
 enum class PageObjectKind : int32_t { Text = 1, Image = 2, Path = 3 };
 
@@ -38,19 +20,18 @@ struct PageObject {
 };
 
 // The objects of one page, in the order in which they are drawn.
-class PageObjectList {
-  public:
+struct PageObjectList {
     PageObjectList() = default;
-    ~PageObjectList() { Reset(); }
+    ~PageObjectList();
     PageObjectList(const PageObjectList&) = delete;
     PageObjectList& operator=(const PageObjectList&) = delete;
-    void Reset();
 
     tavro::Handle context = nullptr;
     int32_t page = 0;  // 0 when nothing is loaded
     std::vector<PageObject> objects;
 };
 
+void ResetPageObjects(PageObjectList& list);
 // `kinds`: 0 for all, else those of one PageObjectKind.
 bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds);
 // Changes an object by a matrix in page coordinates and lists the objects again.

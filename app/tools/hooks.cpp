@@ -1,0 +1,9 @@
+#include "app/tools/hooks.h"
+
+namespace rireriredor::tools {
+
+FeatureHooks Hooks() {
+    return {.name = "tools"};
+}
+
+}  // namespace rireriredor::tools

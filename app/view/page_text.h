@@ -1,0 +1,64 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+// The text of pages and where it stands. Positions are in the page's user space: PageMapping leads to the view.
+namespace rireriredor {
+
+// A line of text, or the part of one that is selected or was found.
+struct SelectionRect {
+    int32_t page;
+    float minX, minY, maxX, maxY;
+
+    tavro::Rect Box() const { return {minX, minY, maxX, maxY}; }
+};
+
+struct TextPiece {
+    std::u16string text;
+    std::vector<SelectionRect> lines;
+};
+
+// The text of one page, read when the object is made. For one thread at a time.
+class PageText {
+  public:
+    PageText(tavro::Handle document, int32_t page);
+    ~PageText();
+    PageText(const PageText&) = delete;
+    PageText& operator=(const PageText&) = delete;
+
+    // Between two points, each x and y. Null is the beginning and the end of the page.
+    TextPiece Between(const float* from, const float* to) const;
+    std::vector<TextPiece> FindAll(const std::u16string& text, bool matchCase) const;
+
+  private:
+    TextPiece PieceOf(const tavro::PsrFindResult& match) const;
+
+    tavro::Handle document_, context_;
+    int32_t page_;
+    bool loaded_ = false;
+};
+
+// ---- Selections, for the thread of the window. What they read of a document is kept until ForgetPageText.
+
+// A point on a page: it stays where it is when the view scrolls, zooms or turns.
+struct PagePoint {
+    int32_t page = 0;
+    float x = 0, y = 0;
+};
+// As a coordinate: the beginning of the page's text for a start, its end for an end.
+constexpr float kBeyondPage = 1e9f;
+
+// The text between two points, line by line in its own order. Appends to `rects`; false when there is nothing.
+bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
+                    std::vector<SelectionRect>* rects);
+// The same as text, with CR LF between the lines.
+std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end);
+const std::vector<SelectionRect>& PageLineBoxes(tavro::Handle document, int32_t page);
+// Whenever pages have changed or another document is shown.
+void ForgetPageText();
+
+}  // namespace rireriredor

@@ -1,0 +1,145 @@
+#include <zlib.h>
+
+#include <filesystem>
+
+#include "opened_pdf.h"
+#include "reader.h"
+
+namespace rireriredor {
+namespace {
+
+std::string Deflated(const std::string& data, int level = 9) {
+    uLongf size = compressBound(data.size());
+    std::string packed(size, 0);
+    compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(data.data()), data.size(),
+              level);
+    return packed.substr(0, size);
+}
+
+std::string Saved(const WorkingDocument& working) {
+    tavro::pdfImportCatalog(working.document);
+    uint32_t length = 0;
+    const void* bytes = tavro::pdfSaveToMemory(working.document, &length);
+    return bytes ? std::string(static_cast<const char*>(bytes), length) : "";
+}
+
+// As the file has it.
+std::string MetadataOf(const std::string& file) {
+    const OpenedPdf pdf(file);
+    const void* bytes = nullptr;
+    uint32_t length = 0;
+    return tavro::pdfGetImportMetadata(pdf.document, -1, &bytes, &length)
+               ? std::string(static_cast<const char*>(bytes), length)
+               : "";
+}
+
+TEST(Opening, ASaveKeepsTheXmpPacket) {
+    const std::string packet =
+        "<?xpacket begin=''?><x:xmpmeta><dc:title>Lease</dc:title></x:xmpmeta><?xpacket end='w'?>";
+    const std::string packed = Deflated(packet);
+    const struct {
+        const char* name;
+        std::string stream;
+        bool kept;
+    } cases[] = {
+        {"plain", PdfStreamText(packet), true},
+        {"compressed", PdfStreamText(packed + "rubbish", "/Filter/FlateDecode"), true},
+        {"stored", PdfStreamText(Deflated(packet, 0), "/Filter/FlateDecode"), true},
+        {"without header", PdfStreamText(packed.substr(2), "/Filter/FlateDecode"), true},
+        {"cut short", PdfStreamText(packed.substr(0, 30), "/Filter/FlateDecode"), false},
+        {"endless", PdfStreamText(Deflated(packet + std::string(33 << 20, ' '), 1), "/Filter/FlateDecode"), false},
+        {"something else", PdfStreamText("This is no packet at all."), false}};
+    for (const auto& c : cases) {
+        const std::string file =
+            SmallPdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>", c.stream});
+        WorkingDocument working;
+        ASSERT_EQ(OpenWorking(u"a.pdf", false, working, &file), OpenResult::Opened) << c.name;
+        EXPECT_EQ(MetadataOf(Saved(working)) == packet, c.kept) << c.name;
+        CloseWorking(working);
+    }
+}
+
+TEST(Opening, TellsOfPagesThatAreLost) {
+    const TestFiles files;
+    Reader reader;
+    const std::string whole = ThreePages();
+    // A download that broke off before the last page.
+    const std::u16string path = files.Write("cut.pdf", whole.substr(0, whole.find("8 0 obj")));
+    EXPECT_TRUE(Answering(VK_RETURN, [&] { EXPECT_TRUE(OpenDocument(path)); }));
+    EXPECT_EQ(App().document.working.pageCount, 2);
+    EXPECT_EQ(FindDocumentFacts(App().document.working.document)->missingPages, 1);
+}
+
+TEST(Opening, AFailureChangesNothing) {
+    const TestFiles files;
+    Reader reader;
+    const std::u16string good = files.Write("good.pdf", ThreePages());
+    ASSERT_TRUE(OpenDocument(good));
+    for (const std::u16string& path :
+         {files.Write("empty.pdf", ""), files.Write("text.pdf", "Dear reader"), good + u".gone",
+          files.Write("none.pdf", PagesPdf({})), good.substr(0, good.rfind(u'/'))}) {
+        EXPECT_TRUE(Answering(VK_RETURN, [&] { EXPECT_FALSE(OpenDocument(path)); }));
+        reader.WaitForFocus();
+        EXPECT_TRUE(TabCount() == 1 && App().hasDocument && App().document.path == good);
+    }
+}
+
+TEST(Opening, OneTabForEachFileHoweverItIsNamed) {
+    const TestFiles files;
+    Reader reader;
+    const std::u16string path = files.Write("report.pdf", ThreePages());
+    std::filesystem::create_symlink(path, path + u".link");
+    ASSERT_TRUE(OpenDocument(path) && OpenDocument(files.Write("Report.pdf", ThreePages())));
+    ASSERT_TRUE(OpenDocument(path + u".link"));
+    EXPECT_EQ(TabCount(), 2);
+    EXPECT_EQ(App().tabs.active, 0);
+}
+
+TEST(Opening, FactsStayAsLongAsTheirDocument) {
+    std::vector<int32_t> attempts;
+    SetOpenPasswordHook([&](const std::u16string&, int32_t attempt, std::string& password) {
+        attempts.push_back(attempt);
+        password = attempts.size() == 5 ? "reader" : "wrong";
+        return true;
+    });
+    const std::u16string path = base::DecodeUtf8(TEST_DATA "/encrypted.pdf");
+    WorkingDocument encrypted;
+    EXPECT_EQ(OpenWorking(path, false, encrypted), OpenResult::PasswordRefused);
+    ASSERT_EQ(OpenWorking(path, false, encrypted), OpenResult::Opened);
+    EXPECT_EQ(attempts, (std::vector<int32_t>{0, 1, 2, 0, 1}));
+    SetOpenPasswordHook({});
+
+    const std::string file = ThreePages();
+    std::vector<WorkingDocument> others(70);
+    for (WorkingDocument& other : others) OpenWorking(u"a.pdf", false, other, &file);
+    const tavro::Handle document = encrypted.document;
+    ASSERT_TRUE(FindDocumentFacts(document));
+    EXPECT_TRUE(FindDocumentFacts(document)->encrypted);
+    EXPECT_EQ(FindDocumentFacts(document)->password, "reader");
+    for (WorkingDocument& other : others) CloseWorking(other);
+    CloseWorking(encrypted);
+    EXPECT_FALSE(FindDocumentFacts(document));
+}
+
+// The file is read in pieces of a MiB, and the mark may lie across two of them.
+TEST(Opening, FindsASignatureAnywhereInTheFile) {
+    const TestFiles files;
+    const auto file = [](size_t padding, const std::string& signature) {
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[]/SigFlags 3>>>>",
+                         "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
+                         "<<" + std::string(padding, ' ') + signature + ">>"});
+    };
+    const std::string mark = "/ByteRange[0 1 2 3]";
+    const size_t across = (size_t{1} << 20) - 4 - file(0, mark).find(mark);
+    for (const auto& [data, isSigned] :
+         {std::pair(file(across, mark), true), {file(3 << 20, mark), true}, {file(0, ""), false}}) {
+        WorkingDocument working;
+        ASSERT_EQ(OpenWorking(files.Write("a.pdf", data), false, working), OpenResult::Opened);
+        EXPECT_EQ(FindDocumentFacts(working.document)->signedFile, isSigned);
+        CloseWorking(working);
+    }
+}
+
+}  // namespace
+}  // namespace rireriredor
