@@ -10,7 +10,7 @@
 namespace tavro {
 
 // The text behind codes or CIDs. Immutable once read; any number of threads.
-class CodeTextMap {
+class ToUnicodeMap {
   public:
     // Empty when the code is unknown; lives as long as the map.
     std::u16string_view Text(uint32_t code) const;
@@ -21,11 +21,13 @@ class CodeTextMap {
     bool Empty() const { return entries_.empty(); }
 
   private:
-    friend CodeTextMap ParseToUnicodeText(std::string_view);
-    friend std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view);
+    friend ToUnicodeMap ParseToUnicodeText(std::string_view);
+    friend std::shared_ptr<const ToUnicodeMap> LoadToUnicodeCMap(std::string_view);
     struct Entry {
         uint32_t code, start, length;
     };
+    void ParseBfSections(std::string_view text, const std::string& kind);
+    bool IsFull() const;
     void Add(uint32_t code, std::u16string_view text);
     void AddRange(uint32_t low, uint32_t high, std::u16string text);
     void Sort();
@@ -39,10 +41,10 @@ class CodeTextMap {
 };
 
 // Reads the text of a /ToUnicode stream, however broken: what makes no sense is passed over.
-CodeTextMap ParseToUnicodeText(std::string_view text);
+ToUnicodeMap ParseToUnicodeText(std::string_view text);
 
 // From the CIDs of a character collection, named by its ordering ("GB1", "CNS1", "Japan1", "Korea1"); read once and
 // shared. Null for any other.
-std::shared_ptr<const CodeTextMap> LoadToUnicodeCMap(std::string_view ordering);
+std::shared_ptr<const ToUnicodeMap> LoadToUnicodeCMap(std::string_view ordering);
 
 }  // namespace tavro
