@@ -3,6 +3,7 @@
 // The flat API of the engine: plain functions over opaque handles. This is all that the application sees. Every
 // function checks its handle, catches every exception and answers with a plain result.
 
+#include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"

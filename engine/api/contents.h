@@ -34,8 +34,8 @@ int32_t GetEmbeddedFileInfo(Handle document, int32_t file, TEmbeddedFileInfo* in
 struct TLayerInfo {
     uint32_t structSize;
     int32_t layer;
-    int32_t kind;  // always 4
-    const char* name;
+    int32_t kind;      // always 4
+    const char* name;  // UTF-8
     const void* reserved;
     int32_t hasDetails;
     int32_t reserved2[3];

@@ -14,7 +14,9 @@ int32_t CloseImportFile(Handle document);
 
 int32_t pdfSetImportFlags(Handle document, int32_t flags);
 int32_t pdfImportPage(Handle document, int32_t page);  // the new page's number; 0 on failure
-int32_t ImportPDFFile(Handle document);                // how many pages came
+// Every page; returns how many came. Without the import flag 0x80000000 each becomes a template on a new page, which
+// leaves the structure of a tagged file behind.
+int32_t ImportPDFFile(Handle document);
 int32_t pdfImportBookmarks(Handle document);
 int32_t pdfImportCatalog(Handle document);
 int32_t pdfImportDocInfo(Handle document);

@@ -55,7 +55,10 @@ struct TPageInfo {
     float exactHeight, exactWidth;
     int32_t reserved2[4];
     int32_t height, width;  // in pixels at the cache's zoom, before the cache's rotation
-    int32_t reserved3[8];
+    int32_t reserved3[4];
+    int32_t heightAgain;
+    int32_t reserved4[2];
+    int32_t widthAgain;
     int32_t zoomPercent;
 };
 static_assert(sizeof(TPageInfo) == 88);
@@ -86,7 +89,7 @@ void PageCacheUnlock(Handle cache);
 
 constexpr uint32_t kRenderWithoutNotes = 0x04000000;      // Text annotations: the application draws their icons
 constexpr uint32_t kRenderThinLines = 0x08000000;         // every stroke one pixel wide
-constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations that show a template of the document
+constexpr uint32_t kRenderWithoutTemplates = 0x40000000;  // annotations made here, and those that show a template
 
 struct TPageRenderInfo {
     int32_t structSize;  // 88
@@ -133,7 +136,9 @@ struct TRasterRenderInfo {
     int32_t textBytes, xobjects;  // out: what the page's content shows
     int32_t reserved3;
     int32_t paths;
-    int32_t reserved4[8];
+    int32_t reserved4[6];
+    int32_t textBytesAgain;
+    int32_t reserved5;
 };
 static_assert(sizeof(TRasterRenderInfo) == 240);
 // Draws the page with this handle, else the open page, else the last one.

@@ -9,7 +9,8 @@ namespace tavro {
 
 namespace {
 
-constexpr int kMaxExpressionDepth = 20;
+// Expressions that refer to each other have no end.
+constexpr int kMaxExpressionSteps = 500;
 
 template <class Visit>
 void ForEachReference(const IPtr<IPdfArray>& array, Visit&& visit) {
@@ -63,14 +64,15 @@ bool OptionalContent::IsVisible(const ObjectSource& source, const IPtr<IPdfObj>&
 
 bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPdfDict>& membership) const {
     if (const IPtr<IPdfArray> expression = source.ResolveKeyArray(membership, "VE")) {
-        return Evaluate(source, expression, 0);
+        int stepsLeft = kMaxExpressionSteps;
+        return Evaluate(source, expression, stepsLeft);
     }
     const IPtr<IPdfObj> groups = membership->Get("OCGs");
     const IPtr<IPdfArray> array = source.ResolveArray(groups);
-    if (!array) return !groups || !source.ResolveDict(groups) || IsGroupVisible(source, RefObjNum(groups));
     int visible = 0, hidden = 0;
-    for (uint32_t i = 0; i < array->Size(); ++i) {
-        if (source.ResolveDict(array->Get(i))) ++(IsGroupVisible(source, RefObjNum(array->Get(i))) ? visible : hidden);
+    for (uint32_t i = 0; i < (array ? array->Size() : 1); ++i) {
+        const IPtr<IPdfObj> group = array ? array->Get(i) : groups;
+        if (source.ResolveDict(group)) ++(IsGroupVisible(source, RefObjNum(group)) ? visible : hidden);
     }
     if (visible + hidden == 0) return true;
     const std::string policy = source.NameKey(membership, "P");
@@ -81,15 +83,15 @@ bool OptionalContent::IsMemberVisible(const ObjectSource& source, const IPtr<IPd
 }
 
 // [/And a b ...], [/Or a b ...] or [/Not a], each operand a group or another expression.
-bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int depth) const {
+bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int& stepsLeft) const {
     const IPtr<IPdfArray> array = source.ResolveArray(expression);
     if (!array) return IsGroupVisible(source, RefObjNum(expression));
-    if (depth > kMaxExpressionDepth || array->Size() < 2) return true;
+    if (--stepsLeft < 0 || array->Size() < 2) return true;
     const std::string op = GetNameStr(source.Resolve(array->Get(0)));
-    if (op == "Not") return !Evaluate(source, array->Get(1), depth + 1);
+    if (op == "Not") return !Evaluate(source, array->Get(1), stepsLeft);
     const bool isOr = op == "Or";
     for (uint32_t i = 1; i < array->Size(); ++i) {
-        if (Evaluate(source, array->Get(i), depth + 1) == isOr) return isOr;
+        if (Evaluate(source, array->Get(i), stepsLeft) == isOr) return isOr;
     }
     return !isOr;
 }

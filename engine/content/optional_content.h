@@ -29,7 +29,7 @@ class OptionalContent {
 
   private:
     bool IsMemberVisible(const ObjectSource& source, const IPtr<IPdfDict>& membership) const;
-    bool Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int depth) const;
+    bool Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& expression, int& stepsLeft) const;
 
     const PdfParserContext* file_ = nullptr;  // whose configuration it is
     bool baseVisible_ = true;

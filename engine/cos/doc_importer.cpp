@@ -72,10 +72,15 @@ uint32_t DocImporter::MapReference(uint32_t sourceObjNum, std::vector<Copying>& 
         sink_.StoreObject(objNum, NewPdfNull());
         return objNum;
     }
-    const IPtr<IPdfObj> object = source_.GetObject(static_cast<int32_t>(sourceObjNum));
+    // An object that is only a reference stands for its target. Not every reader would follow it in a saved file.
+    IPtr<IPdfObj> object = source_.GetObject(static_cast<int32_t>(sourceObjNum));
+    for (int hops = 0; RefObjNum(object); ++hops) {
+        const bool leadsOn = hops < 8 && SourcePage(static_cast<uint32_t>(RefObjNum(object))) < 0;
+        object = leadsOn ? source_.Resolve(object) : nullptr;
+    }
     const IPtr<IPdfDict> dict = AsDict(object);
     const bool isPageTree = dict && GetNameStr(dict->Get("Type")) == "Pages";
-    if (!object || isPageTree || object->Type() == kPdfRef) {
+    if (!object || isPageTree) {
         sink_.StoreObject(objNum, NewPdfNull());
     } else if (dict || object->Type() == kPdfArray) {
         open.emplace_back(object);
@@ -126,15 +131,7 @@ std::string DocImporter::DecodeStreamData(const IPtr<IPdfObj>& stream) {
 }
 
 std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {
-    const IPtr<IPdfObj> contents = source_.ResolveKey(page, "Contents");
-    const IPtr<IPdfArray> parts = AsArray(contents);
-    if (!parts) return DecodeStreamData(contents);
-    std::string text;
-    for (uint32_t i = 0; i < parts->Size(); ++i) {
-        if (i > 0) text += '\n';
-        text += DecodeStreamData(parts->Get(i));
-    }
-    return text;
+    return source_.JoinStreams(page ? page->Get("Contents") : nullptr);
 }
 
 // With its corners in order. A page without one is shown as Letter paper.

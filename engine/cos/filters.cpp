@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <climits>
 
+#include "engine/cos/lexer.h"
+#include "engine/cos/number_format.h"
+
 namespace tavro {
 namespace {
 
@@ -51,21 +54,13 @@ std::string Decode(FilterKind kind, std::string_view data, int earlyChange) {
 }
 
 bool IsSpace(char c) {
-    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == '\f' || c == '\0';
-}
-
-int HexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    return -1;
+    return IsPdfSpace(static_cast<uint8_t>(c));
 }
 
 // A stream dictionary as its filters need it: references followed, one filter and many treated alike.
 class FilterChain {
   public:
-    FilterChain(const IPtr<IPdfDict>& dict, ObjectResolver resolve, void* context)
-        : resolve_(resolve), context_(context) {
+    FilterChain(const IPtr<IPdfDict>& dict, const ObjectResolver& resolve) : resolve_(resolve) {
         filters_ = Entry(dict, "Filter");
         // Inline images abbreviate their keys. In a stream proper /F is a file, which is no name.
         if (!filters_) filters_ = Entry(dict, "F");
@@ -85,21 +80,19 @@ class FilterChain {
     }
     IPtr<IPdfDict> Parameters(uint32_t index) const {
         if (const IPtr<IPdfArray> array = AsArray(parameters_)) return AsDict(Follow(array->Get(index)));
-        return index == 0 || Count() == 1 ? AsDict(parameters_) : IPtr<IPdfDict>();
+        // One dictionary for many filters: each takes the keys that it knows.
+        return AsDict(parameters_);
     }
     int Integer(const IPtr<IPdfDict>& parameters, const char* key, int fallback) const {
         if (!parameters) return fallback;
-        return static_cast<int>(std::clamp<int64_t>(GetIntOr(Entry(parameters, key), fallback), INT_MIN, INT_MAX));
+        return static_cast<int>(std::clamp<double>(GetRealOr(Entry(parameters, key), fallback), INT_MIN, INT_MAX));
     }
 
   private:
-    IPtr<IPdfObj> Follow(const IPtr<IPdfObj>& object) const {
-        return object && object->Type() == kPdfRef && resolve_ ? resolve_(context_, object) : object;
-    }
+    IPtr<IPdfObj> Follow(const IPtr<IPdfObj>& object) const { return resolve_ ? resolve_(object) : object; }
     IPtr<IPdfObj> Entry(const IPtr<IPdfDict>& dict, const char* key) const { return Follow(dict->Get(key)); }
 
-    ObjectResolver resolve_;
-    void* context_;
+    const ObjectResolver& resolve_;
     IPtr<IPdfObj> filters_, parameters_;
 };
 
@@ -116,7 +109,7 @@ std::string Ascii85Decode(std::string_view data) {
     size_t at = 0;
     while (at < data.size() && IsSpace(data[at])) ++at;
     if (data.substr(at, 2) == "<~") at += 2;  // a mark from outside PDF that some producers leave in
-    for (; at < data.size(); ++at) {
+    for (; at < data.size() && out.size() < kMaxDecodedSize; ++at) {
         const char c = data[at];
         if (IsSpace(c)) continue;
         if (c == 'z' && digits == 0) {
@@ -146,7 +139,7 @@ std::string AsciiHexDecode(std::string_view data) {
     for (const char c : data) {
         if (IsSpace(c)) continue;
         if (c == '>') break;
-        const int digit = HexDigit(c);
+        const int digit = HexDigitValue(c);
         if (digit < 0) return out;
         if (high < 0) {
             high = digit;
@@ -161,7 +154,7 @@ std::string AsciiHexDecode(std::string_view data) {
 
 std::string RunLengthDecode(std::string_view data) {
     std::string out;
-    for (size_t at = 0; at < data.size() && out.size() < kMaxDecodedSize;) {
+    for (size_t at = 0; at < data.size() && out.size() + 128 <= kMaxDecodedSize;) {
         const size_t length = static_cast<uint8_t>(data[at++]);
         if (length == 128) break;
         if (length < 128) {
@@ -179,12 +172,11 @@ std::string ApplyStreamFilter(const std::string& filterName, std::string_view da
     return Decode(filter ? filter->kind : FilterKind::Unknown, data, 1);
 }
 
-std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, ObjectResolver resolve, void* context,
-                                ImageCodec* codec) {
+std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve, ImageCodec* codec) {
     if (codec) *codec = ImageCodec();
     if (!stream) return std::string();
 
-    const FilterChain chain(stream, resolve, context);
+    const FilterChain chain(stream, resolve);
     const std::string_view raw(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
     std::string decoded;
     bool hasDecoded = false;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -9,7 +10,7 @@
 namespace tavro {
 
 // No codec gives more than this: a few bytes can ask for any amount of memory. What lies beyond counts as damage.
-constexpr uint64_t kMaxDecodedSize = uint64_t{1} << 30;
+constexpr uint64_t kMaxDecodedSize = uint64_t{1} << 29;
 
 // Plain functions from bytes to bytes. Damaged data gives what could be decoded before the damage, never an exception.
 std::string InflateBuffer(std::string_view data);
@@ -26,8 +27,8 @@ std::string ApplyPredictor(std::string data, int predictor, int columns, int col
 // One filter by its full or abbreviated name. Image codecs and unknown names leave the data as it is.
 std::string ApplyStreamFilter(const std::string& filterName, std::string_view data);
 
-// Follows a reference; what it returns is never a reference unless the file chains them.
-using ObjectResolver = IPtr<IPdfObj> (*)(void* context, const IPtr<IPdfObj>& object);
+// Follows a reference and gives anything else back as it is. An empty one follows nothing.
+using ObjectResolver = std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>& object)>;
 
 // The first filter of a chain that is an image codec (DCTDecode, JPXDecode, CCITTFaxDecode, JBIG2Decode), with its
 // parameters. An empty name: the data is fully decoded.
@@ -38,7 +39,7 @@ struct ImageCodec {
 
 // Undoes a stream's whole filter chain, each filter with its own parameters. Decoding stops before an image codec,
 // which `codec` then names.
-std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, ObjectResolver resolve, void* context,
+std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve,
                                 ImageCodec* codec = nullptr);
 
 }  // namespace tavro

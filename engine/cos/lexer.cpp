@@ -1,9 +1,12 @@
 #include "engine/cos/lexer.h"
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <limits>
 #include <stdexcept>
+
+#include "engine/cos/number_format.h"
 
 namespace tavro {
 namespace {
@@ -22,12 +25,7 @@ constexpr bool IsDigit(char c) {
     return c >= '0' && c <= '9';
 }
 
-constexpr int HexValue(uint8_t byte) {
-    if (byte >= '0' && byte <= '9') return byte - '0';
-    if (byte >= 'A' && byte <= 'F') return byte - 'A' + 10;
-    if (byte >= 'a' && byte <= 'f') return byte - 'a' + 10;
-    return -1;
-}
+constexpr auto IsRegular = [](uint8_t byte) { return kByteClasses[byte] == kRegular; };
 
 // Decimal, or hexadecimal behind "$" or "0x".
 bool ParseTokenInteger(std::string_view text, int64_t& value) {
@@ -51,27 +49,15 @@ bool ParseTokenInteger(std::string_view text, int64_t& value) {
     return true;
 }
 
-std::string ReadRegularBytes(ByteReader& reader, uint8_t first) {
-    std::string text(1, static_cast<char>(first));
-    uint8_t byte;
-    while (reader.Peek(byte) && kByteClasses[byte] == kRegular) {
-        reader.Get(byte);
-        text.push_back(static_cast<char>(byte));
-    }
-    return text;
-}
-
-void ReadNumber(ByteReader& reader, uint8_t first, CosToken& token) {
-    std::string text = ReadRegularBytes(reader, first);
-    const bool isReal = text.find_first_of(".eE") != std::string::npos;
-    if (!isReal && ParseTokenInteger(text, token.intValue)) {
-        token.kind = CosTokenKind::Integer;
-    } else if (isReal && IsNumberSyntax(text, token.realValue)) {
-        token.kind = CosTokenKind::Real;
-    } else {
-        token.kind = CosTokenKind::Keyword;
-        token.text = std::move(text);
-    }
+void ReadWord(ByteReader& reader, uint8_t first, CosToken& token) {
+    token.kind = CosTokenKind::Keyword;
+    token.text.push_back(static_cast<char>(first));
+    reader.TakeWhile(IsRegular, token.text);
+    if (!IsDigit(static_cast<char>(first)) && first != '+' && first != '-' && first != '.') return;
+    const bool isReal = std::ranges::any_of(token.text, [](char c) { return c == '.' || c == 'e' || c == 'E'; });
+    if (isReal ? !IsNumberSyntax(token.text, token.realValue) : !ParseTokenInteger(token.text, token.intValue)) return;
+    token.kind = isReal ? CosTokenKind::Real : CosTokenKind::Integer;
+    token.text.clear();
 }
 
 // The byte behind a backslash. False at the end of the data.
@@ -126,7 +112,7 @@ void ReadHexString(ByteReader& reader, CosToken& token) {
             if (high >= 0) token.text.push_back(static_cast<char>(high << 4));
             return;
         }
-        const int digit = HexValue(byte);
+        const int digit = HexDigitValue(static_cast<char>(byte));
         if (digit < 0) continue;
         if (high < 0) {
             high = digit;
@@ -138,23 +124,19 @@ void ReadHexString(ByteReader& reader, CosToken& token) {
     token.kind = CosTokenKind::Error;
 }
 
+// A "#" without two hexadecimal digits is an ordinary character, as it was before PDF 1.2.
 void ReadName(ByteReader& reader, CosToken& token) {
     token.kind = CosTokenKind::Name;
-    uint8_t byte;
-    while (reader.Peek(byte) && kByteClasses[byte] == kRegular) {
-        reader.Get(byte);
-        if (byte != '#') {
-            token.text.push_back(static_cast<char>(byte));
-            continue;
-        }
-        uint8_t high, low;
-        if (!reader.Get(high) || !reader.Get(low)) {
-            token.text.push_back('#');
-            return;
-        }
-        const bool isHex = HexValue(high) >= 0 && HexValue(low) >= 0;
-        token.text.push_back(isHex ? static_cast<char>(HexValue(high) << 4 | HexValue(low)) : '#');
+    std::string& text = token.text;
+    reader.TakeWhile(IsRegular, text);
+    size_t length = std::min(text.find('#'), text.size());
+    for (size_t at = length; at < text.size(); ++at) {
+        const int high = text[at] == '#' ? HexDigitValue(text[at + 1]) : -1;
+        const int low = high >= 0 ? HexDigitValue(text[at + 2]) : -1;
+        text[length++] = low >= 0 ? static_cast<char>(high << 4 | low) : text[at];
+        if (low >= 0) at += 2;
     }
+    text.resize(length);
 }
 
 // The first byte that is neither white space nor part of a comment.
@@ -212,7 +194,7 @@ CosToken CosLexer::Next() {
     return token;
 }
 
-CosToken CosLexer::Peek() {
+const CosToken& CosLexer::Peek() {
     if (pendingCount_ == 0) {
         pending_[0] = Scan();
         pendingCount_ = 1;
@@ -265,12 +247,7 @@ CosToken CosLexer::Scan() {
             if (token.kind == CosTokenKind::Error) token.text.push_back('>');
             break;
         default:
-            if (IsDigit(static_cast<char>(byte)) || byte == '+' || byte == '-' || byte == '.') {
-                ReadNumber(reader_, byte, token);
-            } else {
-                token.kind = CosTokenKind::Keyword;
-                token.text = ReadRegularBytes(reader_, byte);
-            }
+            ReadWord(reader_, byte, token);
             break;
     }
     return token;

@@ -40,7 +40,7 @@ class CosLexer {
   public:
     explicit CosLexer(const IPtr<IPdfStream>& stream);
     CosToken Next();
-    CosToken Peek();
+    const CosToken& Peek();  // valid until the lexer is used again
     // Up to two tokens, in the reverse order of reading.
     void Unget(CosToken token);
     // For raw bytes behind a keyword; only while no token is pending.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <vector>
 
@@ -66,7 +67,7 @@ std::string LzwDecode(std::string_view data, int earlyChange) {
     };
     std::array<Entry, kTableSize> table{};
     std::string out;
-    out.resize(data.size() * 3 + 64);
+    out.resize(std::min<size_t>(data.size() * 3 + 64, kMaxDecodedSize));
     size_t size = 0;
 
     int next = kFirstFree, width = kMinWidth;
@@ -95,7 +96,7 @@ std::string LzwDecode(std::string_view data, int earlyChange) {
 
         const size_t length = code < kClear ? 1 : code == next ? previous.length + 1 : table[code].length;
         if (size + length > kMaxDecodedSize) break;
-        if (size + length > out.size()) out.resize(std::max(size + length, out.size() * 2));
+        if (size + length > out.size()) out.resize(std::min<size_t>(std::bit_ceil(size + length), kMaxDecodedSize));
         const Entry written{size, length};
         if (code < kClear) {
             out[size] = static_cast<char>(code);

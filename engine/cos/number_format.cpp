@@ -66,7 +66,7 @@ void RoundDigits(DecimalDigits& number, int count, bool tiesToEven = false) {
     DropTrailingZeros(number);
 }
 
-std::string FixedText(const DecimalDigits& number) {
+std::string FormatFixedDigits(const DecimalDigits& number) {
     if (number.digits.empty()) return "0";
     std::string text = number.negative ? "-" : "";
     if (number.exponent < 0) {
@@ -115,7 +115,7 @@ std::string FormatReal(double value) {
         if (count < 0) return "0";
         RoundDigits(number, count);
     }
-    return FixedText(number);
+    return FormatFixedDigits(number);
 }
 
 std::string FormatRealPattern(const char* pattern, double value) {
@@ -126,11 +126,11 @@ std::string FormatRealPattern(const char* pattern, double value) {
     DecimalDigits number = RoundToDecimals(value, decimals, &vanished);
     if (vanished && decimals > 0) return "0." + std::string(static_cast<size_t>(decimals), '0');
     DropTrailingZeros(number);
-    return FixedText(number);
+    return FormatFixedDigits(number);
 }
 
 std::string FormatRealDecimals(double value, int decimals) {
-    std::string text = FixedText(RoundToDecimals(value, decimals));
+    std::string text = FormatFixedDigits(RoundToDecimals(value, decimals));
     if (decimals <= 0) return text;
     size_t point = text.find('.');
     if (point == std::string::npos) {

@@ -20,6 +20,14 @@ inline void AppendHex(std::string& text, uint32_t value, int digits) {
     for (int shift = 4 * (digits - 1); shift >= 0; shift -= 4) text += "0123456789ABCDEF"[value >> shift & 0xF];
 }
 
+// -1 for any other character.
+constexpr int HexDigitValue(char c) {
+    if (c >= '0' && c <= '9') return c - '0';
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    return -1;
+}
+
 // Saturate past the range of 64 bits; 0 for what is not a number.
 inline int64_t TruncToInt(double value) {
     constexpr double kLimit = 9223372036854775808.0;

@@ -1,6 +1,7 @@
 #include "engine/cos/object.h"
 
 #include <cstring>
+#include <map>
 #include <vector>
 
 #include "engine/cos/serialize.h"
@@ -103,12 +104,14 @@ class PdfDictImpl : public virtual IPdfDict {
     void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
 
     void Set(const std::string& key, const IPtr<IPdfObj>& value) override {
-        const IPtr<IPdfObj> stored = value ? value : NewPdfNull();
+        IPtr<IPdfObj> stored = value ? value : NewPdfNull();
         if (PdfDictEntry* entry = Find(key)) {
-            entry->value = stored;
-        } else {
-            entries_.push_back({key, stored});
+            entry->value = std::move(stored);
+            return;
         }
+        if (entries_.empty()) entries_.reserve(4);
+        entries_.push_back({key, std::move(stored)});
+        if (entries_.size() > kMostUnindexed) IndexNewEntries();
     }
     IPtr<IPdfObj> Get(const std::string& key) const override {
         const PdfDictEntry* entry = Find(key);
@@ -123,18 +126,38 @@ class PdfDictImpl : public virtual IPdfDict {
         return index < entries_.size() ? entries_[index].value : IPtr<IPdfObj>();
     }
     void Remove(const std::string& key) override {
-        if (const PdfDictEntry* entry = Find(key)) entries_.erase(entries_.begin() + (entry - entries_.data()));
+        const PdfDictEntry* entry = Find(key);
+        if (!entry) return;
+        const auto place = static_cast<size_t>(entry - entries_.data());
+        if (index_) {
+            index_->erase(key);
+            for (auto& indexed : *index_) indexed.second -= indexed.second > place;
+        }
+        entries_.erase(entries_.begin() + static_cast<ptrdiff_t>(place));
+        if (entries_.size() <= kMostUnindexed) index_.reset();
     }
 
   private:
+    // Destinations and resources come by the ten thousand in one dictionary.
+    static constexpr size_t kMostUnindexed = 64;
+
     PdfDictEntry* Find(const std::string& key) const {
+        if (index_) {
+            const auto found = index_->find(key);
+            return found == index_->end() ? nullptr : const_cast<PdfDictEntry*>(&entries_[found->second]);
+        }
         for (const PdfDictEntry& entry : entries_) {
             if (entry.key == key) return const_cast<PdfDictEntry*>(&entry);
         }
         return nullptr;
     }
+    void IndexNewEntries() {
+        if (!index_) index_ = std::make_unique<std::map<std::string, size_t>>();
+        for (size_t i = index_->size(); i < entries_.size(); ++i) index_->emplace(entries_[i].key, i);
+    }
 
     std::vector<PdfDictEntry> entries_;
+    std::unique_ptr<std::map<std::string, size_t>> index_;
 };
 
 class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj {
@@ -171,59 +194,89 @@ class PdfStreamObjImpl final : public PdfDictImpl, public virtual IPdfStreamObj 
     uint64_t size_ = 0;
 };
 
+// The type code tells the class, which is many times faster than asking for an interface.
+template <class Class>
+Class* As(const IPtr<IPdfObj>& object, int32_t type) {
+    return object && object->Type() == type ? static_cast<Class*>(object.get()) : nullptr;
+}
+
 }  // namespace
 
-IPtr<IPdfObj> NewPdfNull() { return IPtr<IPdfObj>(new PdfNullImpl); }
-IPtr<IPdfObj> NewPdfBool(bool value) { return IPtr<IPdfObj>(new PdfBoolImpl(value)); }
-IPtr<IPdfObj> NewPdfInt(int64_t value) { return IPtr<IPdfObj>(new PdfIntImpl(value)); }
-IPtr<IPdfObj> NewPdfReal(double value) { return IPtr<IPdfObj>(new PdfRealImpl(value)); }
-IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfLitStrImpl(bytes)); }
-IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes) { return IPtr<IPdfObj>(new PdfHexStrImpl(bytes)); }
-IPtr<IPdfObj> NewPdfName(const std::string& text) { return IPtr<IPdfObj>(new PdfNameImpl(text)); }
+IPtr<IPdfObj> NewPdfNull() {
+    return IPtr<IPdfObj>(new PdfNullImpl);
+}
+IPtr<IPdfObj> NewPdfBool(bool value) {
+    return IPtr<IPdfObj>(new PdfBoolImpl(value));
+}
+IPtr<IPdfObj> NewPdfInt(int64_t value) {
+    return IPtr<IPdfObj>(new PdfIntImpl(value));
+}
+IPtr<IPdfObj> NewPdfReal(double value) {
+    return IPtr<IPdfObj>(new PdfRealImpl(value));
+}
+IPtr<IPdfObj> NewPdfLitStr(const std::string& bytes) {
+    return IPtr<IPdfObj>(new PdfLitStrImpl(bytes));
+}
+IPtr<IPdfObj> NewPdfHexStr(const std::string& bytes) {
+    return IPtr<IPdfObj>(new PdfHexStrImpl(bytes));
+}
+IPtr<IPdfObj> NewPdfName(const std::string& text) {
+    return IPtr<IPdfObj>(new PdfNameImpl(text));
+}
 IPtr<IPdfObj> NewPdfRef(int32_t objNum, uint16_t generation) {
     return IPtr<IPdfObj>(new PdfRefImpl(objNum, generation));
 }
-IPtr<IPdfArray> NewPdfArray() { return IPtr<IPdfArray>(new PdfArrayImpl); }
-IPtr<IPdfDict> NewPdfDict() { return IPtr<IPdfDict>(new PdfDictImpl); }
-IPtr<IPdfStreamObj> NewPdfStreamObj() { return IPtr<IPdfStreamObj>(new PdfStreamObjImpl); }
+IPtr<IPdfArray> NewPdfArray() {
+    return IPtr<IPdfArray>(new PdfArrayImpl);
+}
+IPtr<IPdfDict> NewPdfDict() {
+    return IPtr<IPdfDict>(new PdfDictImpl);
+}
+IPtr<IPdfStreamObj> NewPdfStreamObj() {
+    return IPtr<IPdfStreamObj>(new PdfStreamObjImpl);
+}
 
 bool GetBoolOr(const IPtr<IPdfObj>& object, bool fallback) {
-    const auto* value = dynamic_cast<const IPdfBoolVal*>(object.get());
+    const auto* value = As<PdfBoolImpl>(object, kPdfBool);
     return value ? value->Get() : fallback;
 }
 
 int64_t GetIntOr(const IPtr<IPdfObj>& object, int64_t fallback) {
-    const auto* value = dynamic_cast<const IPdfIntVal*>(object.get());
+    const IntGetter* value = As<PdfIntImpl>(object, kPdfInt);
     return value ? value->Get() : fallback;
 }
 
 double GetRealOr(const IPtr<IPdfObj>& object, double fallback) {
-    const auto* value = dynamic_cast<const IPdfRealVal*>(object.get());
+    if (const RealGetter* whole = As<PdfIntImpl>(object, kPdfInt)) return whole->Get();
+    const auto* value = As<PdfRealImpl>(object, kPdfReal);
     return value ? value->Get() : fallback;
 }
 
 std::string GetNameStr(const IPtr<IPdfObj>& object) {
-    const auto* value = dynamic_cast<const IPdfNameVal*>(object.get());
+    const auto* value = As<PdfNameImpl>(object, kPdfName);
     return value ? value->Get() : std::string();
 }
 
 std::string GetStringBytes(const IPtr<IPdfObj>& object) {
-    const auto* value = dynamic_cast<const IPdfStrVal*>(object.get());
+    const auto* value = As<PdfLitStrImpl>(object, kPdfString);
     return value ? value->Get() : std::string();
 }
 
 IPtr<IPdfArray> AsArray(const IPtr<IPdfObj>& object) {
-    return IPtr<IPdfArray>(dynamic_cast<IPdfArray*>(object.get()));
+    return IPtr<IPdfArray>(As<IPdfArray>(object, kPdfArray));
 }
 
-IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object) { return IPtr<IPdfDict>(dynamic_cast<IPdfDict*>(object.get())); }
+IPtr<IPdfDict> AsDict(const IPtr<IPdfObj>& object) {
+    IPdfDict* dict = As<IPdfDict>(object, kPdfDict);
+    return IPtr<IPdfDict>(dict ? dict : As<IPdfDict>(object, kPdfStream));
+}
 
 IPtr<IPdfStreamObj> AsStream(const IPtr<IPdfObj>& object) {
-    return IPtr<IPdfStreamObj>(dynamic_cast<IPdfStreamObj*>(object.get()));
+    return IPtr<IPdfStreamObj>(dynamic_cast<IPdfStreamObj*>(As<IPdfDict>(object, kPdfStream)));
 }
 
 int32_t RefObjNum(const IPtr<IPdfObj>& object) {
-    const auto* value = dynamic_cast<const IPdfRefNums*>(object.get());
+    const auto* value = As<PdfRefImpl>(object, kPdfRef);
     return value ? value->ObjNum() : 0;
 }
 

@@ -9,7 +9,9 @@ namespace {
 // Far beyond what real files nest, and small enough for the walks over parsed objects to recurse.
 constexpr int kMaxNesting = 500;
 
-constexpr std::string_view kEndstream = "endstream";
+constexpr std::string_view kEndstream = "endstream", kEndobj = "endobj", kStream = "stream";
+constexpr std::string_view kSpaces("\0\t\n\f\r ", 6), kDigits = "0123456789";
+constexpr size_t kLookAhead = 64;  // bytes that tell what follows a stream's data
 
 bool IsKeyword(const CosToken& token, std::string_view text) {
     return token.kind == CosTokenKind::Keyword && token.text == text;
@@ -18,9 +20,51 @@ bool IsKeyword(const CosToken& token, std::string_view text) {
 // A container that is still open here was never closed.
 bool EndsObject(const CosToken& token) {
     if (token.kind == CosTokenKind::End) return true;
-    constexpr std::string_view kOutside[] = {"endobj", "obj", "endstream", "trailer", "startxref"};
-    return token.kind == CosTokenKind::Keyword &&
-           std::find(std::begin(kOutside), std::end(kOutside), token.text) != std::end(kOutside);
+    constexpr std::string_view kOutside[] = {kEndobj, "obj", kStream, kEndstream, "trailer", "startxref"};
+    return token.kind == CosTokenKind::Keyword && std::ranges::find(kOutside, token.text) != std::end(kOutside);
+}
+
+// Takes the leading bytes that are of the given kind; false without any.
+bool Skip(std::string_view& text, std::string_view kind) {
+    const size_t count = std::min(text.find_first_not_of(kind), text.size());
+    text.remove_prefix(count);
+    return count > 0;
+}
+
+// "12 0 obj", or what stands behind the last object of a file.
+bool StartsNextObject(std::string_view text) {
+    Skip(text, kSpaces);
+    if (text.starts_with("xref") || text.starts_with("trailer")) return true;
+    if (!Skip(text, kDigits) || !Skip(text, kSpaces) || !Skip(text, kDigits)) return false;
+    Skip(text, kSpaces);
+    return text.starts_with("obj");
+}
+
+// Where the first of two words ends that were written without a blank between them: "0obj", "R4", "nullendobj". 0 for
+// any other keyword.
+size_t GluedWordLength(std::string_view text) {
+    if (text.size() > kStream.size() && text.starts_with(kStream)) return kStream.size();
+    if (text.size() > 40) return 0;  // the rest is read again, and again if it is of the same make
+    constexpr std::string_view kWords[] = {"R", "obj", kEndobj, kEndstream, "null", "true", "false"};
+    const auto startsText = [&](std::string_view word) { return text.starts_with(word); };
+    const auto* word = std::ranges::find_if(kWords, startsText);
+    const size_t length = word != std::end(kWords) ? word->size() : text.find_first_not_of("+-.0123456789");
+    if (length >= text.size()) return 0;
+    text.remove_prefix(length);
+    return std::ranges::any_of(kWords, startsText) || Skip(text, kDigits) ? length : 0;
+}
+
+// "--5", "1.5.2", "0.0-12", "612pt": left out, such a number would move all that follow it in its array.
+std::optional<double> MalformedNumber(std::string_view text) {
+    const bool negative = text.starts_with('-');
+    const bool hasSign = Skip(text, "+-");
+    std::string_view rest = text;
+    Skip(rest, kDigits);
+    if (rest.starts_with('.')) rest.remove_prefix(1);
+    Skip(rest, kDigits);
+    double value = 0;
+    if (IsNumberSyntax(std::string(text.substr(0, text.size() - rest.size())), value)) return negative ? -value : value;
+    return rest.empty() && (hasSign || !text.empty()) ? std::optional(0.0) : std::nullopt;
 }
 
 // Takes what the lexer reads meanwhile off the budget.
@@ -42,8 +86,24 @@ class ObjectParser {
   public:
     ObjectParser(CosLexer& lexer, StreamLengthSource& lengths) : lexer_(lexer), lengths_(lengths) {}
 
+    bool IndirectObject(ParsedIndirectObject& result) {
+        const CosToken number = Next();
+        if (number.kind != CosTokenKind::Integer) return false;
+        const CosToken generation = Next();
+        if (generation.kind != CosTokenKind::Integer || !IsKeyword(Peek(), "obj")) return false;
+        result.objNum = static_cast<int32_t>(number.intValue);
+        result.generation = static_cast<uint16_t>(generation.intValue);
+        result.position = Next().position;
+        if (!EndsObject(Peek())) {
+            result.object = Object();
+            if (!result.object && SkipToFirstKey()) result.object = Nested(&ObjectParser::ParseDictOrStream);
+        }
+        Take(kEndobj);
+        return true;
+    }
+
     IPtr<IPdfObj> Object() {
-        const CosToken token = lexer_.Next();
+        const CosToken token = Next();
         return token.kind == CosTokenKind::Integer ? IntegerOrReference(token) : FromToken(token);
     }
 
@@ -60,12 +120,13 @@ class ObjectParser {
             case CosTokenKind::HexString:
                 return NewPdfHexStr(token.text);
             case CosTokenKind::DictOpen:
-                return Nested(&ObjectParser::DictOrStream);
+                return Nested(&ObjectParser::ParseDictOrStream);
             case CosTokenKind::ArrayOpen:
                 return Nested(&ObjectParser::Array);
             case CosTokenKind::Keyword:
                 if (token.text == "null") return NewPdfNull();
                 if (token.text == "true" || token.text == "false") return NewPdfBool(token.text == "true");
+                if (const std::optional<double> number = MalformedNumber(token.text)) return NewPdfReal(*number);
                 return {};
             default:
                 return {};
@@ -73,6 +134,37 @@ class ObjectParser {
     }
 
   private:
+    // The lexer's next token; of two that are glued together the first.
+    const CosToken& Peek() {
+        const CosToken& token = lexer_.Peek();
+        const size_t length = token.kind == CosTokenKind::Keyword ? GluedWordLength(token.text) : 0;
+        if (length == 0) return token;
+        CosToken first = CosLexer(NewMemoryPdfStreamFromBytes(token.text.data(), length)).Next();
+        first.position = token.position;
+        lexer_.Seek(first.position + static_cast<int64_t>(length));
+        lexer_.Unget(std::move(first));
+        return lexer_.Peek();
+    }
+    CosToken Next() {
+        Peek();
+        return lexer_.Next();
+    }
+    bool Take(std::string_view keyword) {
+        if (!IsKeyword(Peek(), keyword)) return false;
+        lexer_.Next();
+        return true;
+    }
+
+    // An object that starts with nonsense and goes on with a name is a dictionary whose "<<" was overwritten.
+    bool SkipToFirstKey() {
+        uint8_t byte;
+        for (int i = 0; i < 4 && lexer_.Reader().Peek(byte); ++i) {
+            if (byte == '/') return true;
+            lexer_.Reader().Get(byte);
+        }
+        return false;
+    }
+
     IPtr<IPdfObj> Nested(IPtr<IPdfObj> (ObjectParser::*parse)()) {
         if (nesting_ == kMaxNesting) return {};
         ++nesting_;
@@ -82,10 +174,9 @@ class ObjectParser {
     }
 
     IPtr<IPdfObj> IntegerOrReference(const CosToken& first) {
-        if (lexer_.Peek().kind == CosTokenKind::Integer) {
+        if (Peek().kind == CosTokenKind::Integer) {
             CosToken second = lexer_.Next();
-            if (IsKeyword(lexer_.Peek(), "R")) {
-                lexer_.Next();
+            if (Take("R")) {
                 return NewPdfRef(static_cast<int32_t>(first.intValue), static_cast<uint16_t>(second.intValue));
             }
             lexer_.Unget(std::move(second));
@@ -93,36 +184,38 @@ class ObjectParser {
         return NewPdfInt(first.intValue);
     }
 
+    bool EndsDict() {
+        const CosToken& next = Peek();
+        return next.kind == CosTokenKind::DictClose || EndsObject(next);
+    }
+
     IPtr<IPdfObj> Array() {
-        IPtr<IPdfArray> array = NewPdfArray();
-        while (true) {
-            const CosToken next = lexer_.Peek();
-            if (next.kind == CosTokenKind::DictClose || EndsObject(next)) return array;
-            if (next.kind == CosTokenKind::ArrayClose) {
+        const IPtr<IPdfArray> array = NewPdfArray();
+        while (!EndsDict()) {
+            if (lexer_.Peek().kind == CosTokenKind::ArrayClose) {
                 lexer_.Next();
-                return array;
+                break;
             }
             if (const IPtr<IPdfObj> element = Object()) array->Append(element);
         }
+        return array;
     }
 
-    IPtr<IPdfObj> DictOrStream() {
+    IPtr<IPdfObj> ParseDictOrStream() {
         const IPtr<IPdfDict> dict = NewPdfDict();
-        while (!EndsObject(lexer_.Peek())) {
+        while (!EndsDict()) {
             const CosToken key = lexer_.Next();
-            if (key.kind == CosTokenKind::DictClose) break;
-            if (key.kind != CosTokenKind::Name) continue;
             // A key without a value must not swallow the end of its dictionary.
-            const CosToken next = lexer_.Peek();
-            if (next.kind == CosTokenKind::DictClose || EndsObject(next)) continue;
+            if (key.kind != CosTokenKind::Name || EndsDict()) continue;
             if (const IPtr<IPdfObj> value = Object()) dict->Set(key.text, value);
         }
-        if (!IsKeyword(lexer_.Peek(), "stream")) return dict;
-        lexer_.Next();
-        return StreamWithData(*dict);
+        if (lexer_.Peek().kind == CosTokenKind::DictClose) lexer_.Next();
+        if (nesting_ > 1) return dict;
+        if (Peek().kind == CosTokenKind::DictClose) lexer_.Next();  // one too many
+        return Take(kStream) ? ReadStreamData(*dict) : IPtr<IPdfObj>(dict);
     }
 
-    IPtr<IPdfObj> StreamWithData(const IPdfDict& dict) {
+    IPtr<IPdfObj> ReadStreamData(const IPdfDict& dict) {
         SkipLineEnd();
         const int64_t start = lexer_.Reader().Position();
         const int64_t size = DataSize(dict, start);
@@ -130,11 +223,11 @@ class ObjectParser {
         for (uint32_t i = 0; i < dict.Count(); ++i) stream->Set(dict.KeyAt(i), dict.ValueAt(i));
         AttachData(*stream, start, size);
         lexer_.Seek(start + size);
-        if (IsKeyword(lexer_.Peek(), kEndstream)) lexer_.Next();
+        Take(kEndstream);
         return stream;
     }
 
-    // The one behind the keyword "stream". Some producers put blanks before it.
+    // The one behind the keyword "stream". Some producers put blanks before it, or a blank in its place.
     void SkipLineEnd() {
         ByteReader& reader = lexer_.Reader();
         const int64_t start = reader.Position();
@@ -145,15 +238,17 @@ class ObjectParser {
                 if (reader.Peek(byte) && byte == '\n') reader.Get(byte);
                 return;
             }
-            if (byte != ' ') break;
+            if (byte != ' ' && byte != '\t') break;
         }
         reader.Seek(start);
+        if (reader.Peek(byte) && byte == ' ') reader.Get(byte);
     }
 
+    // A stream's /Length is often wrong. It counts only when the end of the stream, or of its object, really follows.
     int64_t DataSize(const IPdfDict& dict, int64_t start) {
         const int64_t left = std::max<int64_t>(0, lexer_.Reader().Stream()->Size() - start);
         const int64_t declared = DeclaredLength(dict);
-        if (declared >= 0 && declared <= left && EndstreamFollows(start + declared)) return declared;
+        if (declared >= 0 && declared <= left && EndFollows(start + declared)) return declared;
         if (const std::optional<int64_t> end = FindEndstream(start, left)) return WithoutLineEnd(start, *end) - start;
         return declared >= 0 ? std::min(declared, left) : left;
     }
@@ -164,23 +259,28 @@ class ObjectParser {
         return GetIntOr(length, -1);
     }
 
-    // A stream's /Length is often wrong. It counts only when the end of the stream, or of its object, really follows.
-    bool EndstreamFollows(int64_t end) {
-        char text[16];
-        const std::string_view bytes = ReadAt(end, text, sizeof text);
-        const size_t first = bytes.find_first_not_of(std::string_view("\0\t\n\f\r ", 6));
-        if (first == std::string_view::npos) return false;
-        return bytes.substr(first).starts_with(kEndstream) || bytes.substr(first).starts_with("endobj");
+    bool EndFollows(int64_t end) {
+        char buffer[kLookAhead];
+        std::string_view text = ReadAt(end, buffer, sizeof buffer);
+        Skip(text, kSpaces);
+        return text.starts_with("ends") || text.starts_with(kEndobj) || StartsNextObject(text);  // "endsteam" too
     }
 
+    // Or the end of the object, where the keyword is missing. Most streams are short, so the window starts small.
     std::optional<int64_t> FindEndstream(int64_t start, int64_t left) {
         if (!lengths_.searchesForEnd) return {};
-        std::string window(64 * 1024, '\0');
-        const int64_t step = static_cast<int64_t>(window.size() - kEndstream.size());
-        for (int64_t done = 0; done < left; done += step) {
+        std::string window;
+        for (int64_t done = 0, step = 1024; done < left; done += step, step = std::min<int64_t>(step * 2, 1 << 16)) {
             if ((lengths_.budget -= step) < 0) return {};
-            const size_t found = ReadAt(start + done, window.data(), window.size()).find(kEndstream);
-            if (found != std::string_view::npos) return start + done + static_cast<int64_t>(found);
+            window.resize(static_cast<size_t>(step) + kLookAhead);
+            const std::string_view text = ReadAt(start + done, window.data(), window.size());
+            for (size_t at = text.find("end"); at < static_cast<size_t>(step); at = text.find("end", at + 3)) {
+                const std::string_view rest = text.substr(at);
+                if (rest.starts_with(kEndstream) ||
+                    (rest.starts_with(kEndobj) && StartsNextObject(rest.substr(kEndobj.size(), kLookAhead)))) {
+                    return start + done + static_cast<int64_t>(at);
+                }
+            }
         }
         return {};
     }
@@ -241,18 +341,7 @@ bool ParseIndirectObject(CosLexer& lexer, ParsedIndirectObject& result, StreamLe
     result = {};
     if (lengths.budget < 0) return false;
     const BudgetedRead read(lexer, lengths);
-    const CosToken number = lexer.Next();
-    if (number.kind != CosTokenKind::Integer) return false;
-    const CosToken generation = lexer.Next();
-    if (generation.kind != CosTokenKind::Integer) return false;
-    const CosToken keyword = lexer.Next();
-    if (!IsKeyword(keyword, "obj")) return false;
-    result.objNum = static_cast<int32_t>(number.intValue);
-    result.generation = static_cast<uint16_t>(generation.intValue);
-    result.position = keyword.position;
-    result.object = ObjectParser(lexer, lengths).Object();
-    if (IsKeyword(lexer.Peek(), "endobj")) lexer.Next();
-    return true;
+    return ObjectParser(lexer, lengths).IndirectObject(result);
 }
 
 }  // namespace tavro

@@ -10,7 +10,7 @@ namespace tavro {
 // What the parser asks of the file that it reads, to find the end of a stream's data.
 class StreamLengthSource {
   public:
-    explicit StreamLengthSource(int64_t fileSize = 0) : budget((int64_t{1} << 28) + 16 * fileSize) {}
+    explicit StreamLengthSource(int64_t fileSize = 0) : budget((int64_t{1} << 25) + 16 * fileSize) {}
     virtual ~StreamLengthSource() = default;
     virtual int64_t IndirectLength(int32_t) { return -1; }  // -1 when there is none
 

@@ -78,12 +78,8 @@ std::string ObjectSource::GetDecodedStream(const IPtr<IPdfObj>& stream) const {
 }
 
 std::string ObjectSource::GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const {
-    const IPtr<IPdfStreamObj> object = AsStream(Resolve(stream));
-    if (!object) return {};
-    const auto resolve = [](void* source, const IPtr<IPdfObj>& value) {
-        return static_cast<const ObjectSource*>(source)->Resolve(value);
-    };
-    return DecodeStreamFilters(object, resolve, const_cast<ObjectSource*>(this), &codec);
+    const auto resolve = [this](const IPtr<IPdfObj>& value) { return Resolve(value); };
+    return DecodeStreamFilters(AsStream(Resolve(stream)), resolve, &codec);
 }
 
 double ObjectSource::RealKey(const IPtr<IPdfDict>& dict, const char* key, double fallback) const {

@@ -2,35 +2,36 @@
 
 #include <algorithm>
 
-#include "engine/cos/object_parser.h"
+#include "engine/cos/sparse_array.h"
 
 namespace tavro {
 
-ObjectStream::ObjectStream(const IPdfDict& dict, std::string data)
-    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_) {
-    const int64_t count = GetIntOr(dict.Get("N"), 0);
-    const int64_t first = GetIntOr(dict.Get("First"), 0);
-    for (int64_t i = 0; i < count; ++i) {
+ObjectStream::ObjectStream(std::string data, int64_t count, int64_t first)
+    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_), lengths_(data_->Size()) {
+    const int64_t size = data_->Size();
+    for (int64_t i = 0; i < std::min<int64_t>(count, kMaxObjectNumber); ++i) {
         const CosToken objNum = lexer_.Next();
         const CosToken offset = lexer_.Next();
         if (objNum.kind != CosTokenKind::Integer || offset.kind != CosTokenKind::Integer) break;
-        const bool isInside =
-            first >= 0 && offset.intValue >= 0 && first <= data_->Size() && offset.intValue <= data_->Size() - first;
-        index_.emplace_back(static_cast<int32_t>(objNum.intValue), isInside ? first + offset.intValue : -1);
+        const bool isInside = first >= 0 && offset.intValue >= 0 && first <= size && offset.intValue < size - first;
+        objectNumbers_.push_back(static_cast<int32_t>(objNum.intValue));
+        offsets_.push_back(isInside ? first + offset.intValue : -1);
     }
 }
 
 IPtr<IPdfObj> ObjectStream::Read(int32_t objNum, int32_t index) {
-    if (index < 0 || static_cast<size_t>(index) >= index_.size() ||
-        index_[static_cast<size_t>(index)].first != objNum) {
-        const auto found = std::find_if(index_.begin(), index_.end(), [&](const auto& e) { return e.first == objNum; });
-        if (found == index_.end()) return {};
-        index = static_cast<int32_t>(found - index_.begin());
+    auto place = static_cast<size_t>(index);
+    if (place >= objectNumbers_.size() || objectNumbers_[place] != objNum) {
+        if (places_.empty()) {
+            for (size_t i = 0; i < objectNumbers_.size(); ++i) places_[objectNumbers_[i]] = i;
+        }
+        const auto found = places_.find(objNum);
+        if (found == places_.end()) return {};
+        place = found->second;
     }
-    const int64_t offset = index_[static_cast<size_t>(index)].second;
-    if (offset < 0) return {};
-    lexer_.Seek(offset);
-    return ParseCosObject(lexer_);
+    if (offsets_[place] < 0) return {};
+    lexer_.Seek(offsets_[place]);
+    return ParseCosObject(lexer_, lengths_);
 }
 
 }  // namespace tavro

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <mutex>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/cos/object.h"
@@ -13,37 +11,45 @@ namespace tavro {
 class PdfParserContext;
 
 // The pages of a file in their order. As long as the tree's counts agree with each other, pages are read only when they
-// are asked for; else the whole tree is walked, and the pages that are really there count.
+// are asked for; else the whole tree is walked, and its leaves count. A kid that cannot be read keeps its place where
+// its parent counts it, as in other readers: whoever asks for it learns that a page is lost.
 class PageTree {
   public:
     explicit PageTree(PdfParserContext& file) : file_(file) {}
 
     int32_t Count();
-    IPtr<IPdfDict> Page(int32_t index);  // with the attributes that it inherits
+    int32_t CountReadable();                    // without those that are known to be lost
+    IPtr<IPdfDict> GetPageDict(int32_t index);  // with the attributes that it inherits; null for a lost one
     std::vector<int32_t> ObjectNumbers();
-    // The file's objects were found anew. Any thread may say so, also while this one reads pages.
-    void Forget() { ++revision_; }
+    // The file has another catalogue now.
+    void Forget();
+
+    // For a file that has lost the root of its tree: a new one over what is left of pages and nodes among the objects,
+    // which are given in the order of the file. Null without any page.
+    IPtr<IPdfDict> MakeRoot(const std::vector<int32_t>& objNums);
 
   private:
     struct Leaf {
         IPtr<IPdfObj> node;
         IPtr<IPdfDict> inherited;
-        IPtr<IPdfDict> page;  // made on first use
+        IPtr<IPdfDict> page;     // made on first use
+        bool isCounted = false;  // by its parent
+        bool isLost = false;
     };
 
     void Build();
-    void Walk(const IPtr<IPdfObj>& node, const IPtr<IPdfDict>& inherited, int depth);
-    bool HoldsOnlyPages(const IPtr<IPdfDict>& node, const IPdfArray& kids);
+    void ReadEveryNode();
+    std::vector<Leaf> CollectPages(const IPtr<IPdfObj>& root);
+    IPtr<IPdfArray> Kids(const IPtr<IPdfDict>& node);
+    bool HoldsOnlyPages(const IPdfArray& kids);
     bool IsPage(const IPtr<IPdfDict>& node);
+    IPtr<IPdfDict> MakeInheritedPageDict(const IPtr<IPdfDict>& page, const IPtr<IPdfDict>& inherited);
 
     PdfParserContext& file_;
     std::mutex lock_;
-    std::atomic<int> revision_{0};
-    int builtRevision_ = -1;
+    bool built_ = false;
     bool readEveryNode_ = false;
     std::vector<Leaf> leaves_;
-    std::unordered_set<int32_t> walked_;
-    int64_t visitsLeft_ = 0;
 };
 
 }  // namespace tavro

@@ -12,7 +12,8 @@
 
 namespace tavro {
 
-class XrefTable;
+class ObjectLoader;
+class PageTree;
 struct SecurityHandlerState;
 
 // The reader of one opened PDF source. Loads objects on demand, decrypts and keeps them, and knows the page tree. Any
@@ -28,7 +29,9 @@ class PdfParserContext {
     bool hasTrailer = false;
     bool isEncrypted = false;
     std::atomic<bool> repairMode{false};  // the objects were found by a look through the whole file, at once or later
-    int32_t headerVersion = -1;           // see ReadPdfHeaderVersion
+    // An encrypted attachment was asked for, and the file was opened without the password that it takes.
+    std::atomic<bool> missedLockedData{false};
+    int32_t headerVersion = -1;  // see ReadPdfHeaderVersion
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
     // Whether the file lists the object, without reading it.
@@ -48,11 +51,14 @@ class PdfParserContext {
     // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream);
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec);
+    // One stream, or those of an array with a line feed between them.
+    std::string JoinStreams(const IPtr<IPdfObj>& streams);
 
     int32_t GetPageCount();
-    // The page with the attributes that it inherits; null past the end. Pages count from 0.
+    // The page with the attributes that it inherits; null past the end and for a page that a damaged file has lost.
+    // Pages count from 0.
     IPtr<IPdfDict> GetPageDict(int32_t index);
-    std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids
+    std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids, or lost
     bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
     bool GetPageContents(int32_t index, std::string& out);
 
@@ -61,8 +67,13 @@ class PdfParserContext {
     bool ReadAllIntoMemory(int64_t limit);
 
   private:
-    struct State;
-    std::unique_ptr<State> state_;
+    void Open();
+    int32_t CountPagesAnew();
+    bool HasAllPages();
+    void FindPages();
+
+    const std::unique_ptr<ObjectLoader> loader_;
+    const std::unique_ptr<PageTree> pages_;
 };
 
 // 0 to 7 for "%PDF-1.0" to "%PDF-1.7", 8 for version 2; -1 without such a header in the first kilobyte.

@@ -113,27 +113,27 @@ void UndoPngRow(int type, uint8_t* row, const uint8_t* above, size_t size, size_
 
 // Every row begins with its filter type. Rows move forward over those bytes, so the decoded row before is always at
 // hand and no second buffer is needed.
-void UndoPng(std::string& data, const Rows& rows) {
-    const size_t count = data.size() / (rows.rowBytes + 1);
+void DecodePngPredictor(std::string& data, const Rows& rows) {
     uint8_t* bytes = reinterpret_cast<uint8_t*>(data.data());
-    const std::string white(count ? rows.rowBytes : 0, '\0');
+    const std::string white(rows.rowBytes, '\0');
     const uint8_t* above = reinterpret_cast<const uint8_t*>(white.data());
-    for (size_t r = 0; r < count; ++r) {
-        uint8_t* coded = bytes + r * (rows.rowBytes + 1);
-        uint8_t* decoded = bytes + r * rows.rowBytes;
-        UndoPngRow(coded[0], coded + 1, above, rows.rowBytes, rows.pixelBytes);
-        std::memmove(decoded, coded + 1, rows.rowBytes);
-        above = decoded;
+    size_t decoded = 0;
+    for (size_t coded = 0; coded + 1 < data.size(); coded += rows.rowBytes + 1) {
+        const size_t size = std::min(rows.rowBytes, data.size() - coded - 1);
+        UndoPngRow(bytes[coded], bytes + coded + 1, above, size, rows.pixelBytes);
+        std::memmove(bytes + decoded, bytes + coded + 1, size);
+        above = bytes + decoded;
+        decoded += size;
     }
-    data.resize(count * rows.rowBytes);
+    data.resize(decoded);
 }
 
-void UndoTiffRow(uint8_t* row, const Rows& rows) {
+void UndoTiffRow(uint8_t* row, size_t size, const Rows& rows) {
     const size_t colors = static_cast<size_t>(rows.colors);
     if (rows.bits == 8) {
-        for (size_t i = colors; i < rows.rowBytes; ++i) row[i] = static_cast<uint8_t>(row[i] + row[i - colors]);
+        for (size_t i = colors; i < size; ++i) row[i] = static_cast<uint8_t>(row[i] + row[i - colors]);
     } else if (rows.bits == 16) {
-        for (size_t i = colors * 2; i + 1 < rows.rowBytes; i += 2) {
+        for (size_t i = colors * 2; i + 1 < size; i += 2) {
             const uint8_t* left = row + i - colors * 2;
             const int sum = (row[i] << 8 | row[i + 1]) + (left[0] << 8 | left[1]);
             row[i] = static_cast<uint8_t>(sum >> 8);
@@ -143,7 +143,7 @@ void UndoTiffRow(uint8_t* row, const Rows& rows) {
         const size_t bits = static_cast<size_t>(rows.bits);
         const int mask = (1 << bits) - 1;
         const auto shift = [&](size_t sample) { return 8 - bits - sample * bits % 8; };
-        const size_t samples = rows.rowBytes * 8 / bits;
+        const size_t samples = size * 8 / bits;
         for (size_t i = colors; i < samples; ++i) {
             const size_t left = i - colors;
             uint8_t& byte = row[i * bits / 8];
@@ -153,26 +153,25 @@ void UndoTiffRow(uint8_t* row, const Rows& rows) {
     }
 }
 
+void DecodeTiffPredictor(std::string& data, const Rows& rows) {
+    for (size_t at = 0; at < data.size(); at += rows.rowBytes) {
+        UndoTiffRow(reinterpret_cast<uint8_t*>(data.data()) + at, std::min(rows.rowBytes, data.size() - at), rows);
+    }
+}
+
 }  // namespace
 
 std::string ApplyPredictor(std::string data, int predictor, int columns, int colors, int bitsPerComponent) {
     if (predictor != 2 && predictor < 10) return data;
     const uint64_t bits = static_cast<uint64_t>(bitsPerComponent > 0 ? bitsPerComponent : 8);
     const uint64_t pixelBits = static_cast<uint64_t>(std::max(colors, 1)) * bits;
-    // The sizes come from the file. A row longer than the data is no row, and a pixel cannot be longer than that.
-    const uint64_t rowPixels = static_cast<uint64_t>(std::max(columns, 1));
-    if (pixelBits / 8 > data.size() || rowPixels > (data.size() + 1) * 8 / pixelBits) return std::string();
-
+    // The sizes come from the file. The last row may be cut short, and it may be the only one.
+    if (pixelBits / 8 > data.size()) return std::string();
+    const uint64_t rowPixels =
+        std::min<uint64_t>(static_cast<uint64_t>(std::max(columns, 1)), data.size() * 8 / pixelBits + 1);
     const Rows rows{static_cast<size_t>((rowPixels * pixelBits + 7) / 8), static_cast<size_t>((pixelBits + 7) / 8),
                     std::max(colors, 1), static_cast<int>(bits)};
-    if (predictor >= 10) {
-        UndoPng(data, rows);
-    } else {
-        data.resize(data.size() / rows.rowBytes * rows.rowBytes);
-        for (size_t at = 0; at < data.size(); at += rows.rowBytes) {
-            UndoTiffRow(reinterpret_cast<uint8_t*>(data.data()) + at, rows);
-        }
-    }
+    predictor == 2 ? DecodeTiffPredictor(data, rows) : DecodePngPredictor(data, rows);
     return data;
 }
 

@@ -1,9 +1,9 @@
 #include "engine/cos/security.h"
 
 #include <algorithm>
-#include <array>
-#include <climits>
+#include <optional>
 
+#include "engine/cos/number_format.h"
 #include "engine/cos/password.h"
 #include "engine/cos/stream.h"
 #include "platform/base/ciphers.h"
@@ -83,6 +83,15 @@ std::string OwnerKey(const SecurityHandlerState& state, const std::string& owner
     return key;
 }
 
+std::string ComputeOwnerValue(const SecurityHandlerState& state, const std::string& userPassword,
+                              const std::string& ownerPassword) {
+    return Rc4Passes(PadPassword(userPassword), Secret(OwnerKey(state, ownerPassword)), 0, state.R == 2 ? 0 : 19);
+}
+
+std::string UserPasswordFromOwner(const SecurityHandlerState& state, const std::string& ownerPassword) {
+    return Rc4Passes(state.O, Secret(OwnerKey(state, ownerPassword)), state.R == 2 ? 0 : 19, 0);
+}
+
 bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& password) {
     Secret key(ComputeFileKey(state, password));
     const size_t compared = state.R == 2 ? 32 : 16;
@@ -94,15 +103,13 @@ bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& pa
 }
 
 bool AuthenticateOwnerPassword(SecurityHandlerState& state, const std::string& password) {
-    const Secret key(OwnerKey(state, password));
-    const Secret userPassword(Rc4Passes(state.O, key, state.R == 2 ? 0 : 19, 0));
-    return AuthenticateUserPassword(state, userPassword);
+    return AuthenticateUserPassword(state, Secret(UserPasswordFromOwner(state, password)));
 }
 
 // --- Revisions 5 and 6: SHA-2 and AES-256 ---
 
 // Rounds of AES and SHA-2 that make guessing slow.
-std::string HashRevision6(const std::string& password, std::string_view salt, std::string_view userData) {
+std::string HashR6(const std::string& password, std::string_view salt, std::string_view userData) {
     std::string key = base::Sha256(password + std::string(salt) + std::string(userData));
     for (int round = 0;; ++round) {
         Secret unit(password + key + std::string(userData));
@@ -121,9 +128,20 @@ std::string HashRevision6(const std::string& password, std::string_view salt, st
     return key;
 }
 
-std::string PasswordHash(int revision, const std::string& password, std::string_view salt, std::string_view userData) {
-    if (revision >= 6) return HashRevision6(password, salt, userData);
+std::string ComputePasswordHash(int revision, const std::string& password, std::string_view salt,
+                                std::string_view userData) {
+    if (revision >= 6) return HashR6(password, salt, userData);
     return base::Sha256(Secret(password + std::string(salt) + std::string(userData)));
+}
+
+std::string AesCbcZeroIv(std::string_view data, std::string_view key, bool encrypt) {
+    const std::string vector(16, '\0');
+    return encrypt ? AesCbcEncrypt(data, key, vector) : AesCbcDecrypt(data, key, vector);
+}
+
+std::string ComputePermsValue(int32_t P, const std::string& fileKey, const std::string& fourRandomBytes) {
+    return AesCbcZeroIv(LittleEndian(static_cast<uint32_t>(P), 4) + "\xFF\xFF\xFF\xFFTadb" + fourRandomBytes, fileKey,
+                        true);
 }
 
 // /U and /O hold a hash and the salts of two more: one to check the password with, one that unlocks the file key.
@@ -139,13 +157,12 @@ struct StoredPassword {
 bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& given) {
     if (state.U.size() < StoredPassword::kSize) return false;
     const Secret password(given.substr(0, kMaxUtf8Password));
-    const std::string zeroVector(16, '\0');
     const std::string userData = state.U.substr(0, StoredPassword::kSize);
     const auto unlock = [&](const std::string& value, const std::string& lockedKey, std::string_view salted) {
         const StoredPassword stored(value);
-        if (PasswordHash(state.R, password, stored.checkSalt, salted) != stored.hash) return false;
-        const Secret key(PasswordHash(state.R, password, stored.keySalt, salted));
-        state.fileKey = AesCbcDecrypt(std::string_view(lockedKey).substr(0, 32), key, zeroVector);
+        if (ComputePasswordHash(state.R, password, stored.checkSalt, salted) != stored.hash) return false;
+        const Secret key(ComputePasswordHash(state.R, password, stored.keySalt, salted));
+        state.fileKey = AesCbcZeroIv(std::string_view(lockedKey).substr(0, 32), key, false);
         return state.fileKey.size() == 32;
     };
     state.ready = unlock(state.U, state.UE, {}) ||
@@ -155,7 +172,7 @@ bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& 
 
 // --- Data of one object ---
 
-std::string ObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_t objNum, uint16_t generation) {
+std::string ComputeObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_t objNum, uint16_t generation) {
     if (cipher == kCipherAes256) return state.fileKey;
     Secret input(state.fileKey + LittleEndian(objNum, 3) + LittleEndian(generation, 2));
     if (cipher == kCipherAes128) input += "sAlT";
@@ -164,7 +181,7 @@ std::string ObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_
     return key;
 }
 
-std::string DecryptBytes(int32_t cipher, const std::string& key, std::string_view data) {
+std::string DecryptObjectData(int32_t cipher, const std::string& key, std::string_view data) {
     if (cipher == kCipherNone) return std::string(data);
     if (cipher != kCipherAes128 && cipher != kCipherAes256) return Rc4Crypt(data, key);
     if (data.size() < 32) return {};
@@ -178,28 +195,48 @@ std::string DecryptBytes(int32_t cipher, const std::string& key, std::string_vie
     return plain;
 }
 
+// The crypt filter that a stream names for itself. It stands first in the chain when there is one.
+std::optional<std::string> OwnCryptFilter(const IPdfDict& stream) {
+    const IPtr<IPdfObj> filter = stream.Get("Filter");
+    const IPtr<IPdfArray> filters = AsArray(filter);
+    if (GetNameStr(filters ? filters->Get(0) : filter) != "Crypt") return std::nullopt;
+    const IPtr<IPdfObj> entry = stream.Get("DecodeParms");
+    const IPtr<IPdfArray> entries = AsArray(entry);
+    const IPtr<IPdfDict> parameters = AsDict(entries ? entries->Get(0) : entry);
+    const std::string name = parameters ? GetNameStr(parameters->Get("Name")) : std::string();
+    return name.empty() ? "Identity" : name;
+}
+
+// Once it is undone it would name something that a saved file does not have.
+void RemoveFirstFilter(IPdfDict& stream) {
+    for (const char* key : {"Filter", "DecodeParms"}) {
+        const IPtr<IPdfArray> all = AsArray(stream.Get(key)), rest = NewPdfArray();
+        for (uint32_t i = 1; all && i < all->Size(); ++i) rest->Append(all->Get(i));
+        rest->Size() > 0 ? stream.Set(key, rest) : stream.Remove(key);
+    }
+}
+
 class ObjectDecryptor {
   public:
     ObjectDecryptor(const SecurityHandlerState& state, uint32_t objNum, uint16_t generation)
-        : state_(state),
-          objNum_(objNum),
-          generation_(generation),
-          stringKey_(ObjectKey(state, state.stringCipher, objNum, generation)) {}
+        : state_(state), objNum_(objNum), generation_(generation) {}
 
-    IPtr<IPdfObj> Value(const IPtr<IPdfObj>& value, int depth = 0) {
+    IPtr<IPdfObj> DecryptValue(const IPtr<IPdfObj>& value, int depth = 0) {
         if (!value || depth > kMaxNesting) return value;
         switch (value->Type()) {
             case kPdfString: {
                 if (state_.stringCipher == kCipherNone) return value;
-                return NewPdfLitStr(DecryptBytes(state_.stringCipher, stringKey_, GetStringBytes(value)));
+                if (stringKey_.empty())
+                    stringKey_ += ComputeObjectKey(state_, state_.stringCipher, objNum_, generation_);
+                return NewPdfLitStr(DecryptObjectData(state_.stringCipher, stringKey_, GetStringBytes(value)));
             }
             case kPdfArray:
                 return Array(AsArray(value), depth);
             case kPdfStream:
-                Stream(*AsStream(value));
+                if (!Stream(*AsStream(value))) return {};
                 [[fallthrough]];
             case kPdfDict:
-                Entries(*AsDict(value), depth);
+                DecryptDictValues(*AsDict(value), depth);
                 return value;
             default:
                 return value;
@@ -212,7 +249,7 @@ class ObjectDecryptor {
         IPtr<IPdfArray> changed;
         for (uint32_t i = 0; i < array->Size(); ++i) {
             const IPtr<IPdfObj> element = array->Get(i);
-            const IPtr<IPdfObj> plain = Value(element, depth + 1);
+            const IPtr<IPdfObj> plain = DecryptValue(element, depth + 1);
             if (!changed && !(plain == element)) {
                 changed = NewPdfArray();
                 for (uint32_t k = 0; k < i; ++k) changed->Append(array->Get(k));
@@ -222,29 +259,38 @@ class ObjectDecryptor {
         return changed ? changed : array;
     }
 
-    void Entries(IPdfDict& dict, int depth) {
+    void DecryptDictValues(IPdfDict& dict, int depth) {
         const bool isSignature = IsSignatureDictionary(dict);
         for (uint32_t i = 0; i < dict.Count(); ++i) {
             const std::string key = dict.KeyAt(i);
             if (isSignature && key == "Contents") continue;
             const IPtr<IPdfObj> value = dict.ValueAt(i);
-            const IPtr<IPdfObj> plain = Value(value, depth + 1);
+            const IPtr<IPdfObj> plain = DecryptValue(value, depth + 1);
             if (!(plain == value)) dict.Set(key, plain);
         }
     }
 
-    void Stream(IPdfStreamObj& stream) {
+    // False without the key that it takes.
+    bool Stream(IPdfStreamObj& stream) {
         const int32_t cipher = StreamCipher(stream);
-        if (cipher == kCipherNone) return;
+        if (cipher == kCipherNone) return true;
+        if (!state_.ready) return false;
         const std::string_view data(reinterpret_cast<const char*>(stream.Data()), stream.DataSize());
-        const Secret key(ObjectKey(state_, cipher, objNum_, generation_));
-        const std::string plain = DecryptBytes(cipher, key, data);
-        stream.SetData(plain.data(), plain.size());
+        const Secret key(ComputeObjectKey(state_, cipher, objNum_, generation_));
+        const auto plain = std::make_shared<const std::string>(DecryptObjectData(cipher, key, data));
+        stream.SetSharedData({plain, reinterpret_cast<const uint8_t*>(plain->data())}, plain->size());
+        if (OwnCryptFilter(stream)) RemoveFirstFilter(stream);
+        return true;
     }
 
     int32_t StreamCipher(const IPdfStreamObj& stream) const {
         const std::string type = GetNameStr(stream.Get("Type"));
-        if (type == "XRef" || HasIdentityCryptFilter(stream)) return kCipherNone;
+        const std::optional<std::string> own = OwnCryptFilter(stream);
+        if (type == "XRef" || own == "Identity") return kCipherNone;
+        if (own) {
+            const auto named = state_.cryptFilters.find(*own);
+            return named != state_.cryptFilters.end() ? named->second : state_.cipher;
+        }
         if (type == "Metadata" && !state_.encryptMetadata) return kCipherNone;
         return type == "EmbeddedFile" ? state_.embeddedFileCipher : state_.streamCipher;
     }
@@ -252,43 +298,41 @@ class ObjectDecryptor {
     const SecurityHandlerState& state_;
     const uint32_t objNum_;
     const uint16_t generation_;
-    const Secret stringKey_;
+    Secret stringKey_{""};  // most objects have no strings
 };
 
 // --- The /Encrypt dictionary ---
 
 class EncryptDictionary {
   public:
-    EncryptDictionary(const IPtr<IPdfDict>& dict, ObjectResolver resolve, void* context)
-        : dict_(dict), resolve_(resolve), context_(context) {}
+    EncryptDictionary(const IPtr<IPdfDict>& dict, const ObjectResolver& resolve) : dict_(dict), resolve_(resolve) {}
 
     IPtr<IPdfObj> Get(const char* key) const { return Follow(dict_->Get(key)); }
     std::string Name(const char* key) const { return GetNameStr(Get(key)); }
     std::string Text(const char* key) const { return GetStringBytes(Get(key)); }
-    int32_t Integer(const char* key, int64_t fallback) const {
-        return static_cast<int32_t>(static_cast<uint32_t>(GetIntOr(Get(key), fallback)));
+    // /P comes signed, unsigned and as a real.
+    int32_t Integer(const char* key, int32_t fallback) const {
+        return static_cast<int32_t>(TruncToInt(GetRealOr(Get(key), fallback)));
     }
-    // What the crypt filter named under a key does. /CF is missing in some files: then all is as the version says.
-    int32_t Cipher(const char* key, int32_t versionCipher) const {
+    // What each entry of /CF does.
+    std::map<std::string, int32_t> CryptFilters(int32_t versionCipher) const {
+        std::map<std::string, int32_t> ciphers;
         const IPtr<IPdfDict> filters = AsDict(Get("CF"));
-        if (!filters) return versionCipher;
-        const std::string name = Name(key);
-        if (name.empty() || name == "Identity") return kCipherNone;
-        const IPtr<IPdfDict> filter = AsDict(Follow(filters->Get(name)));
-        const std::string method = filter ? GetNameStr(Follow(filter->Get("CFM"))) : std::string();
-        return method == "AESV3"   ? kCipherAes256
-               : method == "AESV2" ? kCipherAes128
-               : method == "None"  ? kCipherNone
-                                   : versionCipher;
+        for (uint32_t i = 0; filters && i < filters->Count(); ++i) {
+            const IPtr<IPdfDict> filter = AsDict(Follow(filters->ValueAt(i)));
+            const std::string method = filter ? GetNameStr(Follow(filter->Get("CFM"))) : std::string();
+            ciphers[filters->KeyAt(i)] = method == "AESV3"   ? kCipherAes256
+                                         : method == "AESV2" ? kCipherAes128
+                                         : method == "None"  ? kCipherNone
+                                                             : versionCipher;
+        }
+        return ciphers;
     }
 
   private:
-    IPtr<IPdfObj> Follow(const IPtr<IPdfObj>& object) const {
-        return object && object->Type() == kPdfRef && resolve_ ? resolve_(context_, object) : object;
-    }
+    IPtr<IPdfObj> Follow(const IPtr<IPdfObj>& object) const { return resolve_ ? resolve_(object) : object; }
     const IPtr<IPdfDict>& dict_;
-    ObjectResolver resolve_;
-    void* context_;
+    const ObjectResolver& resolve_;
 };
 
 // Counted in bits, but some producers write bytes; fewer than 40 bits cannot be meant.
@@ -301,9 +345,17 @@ void ReadCiphers(const EncryptDictionary& encrypt, SecurityHandlerState& state) 
     const int32_t versionCipher = state.R >= 5 ? kCipherAes256 : state.V < 2 ? kCipherRc4Short : kCipherRc4;
     state.cipher = state.stringCipher = state.streamCipher = state.embeddedFileCipher = versionCipher;
     if (state.V < 4) return;
-    state.stringCipher = encrypt.Cipher("StrF", versionCipher);
-    state.streamCipher = encrypt.Cipher("StmF", versionCipher);
-    state.embeddedFileCipher = encrypt.Get("EFF") ? encrypt.Cipher("EFF", versionCipher) : state.streamCipher;
+    state.cryptFilters = encrypt.CryptFilters(versionCipher);
+    const auto cipherOf = [&](const char* key) -> int32_t {
+        const std::string name = encrypt.Name(key);
+        // /CF is missing in some files: then all is as the version says.
+        if (name == "Identity" || (name.empty() && !state.cryptFilters.empty())) return kCipherNone;
+        const auto named = state.cryptFilters.find(name);
+        return named != state.cryptFilters.end() ? named->second : versionCipher;
+    };
+    state.stringCipher = cipherOf("StrF");
+    state.streamCipher = cipherOf("StmF");
+    state.embeddedFileCipher = encrypt.Get("EFF") ? cipherOf("EFF") : state.streamCipher;
     state.cipher = std::max({state.stringCipher, state.streamCipher, state.embeddedFileCipher});
     if (state.cipher == kCipherNone) state.cipher = versionCipher;
 }
@@ -320,11 +372,11 @@ SecurityHandlerState::~SecurityHandlerState() {
 }
 
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encryptDict, const std::string& firstId,
-                         const std::string& password, bool tryEmptyPasswordFirst, ObjectResolver resolve,
-                         void* context) {
+                         const std::string& password, bool tryEmptyPasswordFirst, const ObjectResolver& resolve) {
     state.ready = false;
+    state.keyLength = 0;
     if (!encryptDict) return false;
-    const EncryptDictionary encrypt(encryptDict, resolve, context);
+    const EncryptDictionary encrypt(encryptDict, resolve);
     if (encrypt.Name("Filter") != "Standard") return false;
     state.V = encrypt.Integer("V", 0);
     state.R = encrypt.Integer("R", 0);
@@ -359,20 +411,23 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     const auto opens = [&](const std::string& bytes) {
         return AuthenticateUserPassword(state, bytes) || (!bytes.empty() && AuthenticateOwnerPassword(state, bytes));
     };
-    state.keyLength = state.V < 2 ? 5 : state.V < 4 ? DeclaredKeyLength(encrypt) : 16;
-    if (tryPasswords(opens)) return true;
-    if (state.V < 4) return false;
-    // Version 4 always works with 16 bytes. A file that declares fewer fills its key up with zeros.
-    state.keyLength = DeclaredKeyLength(encrypt);
-    if (!tryPasswords(opens)) return false;
-    state.fileKey.resize(16);
-    return true;
+    // /Length is often missing or wrong. Only the right length lets a password pass.
+    const int32_t declared = DeclaredKeyLength(encrypt);
+    for (const int32_t length : {state.V < 2 ? 5 : state.V < 4 ? declared : 16, declared, 16}) {
+        if (length == state.keyLength) continue;
+        state.keyLength = length;
+        if (!tryPasswords(opens)) continue;
+        if (state.V == 4)
+            state.fileKey.resize(16);  // always works with 16 bytes: a shorter key is filled up with zeros
+        return true;
+    }
+    return false;
 }
 
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
                             uint16_t generation) {
-    if (!state.ready || !object) return object;
-    return ObjectDecryptor(state, static_cast<uint32_t>(objNum), generation).Value(object);
+    if (!state.ready && !state.PagesArePlain()) return object;
+    return ObjectDecryptor(state, static_cast<uint32_t>(objNum), generation).DecryptValue(object);
 }
 
 bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, const std::string& userPassword,
@@ -394,8 +449,7 @@ bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, con
 
     const Secret user(PreparePassword(userPassword, state.R));
     const Secret owner(PreparePassword(ownerPassword.empty() ? userPassword : ownerPassword, state.R));
-    const Secret ownerKey(OwnerKey(state, owner));
-    state.O = Rc4Passes(PadPassword(user), ownerKey, 0, state.R == 2 ? 0 : 19);
+    state.O = ComputeOwnerValue(state, user, owner);
     state.fileKey = ComputeFileKey(state, user);
     state.U = ComputeUserValue(state, state.fileKey);
     return state.ready = true;
@@ -414,20 +468,18 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
     if (!RandomText(state.fileKey, 32) || !RandomText(salts, 4 * kSaltSize) || !RandomText(permissionFill, 4)) {
         return false;
     }
-    const std::string zeroVector(16, '\0');
     const auto lock = [&](const std::string& password, std::string_view bothSalts, std::string_view userData,
                           std::string& value, std::string& lockedKey) {
         const Secret cut(PreparePassword(password, state.R).substr(0, kMaxUtf8Password));
-        value = PasswordHash(state.R, cut, bothSalts.substr(0, kSaltSize), userData) + std::string(bothSalts);
-        const Secret key(PasswordHash(state.R, cut, bothSalts.substr(kSaltSize), userData));
-        lockedKey = AesCbcEncrypt(state.fileKey, key, zeroVector);
+        value = ComputePasswordHash(state.R, cut, bothSalts.substr(0, kSaltSize), userData) + std::string(bothSalts);
+        const Secret key(ComputePasswordHash(state.R, cut, bothSalts.substr(kSaltSize), userData));
+        lockedKey = AesCbcZeroIv(state.fileKey, key, true);
     };
     const std::string_view saltBytes = salts;
     lock(userPassword, saltBytes.substr(0, 2 * kSaltSize), {}, state.U, state.UE);
     lock(ownerPassword.empty() ? userPassword : ownerPassword, saltBytes.substr(2 * kSaltSize), state.U, state.O,
          state.OE);
-    state.Perms = AesCbcEncrypt(LittleEndian(static_cast<uint32_t>(P), 4) + "\xFF\xFF\xFF\xFFTadb" + permissionFill,
-                                state.fileKey, zeroVector);
+    state.Perms = ComputePermsValue(P, state.fileKey, permissionFill);
     state.ready = state.U.size() == StoredPassword::kSize && state.O.size() == StoredPassword::kSize &&
                   state.UE.size() == 32 && state.OE.size() == 32 && state.Perms.size() == 16;
     return state.ready;
@@ -442,7 +494,7 @@ std::string RandomBytes16() {
 std::string EncryptObjectData(void* userData, std::string_view plain, uint32_t objNum, uint16_t generation) {
     const SecurityHandlerState& state = *static_cast<const SecurityHandlerState*>(userData);
     if (!state.ready) return std::string(plain);
-    const Secret key(ObjectKey(state, state.cipher, objNum, generation));
+    const Secret key(ComputeObjectKey(state, state.cipher, objNum, generation));
     if (state.cipher != kCipherAes128 && state.cipher != kCipherAes256) return Rc4Crypt(plain, key);
     const std::string vector = RandomBytes16();
     return vector + AesCbcEncrypt(base::Pkcs7Pad(plain), key, vector);
@@ -455,15 +507,7 @@ bool IsSignatureDictionary(const IPdfDict& dict) {
 }
 
 bool HasIdentityCryptFilter(const IPdfDict& stream) {
-    // The filter stands first in the chain when there is one; its parameters name "Identity" or nothing.
-    const IPtr<IPdfObj> filter = stream.Get("Filter");
-    const IPtr<IPdfArray> filters = AsArray(filter);
-    if (GetNameStr(filters ? filters->Get(0) : filter) != "Crypt") return false;
-    const IPtr<IPdfObj> entry = stream.Get("DecodeParms");
-    const IPtr<IPdfArray> entries = AsArray(entry);
-    const IPtr<IPdfDict> parameters = AsDict(entries ? entries->Get(0) : entry);
-    const std::string name = parameters ? GetNameStr(parameters->Get("Name")) : std::string();
-    return name.empty() || name == "Identity";
+    return OwnCryptFilter(stream) == "Identity";
 }
 
 int MakePermissionsP(int deniedBits) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
 
@@ -37,19 +38,23 @@ struct SecurityHandlerState {
 
     // A file can name another cipher, or none, for each of its kinds of data.
     int32_t stringCipher = kCipherRc4Short, streamCipher = kCipherRc4Short, embeddedFileCipher = kCipherRc4Short;
+    std::map<std::string, int32_t> cryptFilters;  // the ciphers that single streams can ask for by name
     bool encryptMetadata = true;
+
+    // Only attachments are encrypted: all else can be read without a password.
+    bool PagesArePlain() const { return stringCipher == kCipherNone && streamCipher == kCipherNone; }
 };
 
 // Opens an encrypted file. `encrypt` is the trailer's resolved /Encrypt dictionary, `firstId` the first string of its
 // /ID; `resolve` follows references inside the dictionary. False, with the state not ready: the password is wrong or
 // the handler is unknown. The given password, in UTF-8, is tried as the user's and as the owner's.
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encrypt, const std::string& firstId,
-                         const std::string& password, bool tryEmptyPasswordFirst, ObjectResolver resolve,
-                         void* context);
+                         const std::string& password, bool tryEmptyPasswordFirst, const ObjectResolver& resolve);
 
 // Decrypts all strings and the stream data of one object as it was read from the file, and returns the object to use in
 // its place. Only for objects that stand in the file by themselves: what comes out of an object stream is plain
-// already, and so is the encryption dictionary.
+// already, and so is the encryption dictionary. Empty for an encrypted attachment of a file that is read without its
+// password.
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
                             uint16_t generation);
 

@@ -13,7 +13,7 @@ namespace tavro {
 namespace {
 
 // One per thread, so that two documents can be written at once.
-struct ThreadEncryption {
+struct ThreadEncryptionContext {
     uint32_t objNum = 0;  // 0: nothing is being written, and nothing is encrypted
     uint16_t generation = 0;
     StringEncryptFn callback = nullptr;
@@ -25,7 +25,7 @@ struct ThreadEncryption {
                std::find(std::begin(excluded), std::end(excluded), objNum) == std::end(excluded);
     }
 };
-thread_local ThreadEncryption encryption;
+thread_local ThreadEncryptionContext encryption;
 
 constexpr char kHexDigits[] = "0123456789ABCDEF";
 
@@ -258,7 +258,7 @@ void WriteToStream(const IPtr<IPdfStream>& out, const std::string& text) {
 }
 
 void SetStringEncryptor(StringEncryptFn callback, void* userData) {
-    encryption = ThreadEncryption();
+    encryption = ThreadEncryptionContext();
     encryption.callback = callback;
     encryption.userData = userData;
 }

@@ -75,6 +75,11 @@ class ByteReader {
         hasPushed_ = true;
         --position_;
     }
+    // Appends the bytes that follow to a text, as long as they pass a test.
+    template <class Test>
+    void TakeWhile(Test passes, std::string& text) {
+        for (uint8_t byte; Peek(byte) && passes(byte) && Get(byte);) text.push_back(static_cast<char>(byte));
+    }
     // Reads many bytes at once; returns how many there were.
     uint64_t GetBytes(void* target, uint64_t count);
     int64_t Position() const { return position_; }

@@ -28,6 +28,7 @@ struct XrefEntry {
 class XrefTable {
   public:
     IPtr<IPdfDict> trailer;
+    bool isComplete = true;  // else entries were lost with a section, or with the end of one
 
     // False for an object that the file does not have.
     bool Lookup(int32_t objNum, XrefEntry& entry) const {
@@ -39,14 +40,18 @@ class XrefTable {
     // The place of an entry, to be written; null for a number that no object can have.
     XrefEntry* At(int32_t objNum) { return entries_.Add(objNum); }
     int32_t ObjectNumberLimit() const;
+    // Takes over the objects that this table says nothing about.
+    void FillFrom(const XrefTable& other);
+    // The numbers of all objects as they follow each other in the file.
+    std::vector<int32_t> InFileOrder() const;
 
   private:
     SparseArray<XrefEntry> entries_;
 };
 
-// What the file itself says: tables, streams and hybrids of both, back through all older sections. Null when a section
-// is missing or damaged; then only a scan helps.
-std::unique_ptr<XrefTable> ReadXref(const IPtr<IPdfStream>& source);
+// What the file itself says: tables, streams and hybrids of both, back through all older sections. Null when the newest
+// section is missing or damaged; then only a scan helps.
+std::unique_ptr<XrefTable> LoadXref(const IPtr<IPdfStream>& source);
 
 // The offset behind the last "startxref" near the end of the file; -1 without one.
 int64_t FindStartXref(const IPtr<IPdfStream>& source);
@@ -55,9 +60,9 @@ int64_t FindStartXref(const IPtr<IPdfStream>& source);
 struct XrefScan {
     std::unique_ptr<XrefTable> table;    // without the objects inside of object streams; the trailer may be missing
     std::vector<int32_t> objectStreams;  // in the order of the file
-    std::vector<int32_t> catalogs;       // what looks like one
+    std::vector<int32_t> catalogs;       // what looks like one, likewise
 };
-// The table is null when the file holds no object at all.
-XrefScan ScanForObjects(const IPtr<IPdfStream>& source);
+// The table is null when the file holds no object at all, or is too large to be looked through.
+XrefScan RebuildXref(const IPtr<IPdfStream>& source);
 
 }  // namespace tavro

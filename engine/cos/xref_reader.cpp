@@ -3,6 +3,7 @@
 #include <charconv>
 #include <set>
 #include <string>
+#include <tuple>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/object_parser.h"
@@ -12,10 +13,6 @@ namespace tavro {
 namespace {
 
 constexpr size_t kMaxSections = 0xFFFF;
-
-IPtr<IPdfObj> NoResolver(void*, const IPtr<IPdfObj>& object) {
-    return object;
-}
 
 // Reads the chain of sections from the newest to the oldest. Within the newest section a later entry of a number wins;
 // an older section only adds numbers that no newer one names.
@@ -27,30 +24,32 @@ class XrefReader {
     std::unique_ptr<XrefTable> Read(int64_t newest) {
         std::set<int64_t> visited;
         // Some producers write "/Prev 0" for "none".
-        for (int64_t offset = newest; offset > 0 && visited.insert(offset).second; ++section_) {
-            if (section_ == kMaxSections) break;
-            const IPtr<IPdfDict> trailer = Section(offset);
-            if (!trailer) return nullptr;
+        for (int64_t offset = newest; offset != 0 && visited.insert(offset).second; ++section_) {
+            const IPtr<IPdfDict> trailer = section_ < kMaxSections ? ReadXrefSection(offset) : nullptr;
+            if (!trailer) {
+                table_->isComplete = false;
+                break;
+            }
             if (!table_->trailer) table_->trailer = trailer;
-            offset = GetIntOr(trailer->Get("Prev"), 0);
+            offset = trailer->Has("Prev") ? GetIntOr(trailer->Get("Prev"), -1) : 0;
         }
         return table_->trailer ? std::move(table_) : nullptr;
     }
 
   private:
     // The section's trailer; null when it is damaged.
-    IPtr<IPdfDict> Section(int64_t offset) {
-        if (offset >= source_->Size()) return {};
+    IPtr<IPdfDict> ReadXrefSection(int64_t offset) {
+        if (offset < 0 || offset >= source_->Size()) return {};
         source_->Seek(offset, 0);
         CosLexer lexer(source_);
-        if (lexer.Peek().kind == CosTokenKind::Integer) return StreamSection(lexer);
-        const IPtr<IPdfDict> trailer = TableSection(lexer);
+        if (lexer.Peek().kind == CosTokenKind::Integer) return ReadXrefStream(lexer);
+        const IPtr<IPdfDict> trailer = ReadXrefTable(lexer);
         // A hybrid file hides objects from readers of its time: the table lists them as free, the stream has them.
         const int64_t hidden = trailer ? GetIntOr(trailer->Get("XRefStm"), 0) : 0;
-        if (hidden > 0 && hidden < source_->Size()) {
+        if (hidden > 0) {
             hidden_ = true;
-            lexer.Seek(hidden);
-            StreamSection(lexer);
+            lexer.Seek(std::min(hidden, source_->Size()));
+            if (!ReadXrefStream(lexer)) table_->isComplete = false;
             hidden_ = false;
         }
         return trailer;
@@ -67,7 +66,7 @@ class XrefReader {
         *stored = entry;
     }
 
-    IPtr<IPdfDict> TableSection(CosLexer& lexer) {
+    IPtr<IPdfDict> ReadXrefTable(CosLexer& lexer) {
         const CosToken start = lexer.Next();
         if (start.kind != CosTokenKind::Keyword || start.text != "xref") return {};
         CosToken token = lexer.Next();
@@ -129,7 +128,7 @@ class XrefReader {
         return true;
     }
 
-    IPtr<IPdfDict> StreamSection(CosLexer& lexer) {
+    IPtr<IPdfDict> ReadXrefStream(CosLexer& lexer) {
         ParsedIndirectObject parsed;
         if (!ParseIndirectObject(lexer, parsed, lengths_)) return {};
         const IPtr<IPdfStreamObj> stream = AsStream(parsed.object);
@@ -143,23 +142,24 @@ class XrefReader {
         const auto rowSize = static_cast<size_t>(widths[0] + widths[1] + widths[2]);
         if (rowSize == 0) return {};
 
-        const std::string data = DecodeStreamFilters(stream, NoResolver, nullptr);
+        const std::string data = DecodeStreamFilters(stream, nullptr);
         std::string_view rest = data;
         const auto readRows = [&](int64_t first, int64_t count) {
-            for (int64_t i = 0; i < count && rest.size() >= rowSize; ++i) {
+            for (int64_t i = 0; i < count; ++i) {
+                if (rest.size() < rowSize) return false;
                 Store(first, i, StreamEntry(rest, widths));
                 rest.remove_prefix(rowSize);
             }
+            return true;
         };
         const IPtr<IPdfArray> index = AsArray(stream->Get("Index"));
-        if (index && index->Size() >= 2) {
-            for (uint32_t i = 0; i + 1 < index->Size(); i += 2) {
-                readRows(GetIntOr(index->Get(i), 0), GetIntOr(index->Get(i + 1), 0));
-            }
-        } else {
-            readRows(0, GetIntOr(stream->Get("Size"), 0));
+        bool isWhole = (index && index->Size() >= 2) || readRows(0, GetIntOr(stream->Get("Size"), 0));
+        for (uint32_t i = 0; index && i + 1 < index->Size(); i += 2) {
+            isWhole &= readRows(GetIntOr(index->Get(i), 0), GetIntOr(index->Get(i + 1), 0));
         }
-        return stream;
+        if (!isWhole) table_->isComplete = false;
+        // Too few rows can be a wrong count. With half a row left over, none of them is to be believed.
+        return isWhole || rest.empty() ? stream : nullptr;
     }
 
     static XrefEntry StreamEntry(std::string_view row, const std::array<int64_t, 3>& widths) {
@@ -192,6 +192,32 @@ int32_t XrefTable::ObjectNumberLimit() const {
     return limit;
 }
 
+void XrefTable::FillFrom(const XrefTable& other) {
+    const int32_t limit = other.ObjectNumberLimit();
+    for (int32_t objNum = 0; objNum < limit; ++objNum) {
+        XrefEntry entry;
+        if (other.Lookup(objNum, entry) && At(objNum)->kind == XrefKind::Missing) *At(objNum) = entry;
+    }
+}
+
+std::vector<int32_t> XrefTable::InFileOrder() const {
+    std::vector<std::tuple<int64_t, int32_t, int32_t>> places;  // offset, index in an object stream, number
+    const int32_t limit = ObjectNumberLimit();
+    for (int32_t objNum = 0; objNum < limit; ++objNum) {
+        XrefEntry entry, container;
+        if (!Lookup(objNum, entry)) continue;
+        if (entry.kind == XrefKind::InUse) {
+            places.emplace_back(entry.offset, -1, objNum);
+        } else if (Lookup(static_cast<int32_t>(entry.offset), container)) {
+            places.emplace_back(container.offset, entry.generation, objNum);
+        }
+    }
+    std::ranges::sort(places);
+    std::vector<int32_t> objNums;
+    for (const auto& place : places) objNums.push_back(std::get<2>(place));
+    return objNums;
+}
+
 int64_t FindStartXref(const IPtr<IPdfStream>& source) {
     std::string tail(static_cast<size_t>(std::clamp<int64_t>(source->Size(), 0, 1024)), '\0');
     source->Seek(source->Size() - static_cast<int64_t>(tail.size()), 0);
@@ -204,7 +230,7 @@ int64_t FindStartXref(const IPtr<IPdfStream>& source) {
     return offset;
 }
 
-std::unique_ptr<XrefTable> ReadXref(const IPtr<IPdfStream>& source) {
+std::unique_ptr<XrefTable> LoadXref(const IPtr<IPdfStream>& source) {
     const int64_t newest = FindStartXref(source);
     return newest < 0 ? nullptr : XrefReader(source).Read(newest);
 }

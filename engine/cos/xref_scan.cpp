@@ -50,6 +50,7 @@ class ObjectScanner {
     XrefScan Scan() {
         XrefScan scan;
         FindHeaders();
+        DropCutOffUpdate();
         if (headers_.empty()) return scan;
         scan.table = TableOfHeaders();
         table_ = scan.table.get();
@@ -68,12 +69,19 @@ class ObjectScanner {
     void FindHeaders() {
         for (size_t at = bytes_.find("obj"); at != std::string_view::npos; at = bytes_.find("obj", at + 3)) {
             const uint8_t next = at + 3 < bytes_.size() ? static_cast<uint8_t>(bytes_[at + 3]) : uint8_t{' '};
-            if (!IsPdfSpace(next) && !IsPdfDelimiter(next)) continue;
+            if (!IsPdfSpace(next) && !IsPdfDelimiter(next) && (next < '0' || next > '9')) continue;
             size_t position = at;
             int64_t generation, objNum;
             if (!NumberBefore(position, generation) || !NumberBefore(position, objNum)) continue;
             if (objNum <= kMaxObjectNumber) headers_.push_back({static_cast<int32_t>(objNum), position});
         }
+    }
+
+    // Where a file ends in the middle of an object, an older version of it is worth more.
+    void DropCutOffUpdate() {
+        if (headers_.empty() || bytes_.find("endobj", headers_.back().offset) != std::string_view::npos) return;
+        if (bytes_.find("trailer", headers_.back().offset) != std::string_view::npos) return;
+        if (std::ranges::count(headers_, headers_.back().objNum, &ObjectHeader::objNum) > 1) headers_.pop_back();
     }
 
     std::unique_ptr<XrefTable> TableOfHeaders() const {
@@ -160,8 +168,34 @@ class ObjectScanner {
         };
         if (newest != candidates.rend()) take(*newest);
         std::for_each(candidates.rbegin(), candidates.rend(), take);
+        if (!result->Has("Root") && !result->Has("Encrypt")) {
+            if (const int32_t objNum = EncryptionDictionary()) result->Set("Encrypt", NewPdfRef(objNum, 0));
+        }
         result->Set("Size", NewPdfInt(table_->ObjectNumberLimit()));
         return result;
+    }
+
+    // For a file that has no trailer left; 0 without one.
+    int32_t EncryptionDictionary() const {
+        StreamLengthSource lengths(source_->Size());
+        for (const int32_t objNum : ObjectsThatSay("/Standard")) {
+            const IPtr<IPdfDict> dict = Dictionary(objNum, lengths);
+            if (dict && GetNameStr(dict->Get("Filter")) == "Standard" && dict->Has("U")) return objNum;
+        }
+        return 0;
+    }
+
+    IPtr<IPdfDict> Dictionary(int32_t objNum, StreamLengthSource& lengths) const {
+        CosLexer lexer(source_);
+        lexer.Seek(Offset(objNum));
+        ParsedIndirectObject parsed;
+        return ParseIndirectObject(lexer, parsed, lengths) ? AsDict(parsed.object) : nullptr;
+    }
+
+    int64_t Offset(int32_t objNum) const {
+        XrefEntry entry;
+        table_->Lookup(objNum, entry);
+        return entry.offset;
     }
 
     // Of tables and of cross-reference streams, in the order of the file.
@@ -173,14 +207,18 @@ class ObjectScanner {
             lexer.Seek(static_cast<int64_t>(at + 7));
             if (const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer, lengths))) found.emplace_back(at, dict);
         }
+        // Without its keyword a trailer is a dictionary between objects.
+        for (size_t at = bytes_.find("/Root"), tries = 8; found.empty() && at != std::string_view::npos && tries-- > 0;
+             at = bytes_.find("/Root", at + 1)) {
+            const size_t start = bytes_.find("<<", bytes_.rfind("endobj", at));
+            if (start > at) continue;
+            lexer.Seek(static_cast<int64_t>(start));
+            const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer, lengths));
+            if (dict && dict->Has("Root")) found.emplace_back(start, dict);
+        }
         for (const int32_t objNum : ObjectsThatSay("/XRef")) {
-            XrefEntry entry;
-            table_->Lookup(objNum, entry);
-            lexer.Seek(entry.offset);
-            ParsedIndirectObject parsed;
-            if (!ParseIndirectObject(lexer, parsed, lengths)) continue;
-            const IPtr<IPdfDict> dict = AsDict(parsed.object);
-            if (dict && GetNameStr(dict->Get("Type")) == "XRef") found.emplace_back(entry.offset, dict);
+            const IPtr<IPdfDict> dict = Dictionary(objNum, lengths);
+            if (dict && GetNameStr(dict->Get("Type")) == "XRef") found.emplace_back(Offset(objNum), dict);
         }
         std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
         std::vector<IPtr<IPdfDict>> result;
@@ -196,7 +234,7 @@ class ObjectScanner {
 
 }  // namespace
 
-XrefScan ScanForObjects(const IPtr<IPdfStream>& source) {
+XrefScan RebuildXref(const IPtr<IPdfStream>& source) {
     const IPtr<IPdfStream> memory = ReadIntoMemory(source, kMaxScanSize);
     return memory ? ObjectScanner(memory).Scan() : XrefScan{};
 }

@@ -16,16 +16,16 @@ void AppendPadded(std::string& text, int64_t value, size_t digits) {
     text += number;
 }
 
-// Always 20 bytes, so that readers can jump to any entry.
-void AppendEntry(std::string& text, const XrefSlot& slot) {
-    if (slot.offset > kMaxOffset) throw StreamError("The file is too large for a cross-reference table");
-    AppendPadded(text, std::max<int64_t>(slot.offset, 0), 10);
-    text += ' ';
-    AppendPadded(text, slot.generation, 5);
-    text += slot.inUse ? " n\r\n" : " f\r\n";
-}
-
 }  // namespace
+
+void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t generation, bool inUse) {
+    if (offset > kMaxOffset) throw StreamError("The file is too large for a cross-reference table");
+    std::string text;
+    AppendPadded(text, std::max<int64_t>(offset, 0), 10);
+    text += ' ';
+    AppendPadded(text, generation, 5);
+    WriteToStream(out, text + (inUse ? " n\r\n" : " f\r\n"));
+}
 
 uint32_t XrefSlotTable::Allocate() {
     const uint32_t objNum = next_++;
@@ -46,10 +46,8 @@ void XrefSlotTable::EnsureSlot(uint32_t objNum) {
 
 int64_t XrefSlotTable::WriteXrefSection(const IPtr<IPdfStream>& out) const {
     const int64_t position = out->Tell();
-    std::string text = "xref\n0 " + std::to_string(slots_.size()) + "\n";
-    text.reserve(text.size() + slots_.size() * 20);
-    for (const XrefSlot& slot : slots_) AppendEntry(text, slot);
-    WriteToStream(out, text);
+    WriteToStream(out, "xref\n0 " + std::to_string(slots_.size()) + "\n");
+    for (const XrefSlot& slot : slots_) WriteXrefEntry(out, slot.offset, slot.generation, slot.inUse);
     return position;
 }
 

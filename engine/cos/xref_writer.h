@@ -13,6 +13,9 @@ struct XrefSlot {
     bool inUse = false;
 };
 
+// Always 20 bytes, so that readers can jump to any entry. Throws StreamError for an offset of more than ten digits.
+void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t generation, bool inUse);
+
 // The object numbers of one file that is being written, and where each object begins.
 class XrefSlotTable {
   public:
@@ -25,8 +28,7 @@ class XrefSlotTable {
     uint32_t Size() const { return static_cast<uint32_t>(slots_.size()); }  // what the trailer calls /Size
     const std::vector<XrefSlot>& Slots() const { return slots_; }
 
-    // Writes the whole table as one classic section and returns its position for "startxref". Throws StreamError when
-    // an offset has more than the ten digits of an entry.
+    // Writes the whole table as one classic section and returns its position for "startxref".
     int64_t WriteXrefSection(const IPtr<IPdfStream>& out) const;
 
   private:

@@ -47,6 +47,19 @@ enum DestFit : int32_t {
     kFitBV = 7
 };
 
+// What follows the page in a destination, as its file has it: only here a 0 differs from "leave it as it is". Null for
+// a destination that was made here.
+using DestinationTail = IPtr<IPdfArray>;
+
+// Properties that the setters have changed; their present values replace those of the annotation's dictionary.
+enum AnnotChange : int32_t {
+    kChangeInteriorColor = 0,
+    kChangeColor = 1,
+    kChangeBorderStyle = 2,
+    kChangeFlags = 3,
+    kChangeOpen = 4
+};
+
 struct RichMediaAsset {
     std::string name;
     std::string data;
@@ -109,12 +122,12 @@ struct AnnotRecord {
     int32_t sourcePosition = -1;  // in the source page's /Annots
 
     // What the property setters leave for the writer
-    std::vector<int32_t> changeKeys;  // 0 /IC, 1 /C, 2 /BS, 3 /F, 4 /Open
-    std::vector<PdfDictEntry> extraEntries;
+    std::vector<int32_t> changeKeys;         // AnnotChange
+    std::vector<PdfDictEntry> extraEntries;  // a null object takes the entry away
+    int32_t templateHandle = -1;             // its appearance
+    bool needsAppearance = false;            // it has none, or one that no longer shows its properties
 
     // Authored annotations
-    int32_t templateHandle = -1;  // its appearance
-    bool needsAppearance = false;
     std::vector<double> points;  // x, y pairs: the first ink stroke, or the ends of a line
     std::vector<std::vector<double>> moreStrokes;
     std::string stampName, stampLanguage;

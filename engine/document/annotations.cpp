@@ -1,6 +1,7 @@
 #include "engine/document/annotations.h"
 
 #include <algorithm>
+#include <span>
 
 #include "engine/document/pages.h"
 
@@ -38,6 +39,25 @@ constexpr struct {
               {"Screen", kTypeScreen},
               {"TrapNet", kTypeTrapNet}};
 
+constexpr std::string_view kTextIcons[] = {"Comment", "Help", "Insert", "Key", "NewParagraph", "Note", "Paragraph"};
+constexpr std::string_view kStampIcons[] = {
+    "Approved", "AsIs",     "Confidential", "Departmental",     "Draft",       "Experimental",
+    "Expired",  "Final",    "ForComment",   "ForPublicRelease", "NotApproved", "NotForPublicRelease",
+    "Sold",     "TopSecret"};
+constexpr std::string_view kFileIcons[] = {"Graph", "Paperclip", "PushPin", "Tag"};
+
+constexpr struct IconSet {
+    std::string_view subtype;
+    std::span<const std::string_view> names;
+    std::string_view usual;
+} kIconSets[] = {
+    {"Text", kTextIcons, "Comment"}, {"Stamp", kStampIcons, "Draft"}, {"FileAttachment", kFileIcons, "PushPin"}};
+
+const IconSet* IconsOf(std::string_view subtype) {
+    const IconSet* found = std::ranges::find(kIconSets, subtype, &IconSet::subtype);
+    return found == std::end(kIconSets) ? nullptr : found;
+}
+
 constexpr int32_t kLinkUri = 2, kLinkFile = 3;
 
 void MarkDeleted(AnnotRecord& annot) {
@@ -53,6 +73,18 @@ int32_t AnnotTypeFromSubtype(std::string_view subtype) {
     const auto found =
         std::find_if(std::begin(kTypes), std::end(kTypes), [&](const auto& type) { return type.subtype == subtype; });
     return found == std::end(kTypes) ? kTypeUnknown : found->type;
+}
+
+int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon) {
+    const IconSet* icons = IconsOf(subtype);
+    if (icon == "PaperClip") icon = "Paperclip";  // both spellings are about
+    return icons ? static_cast<int32_t>(std::ranges::find(icons->names, icon) - icons->names.begin()) : -1;
+}
+
+std::string_view AnnotIconName(std::string_view subtype, int32_t index) {
+    const IconSet& icons = IconsOf(subtype) ? *IconsOf(subtype) : kIconSets[0];
+    const auto position = static_cast<size_t>(index);
+    return position < icons.names.size() ? icons.names[position] : icons.usual;
 }
 
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle) {

@@ -44,6 +44,10 @@ enum TAnnotType : int32_t {
     kTypeTrapNet = 30
 };
 int32_t AnnotTypeFromSubtype(std::string_view subtype);
+// The position of an icon among the standard ones of its subtype; one past them for another name, -1 without icons.
+int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon);
+// The other way; the subtype's usual icon for any other position. What has no icons counts as a note.
+std::string_view AnnotIconName(std::string_view subtype, int32_t index);
 
 // Imports pending annotations first. Deleted annotations are found too. The address holds until a page is deleted.
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle);

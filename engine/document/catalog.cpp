@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/document/pdf_text.h"
+
 namespace tavro {
 namespace {
 
@@ -13,6 +15,19 @@ constexpr std::string_view kInfoKeys[] = {
 template <class Records>
 int32_t CountOf(const Records& records) {
     return static_cast<int32_t>(records.size());
+}
+
+// In UTF-16 the bytes of a slash are also halves of other characters.
+std::string LastPartOfPath(std::string_view path) {
+    if (!path.starts_with("\xFE\xFF")) return std::string(path.substr(path.find_last_of("/\\") + 1));
+    const std::u16string text = PdfTextToWide(path);
+    return Utf16ToPdfTextString(text.substr(text.find_last_of(u"/\\") + 1));
+}
+
+const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number) {
+    const std::vector<EmbeddedFileRecord>& files = doc.catalog.embeddedFiles;
+    if (number < 1 || number > files.size() || files[number - 1].name.empty()) return nullptr;
+    return &files[number - 1];
 }
 
 }  // namespace
@@ -55,7 +70,7 @@ int32_t AddDocumentScript(TTavroPdfDoc& doc, const DocumentScript& script) {
 int32_t AddEmbeddedFile(TTavroPdfDoc& doc, std::string_view path, const std::string& description, std::string data) {
     if (path.empty()) return 0;
     EmbeddedFileRecord file;
-    file.name = path.substr(path.find_last_of("/\\") + 1);
+    file.name = LastPartOfPath(path);
     file.description = description;
     file.data = std::move(data);
     doc.catalog.embeddedFiles.push_back(std::move(file));
@@ -90,19 +105,22 @@ std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key) {
     return {};
 }
 
-const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number) {
-    const std::vector<EmbeddedFileRecord>& files = doc.catalog.embeddedFiles;
-    if (number < 1 || number > files.size() || files[number - 1].name.empty()) return nullptr;
-    return &files[number - 1];
+bool GetEmbeddedFileName(const TTavroPdfDoc& doc, uint32_t number, std::string& name) {
+    const EmbeddedFileRecord* file = EmbeddedFileAt(doc, number);
+    name = file ? file->name : std::string();
+    return file != nullptr;
 }
 
-std::string EmbeddedFileData(const TTavroPdfDoc& doc, const EmbeddedFileRecord& file) {
-    if (!file.importedSpec) return file.data;
+bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& data) {
+    const EmbeddedFileRecord* file = EmbeddedFileAt(doc, number);
+    data = file ? file->data : std::string();
+    if (!file || !file->importedSpec) return file != nullptr;
     const ObjectSource table(&doc.objects);
     const IPtr<IPdfDict> files =
-        table.ResolveKeyDict(AsDict(table.GetObject(static_cast<uint32_t>(file.importedSpec))), "EF");
+        table.ResolveKeyDict(AsDict(table.GetObject(static_cast<uint32_t>(file->importedSpec))), "EF");
     const IPtr<IPdfObj> stream = table.ResolveKey(files, "F");
-    return table.GetDecodedStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
+    data = table.GetDecodedStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
+    return true;
 }
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {
@@ -111,6 +129,10 @@ void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {
 
 void SetPageMode(TTavroPdfDoc& doc, int32_t mode) {
     if (mode >= 0 && mode <= 5) doc.catalog.pageMode = mode;
+}
+
+void AddViewerPreferences(TTavroPdfDoc& doc, int32_t flags) {
+    doc.catalog.viewer.flags |= flags;
 }
 
 void SetDocFlags(TTavroPdfDoc& doc, uint32_t flags) {

@@ -24,12 +24,13 @@ int32_t InfoKeyFromName(std::string_view name);  // kInfoUnnamed when it has no 
 bool SetDocInfo(TTavroPdfDoc& doc, int32_t key, const std::string& value);
 std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key);
 
-// Embedded files count from 1.
-const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number);  // null when there is none
-std::string EmbeddedFileData(const TTavroPdfDoc& doc, const EmbeddedFileRecord& file);
+// Embedded files count from 1; false when there is none. Its name is a PDF string.
+bool GetEmbeddedFileName(const TTavroPdfDoc& doc, uint32_t number, std::string& name);
+bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& data);
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout);
 void SetPageMode(TTavroPdfDoc& doc, int32_t mode);
+void AddViewerPreferences(TTavroPdfDoc& doc, int32_t flags);  // as in ViewerPreferences; none is cleared
 void SetDocFlags(TTavroPdfDoc& doc, uint32_t flags);
 
 }  // namespace tavro

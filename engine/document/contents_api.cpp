@@ -84,11 +84,10 @@ int32_t GetEmbeddedFileInfo(Handle document, int32_t number, TEmbeddedFileInfo* 
     if (!info) return 0;
     *info = {};
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        const EmbeddedFileRecord* file = EmbeddedFileAt(doc, static_cast<uint32_t>(number));
-        if (!file) return false;
         HandedOut& out = doc.handedOut;
-        out.fileData = EmbeddedFileData(doc, *file);
-        out.fileName = file->name;
+        const auto file = static_cast<uint32_t>(number);
+        if (!GetEmbeddedFileData(doc, file, out.fileData) || !GetEmbeddedFileName(doc, file, out.fileName))
+            return false;
         info->data = out.fileData.empty() ? nullptr : out.fileData.data();
         info->dataLength = static_cast<uint32_t>(out.fileData.size());
         info->name = out.fileName.c_str();
@@ -107,9 +106,7 @@ int32_t pdfLayerCount(Handle document) {
 
 int32_t GetLayerInfo(Handle document, int32_t number, TLayerInfo* info) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        const LayerRecord* layer = LayerAt(doc, number);
-        if (!layer || !info) return false;
-        doc.handedOut.layerName = layer->name;
+        if (!info || !GetLayerName(doc, number, doc.handedOut.layerName)) return false;
         *info = {};
         info->layer = number;
         info->kind = 4;

@@ -34,9 +34,10 @@ TTavroPdfDoc::~TTavroPdfDoc() {
 
 TTavroPdfPage& TTavroPdfDoc::AppendPage(std::unique_ptr<TTavroPdfPage> page) {
     page->index_ = PageCount();
+    page->owner_ = this;
     pages_.push_back(std::move(page));
     TTavroPdfPage& added = *pages_.back();
-    if (added.sourcePage) pageOfSource_.try_emplace(KeyOf(added.sourcePage), &added);
+    if (added.sourcePage) MapSourcePage(added.sourcePage, added);
     return added;
 }
 
@@ -44,18 +45,17 @@ void TTavroPdfDoc::RemovePage(int32_t index) {
     TTavroPdfPage* page = PageAt(index);
     if (!page) return;
     const SourcePage sourcePage = page->sourcePage;
-    const bool wasFirst = sourcePage && pageOfSource_[KeyOf(sourcePage)] == page;
+    if (sourcePage) {
+        const auto mapped = pageOfSource_.find(KeyOf(sourcePage));
+        if (mapped != pageOfSource_.end() && mapped->second == page) pageOfSource_.erase(mapped);
+    }
+    if (page->drawnOn) std::erase_if(pageOfSource_, [page](const auto& mapped) { return mapped.second == page; });
     pages_.erase(pages_.begin() + index);
     Renumber(index);
-    if (wasFirst) {
-        const auto other = std::find_if(pages_.begin(), pages_.end(),
-                                        [&](const auto& candidate) { return candidate->sourcePage == sourcePage; });
-        if (other == pages_.end()) {
-            pageOfSource_.erase(KeyOf(sourcePage));
-        } else {
-            pageOfSource_[KeyOf(sourcePage)] = other->get();
-        }
-    }
+    // Another copy of the same page takes its place.
+    const auto copy = std::find_if(pages_.begin(), pages_.end(),
+                                   [&](const auto& candidate) { return candidate->sourcePage == sourcePage; });
+    if (sourcePage && copy != pages_.end()) MapSourcePage(sourcePage, **copy);
 
     // Whatever still refers to them, such as the structure tree, must not keep them in a saved file.
     for (const AnnotRecord& annot : annots) {
@@ -119,17 +119,16 @@ void TTavroPdfDoc::Clear() {
     forms = {};
     actions = {};
     descriptors_.clear();
-    outline = {};
+    const bool cameFromFiles = import.hasRead;
+    if (cameFromFiles) outline = {};
     std::erase_if(layers.layers, [](const LayerRecord& layer) { return layer.importedObject != 0; });
     layers.defaultConfig = {};
     layers.properties = {};
+    layers.addedLists.clear();
+    if (cameFromFiles) catalog = {};
     catalog.info = {{kInfoProducer, "Tavro PDF Engine"}};
     catalog.embeddedFiles.clear();
     catalog.collection = {};
-    catalog.viewer.other = {};
-    catalog.structTreeRoot = 0;
-    catalog.catalog = {};
-    catalog.names = {};
     resources = {};
     for (FontRecord& font : fonts.fonts) {
         font.object = 0;

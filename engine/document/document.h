@@ -22,6 +22,7 @@
 #include "engine/document/outline_records.h"
 #include "engine/document/output_records.h"
 #include "engine/document/page.h"
+#include "engine/document/progress.h"
 #include "engine/document/resource_records.h"
 
 namespace tavro {
@@ -84,6 +85,10 @@ class TTavroPdfDoc : public LObject {
     void MovePage(int32_t from, int32_t to);
     // Where a page of a file stands now: the first one, when it is there more than once; -1 when it is not.
     int32_t PageOfSource(SourcePage page) const;
+    // A page of a file is shown on this page, as a template. The first mapping of a page stays.
+    void MapSourcePage(SourcePage source, const TTavroPdfPage& page) {
+        pageOfSource_.try_emplace(KeyOf(source), &page);
+    }
 
     // Pages whose annotations are still to be imported; can be asked without the lock.
     std::atomic<int32_t> pendingPageCount{0};
@@ -107,14 +112,15 @@ class TTavroPdfDoc : public LObject {
     OutputRecords output;
     ConformanceRecords conformance;
     SigningRecords signing;
+    ProgressCallbacks progress;
     mutable HandedOut handedOut;  // by the one thread that asks
     // Working memory of the renderer, between pictures.
     mutable std::shared_ptr<void> drawn;
 
     // The handle for a (kind, index) pair: the same one each time.
     FieldDescriptor& Descriptor(int32_t kind, int32_t index);
-    // Drops the pages and all that came from files or belongs to pages. Fonts, named destinations,
-    // labels and scripts stay for the next document that is built in this one.
+    // Drops the pages and all that came from files or belongs to pages. Fonts stay for the next document that is built
+    // in this one, and so do bookmarks, named destinations, labels and scripts of a document that read no file.
     void Clear();
 
   private:

@@ -6,6 +6,7 @@
 
 #include "engine/document/objects.h"
 #include "engine/document/pages.h"
+#include "engine/document/pdf_text.h"
 
 namespace tavro {
 namespace {
@@ -15,6 +16,38 @@ constexpr int kMaxFieldDepth = 32;
 int32_t NextFreeHandle(const FormRecords& forms, int32_t& counter) {
     while (forms.FormFields.Find(counter) || forms.ImportedFields.Find(counter)) ++counter;
     return counter++;
+}
+
+std::u16string PartialName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
+    return PdfTextToWide(GetStringBytes(ResolveObject(doc, field.FieldDict->Get("T"))));
+}
+
+std::u16string FullName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
+    std::u16string name = PartialName(doc, field);
+    const FormFieldEntry* above = doc.forms.ImportedFields.Find(field.ParentHandle);
+    for (int depth = 0; above && depth < kMaxFieldDepth; ++depth) {
+        const std::u16string part = PartialName(doc, *above);
+        if (!part.empty()) name = part + u'.' + name;
+        above = doc.forms.ImportedFields.Find(above->ParentHandle);
+    }
+    return name;
+}
+
+// False when the field had kids and has lost all of them.
+bool UpdateKids(const IPtr<IPdfDict>& field, const std::vector<int32_t>& namedBy,
+                const std::unordered_set<int32_t>& alive) {
+    // The order of the file counts for radio buttons. Kids that it did not list follow, such as those of a page that
+    // came twice.
+    std::vector<int32_t> kids;
+    const IPtr<IPdfArray> listed = AsArray(field->Get("Kids")), kept = NewPdfArray();
+    for (uint32_t i = 0; listed && i < listed->Size(); ++i) kids.push_back(RefObjNum(listed->Get(i)));
+    kids.insert(kids.end(), namedBy.begin(), namedBy.end());
+    std::unordered_set<int32_t> seen;
+    for (const int32_t kid : kids) {
+        if (alive.count(kid) && seen.insert(kid).second) kept->Append(NewPdfRef(kid, 0));
+    }
+    if (kept->Size()) field->Set("Kids", kept);
+    return kept->Size() || kids.empty();
 }
 
 }  // namespace
@@ -42,13 +75,17 @@ IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle) {
 
 int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name) {
     ProcessPendingPages(doc);
+    const std::u16string wanted = PdfTextToWide(name);
+    int32_t byLastPart = 0;
     for (const FieldList* fields : {&doc.forms.FormFields, &doc.forms.ImportedFields}) {
         for (const FormFieldEntry& field : *fields) {
-            if (!field.IsKid && GetStringBytes(ResolveObject(doc, field.FieldDict->Get("T"))) == name)
-                return field.Handle;
+            const std::u16string own = field.IsKid ? std::u16string() : PartialName(doc, field);
+            if (own.empty() || !wanted.ends_with(own)) continue;
+            if (FullName(doc, field) == wanted) return field.Handle;
+            if (!byLastPart && own == wanted) byLastPart = field.Handle;
         }
     }
-    return 0;
+    return byLastPart;
 }
 
 int32_t FieldCount(TTavroPdfDoc& doc) {
@@ -105,6 +142,8 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
     for (const FormFieldEntry& field : forms.ImportedFields) {
         if (isGone(field) && field.SourceObjectNumber) goneNodes.insert(field.SourceObjectNumber);
     }
+    // An action that names such a field must not keep its value in a saved file.
+    for (const int32_t node : goneNodes) doc.objects.Store(static_cast<uint32_t>(node), NewPdfNull());
     std::erase_if(forms.importedNodes, [&](int32_t number) { return goneNodes.count(number) != 0; });
     std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
         return field.IsObject ? goneNodes.count(field.Number) != 0 : !doc.annots.Find(field.Number);
@@ -119,35 +158,22 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
 void UpdateFieldKids(TTavroPdfDoc& doc) {
     FormRecords& forms = doc.forms;
     std::unordered_set<int32_t> alive;
-    std::unordered_map<int32_t, std::vector<int32_t>> widgetsOf;  // by their field
+    std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
     for (const AnnotRecord& annot : doc.annots) {
         if (!annot.importedObject || annot.pageIndex < 0) continue;
         alive.insert(annot.importedObject);
         if (annot.subtypeName != "Widget") continue;
-        if (const int32_t field = RefObjNum(annot.importedDict->Get("Parent"))) {
-            widgetsOf[field].push_back(annot.importedObject);
-        }
+        namedBy[RefObjNum(annot.importedDict->Get("Parent"))].push_back(annot.importedObject);
     }
     for (size_t i = forms.importedNodes.size(); i-- > 0;) {
         const int32_t number = forms.importedNodes[i];
         const IPtr<IPdfDict> dict = AsDict(doc.objects.Get(static_cast<uint32_t>(number)));
-        const IPtr<IPdfArray> kids = dict ? AsArray(dict->Get("Kids")) : IPtr<IPdfArray>();
-        if (kids) {
-            // The order of the file counts for radio buttons. Widgets of a page that came twice follow.
-            std::vector<int32_t> numbers;
-            for (uint32_t k = 0; k < kids->Size(); ++k) numbers.push_back(RefObjNum(kids->Get(k)));
-            for (const int32_t widget : widgetsOf[number]) {
-                if (std::find(numbers.begin(), numbers.end(), widget) == numbers.end()) numbers.push_back(widget);
-            }
-            const IPtr<IPdfArray> kept = NewPdfArray();
-            for (const int32_t kid : numbers) {
-                if (alive.count(kid)) kept->Append(NewPdfRef(kid, 0));
-            }
-            dict->Set("Kids", kept);
-            if (!kept->Size()) continue;
-        }
+        if (!dict || !UpdateKids(dict, namedBy[number], alive)) continue;
         alive.insert(number);
+        namedBy[RefObjNum(dict->Get("Parent"))].push_back(number);
     }
+    // Fields came page by page; their files say in which order they stand.
+    std::ranges::stable_sort(forms.ImportedFieldRefs, {}, &ImportedFieldRef::Place);
     std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
         if (field.IsObject) return !alive.count(field.Number);
         const AnnotRecord* annot = doc.annots.Find(field.Number);

@@ -12,11 +12,12 @@ namespace tavro {
 int32_t RegisterImportedField(TTavroPdfDoc& doc, FormFieldEntry entry);
 
 // Look-ups import pending annotations first.
-FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle);    // imported fields
-IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle);          // all fields
-int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name);  // 0 when there is none
-int32_t FieldCount(TTavroPdfDoc& doc);                                // without the widgets of fields that have several
-int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex);         // widgets on a page
+FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle);  // imported fields
+IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle);        // all fields
+// By its full name, "form.address.zip", else by the last part of it; 0 when there is none. `name` is a PDF text string.
+int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name);
+int32_t FieldCount(TTavroPdfDoc& doc);                         // without the widgets of fields that have several
+int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex);  // widgets on a page
 // A value as the field has it or inherits it, resolved.
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key);
 

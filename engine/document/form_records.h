@@ -41,6 +41,7 @@ struct FormFieldEntry {
 struct ImportedFieldRef {
     bool IsObject = false;  // else the handle of an imported widget annotation
     int32_t Number = 0;
+    std::pair<uint32_t, int32_t> Place{};  // its ImportSource::id and its position in that file's /Fields
 };
 
 struct FieldGroupRecord {
@@ -64,9 +65,10 @@ struct FormRecords {
     std::vector<int32_t> CalculationOrder;  // field handles
     std::vector<std::string> DRFontNames;
     std::vector<IPtr<IPdfObj>> DRFonts;
-    OtherEntries acroForm;  // all but /Fields, /CO and the fonts of /DR
+    bool NeedAppearances = false;  // some file that fields came from says so
+    OtherEntries acroForm;         // all but /Fields, /CO and the fonts of /DR
     // Name of each imported top-level field and the file that brought it: the same name from another file is a clash.
-    std::unordered_map<std::string, uint32_t> importedNames;
+    std::unordered_map<std::u16string, uint32_t> importedNames;
     std::vector<int32_t> importedNodes;  // objects of imported fields without a widget of their own, parents first
 
     std::vector<FieldGroupRecord> FieldGroups;

@@ -47,13 +47,16 @@ struct PagePlaceholder {
 
 struct ImportRecords {
     uint32_t flags = 0x0FFFFFFE;  // what an import takes
+    bool hasRead = false;         // some file has been the import source
     std::shared_ptr<ImportSource> current;
     // The file that the document was opened from: the one that its first page came from. Its catalogue is the
     // document's.
     std::shared_ptr<ImportSource> primary;
+    int32_t versionCode = -1;           // the latest PDF version among the files that pages came from
     std::vector<int32_t> pendingPages;  // page indices whose annotations are still to come
     size_t pendingCursor = 0;
     bool processingPending = false;
+    bool missedLockedData = false;                       // in a source that is gone
     std::vector<std::shared_ptr<ImportSource>> sources;  // the current one and those that something depends on
     std::vector<PagePlaceholder> closedPlaceholders;     // of sources that are gone
 };

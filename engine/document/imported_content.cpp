@@ -1,8 +1,10 @@
 #include "engine/document/objects.h"
 #include "engine/document/page_content.h"
 #include "engine/document/pages.h"
+#include "engine/document/values.h"
 
 namespace tavro {
+
 bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return false;
@@ -16,10 +18,7 @@ bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& resu
         if (!result.resources) result.resources = NewPdfDict();
         if (page->writer) result.content = page->writer->text;
         // A new one each time: whoever remembers a page by its dictionary must not miss that it was drawn on.
-        result.page = NewPdfDict();
-        for (uint32_t i = 0; page->otherEntries && i < page->otherEntries->Count(); ++i) {
-            result.page->Set(page->otherEntries->KeyAt(i), page->otherEntries->ValueAt(i));
-        }
+        result.page = CopyOfDict(page->otherEntries);
     }
     result.geometry = page->Geometry();
     return true;

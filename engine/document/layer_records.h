@@ -13,9 +13,9 @@ struct LayerRecord {
     std::string name;
     bool state = true;
     bool initialState = true;
-    std::string resourceName;  // under which authored content names it
+    std::string resourceName;  // under which authored content names it; imported content has its own
     int32_t objectNumber = 0;  // given by the writer
-    bool listed = true;        // shown though the order tree does not place it
+    bool listed = true;        // shown though no order tree places it
     bool locked = false;
     int64_t usageEvents = 0;  // 4 view, 2 print, 1 export
     int32_t viewState = -1, printState = -1, exportState = -1;
@@ -62,6 +62,8 @@ struct LayerRecords {
 
     // From the file: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and /D.
     OtherEntries defaultConfig, properties;
+    // What the files of inserted pages add to the lists of that configuration: /Order, /RBGroups and /AS.
+    std::vector<PdfDictEntry> addedLists;
 };
 
 }  // namespace tavro

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/document/pdf_text.h"
+#include "platform/base/text.h"
+
 namespace tavro {
 namespace {
 
@@ -37,6 +40,12 @@ const LayerRecord* LayerAt(const TTavroPdfDoc& doc, int32_t layer) {
     const std::vector<LayerRecord>& layers = doc.layers.layers;
     return layer >= 1 && static_cast<size_t>(layer) <= layers.size() ? &layers[static_cast<size_t>(layer) - 1]
                                                                      : nullptr;
+}
+
+bool GetLayerName(const TTavroPdfDoc& doc, int32_t layer, std::string& name) {
+    const LayerRecord* record = LayerAt(doc, layer);
+    if (record) name = base::EncodeUtf8(PdfTextToWide(record->name));
+    return record != nullptr;
 }
 
 int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber) {

@@ -18,7 +18,7 @@ namespace tavro {
 // budget is spent.
 class ObjectCache {
   public:
-    enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, PlainStates, SearchText };
+    enum class Kind : uint32_t { Font, ColorSpace, Picture, Content, Function, Shading, SearchText };
 
     explicit ObjectCache(size_t budget = size_t{64} << 20) : budget_(budget) {}
     ObjectCache(const ObjectCache&) = delete;

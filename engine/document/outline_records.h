@@ -21,10 +21,12 @@ struct OutlineEntry {
     int32_t page = 0;  // from 1; 0 for none, or not looked up yet
     int32_t destFit = kFitXYZ;
     double destValues[4] = {0, 0, 0, 0};
+    DestinationTail destTail;
     std::string destName;
     int32_t color = 0;     // 0x00BBGGRR
     int32_t style = 0;     // 1 italic, 2 bold
-    IPtr<IPdfObj> action;  // a copied action other than going to a page of this document
+    IPtr<IPdfObj> action;  // a copied action that does more, or something else, than going to a page
+    OtherEntries other;
     int32_t objectNumber = 0;
 
     // Where it leads while that still stands in its file; ResolveBookmarkPage looks it up.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/cos/object.h"
+#include "engine/document/page_stamp_settings.h"
 
 namespace tavro {
 
@@ -35,6 +36,10 @@ struct ConformanceRecords {
     bool HasImportedContent = false;
     bool ImportedContentVerified = false;
     std::vector<ConformanceFinding> ConformanceFindings;
+
+    bool HasConformanceClaim() const {
+        return ConformanceLevel >= 0 || !PdfXVersion.empty() || !PdfVTVersion.empty() || PdfUAClaim;
+    }
 };
 
 struct OutputRecords {
@@ -44,6 +49,7 @@ struct OutputRecords {
     int32_t compression = 1;
     int32_t versionCode = -1;  // 0 to 8 for 1.0 to 1.7 and 2.0
     std::string XmpMetadata;
+    PageStampSettings pageStamp;
 };
 
 struct SigningRecords {

@@ -17,6 +17,7 @@
 namespace tavro {
 
 class ImportSource;
+class TTavroPdfDoc;
 
 // Entries of a page dictionary that the document holds in another way (/B belongs to the article threads). The others
 // are kept as they are.
@@ -32,8 +33,9 @@ class TTavroPdfPage : public LObject {
     ~TTavroPdfPage() override;
 
     PageGeometry Geometry() const;
-    int32_t NormalisedRotation() const;       // 0 to 359
-    int32_t Index() const { return index_; }  // in the document, from 0; -1 outside
+    int32_t NormalisedRotation() const;             // 0 to 359
+    int32_t Index() const { return index_; }        // in the document, from 0; -1 outside
+    TTavroPdfDoc* Owner() const { return owner_; }  // null outside
 
     double width, height;
     int32_t rotation = 0;
@@ -55,16 +57,11 @@ class TTavroPdfPage : public LObject {
     bool contentPending = false;           // content, resources and `otherEntries`
     bool annotationsPending = false;
     OtherEntries otherEntries;  // /Group, /Trans, /AA, /PieceInfo, ...
-    // Annotations kept as plain objects, with their positions in the source page's /Annots
-    struct ImportedAnnotObject {
-        int32_t number;
-        int32_t position;
-    };
-    std::vector<ImportedAnnotObject> importedAnnots;
 
   private:
     friend class TTavroPdfDoc;
     int32_t index_ = -1;
+    TTavroPdfDoc* owner_ = nullptr;
 };
 
 }  // namespace tavro

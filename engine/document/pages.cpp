@@ -54,6 +54,14 @@ bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
     return true;
 }
 
+bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return false;
+    width = page->width;
+    height = page->height;
+    return true;
+}
+
 bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height) {
     const TTavroPdfPage* page = doc.PageAt(doc.openPage);
     if (!page) return false;

@@ -21,6 +21,8 @@ TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc);        // the open template's sur
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page);  // how many are left; -1 for no such page
 bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to);
 
+// The size of a page, from 0, in points and before its rotation. False, and nothing written, when there is none.
+bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height);
 // The size of the open page as it is shown.
 bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height);
 // The height that drawing measures from; a rotation does not count.

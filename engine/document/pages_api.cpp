@@ -12,6 +12,19 @@ auto OfOpenPage(Handle document, Value value) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return value(doc, doc.PageAt(doc.openPage)); });
 }
 
+// Pages are looked at under the lock of their document, like all else.
+template <class Lock, class Call>
+int32_t WithPage(Handle handle, Call call) noexcept {
+    try {
+        auto* page = LookupHandle<TTavroPdfPage>(handle);
+        if (!page || !page->Owner()) return 0;
+        const Lock lock(page->Owner()->lock);
+        return PlainResult(call(*page));
+    } catch (...) {
+        return 0;
+    }
+}
+
 }  // namespace
 
 int32_t pdfPageCount(Handle document) {
@@ -102,27 +115,27 @@ Handle GetPageHandle(Handle document, int32_t page) {
 }
 
 int32_t GetPageBox(Handle handle, int32_t type, TPageBox* box) {
-    const auto* page = LookupHandle<TTavroPdfPage>(handle);
-    if (!page || !box) return 0;
-    const std::optional<Rect>* const boxes[] = {&page->artBox, &page->bleedBox, &page->cropBox, &page->trimBox};
-    const bool isPage = type < 0 || type > 3;
-    if (!isPage && !*boxes[type]) return 0;
-    const Rect rect = isPage ? Rect{0, 0, page->width, page->height} : **boxes[type];
-    *box = {static_cast<float>(rect.x0), static_cast<float>(rect.y0), static_cast<float>(rect.x1),
-            static_cast<float>(rect.y1)};
-    return -1;
+    return WithPage<ReadLock>(handle, [&](const TTavroPdfPage& page) {
+        const std::optional<Rect>* const boxes[] = {&page.artBox, &page.bleedBox, &page.cropBox, &page.trimBox};
+        const bool isPage = type < 0 || type > 3;
+        if (!box || (!isPage && !*boxes[type])) return false;
+        const Rect rect = isPage ? Rect{0, 0, page.width, page.height} : **boxes[type];
+        *box = {static_cast<float>(rect.x0), static_cast<float>(rect.y0), static_cast<float>(rect.x1),
+                static_cast<float>(rect.y1)};
+        return true;
+    });
 }
 
 int32_t pdfPageHandleRotation(Handle handle) {
-    const auto* page = LookupHandle<TTavroPdfPage>(handle);
-    return page ? page->NormalisedRotation() : 0;
+    return WithPage<ReadLock>(handle, [](const TTavroPdfPage& page) { return page.NormalisedRotation(); });
 }
 
 int32_t pdfSetPageRotation(Handle handle, int32_t angle) {
-    auto* page = LookupHandle<TTavroPdfPage>(handle);
-    if (!page || angle < 0 || angle > 270 || angle % 90) return 0;
-    page->rotation = angle;
-    return -1;
+    if (angle < 0 || angle > 270 || angle % 90) return 0;
+    return WithPage<EditLock>(handle, [&](TTavroPdfPage& page) {
+        page.rotation = angle;
+        return true;
+    });
 }
 
 }  // namespace tavro

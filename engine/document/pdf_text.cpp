@@ -47,13 +47,14 @@ std::string Utf16ToPdfTextString(std::u16string_view text) {
 
 std::string EncodePdfText(std::u16string_view text) {
     const bool fits = std::all_of(text.begin(), text.end(), [](char16_t unit) {
-        return unit < 0x100 && DocEncodingUnit(static_cast<uint8_t>(unit)) == unit;
+        const bool isUndefined = unit == 0x7F || unit == 0x9F || unit == 0xAD;
+        return unit < 0x100 && !isUndefined && DocEncodingUnit(static_cast<uint8_t>(unit)) == unit;
     });
     if (!fits) return Utf16ToPdfTextString(text);
     std::string bytes;
     for (const char16_t unit : text) bytes.push_back(static_cast<char>(unit));
     // Bytes that look like a mark would be read as one.
-    return HasUtf16Mark(bytes) || bytes.starts_with("\xFF\xFE") ? Utf16ToPdfTextString(text) : bytes;
+    return PdfTextToWide(bytes) != text ? Utf16ToPdfTextString(text) : bytes;
 }
 
 std::u16string PdfTextToWide(std::string_view bytes) {
@@ -65,14 +66,23 @@ std::u16string PdfTextToWide(std::string_view bytes) {
     return text;
 }
 
+std::u16string BytesToWide(std::string_view bytes) {
+    std::u16string text;
+    for (const char c : bytes) text.push_back(static_cast<uint8_t>(c));
+    return text;
+}
+
 std::string NarrowPdfText(const std::string& bytes) {
-    if (!HasUtf16Mark(bytes)) return bytes;
-    std::string narrow;
-    for (const char16_t unit : PdfTextToWide(bytes)) {
-        if (unit > 0xFF) return bytes;
-        narrow.push_back(static_cast<char>(unit));
+    return HasUtf16Mark(bytes) ? EncodePdfText(PdfTextToWide(bytes)) : bytes;
+}
+
+std::string EscapePdfLiteral(std::string_view bytes) {
+    std::string escaped;
+    for (const char c : bytes) {
+        if (c == '\n' || c == '\r' || c == '(' || c == ')' || c == '\\') escaped += '\\';
+        escaped += c == '\n' ? 'n' : c == '\r' ? 'r' : c;
     }
-    return narrow;
+    return escaped;
 }
 
 }  // namespace tavro

@@ -29,10 +29,35 @@ struct TemplateRecord {
     bool watermark = false;
 };
 
+struct ColorSpaceRecord {
+    int32_t object = 0;
+    int32_t components = 1;
+};
+
+struct ShadingRecord {
+    int32_t object = 0;
+    int32_t shadingType = 2;  // 2 axial, 3 radial
+    std::vector<double> coords;
+    double startColor[3] = {0, 0, 0}, endColor[3] = {0, 0, 0};  // from 0 to 1
+    int32_t colorMode = 0;                                      // of the document when it was made
+};
+
+struct PatternRecord {
+    int32_t object = 0;
+    int32_t shading = 0;  // its handle; 0 for a tiling pattern
+};
+
+struct ExtGStateRecord {
+    int32_t object = 0;
+};
+
 struct ResourceRecords {
     std::vector<ImageRecord> images;
     std::vector<TemplateRecord> templates;
-    std::vector<int32_t> extGStates;  // objects
+    std::vector<ColorSpaceRecord> colorSpaces;
+    std::vector<ShadingRecord> shadings;
+    std::vector<PatternRecord> patterns;
+    std::vector<ExtGStateRecord> extGStates;
 };
 
 }  // namespace tavro

@@ -6,90 +6,81 @@
 #include "engine/generate/text_writing.h"
 
 namespace tavro {
-namespace {
-
-// Calls one of the drawing functions with the arguments that came.
-template <class... Parameters, class... Arguments>
-int32_t Draw(Handle document, bool (*function)(TTavroPdfDoc&, Parameters...), Arguments... arguments) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return function(doc, arguments...); });
-}
-
-}  // namespace
 
 int32_t pdfMoveTo(Handle document, double x, double y) {
-    return Draw(document, MoveTo, x, y);
+    return Forward(document, MoveTo, x, y);
 }
 int32_t pdfLineTo(Handle document, double x, double y) {
-    return Draw(document, LineTo, x, y);
+    return Forward(document, LineTo, x, y);
 }
 int32_t pdfCurveTo(Handle document, double x1, double y1, double x2, double y2, double x3, double y3) {
-    return Draw(document, CurveTo, x1, y1, x2, y2, x3, y3);
+    return Forward(document, CurveTo, x1, y1, x2, y2, x3, y3);
 }
 int32_t pdfStrokePath(Handle document) {
-    return Draw(document, StrokePath);
+    return Forward(document, StrokePath);
 }
 int32_t pdfPaintPath(Handle document, int32_t paintingCode) {
-    return Draw(document, PaintPath, paintingCode);
+    return Forward(document, PaintPath, paintingCode);
 }
 int32_t pdfRectangle(Handle document, double x, double y, double width, double height, int32_t paintingCode) {
-    return Draw(document, DrawRectangle, x, y, width, height, paintingCode);
+    return Forward(document, DrawRectangle, x, y, width, height, paintingCode);
 }
 int32_t pdfEllipse(Handle document, double x, double y, double width, double height, int32_t paintingCode) {
-    return Draw(document, Ellipse, x, y, width, height, paintingCode);
+    return Forward(document, Ellipse, x, y, width, height, paintingCode);
 }
 int32_t pdfRoundRect(Handle document, double x, double y, double width, double height, double rx, double ry,
                      int32_t paintingCode) {
-    return Draw(document, RoundRect, x, y, width, height, rx, ry, paintingCode);
+    return Forward(document, RoundRect, x, y, width, height, rx, ry, paintingCode);
 }
 
 int32_t pdfSaveGraphicsState(Handle document) {
-    return Draw(document, SaveGraphicsState);
+    return Forward(document, SaveGraphicsState);
 }
 int32_t pdfRestoreGraphicsState(Handle document) {
-    return Draw(document, RestoreGraphicsState);
+    return Forward(document, RestoreGraphicsState);
 }
 int32_t pdfTranslateCoords(Handle document, double dx, double dy) {
-    return Draw(document, TranslateCoords, dx, dy);
+    return Forward(document, TranslateCoords, dx, dy);
 }
 int32_t pdfScaleCoords(Handle document, double sx, double sy) {
-    return Draw(document, ScaleCoords, sx, sy);
+    return Forward(document, ScaleCoords, sx, sy);
 }
 int32_t pdfRotateCoords(Handle document, double degrees, double x, double y) {
-    return Draw(document, RotateCoords, degrees, x, y);
+    return Forward(document, RotateCoords, degrees, x, y);
 }
 int32_t pdfSetFillColor(Handle document, int32_t color) {
-    return Draw(document, SetFillColor, color);
+    return Forward(document, SetFillColor, color);
 }
 int32_t pdfSetStrokeColor(Handle document, int32_t color) {
-    return Draw(document, SetStrokeColor, color);
+    return Forward(document, SetStrokeColor, color);
 }
 int32_t pdfSetLineWidth(Handle document, double width) {
-    return Draw(document, SetLineWidth, width);
+    return Forward(document, SetLineWidth, width);
 }
 int32_t pdfSetLineCap(Handle document, int32_t cap) {
-    return Draw(document, SetLineCap, cap);
+    return Forward(document, SetLineCap, cap);
 }
 int32_t pdfSetLineJoin(Handle document, int32_t join) {
-    return Draw(document, SetLineJoin, join);
+    return Forward(document, SetLineJoin, join);
 }
 int32_t pdfSetDashArray(Handle document, const float* lengths, int32_t count, float phase) {
     const size_t size = lengths && count > 0 ? static_cast<size_t>(count) : 0;
-    return Draw(document, SetDashArray, std::span(lengths, size), phase);
+    return Forward(document, SetDashArray, std::span(lengths, size), phase);
 }
 int32_t SetLineDashPattern(Handle document, const char* pattern, int32_t phase) {
-    return Draw(document, SetLineDashPattern, ByteArgument(pattern), phase);
+    return Forward(document, SetLineDashPattern, ByteArgument(pattern), phase);
 }
 
 double pdfTextWidth(Handle document, const char16_t* text) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return TextWidth(doc, WideArgument(text)); });
 }
 int32_t pdfWriteText(Handle document, double x, double y, const char16_t* text) {
-    return Draw(document, WriteText, x, y, WideArgument(text));
+    return Forward(document, WriteText, x, y, WideArgument(text));
 }
 int32_t pdfWriteTextMatrix(Handle document, const double* matrix, const char16_t* text) {
     if (!matrix) return 0;
     const Matrix given{matrix[0], matrix[1], matrix[2], matrix[3], matrix[4], matrix[5]};
-    return Draw(document, WriteTextMatrix, given, WideArgument(text));
+    return Forward(document, WriteTextMatrix, given, WideArgument(text));
 }
 int32_t pdfWriteRichText(Handle document, double x, double y, double width, double height, int32_t alignment,
                          const char16_t* text) {
@@ -98,10 +89,10 @@ int32_t pdfWriteRichText(Handle document, double x, double y, double width, doub
     });
 }
 int32_t pdfSetTextRenderMode(Handle document, int32_t mode) {
-    return Draw(document, SetTextRenderMode, mode);
+    return Forward(document, SetTextRenderMode, mode);
 }
 int32_t pdfSetWordSpacing(Handle document, double spacing) {
-    return Draw(document, SetWordSpacing, spacing);
+    return Forward(document, SetWordSpacing, spacing);
 }
 
 int32_t pdfInitExtGState(TExtGStateParams* params) {
@@ -136,7 +127,7 @@ int32_t pdfCreateExtGState(Handle document, const TExtGStateParams* params) {
         -1);
 }
 int32_t pdfSetExtGState(Handle document, int32_t state) {
-    return Draw(document, SetExtGState, state);
+    return Forward(document, SetExtGState, state);
 }
 
 }  // namespace tavro

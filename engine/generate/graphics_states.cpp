@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/document/resources.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/page_resources.h"
 
@@ -43,15 +44,15 @@ int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
         state->Set("RI", NewPdfName(kIntents[intent]));
     }
     if (settings.noSoftMask) state->Set("SMask", NewPdfName("None"));
-    doc.resources.extGStates.push_back(static_cast<int32_t>(doc.objects.Append(state)));
+    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
     return static_cast<int32_t>(doc.resources.extGStates.size());
 }
 
 bool SetExtGState(TTavroPdfDoc& doc, int32_t handle) {
-    const std::vector<int32_t>& states = doc.resources.extGStates;
+    const int32_t index = FindExtGState(doc, handle);
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
-    if (!target || handle < 1 || static_cast<size_t>(handle) > states.size()) return false;
-    const int32_t object = states[static_cast<size_t>(handle) - 1];
+    if (!target || index < 0) return false;
+    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
     target->content(ResourceName(doc, target->page, "ExtGState", "GS", object), "gs");
     return true;
 }

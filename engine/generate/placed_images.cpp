@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "engine/cos/filters.h"
+#include "engine/document/resources.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/page_resources.h"
 #include "engine/image/image_file.h"
@@ -80,8 +81,9 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file) {
 
 bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double width, double height) {
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
-    if (!target || image < 1 || static_cast<size_t>(image) > doc.resources.images.size()) return false;
-    ImageRecord& record = doc.resources.images[static_cast<size_t>(image) - 1];
+    const int32_t index = image ? FindImage(doc, image) : -1;  // 0 is what a failed AddImage gives
+    if (!target || index < 0) return false;
+    ImageRecord& record = doc.resources.images[static_cast<size_t>(index)];
     record.placedWidth = std::max(record.placedWidth, std::abs(width));
     record.placedHeight = std::max(record.placedHeight, std::abs(height));
     target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},

@@ -1,29 +1,26 @@
 #include "engine/generate/templates.h"
 
 #include <algorithm>
-#include <ctime>
 
 #include "engine/content/content_ops.h"
 #include "engine/cos/filters.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages.h"
+#include "engine/document/pdf_date.h"
+#include "engine/document/values.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/page_resources.h"
 
 namespace tavro {
 namespace {
 
-IPtr<IPdfArray> NumberArray(std::initializer_list<double> numbers) {
-    const IPtr<IPdfArray> array = NewPdfArray();
-    for (const double number : numbers) array->Append(NewPdfReal(number));
-    return array;
-}
-
 // The annotations of the page that the template was made from come to lie where it is drawn.
 void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const ContentBuilder& target, const Rect& box) {
+    if (target.page.Index() < 0) return;
+    doc.MapSourcePage(record.sourcePage, target.page);
     const auto source = std::find_if(doc.import.sources.begin(), doc.import.sources.end(),
                                      [&](const auto& candidate) { return candidate->id == record.sourcePage.source; });
-    if (source == doc.import.sources.end() || target.page.Index() < 0 || record.bbox.IsEmpty()) return;
+    if (source == doc.import.sources.end() || record.bbox.IsEmpty()) return;
     const Rect media = target.page.mediaBox.value_or(Rect{});
     const Matrix toPage = Matrix::Translate(-record.bbox.x0, -record.bbox.y0) *
                           Matrix::Scale(box.Width() / record.bbox.Width(), box.Height() / record.bbox.Height()) *
@@ -59,14 +56,6 @@ int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vect
     return removed;
 }
 
-std::string LocalTime() {
-    const std::time_t now = std::time(nullptr);
-    std::tm parts{};
-    localtime_r(&now, &parts);
-    char text[24];
-    return {text, std::strftime(text, sizeof text, "D:%Y%m%d%H%M%S", &parts)};
-}
-
 }  // namespace
 
 IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources) {
@@ -74,7 +63,7 @@ IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, 
     form->Set("Type", NewPdfName("XObject"));
     form->Set("Subtype", NewPdfName("Form"));
     form->Set("FormType", NewPdfInt(1));
-    form->Set("BBox", NumberArray({box.x0, box.y0, box.x1, box.y1}));
+    form->Set("BBox", MakeRectArray(box));
     form->Set("Resources", resources);
     form->Set("Filter", NewPdfName("FlateDecode"));
     const std::string data = DeflateBuffer(content, 6);
@@ -129,7 +118,7 @@ bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle) {
     const IPtr<IPdfDict> form = record ? AsDict(doc.objects.Get(static_cast<uint32_t>(record->object))) : nullptr;
     if (!form) return false;
     const IPtr<IPdfDict> mark = NewPdfDict(), pieces = NewPdfDict();
-    mark->Set("LastModified", NewPdfLitStr(LocalTime()));
+    mark->Set("LastModified", NewPdfLitStr(FormatPdfDateNow()));
     mark->Set("Private", NewPdfName("Watermark"));
     pieces->Set("ADBE_CompoundType", mark);
     form->Set("PieceInfo", pieces);

@@ -53,11 +53,11 @@ class BmpDecoder {
         // Before room is made: the rows have to be there, as far as they have a size of their own.
         const int64_t left = static_cast<int64_t>(data_.size()) - static_cast<int64_t>(start_);
         if (width < 1 || rows < 1 || (!isPacked_ && (width * bits_ + 31) / 32 * 4 > left / rows)) return false;
+        if (bits_ != 1 && bits_ != 4 && bits_ != 8 && bits_ != 16 && bits_ != 24 && bits_ != 32) return false;
         if (!PrepareImage(image_, width, rows, 3)) return false;
         image_.dpiX = DpiFromMetre(fields_.U32(38));
         image_.dpiY = DpiFromMetre(fields_.U32(42));
-        if (bits_ == 1 || bits_ == 4 || bits_ == 8) return DecodeIndexed(kFileHeader + headerSize);
-        if (bits_ != 16 && bits_ != 24 && bits_ != 32) return false;
+        if (bits_ <= 8) return DecodeIndexed(kFileHeader + headerSize);
         bits_ == 16 ? DecodeHighColor() : DecodeTrueColor();
         return true;
     }
@@ -123,6 +123,7 @@ class BmpDecoder {
                 at += 2;
             } else {
                 const uint32_t perByte = compression_ == kRle4 ? 2 : 1;
+                if (at + (value + perByte - 1) / perByte > data_.size()) return;
                 for (uint32_t i = 0; i < value; ++i) put(Index(fields_.U8(at + i / perByte), i));
                 at += ((value + perByte - 1) / perByte + 1) / 2 * 2;
             }

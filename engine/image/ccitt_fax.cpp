@@ -4,8 +4,8 @@
 #include <array>
 #include <cstring>
 
-#include "engine/cos/filters.h"
 #include "engine/image/bit_reader.h"
+#include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
@@ -23,97 +23,22 @@ constexpr const char* kWhiteCodes[] = {
     "01101000",  "01100111",  "011001100", "011001101", "011010010", "011010011", "011010100", "011010101", "011010110",
     "011010111", "011011000", "011011001", "011011010", "011011011", "010011000", "010011001", "010011010", "011000",
     "010011011"};
-constexpr const char* kBlackCodes[] = {"0000110111",
-                                       "010",
-                                       "11",
-                                       "10",
-                                       "011",
-                                       "0011",
-                                       "0010",
-                                       "00011",
-                                       "000101",
-                                       "000100",
-                                       "0000100",
-                                       "0000101",
-                                       "0000111",
-                                       "00000100",
-                                       "00000111",
-                                       "000011000",
-                                       "0000010111",
-                                       "0000011000",
-                                       "0000001000",
-                                       "00001100111",
-                                       "00001101000",
-                                       "00001101100",
-                                       "00000110111",
-                                       "00000101000",
-                                       "00000010111",
-                                       "00000011000",
-                                       "000011001010",
-                                       "000011001011",
-                                       "000011001100",
-                                       "000011001101",
-                                       "000001101000",
-                                       "000001101001",
-                                       "000001101010",
-                                       "000001101011",
-                                       "000011010010",
-                                       "000011010011",
-                                       "000011010100",
-                                       "000011010101",
-                                       "000011010110",
-                                       "000011010111",
-                                       "000001101100",
-                                       "000001101101",
-                                       "000011011010",
-                                       "000011011011",
-                                       "000001010100",
-                                       "000001010101",
-                                       "000001010110",
-                                       "000001010111",
-                                       "000001100100",
-                                       "000001100101",
-                                       "000001010010",
-                                       "000001010011",
-                                       "000000100100",
-                                       "000000110111",
-                                       "000000111000",
-                                       "000000100111",
-                                       "000000101000",
-                                       "000001011000",
-                                       "000001011001",
-                                       "000000101011",
-                                       "000000101100",
-                                       "000001011010",
-                                       "000001100110",
-                                       "000001100111",
-                                       "0000001111",
-                                       "000011001000",
-                                       "000011001001",
-                                       "000001011011",
-                                       "000000110011",
-                                       "000000110100",
-                                       "000000110101",
-                                       "0000001101100",
-                                       "0000001101101",
-                                       "0000001001010",
-                                       "0000001001011",
-                                       "0000001001100",
-                                       "0000001001101",
-                                       "0000001110010",
-                                       "0000001110011",
-                                       "0000001110100",
-                                       "0000001110101",
-                                       "0000001110110",
-                                       "0000001110111",
-                                       "0000001010010",
-                                       "0000001010011",
-                                       "0000001010100",
-                                       "0000001010101",
-                                       "0000001011010",
-                                       "0000001011011",
-                                       "0000001100100",
-                                       "0000001100101"};
+// clang-format off
+constexpr const char* kBlackCodes[] = {
+    "0000110111", "010", "11", "10", "011", "0011", "0010", "00011", "000101", "000100", "0000100", "0000101",
+    "0000111", "00000100", "00000111", "000011000", "0000010111", "0000011000", "0000001000", "00001100111",
+    "00001101000", "00001101100", "00000110111", "00000101000", "00000010111", "00000011000", "000011001010",
+    "000011001011", "000011001100", "000011001101", "000001101000", "000001101001", "000001101010", "000001101011",
+    "000011010010", "000011010011", "000011010100", "000011010101", "000011010110", "000011010111", "000001101100",
+    "000001101101", "000011011010", "000011011011", "000001010100", "000001010101", "000001010110", "000001010111",
+    "000001100100", "000001100101", "000001010010", "000001010011", "000000100100", "000000110111", "000000111000",
+    "000000100111", "000000101000", "000001011000", "000001011001", "000000101011", "000000101100", "000001011010",
+    "000001100110", "000001100111", "0000001111", "000011001000", "000011001001", "000001011011", "000000110011",
+    "000000110100", "000000110101", "0000001101100", "0000001101101", "0000001001010", "0000001001011", "0000001001100",
+    "0000001001101", "0000001110010", "0000001110011", "0000001110100", "0000001110101", "0000001110110",
+    "0000001110111", "0000001010010", "0000001010011", "0000001010100", "0000001010101", "0000001011010",
+    "0000001011011", "0000001100100", "0000001100101"};
+// clang-format on
 // Of 1792, 1856, ... 2560 pixels, in both colours.
 constexpr const char* kLongCodes[] = {"00000001000",  "00000001100",  "00000001101",  "000000010010", "000000010011",
                                       "000000010100", "000000010101", "000000010110", "000000010111", "000000011100",
@@ -122,6 +47,7 @@ constexpr const char* kLongCodes[] = {"00000001000",  "00000001100",  "000000011
 constexpr int kRunBits = 13;
 constexpr int kModeBits = 7;
 constexpr int kEolZeros = 11;
+constexpr uint32_t kEndOfBlock = 0x001001;
 
 enum Mode : int8_t { kDamaged, kPass, kHorizontal, kVertical };
 
@@ -198,7 +124,7 @@ using Changes = std::vector<int32_t>;
 class FaxDecoder {
   public:
     FaxDecoder(std::string_view data, uint32_t columns)
-        : bits_(data), width_(static_cast<int32_t>(columns)), row_(columns + 8), above_(columns + 8) {
+        : bits_(data), width_(static_cast<int32_t>(columns)), row_(columns + 16), above_(columns + 16) {
         Close(row_.data());
     }
 
@@ -211,7 +137,7 @@ class FaxDecoder {
         int32_t at = 0;
         for (size_t colour = 0; at < width_; colour ^= 1) {
             const int32_t run = ReadRun(colour);
-            if (run < 0 || next - row_.data() >= width_) return End(next, at, false);
+            if (run < 0 || next - row_.data() > MostChanges()) return End(next, at, false);
             at = std::min(at + run, width_);
             *next++ = at;
         }
@@ -252,8 +178,7 @@ class FaxDecoder {
                 return End(next, a, false);
             }
             while (b[0] <= a && b[0] < width_) b += 2;
-            // Runs of no length do not move on; a row cannot have more changes than pixels.
-            if (next - first > width_) return End(first + width_, a, false);
+            if (next - first > MostChanges()) return End(next, a, false);
         }
         return End(next, a, true);
     }
@@ -263,8 +188,6 @@ class FaxDecoder {
             FillBlack(row, static_cast<uint32_t>(change[0]), static_cast<uint32_t>(change[1]));
         }
     }
-
-    void MakeWhite() { Close(row_.data()); }
 
     // Takes the code that ends a line, with the zeros that fill up before it.
     bool SkipEol() {
@@ -288,6 +211,9 @@ class FaxDecoder {
     }
 
   private:
+    // One for each pixel and those at the ends. Runs of no length could go on for ever.
+    int32_t MostChanges() const { return width_ + 2; }
+
     int32_t ReadRun(size_t colour) {
         int32_t total = 0;
         while (total <= width_ + 2560) {
@@ -315,12 +241,15 @@ class FaxDecoder {
 
 void ReadGroup4(FaxDecoder& decoder, bool byteAlign, uint32_t rows, uint8_t* bits, size_t rowBytes) {
     for (uint32_t y = 0; y < rows; ++y) {
-        if (byteAlign) decoder.Bits().Align();
+        BitReader& reader = decoder.Bits();
+        if (byteAlign) reader.Align();
+        // Two end-of-line codes end the data. Some writers put a single one before each row.
+        if (reader.Peek(24) == kEndOfBlock) break;
+        decoder.SkipEol();
+        if (reader.AtEnd()) break;
         const bool whole = decoder.ReadRow2D();
         decoder.Paint(bits + y * rowBytes);
-        // Two end-of-line codes end the data.
-        if (!whole && (decoder.Bits().AtEnd() || decoder.Bits().Peek(kEolZeros + 1) == 1)) break;
-        if (!whole) decoder.Bits().Skip(1);
+        if (!whole && reader.Peek(kEolZeros) != 0) reader.Skip(1);
     }
 }
 
@@ -356,14 +285,15 @@ void ReadGroup3(FaxDecoder& decoder, const CcittFaxParameters& parameters, uint8
 
 }  // namespace
 
+bool IsBilevelSizePossible(uint32_t columns, uint32_t rows) {
+    const uint64_t bytes = (uint64_t{columns} + 7) / 8 * rows;
+    return bytes > 0 && columns <= kMaxBilevelColumns && bytes <= 2 * base::kMaxPicturePixels;
+}
+
 bool DecodeCcittFax(std::string_view data, const CcittFaxParameters& parameters, std::vector<uint8_t>& bits) {
-    constexpr uint32_t kMaxColumns = 1 << 24;
     const uint64_t rowBytes = (uint64_t{parameters.columns} + 7) / 8;
     bits.clear();
-    if (parameters.columns == 0 || parameters.columns > kMaxColumns || parameters.rows == 0 ||
-        rowBytes * parameters.rows > kMaxDecodedSize) {
-        return false;
-    }
+    if (!IsBilevelSizePossible(parameters.columns, parameters.rows)) return false;
     bits.resize(static_cast<size_t>(rowBytes * parameters.rows));
     FaxDecoder decoder(data, parameters.columns);
     if (parameters.k < 0) {
@@ -378,7 +308,6 @@ size_t DecodeCcittFax2D(std::string_view data, uint32_t columns, uint32_t rows, 
     FaxDecoder decoder(data, columns);
     ReadGroup4(decoder, false, rows, bits, rowBytes);
     BitReader& reader = decoder.Bits();
-    constexpr uint32_t kEndOfBlock = 0x001001;
     if (reader.Peek(24) == kEndOfBlock) reader.Skip(24);
     reader.Align();
     return std::min(static_cast<size_t>(reader.Position() / 8), data.size());

@@ -7,6 +7,10 @@
 
 namespace tavro {
 
+// Pictures of one bit a pixel may take as much memory as others and so have more pixels: plans are scanned like that.
+constexpr uint32_t kMaxBilevelColumns = 1 << 22;
+bool IsBilevelSizePossible(uint32_t columns, uint32_t rows);
+
 struct CcittFaxParameters {
     int k = 0;  // below 0 two-dimensional (Group 4), 0 one-dimensional, above 0 mixed (Group 3)
     uint32_t columns = 1728;

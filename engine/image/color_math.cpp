@@ -34,10 +34,10 @@ Matrix3 XyzToLinearSrgb(const Vec3& white) {
     return kD65ToLinearSrgb * kBradfordInverse * scale * kBradford;
 }
 
-Vec3 LabToRelativeXyz(double l, double a, double b) {
+Vec3 LabToXyz(const Vec3& lab, const Vec3& white) {
     const auto cube = [](double f) { return f > 6.0 / 29 ? f * f * f : (f - 4.0 / 29) * 108 / 841; };
-    const double y = (l + 16) / 116;
-    return {cube(y + a / 500), cube(y), cube(y - b / 200)};
+    const double y = (lab[0] + 16) / 116;
+    return {white[0] * cube(y + lab[1] / 500), white[1] * cube(y), white[2] * cube(y - lab[2] / 200)};
 }
 
 double EncodeSrgb(double linear) {

@@ -21,8 +21,8 @@ inline constexpr Vec3 kD50 = {0.9642, 1.0, 0.8249};
 
 // From CIE XYZ as seen under `white` to linear sRGB, whose white is (1, 1, 1).
 Matrix3 XyzToLinearSrgb(const Vec3& white);
-// CIE L*a*b* to XYZ relative to a white of (1, 1, 1).
-Vec3 LabToRelativeXyz(double l, double a, double b);
+// CIE L*a*b* to XYZ as seen under `white`.
+Vec3 LabToXyz(const Vec3& lab, const Vec3& white);
 
 // The sRGB transfer curve. Colours that sRGB does not have lie outside 0 to 1; clipping them comes
 // last, so that one can interpolate across the edge.

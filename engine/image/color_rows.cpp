@@ -9,7 +9,6 @@ namespace {
 // Three channels are weighted with one multiplication: each has 21 bits of a word, 8 for the weight, 9 for the colour
 // and 4 for its fraction. The colours reach over both ends of 0 to 255: they are clipped after the interpolation.
 constexpr int kLaneBits = 21;
-constexpr uint64_t kLaneMask = (1 << kLaneBits) - 1;
 constexpr int kFractionBits = 4;
 constexpr int kWeightBits = 8;
 constexpr int kResultShift = kFractionBits + kWeightBits;
@@ -33,12 +32,16 @@ uint64_t Pack(const Vec3& rgb) {
     return word;
 }
 
+constexpr auto kClipped = [] {
+    std::array<uint8_t, 512> levels{};
+    for (int i = 0; i < 512; ++i)
+        levels[static_cast<size_t>(i)] = static_cast<uint8_t>(std::clamp(i - kBelowZero, 0, 255));
+    return levels;
+}();
+
 void Unpack(uint64_t sum, uint8_t* rgb) {
     sum += kRounding;
-    for (int i = 0; i < 3; ++i) {
-        const int level = static_cast<int>((sum >> (kLaneBits * i) & kLaneMask) >> kResultShift) - kBelowZero;
-        rgb[i] = static_cast<uint8_t>(std::clamp(level, 0, 255));
-    }
+    for (int i = 0; i < 3; ++i) rgb[i] = kClipped[sum >> (kLaneBits * i + kResultShift) & 511];
 }
 
 // Some 60,000 points in all, each of which costs a full conversion.
@@ -57,10 +60,12 @@ class GridRows final : public ColorRows {
     void Convert(const uint8_t* samples, size_t count, uint8_t* rgb) const override;
 
   private:
-    // The lower neighbour of a sample value on one axis and how far it is from there, 0 to 256.
+    static constexpr int kStepBits = 20;
+    // The lower neighbour of a sample value on one axis, and the way on from there: how far along it the value lies, 0
+    // to 256, above the step to the next point, so that both sort together.
     struct Place {
         uint32_t lower = 0;
-        uint32_t fraction = 0;
+        uint32_t way = 0;
     };
     template <int kInputs>
     void Interpolate(const uint8_t* samples, size_t count, uint8_t* rgb) const;
@@ -82,8 +87,9 @@ GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
         for (size_t value = 0; value < 256; ++value) {
             const double place = isFull ? static_cast<double>(value) : Clip(axes[i][value], 1.0) * (points - 1);
             const int lower = std::min(static_cast<int>(place), points - 2);
-            places_[i][value] = {static_cast<uint32_t>(lower) * steps_[i],
-                                 static_cast<uint32_t>(std::lround((place - lower) * (1 << kWeightBits)))};
+            places_[i][value] = {
+                static_cast<uint32_t>(lower) * steps_[i],
+                static_cast<uint32_t>(std::lround((place - lower) * (1 << kWeightBits))) << kStepBits | steps_[i]};
         }
     }
     points_.resize(total);
@@ -101,32 +107,34 @@ GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
 // fraction first, and each corner on it weighs as much as the fraction drops there.
 template <int kInputs>
 void GridRows::Interpolate(const uint8_t* samples, size_t count, uint8_t* rgb) const {
-    constexpr int kStepBits = 20;
     constexpr uint32_t kStepMask = (1 << kStepBits) - 1;
+    const auto* const places = places_.data();
+    const uint64_t* const points = points_.data();
     for (; count > 0; --count, samples += kInputs, rgb += 3) {
         uint32_t at = 0;
-        uint32_t axes[kInputs];  // fraction above step, so that they sort together
+        uint32_t ways[kInputs];
+#pragma GCC unroll 8
         for (int i = 0; i < kInputs; ++i) {
-            const Place& place = places_[static_cast<size_t>(i)][samples[i]];
+            const Place place = places[i][samples[i]];
             at += place.lower;
-            axes[i] = place.fraction << kStepBits | steps_[static_cast<size_t>(i)];
-        }
-        for (int end = kInputs - 1; end > 0; --end) {
-            for (int i = 0; i < end; ++i) {
-                const uint32_t larger = std::max(axes[i], axes[i + 1]);
-                axes[i + 1] = std::min(axes[i], axes[i + 1]);
-                axes[i] = larger;
+            ways[i] = place.way;
+            // Sorted without a branch: in a photograph the order changes from pixel to pixel.
+#pragma GCC unroll 8
+            for (int j = i; j > 0; --j) {
+                const uint32_t swapped = (ways[j] ^ ways[j - 1]) & (0u - (ways[j] > ways[j - 1]));
+                ways[j] ^= swapped;
+                ways[j - 1] ^= swapped;
             }
         }
         uint64_t sum = 0;
         uint32_t weight = 1 << kWeightBits;
         for (int i = 0; i < kInputs; ++i) {
-            const uint32_t fraction = axes[i] >> kStepBits;
-            sum += points_[at] * (weight - fraction);
+            const uint32_t fraction = ways[i] >> kStepBits;
+            sum += points[at] * (weight - fraction);
             weight = fraction;
-            at += axes[i] & kStepMask;
+            at += ways[i] & kStepMask;
         }
-        Unpack(sum + points_[at] * weight, rgb);
+        Unpack(sum + points[at] * weight, rgb);
     }
 }
 
@@ -140,32 +148,42 @@ void GridRows::Convert(const uint8_t* samples, size_t count, uint8_t* rgb) const
 
 class MatrixRows final : public ColorRows {
   public:
-    MatrixRows(const std::vector<ColorAxis>& axes, const Matrix3& toLinearSrgb) : encoded_(kSteps + 1) {
+    MatrixRows(const std::vector<ColorAxis>& axes, const Matrix3& toLinearSrgb) {
         for (size_t i = 0; i < 3; ++i) {
-            for (size_t value = 0; value < 256; ++value) linear_[i][value] = static_cast<float>(axes[i][value]);
-        }
-        for (size_t i = 0; i < 9; ++i) matrix_[i] = static_cast<float>(toLinearSrgb.m[i] * kSteps);
-        for (size_t i = 0; i <= kSteps; ++i) {
-            encoded_[i] = static_cast<uint8_t>(std::lround(255 * EncodeSrgb(static_cast<double>(i) / kSteps)));
+            for (size_t value = 0; value < 256; ++value) {
+                Channels& share = shares_[i][value];
+                for (size_t j = 0; j < 3; ++j)
+                    share[j] = static_cast<float>(toLinearSrgb.m[3 * j + i] * axes[i][value] * kSteps + 0.5 / 3);
+            }
         }
     }
     void Convert(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
+        using Steps = int32_t __attribute__((vector_size(16)));
+        const uint8_t* const encoded = Encoded().data();
+        const Channels none{}, top = none + kSteps;
         for (; count > 0; --count, samples += 3, rgb += 3) {
-            const float r = linear_[0][samples[0]], g = linear_[1][samples[1]], b = linear_[2][samples[2]];
-            for (int i = 0; i < 3; ++i) {
-                const float* row = matrix_ + 3 * i;
-                const float level = row[0] * r + row[1] * g + row[2] * b + 0.5f;
-                rgb[i] = encoded_[static_cast<size_t>(Clip(level, static_cast<float>(kSteps)))];
-            }
+            Channels linear = shares_[0][samples[0]] + shares_[1][samples[1]] + shares_[2][samples[2]];
+            linear = linear > none ? linear : none;
+            const Steps steps = __builtin_convertvector(linear < top ? linear : top, Steps);
+            for (int i = 0; i < 3; ++i) rgb[i] = encoded[steps[i]];
         }
     }
 
   private:
-    static constexpr size_t kSteps = 1 << 14;  // fine enough for the steep dark end of the curve
+    using Channels = float __attribute__((vector_size(16)));
+    static constexpr int kSteps = 1 << 14;  // fine enough for the steep dark end of the curve
 
-    float linear_[3][256];
-    float matrix_[9];
-    std::vector<uint8_t> encoded_;
+    static const std::array<uint8_t, kSteps + 1>& Encoded() {
+        static const auto encoded = [] {
+            std::array<uint8_t, kSteps + 1> levels;
+            for (size_t i = 0; i <= kSteps; ++i)
+                levels[i] = static_cast<uint8_t>(std::lround(255 * EncodeSrgb(static_cast<double>(i) / kSteps)));
+            return levels;
+        }();
+        return encoded;
+    }
+
+    Channels shares_[3][256] = {};  // what each value of a component adds to the three channels
 };
 
 }  // namespace

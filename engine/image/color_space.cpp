@@ -34,6 +34,9 @@ class ColorSpaceLoader {
         if (depth > kMaxNesting) return nullptr;
         const IPtr<IPdfObj> value = source_.Resolve(object);
         if (const IPtr<IPdfArray> array = AsArray(value)) return FromArray(array, depth);
+        // Some writers give a profile without the array around it.
+        if (const IPtr<IPdfStreamObj> profile = AsStream(value); profile && profile->Has("N"))
+            return IccBased(profile, depth);
         const std::string name = GetNameStr(value);
         return name.empty() ? nullptr : FromName(name, depth);
     }
@@ -82,19 +85,27 @@ class ColorSpaceLoader {
 
     ColorSpacePtr IccBased(const IPtr<IPdfObj>& profile, int depth) {
         const IPtr<IPdfDict> dict = AsDict(profile);
-        if (!dict) return nullptr;
-        const ColorSpacePtr space = NewIccSpace(source_.GetDecodedStream(profile));
+        if (!dict) return ColorSpace::Device(3);
+        const IPtr<IPdfStreamObj> stream = AsStream(profile);
+        const ColorSpacePtr space =
+            !stream ? nullptr : NewIccSpace({reinterpret_cast<const char*>(stream->Data()), stream->DataSize()}, [&] {
+                return source_.GetDecodedStream(stream);
+            });
         const int64_t declared = source_.IntKey(dict, "N", 0);
         if (space && (declared == 0 || declared == space->ColorSpaceComponents())) return space;
         const ColorSpacePtr alternate = dict->Has("Alternate") ? Load(dict->Get("Alternate"), depth + 1) : nullptr;
         if (alternate && alternate->ColorSpaceComponents() == declared && alternate->GetKind() != Kind::Pattern)
             return alternate;
+        // Only a profile whose device colours are L*a*b* themselves has such a range.
+        const std::vector<double> range = source_.Numbers(dict->Get("Range"));
+        if (declared == 3 && range.size() >= 6 && range[1] == 100)
+            return NewLabSpace(kD50, {range.begin() + 2, range.end()});
         return ColorSpace::Device(static_cast<int>(std::clamp<int64_t>(declared, 0, 5)));
     }
 
     ColorSpacePtr Indexed(const IPtr<IPdfArray>& array, int depth) {
         const ColorSpacePtr base = Load(array->Get(1), depth + 1);
-        if (!base || base->GetKind() == Kind::Pattern || base->GetKind() == Kind::Indexed) return nullptr;
+        if (!base || base->GetKind() == Kind::Pattern) return nullptr;
         const double highest = std::clamp(GetRealOr(source_.Resolve(array->Get(2)), 0), 0.0, 255.0);
         const IPtr<IPdfObj> table = source_.Resolve(array->Get(3));
         return NewIndexedSpace(base, static_cast<int>(highest),
@@ -104,9 +115,9 @@ class ColorSpaceLoader {
     ColorSpacePtr Tint(Kind kind, const std::vector<std::string>& colorants, const IPtr<IPdfArray>& array, int depth) {
         const ColorSpacePtr alternate = Load(array->Get(2), depth + 1);
         const std::shared_ptr<const PdfFunction> tint = ParsePdfFunction(source_, array->Get(3));
-        if (!alternate || alternate->GetKind() == Kind::Pattern || !tint) return nullptr;
+        const bool isWhole = alternate && alternate->GetKind() != Kind::Pattern;
         if (colorants.empty() || colorants.size() > ColorSpace::kMaxComponents) return nullptr;
-        return NewTintSpace(kind, colorants, alternate, tint);
+        return NewTintSpace(kind, colorants, alternate, isWhole ? tint : nullptr);
     }
 
     ColorSpacePtr CalRgb(const IPtr<IPdfDict>& dict) const {
@@ -118,13 +129,16 @@ class ColorSpaceLoader {
 
     Vec3 White(const IPtr<IPdfDict>& dict) const {
         const std::vector<double> white = NumbersOr(dict, "WhitePoint", {kD50[0], kD50[1], kD50[2]});
-        return {white[0], white[1], white[2]};
+        if (!std::ranges::all_of(white, [](double value) { return value > 0; })) return kD50;
+        return {white[0] / white[1], 1, white[2] / white[1]};
     }
 
     // As many numbers as the usual ones, which hold when the entry has fewer.
     std::vector<double> NumbersOr(const IPtr<IPdfDict>& dict, const char* key, std::vector<double> usual) const {
         std::vector<double> numbers = source_.Numbers(dict->Get(key));
-        return numbers.size() < usual.size() ? usual : numbers;
+        if (numbers.size() < usual.size()) return usual;
+        numbers.resize(usual.size());
+        return numbers;
     }
 
     std::vector<std::string> Names(const IPtr<IPdfObj>& object) const {

@@ -53,6 +53,9 @@ class ColorSpace {
     // The colour /None of separations: it leaves no mark on the page.
     virtual bool PaintsNothing() const { return false; }
 
+    // Whether colours are sRGB as they are.
+    virtual bool IsSrgb() const { return false; }
+
     struct Limits {
         double low = 0, high = 1;
     };

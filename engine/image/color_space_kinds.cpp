@@ -4,8 +4,8 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <list>
 #include <mutex>
-#include <unordered_map>
 
 #include "engine/image/color_rows.h"
 #include "engine/image/icc_profile.h"
@@ -44,6 +44,7 @@ class DeviceGraySpace final : public ColorSpace {
 class DeviceRgbSpace final : public ColorSpace {
   public:
     DeviceRgbSpace() : ColorSpace(Kind::DeviceRgb, 3) {}
+    bool IsSrgb() const override { return true; }
     Rgb ColorToRgb(std::span<const double> components) const override {
         return {ToByte(ClippedComponent(components, 0)), ToByte(ClippedComponent(components, 1)),
                 ToByte(ClippedComponent(components, 2))};
@@ -68,11 +69,12 @@ class DeviceCmykSpace final : public ColorSpace {
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
         for (size_t i = 0; i < count; ++i, samples += 4, rgb += 3) {
-            const unsigned light = 255u - samples[3];
-            for (int j = 0; j < 3; ++j) {
-                const unsigned product = (255u - samples[j]) * light + 128;
-                rgb[j] = static_cast<uint8_t>((product + (product >> 8)) >> 8);  // divided by 255 and rounded
-            }
+            // All three with one multiplication, in 16 bits each; then divided by 255 and rounded.
+            constexpr uint64_t kOnes = 0x1'0001'0001, kLowBytes = 255 * kOnes;
+            const uint64_t inks = samples[0] | uint64_t{samples[1]} << 16 | uint64_t{samples[2]} << 32;
+            uint64_t left = (inks ^ kLowBytes) * (255u - samples[3]) + 128 * kOnes;
+            left += left >> 8 & kLowBytes;
+            for (int j = 0; j < 3; ++j) rgb[j] = static_cast<uint8_t>(left >> (16 * j + 8));
         }
     }
 };
@@ -92,6 +94,7 @@ class TabledSpace : public ColorSpace {
         rows_->Convert(samples, count, rgb);
     }
     void FewToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const final {
+        if (IsSrgb() || AsMatrix()) return RowToRgb(samples, count, rgb);  // next to nothing to prepare
         const size_t size = static_cast<size_t>(ColorSpaceComponents());
         double components[kMaxComponents];
         for (size_t i = 0; i < count; ++i, samples += size, rgb += 3) {
@@ -173,14 +176,12 @@ class LabSpace final : public TabledSpace {
 
   protected:
     Vec3 FromAxes(const double* places) const override {
-        double lab[3];
-        for (int i = 0; i < 3; ++i) {
-            const Limits limits = ComponentLimits(i);
+        Vec3 lab;
+        for (size_t i = 0; i < 3; ++i) {
+            const Limits limits = ComponentLimits(static_cast<int>(i));
             lab[i] = limits.low + places[i] * (limits.high - limits.low);
         }
-        Vec3 xyz = LabToRelativeXyz(lab[0], lab[1], lab[2]);
-        for (size_t i = 0; i < 3; ++i) xyz[i] *= white_[i];
-        return EncodeSrgb(toLinearSrgb_ * xyz);
+        return EncodeSrgb(toLinearSrgb_ * LabToXyz(lab, white_));
     }
 
   private:
@@ -191,12 +192,11 @@ class LabSpace final : public TabledSpace {
 
 class IccSpace final : public TabledSpace {
   public:
-    IccSpace(const std::string& profile, std::shared_ptr<const IccProfileTransform> transform)
+    explicit IccSpace(std::shared_ptr<const IccProfileTransform> transform)
         : TabledSpace(Kind::IccBased, transform->ComponentCount()),
-          profile_(profile),
           transform_(std::move(transform)),
-          isSrgb_(IsSrgb()) {}
-    const std::string& Profile() const { return profile_; }
+          isSrgb_(DescribesSrgb()) {}
+    bool IsSrgb() const override { return isSrgb_; }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
         if (isSrgb_) {
             std::memcpy(rgb, samples, 3 * count);
@@ -217,7 +217,7 @@ class IccSpace final : public TabledSpace {
 
   private:
     // Most profiles of pictures describe sRGB itself: nothing to convert when no colour moves by more than a level.
-    bool IsSrgb() const {
+    bool DescribesSrgb() const {
         if (ColorSpaceComponents() != 3) return false;
         constexpr int kSteps = 8;
         for (int i = 0; i < kSteps * kSteps * kSteps; ++i) {
@@ -231,7 +231,6 @@ class IccSpace final : public TabledSpace {
         return true;
     }
 
-    const std::string profile_;
     const std::shared_ptr<const IccProfileTransform> transform_;
     const bool isSrgb_;
 };
@@ -244,7 +243,7 @@ class IndexedSpace final : public ColorSpace {
         std::string colors = table.substr(0, count * static_cast<size_t>(base->ColorSpaceComponents()));
         colors.resize(count * static_cast<size_t>(base->ColorSpaceComponents()));
         uint8_t rgb[256 * 3];
-        base->RowToRgb(reinterpret_cast<const uint8_t*>(colors.data()), count, rgb);
+        base->FewToRgb(reinterpret_cast<const uint8_t*>(colors.data()), count, rgb);
         for (size_t i = 0; i < 256; ++i) {
             const uint8_t* color = rgb + 3 * std::min(i, count - 1);
             colors_[i] = {color[0], color[1], color[2]};
@@ -253,7 +252,7 @@ class IndexedSpace final : public ColorSpace {
     const ColorSpacePtr& Base() const override { return base_; }
     Limits ComponentLimits(int) const override { return {0, static_cast<double>(highest_)}; }
     Rgb ColorToRgb(std::span<const double> components) const override {
-        return colors_[static_cast<size_t>(ClippedComponent(components, 0))];
+        return colors_[static_cast<size_t>(ClippedComponent(components, 0) + 0.5)];
     }
     void RowToRgb(const uint8_t* samples, size_t count, uint8_t* rgb) const override {
         for (size_t i = 0; i < count; ++i, rgb += 3) Store(colors_[samples[i]], rgb);
@@ -279,7 +278,12 @@ class TintSpace final : public TabledSpace {
   protected:
     Vec3 FromAxes(const double* places) const override {
         double color[kMaxComponents];
-        const int count = tint_->Evaluate({places, static_cast<size_t>(ColorSpaceComponents())}, color);
+        const std::span<const double> tints(places, static_cast<size_t>(ColorSpaceComponents()));
+        const int count = tint_ ? tint_->Evaluate(tints, color) : 0;
+        if (count == 0) {
+            const double grey = 1 - std::ranges::max(tints);
+            return {grey, grey, grey};
+        }
         const Rgb rgb = alternate_->ColorToRgb({color, static_cast<size_t>(count)});
         return {rgb.r / 255.0, rgb.g / 255.0, rgb.b / 255.0};
     }
@@ -326,22 +330,31 @@ ColorSpacePtr NewLabSpace(const Vec3& white, const std::vector<double>& range) {
     return std::make_shared<LabSpace>(white, range);
 }
 
-// Every picture of a file tends to carry the same profile, and its table is the costly part.
-ColorSpacePtr NewIccSpace(const std::string& profile) {
+// Every picture of a file tends to carry the same profile, and unpacking it and preparing its table can cost more than
+// the picture. The last few are kept.
+ColorSpacePtr NewIccSpace(std::string_view stored, const std::function<std::string()>& unpack) {
+    constexpr size_t kKept = 6, kMostKeptBytes = 4 << 20;
+    struct Known {
+        std::string stored;
+        ColorSpacePtr space;
+    };
     static std::mutex mutex;
-    static std::unordered_multimap<size_t, std::weak_ptr<const IccSpace>> known;
-
-    const std::lock_guard lock(mutex);
-    const size_t hash = std::hash<std::string>()(profile);
-    const auto [first, last] = known.equal_range(hash);
-    for (auto it = first; it != last; ++it) {
-        if (const auto space = it->second.lock(); space && space->Profile() == profile) return space;
+    static std::list<Known> known;  // the last used first
+    {
+        const std::lock_guard lock(mutex);
+        if (const auto found = std::ranges::find(known, stored, &Known::stored); found != known.end()) {
+            known.splice(known.begin(), known, found);
+            return found->space;
+        }
     }
+    const std::string profile = unpack ? unpack() : std::string(stored);
     std::shared_ptr<const IccProfileTransform> transform = NewIccTransform(profile);
     if (!transform) return nullptr;
-    std::erase_if(known, [](const auto& entry) { return entry.second.expired(); });
-    auto space = std::make_shared<const IccSpace>(profile, std::move(transform));
-    known.emplace(hash, space);
+    const ColorSpacePtr space = std::make_shared<const IccSpace>(std::move(transform));
+    if (std::max(stored.size(), profile.size()) > kMostKeptBytes) return space;
+    const std::lock_guard lock(mutex);
+    known.push_front({std::string(stored), space});
+    if (known.size() > kKept) known.pop_back();
     return space;
 }
 

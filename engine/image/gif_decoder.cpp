@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/image/image_formats.h"
+#include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
@@ -17,7 +18,7 @@ class GifLzw {
     }
 
     // False when the data ends before all indices are there.
-    bool Decode(std::vector<uint8_t>& indices) {
+    bool DecodeGifLzw(std::vector<uint8_t>& indices) {
         const uint32_t clear = 1u << rootBits_, end = clear + 1;
         uint32_t next = end + 1, previous = kMaxCodes;
         int width = rootBits_ + 1;
@@ -99,7 +100,7 @@ class GifDecoder {
             const int kind = U8();
             if (kind == 0x21) {
                 if (U8() == 0xF9) transparent = ReadControl(transparent);
-                ReadSubBlocks();
+                ReadGifSubBlocks();
             } else if (kind == 0x2C) {
                 if (frame-- <= 0) return DecodeImage(global, transparent);
                 SkipImage();
@@ -130,7 +131,7 @@ class GifDecoder {
         return block.size() >= 4 && block[0] & 1 ? static_cast<uint8_t>(block[3]) : transparent;
     }
 
-    std::string ReadSubBlocks() {
+    std::string ReadGifSubBlocks() {
         std::string blocks;
         while (const int size = U8()) blocks += Take(static_cast<size_t>(size));
         return blocks;
@@ -140,7 +141,7 @@ class GifDecoder {
         Take(8);
         ReadColors(U8());
         U8();
-        ReadSubBlocks();
+        ReadGifSubBlocks();
     }
 
     bool DecodeImage(std::string_view global, int transparent) {
@@ -149,16 +150,16 @@ class GifDecoder {
         const std::string_view local = ReadColors(packed);
         const std::string_view colors = local.empty() ? global : local;
         const int rootBits = U8();
-        const std::string codes = ReadSubBlocks();
+        const std::string codes = ReadGifSubBlocks();
         // No code stands for more indices than there are codes.
         const bool canSuffice =
             static_cast<uint64_t>(width) * static_cast<uint64_t>(height) <= codes.size() * kMaxCodes;
         if (colors.empty() || rootBits < 2 || rootBits > 8 || !canSuffice) return false;
-        if (!PrepareImage(image_, width, height, 3)) return false;
 
         const size_t columns = static_cast<size_t>(width), rows = static_cast<size_t>(height);
+        if (columns * rows > base::kMaxPicturePixels) return false;
         std::vector<uint8_t> indices(columns * rows);
-        if (!GifLzw(codes, rootBits).Decode(indices)) return false;
+        if (!GifLzw(codes, rootBits).DecodeGifLzw(indices) || !PrepareImage(image_, width, height, 3)) return false;
         image_.hasAlpha = transparent >= 0;
         if (image_.hasAlpha) image_.alpha.resize(indices.size());
 

@@ -20,11 +20,11 @@ constexpr size_t kMaxInputs = 4;
 constexpr double kXyzScale = 65535.0 / 32768;
 constexpr double kLightestBlack = 0.1842;  // L* 50
 
-double Fixed(base::BigEndianReader& reader) {
+double ReadS15Fixed16(base::BigEndianReader& reader) {
     return reader.S32() / 65536.0;
 }
 
-double Interpolate(const std::vector<float>& table, double x) {
+double InterpolateTable(const std::vector<float>& table, double x) {
     const double place = x * static_cast<double>(table.size() - 1);
     const size_t lower = std::min(static_cast<size_t>(place), table.size() - 2);
     const double fraction = place - static_cast<double>(lower);
@@ -33,30 +33,31 @@ double Interpolate(const std::vector<float>& table, double x) {
 
 double Parametric(const IccCurve& curve, double x) {
     const auto power = [&curve](double base) { return base > 0 ? std::pow(base, curve.g) : 0; };
-    switch (curve.type) {
-        case 0:
-            return power(x);
+    switch (curve.paraType) {
         case 1:
             return power(curve.a * x + curve.b);
         case 2:
             return power(curve.a * x + curve.b) + curve.c;
-        default:
+        case 3:
+        case 4:
             return x >= curve.d ? power(curve.a * x + curve.b) + curve.e : curve.c * x + curve.f;
+        default:
+            return power(x);
     }
 }
 
 }  // namespace
 
-double IccCurve::operator()(double x) const {
+double ApplyIccCurve(const IccCurve& curve, double x) {
     x = x > 0 ? std::min(x, 1.0) : 0;
-    if (kind == Kind::Identity) return x;
-    const double y = kind == Kind::Sampled ? Interpolate(table, x) : Parametric(*this, x);
+    if (curve.kind == IccCurve::Kind::Identity) return x;
+    const double y = curve.kind == IccCurve::Kind::Sampled ? InterpolateTable(curve.table, x) : Parametric(curve, x);
     return y > 0 ? std::min(y, 1.0) : 0;
 }
 
 class IccProfileReader {
   public:
-    explicit IccProfileReader(std::string_view profile) : profile_(profile) {}
+    IccProfileReader(std::string_view profile, IccIntent intent) : profile_(profile), intent_(intent) {}
 
     std::shared_ptr<const IccProfileTransform> Read() {
         base::BigEndianReader header(profile_, 16);
@@ -67,9 +68,12 @@ class IccProfileReader {
                   : device == Signature("CMYK") ? 4
                                                 : 0;
         if (profile_.size() < 132 || inputs_ == 0) return nullptr;
-        isLab_ = connection == Signature("Lab ");
-        for (const uint32_t tag : {Signature("A2B0"), Signature("A2B1")}) {
-            if (const auto at = FindTag(tag); at && (ReadLut(*at) || ReadLutAtoB(*at))) return Result();
+        pcsIsLab_ = connection == Signature("Lab ");
+        const uint32_t wanted = intent_ == IccIntent::Perceptual   ? Signature("A2B0")
+                                : intent_ == IccIntent::Saturation ? Signature("A2B2")
+                                                                   : Signature("A2B1");
+        for (const uint32_t tag : {wanted, Signature("A2B0"), Signature("A2B1")}) {
+            if (const auto at = IccFindTag(tag); at && (ParseLutTag(*at) || ParseLutAtoBTag(*at))) return Result();
         }
         if (inputs_ == 1 ? ReadGray() : inputs_ == 3 && ReadMatrix()) return Result();
         return nullptr;
@@ -77,10 +81,27 @@ class IccProfileReader {
 
   private:
     std::shared_ptr<const IccProfileTransform> Result() {
+        Matrix3 paper;  // the other intents make it white
+        if (intent_ == IccIntent::AbsoluteColorimetric) {
+            const Vec3 whitePoint = IccReadXyzTag(Signature("wtpt")).value_or(kD50);
+            for (size_t i = 0; i < 3; ++i) paper.m[4 * i] = whitePoint[i] > 0 ? whitePoint[i] / kD50[i] : 1;
+        }
+        result_.pcsIsLab_ = pcsIsLab_;
+        result_.toLinearSrgb_ = XyzToLinearSrgb(kD50) * paper;
+        result_.wholeMatrix_ = result_.toLinearSrgb_ * result_.colorants_;
+        if (result_.hasLut_ && intent_ == IccIntent::Perceptual) result_.black_ = DarkestLight();
         return std::make_shared<IccProfileTransform>(std::move(result_));
     }
 
-    std::optional<uint64_t> FindTag(uint32_t signature) const {
+    std::optional<Vec3> IccReadXyzTag(uint32_t signature) const {
+        const std::optional<uint64_t> at = IccFindTag(signature);
+        if (!at) return std::nullopt;
+        base::BigEndianReader reader(profile_, *at + 8);
+        const Vec3 xyz = {ReadS15Fixed16(reader), ReadS15Fixed16(reader), ReadS15Fixed16(reader)};
+        return reader.Short() ? std::nullopt : std::optional(xyz);
+    }
+
+    std::optional<uint64_t> IccFindTag(uint32_t signature) const {
         base::BigEndianReader tags(profile_, 128);
         const uint32_t count = tags.U32();
         for (uint32_t i = 0; i < count && tags.Left() >= 12; ++i) {
@@ -95,7 +116,7 @@ class IccProfileReader {
     }
 
     // The curve at the reader's position, which moves to its end.
-    static IccCurve ReadCurve(base::BigEndianReader& reader) {
+    static IccCurve ParseIccCurve(base::BigEndianReader& reader) {
         IccCurve curve;
         const uint32_t signature = reader.U32();
         reader.Skip(4);
@@ -110,15 +131,16 @@ class IccProfileReader {
                 if (curve.table.size() > 1) curve.kind = IccCurve::Kind::Sampled;
             }
         } else if (signature == Signature("para")) {
-            curve.type = reader.U16();
+            curve.paraType = reader.U16();
             reader.Skip(2);
             curve.kind = IccCurve::Kind::Parametric;
-            curve.g = Fixed(reader);
-            if (curve.type >= 1) curve.a = Fixed(reader), curve.b = Fixed(reader);
-            if (curve.type >= 2) curve.c = Fixed(reader);
-            if (curve.type >= 3) curve.d = Fixed(reader);
-            if (curve.type >= 4) curve.e = Fixed(reader), curve.f = Fixed(reader);
-            if (curve.type > 4 || reader.Short()) return {};
+            curve.g = ReadS15Fixed16(reader);
+            if (curve.paraType > 4) return curve;
+            if (curve.paraType >= 1) curve.a = ReadS15Fixed16(reader), curve.b = ReadS15Fixed16(reader);
+            if (curve.paraType >= 2) curve.c = ReadS15Fixed16(reader);
+            if (curve.paraType >= 3) curve.d = ReadS15Fixed16(reader);
+            if (curve.paraType >= 4) curve.e = ReadS15Fixed16(reader), curve.f = ReadS15Fixed16(reader);
+            if (reader.Short()) return {};
         }
         return curve;
     }
@@ -127,14 +149,14 @@ class IccProfileReader {
         std::vector<IccCurve> curves;
         base::BigEndianReader reader(profile_, position);
         for (size_t i = 0; i < count; ++i) {
-            curves.push_back(ReadCurve(reader));
+            curves.push_back(ParseIccCurve(reader));
             reader.Seek((reader.Position() - position + 3) / 4 * 4 + position);
         }
         return curves;
     }
 
     IccCurve CurveOfTag(uint32_t signature) const {
-        const auto at = FindTag(signature);
+        const auto at = IccFindTag(signature);
         return at ? ReadCurves(*at, 1)[0] : IccCurve();
     }
 
@@ -160,7 +182,7 @@ class IccProfileReader {
     }
 
     // "mft1" and "mft2": input tables, one table of colours, output tables.
-    bool ReadLut(uint64_t at) {
+    bool ParseLutTag(uint64_t at) {
         base::BigEndianReader reader(profile_, at);
         const uint32_t signature = reader.U32();
         const int bytes = signature == Signature("mft2") ? 2 : signature == Signature("mft1") ? 1 : 0;
@@ -174,17 +196,17 @@ class IccProfileReader {
         const uint32_t outputEntries = bytes == 2 ? reader.U16() : 256;
 
         IccProfileTransform result;
-        result.hasTables_ = true;
-        result.isLab_ = isLab_;
+        result.hasLut_ = true;
         if (bytes == 2) result.labScale_ = 65535.0 / 65280;
-        result.grid_.assign(inputs, points);
-        const uint64_t size = TableSize(result.grid_);
+        result.clutGridPoints_.assign(inputs, points);
+        const uint64_t size = TableSize(result.clutGridPoints_);
         if (inputEntries < 2 || outputEntries < 2 || size == 0) return false;
-        for (size_t i = 0; i < inputs; ++i) result.inputCurves_.push_back(TableCurve(reader, inputEntries, bytes));
-        result.table_ = ReadNumbers(reader, size, bytes);
-        for (int i = 0; i < 3; ++i) result.outputCurves_.push_back(TableCurve(reader, outputEntries, bytes));
-        if (result.table_.empty() || result.outputCurves_[2].table.empty()) return false;
-        return Accept(std::move(result));
+        for (size_t i = 0; i < inputs; ++i) result.aCurves_.push_back(TableCurve(reader, inputEntries, bytes));
+        result.clut_ = ReadNumbers(reader, size, bytes);
+        for (int i = 0; i < 3; ++i) result.bCurves_.push_back(TableCurve(reader, outputEntries, bytes));
+        if (result.clut_.empty() || result.bCurves_[2].table.empty()) return false;
+        result_ = std::move(result);
+        return true;
     }
 
     static IccCurve TableCurve(base::BigEndianReader& reader, uint32_t entries, int bytes) {
@@ -195,7 +217,7 @@ class IccProfileReader {
     }
 
     // "mAB ": A curves, colour table, M curves, matrix, B curves; all but the last may be missing.
-    bool ReadLutAtoB(uint64_t at) {
+    bool ParseLutAtoBTag(uint64_t at) {
         base::BigEndianReader reader(profile_, at);
         if (reader.U32() != Signature("mAB ")) return false;
         reader.Skip(4);
@@ -205,37 +227,30 @@ class IccProfileReader {
                        aCurves = reader.U32();
 
         IccProfileTransform result;
-        result.hasTables_ = true;
-        result.isLab_ = isLab_;
-        result.inputCurves_ = aCurves ? ReadCurves(at + aCurves, inputs_) : std::vector<IccCurve>(inputs_);
+        result.hasLut_ = true;
+        result.aCurves_ = aCurves ? ReadCurves(at + aCurves, inputs_) : std::vector<IccCurve>(inputs_);
         if (table) {
             base::BigEndianReader points(profile_, at + table);
-            for (size_t i = 0; i < inputs_; ++i) result.grid_.push_back(points.U8());
+            for (size_t i = 0; i < inputs_; ++i) result.clutGridPoints_.push_back(points.U8());
             points.Seek(at + table + 16);
             const int bytes = points.U8();
             points.Skip(3);
-            const uint64_t size = TableSize(result.grid_);
+            const uint64_t size = TableSize(result.clutGridPoints_);
             if (size == 0 || bytes < 1 || bytes > 2) return false;
-            result.table_ = ReadNumbers(points, size, bytes);
-            if (result.table_.empty()) return false;
+            result.clut_ = ReadNumbers(points, size, bytes);
+            if (result.clut_.empty()) return false;
         } else if (inputs_ != 3) {
             return false;
         }
-        if (mCurves) result.middleCurves_ = ReadCurves(at + mCurves, 3);
+        if (mCurves) result.mCurves_ = ReadCurves(at + mCurves, 3);
         if (matrix) {
             base::BigEndianReader numbers(profile_, at + matrix);
-            for (double& value : result.matrix_.m) value = Fixed(numbers);
-            for (double& value : result.offset_) value = Fixed(numbers);
+            for (double& value : result.atobMatrix_.m) value = ReadS15Fixed16(numbers);
+            for (double& value : result.offset_) value = ReadS15Fixed16(numbers);
             if (numbers.Short()) return false;
         }
-        result.outputCurves_ = bCurves ? ReadCurves(at + bCurves, 3) : std::vector<IccCurve>(3);
-        return Accept(std::move(result));
-    }
-
-    bool Accept(IccProfileTransform result) {
+        result.bCurves_ = bCurves ? ReadCurves(at + bCurves, 3) : std::vector<IccCurve>(3);
         result_ = std::move(result);
-        result_.toLinearSrgb_ = XyzToLinearSrgb(kD50);
-        result_.black_ = DarkestLight();
         return true;
     }
 
@@ -243,37 +258,31 @@ class IccProfileReader {
     double DarkestLight() const {
         double places[kMaxInputs];
         for (size_t i = 0; i < inputs_; ++i) places[i] = result_.ToAxis(static_cast<int>(i), inputs_ == 4 ? 1 : 0);
-        const Vec3 rgb = result_.TablesToLinearSrgb(places);
-        const double light = 0.2126 * rgb[0] + 0.7152 * rgb[1] + 0.0722 * rgb[2];
-        return std::clamp(light, 0.0, kLightestBlack);
+        return std::clamp(result_.ToXyz(places)[1], 0.0, kLightestBlack);
     }
 
     // Greys are neutral whatever white the device has.
     bool ReadGray() {
-        result_.inputCurves_ = {CurveOfTag(Signature("kTRC"))};
-        result_.isLab_ = isLab_;
+        result_.aCurves_ = {CurveOfTag(Signature("kTRC"))};
         return true;
     }
 
     bool ReadMatrix() {
-        Matrix3 colorants;
         const uint32_t columns[] = {Signature("rXYZ"), Signature("gXYZ"), Signature("bXYZ")};
         for (size_t i = 0; i < 3; ++i) {
-            const auto at = FindTag(columns[i]);
-            if (!at) return false;
-            base::BigEndianReader reader(profile_, *at + 8);
-            for (size_t row = 0; row < 3; ++row) colorants.m[3 * row + i] = Fixed(reader);
-            if (reader.Short()) return false;
+            const std::optional<Vec3> xyz = IccReadXyzTag(columns[i]);
+            if (!xyz) return false;
+            for (size_t row = 0; row < 3; ++row) result_.colorants_.m[3 * row + i] = (*xyz)[row];
         }
-        result_.inputCurves_ = {CurveOfTag(Signature("rTRC")), CurveOfTag(Signature("gTRC")),
-                                CurveOfTag(Signature("bTRC"))};
-        result_.toLinearSrgb_ = XyzToLinearSrgb(kD50) * colorants;
+        result_.aCurves_ = {CurveOfTag(Signature("rTRC")), CurveOfTag(Signature("gTRC")),
+                            CurveOfTag(Signature("bTRC"))};
         return true;
     }
 
     const std::string_view profile_;
+    const IccIntent intent_;
     size_t inputs_ = 0;
-    bool isLab_ = false;
+    bool pcsIsLab_ = false;
     IccProfileTransform result_;
 };
 
@@ -284,52 +293,50 @@ Vec3 IccProfileTransform::ToRgb(const double* components) const {
 }
 
 double IccProfileTransform::ToAxis(int component, double value) const {
-    return inputCurves_[static_cast<size_t>(component)](value);
+    return ApplyIccCurve(aCurves_[static_cast<size_t>(component)], value);
 }
 
 Vec3 IccProfileTransform::FromAxes(const double* places) const {
-    if (!hasTables_) {
-        if (ComponentCount() == 3) return EncodeSrgb(toLinearSrgb_ * Vec3{places[0], places[1], places[2]});
-        const double grey = EncodeSrgb(isLab_ ? LabToRelativeXyz(100 * places[0], 0, 0)[1] : places[0]);
-        return {grey, grey, grey};
-    }
-    Vec3 linear = TablesToLinearSrgb(places);
+    Vec3 linear = toLinearSrgb_ * ToXyz(places);
     for (double& channel : linear) channel = (channel - black_) / (1 - black_);
+    // Rounding must not tint a grey.
+    if (ComponentCount() == 1) linear[0] = linear[2] = linear[1];
     return EncodeSrgb(linear);
 }
 
-Vec3 IccProfileTransform::TablesToLinearSrgb(const double* places) const {
-    Vec3 value = grid_.empty() ? Vec3{places[0], places[1], places[2]} : InterpolateTable(places);
-    for (size_t i = 0; i < middleCurves_.size(); ++i) value[i] = middleCurves_[i](value[i]);
-    value = matrix_ * value;
-    for (size_t i = 0; i < 3; ++i) value[i] = outputCurves_[i](value[i] + offset_[i]);
+Vec3 IccProfileTransform::ToXyz(const double* places) const {
+    if (hasLut_) return ApplyLut(places);
+    if (ComponentCount() == 3) return colorants_ * Vec3{places[0], places[1], places[2]};
+    if (pcsIsLab_) return LabToXyz({100 * places[0], 0, 0}, kD50);
+    return {places[0] * kD50[0], places[0], places[0] * kD50[2]};
+}
 
-    Vec3 xyz;
-    if (isLab_) {
-        const Vec3 relative = LabToRelativeXyz(100 * labScale_ * value[0], 255 * labScale_ * value[1] - 128,
-                                               255 * labScale_ * value[2] - 128);
-        for (size_t i = 0; i < 3; ++i) xyz[i] = relative[i] * kD50[i];
-    } else {
-        for (size_t i = 0; i < 3; ++i) xyz[i] = value[i] * kXyzScale;
-    }
-    return toLinearSrgb_ * xyz;
+// Both kinds of tables in one: the older has no M curves and no matrix.
+Vec3 IccProfileTransform::ApplyLut(const double* places) const {
+    Vec3 value = clutGridPoints_.empty() ? Vec3{places[0], places[1], places[2]} : InterpolateClut(places);
+    for (size_t i = 0; i < mCurves_.size(); ++i) value[i] = ApplyIccCurve(mCurves_[i], value[i]);
+    value = atobMatrix_ * value;
+    for (size_t i = 0; i < 3; ++i) value[i] = ApplyIccCurve(bCurves_[i], value[i] + offset_[i]);
+    if (!pcsIsLab_) return {value[0] * kXyzScale, value[1] * kXyzScale, value[2] * kXyzScale};
+    return LabToXyz({100 * labScale_ * value[0], 255 * labScale_ * value[1] - 128, 255 * labScale_ * value[2] - 128},
+                    kD50);
 }
 
 // Multilinear: the weighted mean of the corners of the cell around the colour.
-Vec3 IccProfileTransform::InterpolateTable(const double* places) const {
-    const size_t inputs = grid_.size();
+Vec3 IccProfileTransform::InterpolateClut(const double* places) const {
+    const size_t inputs = clutGridPoints_.size();
     double fractions[kMaxInputs];
     size_t steps[kMaxInputs];
     size_t base = 0;
     size_t step = 3;
     for (size_t i = inputs; i-- > 0;) {
-        const int last = grid_[i] - 1;
+        const int last = clutGridPoints_[i] - 1;
         const double place = places[i] * last;
         const int lower = std::min(static_cast<int>(place), last - 1);
         fractions[i] = place - lower;
         steps[i] = step;
         base += static_cast<size_t>(lower) * step;
-        step *= static_cast<size_t>(grid_[i]);
+        step *= static_cast<size_t>(clutGridPoints_[i]);
     }
     Vec3 sum{};
     for (size_t corner = 0; corner < size_t{1} << inputs; ++corner) {
@@ -340,13 +347,13 @@ Vec3 IccProfileTransform::InterpolateTable(const double* places) const {
             weight *= upper ? fractions[i] : 1 - fractions[i];
             if (upper) at += steps[i];
         }
-        for (size_t j = 0; j < 3; ++j) sum[j] += weight * table_[at + j];
+        for (size_t j = 0; j < 3; ++j) sum[j] += weight * clut_[at + j];
     }
     return sum;
 }
 
-std::shared_ptr<const IccProfileTransform> NewIccTransform(std::string_view profile) {
-    return IccProfileReader(profile).Read();
+std::shared_ptr<const IccProfileTransform> NewIccTransform(std::string_view profile, IccIntent intent) {
+    return IccProfileReader(profile, intent).Read();
 }
 
 }  // namespace tavro

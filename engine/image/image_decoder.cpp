@@ -1,132 +1,64 @@
 #include "engine/image/image_decoder.h"
 
 #include <algorithm>
-#include <array>
-#include <cmath>
-#include <cstring>
 #include <optional>
 
 #include "engine/image/color_space.h"
 #include "engine/image/image_samples.h"
 #include "engine/image/raster_reducer.h"
-#include "engine/image/unpack_samples.h"
+#include "engine/image/row_converter.h"
 #include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
 
-using Table = std::array<uint8_t, 256>;
-
-constexpr int kMaxBits = 8;  // of a sample after unpacking; deeper ones keep their high byte
+constexpr int64_t kMaxSide = 1 << 24;
 
 struct Size {
     uint32_t width = 0, height = 0;
 };
 
-// How many times smaller each way a picture may come.
+// How many times smaller each way a picture may come; the size is rounded up then.
 uint32_t Reduction(Size picture, const PictureOptions& options) {
-    const uint32_t across = options.wantedWidth ? picture.width / options.wantedWidth : 1;
-    const uint32_t down = options.wantedHeight ? picture.height / options.wantedHeight : 1;
-    return std::max(1u, std::min(across, down));
+    const auto of = [](uint32_t own, uint32_t wanted) {
+        return wanted == 0 || own == 0 ? 1 : wanted == 1 ? own : (own - 1) / (wanted - 1);
+    };
+    return std::max(1u, std::min(of(picture.width, options.wantedWidth), of(picture.height, options.wantedHeight)));
 }
 
 // The size to keep: within the limit for pictures even where the file's own is not.
-Size ReducedSize(Size picture, uint32_t reduction) {
+Size ReducedSize(Size picture, uint64_t reduction) {
     Size size;
     do {
-        size = {std::max(1u, picture.width / reduction), std::max(1u, picture.height / reduction)};
+        size = {static_cast<uint32_t>((picture.width - 1) / reduction + 1),
+                static_cast<uint32_t>((picture.height - 1) / reduction + 1)};
         ++reduction;
     } while (uint64_t{size.width} * size.height > base::kMaxPicturePixels);
     return size;
 }
 
-// What /Decode makes of the values of one component, spread over 0 to 255 as colour spaces take them.
-Table DecodeTable(const std::vector<double>& decode, size_t component, int depth, const ColorSpace& space) {
-    const double highest = (1 << std::min(depth, kMaxBits)) - 1;
-    const bool isIndexed = space.GetKind() == ColorSpace::Kind::Indexed;
-    const ColorSpace::Limits limits = space.ComponentLimits(static_cast<int>(component));
-    double first = isIndexed ? 0 : limits.low;
-    double last = isIndexed ? highest : limits.high;
-    if (decode.size() > 2 * component + 1) {
-        first = decode[2 * component];
-        last = decode[2 * component + 1];
+// Masks should be grey, but some come as colour pictures.
+Raster ToGrey(Raster raster) {
+    if (raster.channels == 1) return raster;
+    Raster grey{raster.width, raster.height, 1, std::vector<uint8_t>(raster.samples.size() / 3)};
+    const uint8_t* color = raster.samples.data();
+    for (uint8_t& level : grey.samples) {
+        level = static_cast<uint8_t>((77 * color[0] + 151 * color[1] + 28 * color[2] + 128) >> 8);
+        color += 3;
     }
-    Table table{};
-    for (int value = 0; value <= static_cast<int>(highest); ++value) {
-        double place = first + (last - first) * value / highest;
-        if (!isIndexed && limits.high > limits.low) place = 255 * (place - limits.low) / (limits.high - limits.low);
-        table[static_cast<size_t>(value)] = static_cast<uint8_t>(std::lrint(place > 0 ? std::min(place, 255.0) : 0));
-    }
-    return table;
+    return grey;
 }
-
-// Turns rows of samples into grey or RGB.
-class RowConverter {
-  public:
-    RowConverter(const ColorSpace& space, const std::vector<double>& decode, int depth, uint64_t pixels)
-        : space_(space), isSmall_(pixels <= kFewPixels) {
-        const size_t components = static_cast<size_t>(space.ColorSpaceComponents());
-        for (size_t i = 0; i < components; ++i) tables_.push_back(DecodeTable(decode, i, depth, space));
-        isPlain_ = std::ranges::all_of(tables_, [](const Table& table) {
-            for (size_t i = 0; i < table.size(); ++i) {
-                if (table[i] != i) return false;
-            }
-            return true;
-        });
-        if (components == 1) PrepareColors();
-    }
-    int Channels() const { return isGrey_ ? 1 : 3; }
-
-    // May change the samples.
-    void Convert(uint8_t* samples, size_t count, uint8_t* out) const {
-        if (isGrey_) {
-            for (size_t i = 0; i < count; ++i) out[i] = colors_[3 * size_t{samples[i]}];
-        } else if (!colors_.empty()) {
-            for (size_t i = 0; i < count; ++i) std::memcpy(out + 3 * i, &colors_[3 * size_t{samples[i]}], 3);
-        } else {
-            if (!isPlain_) Decode(samples, count);
-            isSmall_ ? space_.FewToRgb(samples, count, out) : space_.RowToRgb(samples, count, out);
-        }
-    }
-
-  private:
-    static constexpr uint64_t kFewPixels = 1 << 16;
-
-    // With one component there are at most 256 colours.
-    void PrepareColors() {
-        colors_.resize(3 * 256);
-        space_.RowToRgb(tables_[0].data(), 256, colors_.data());
-        isGrey_ = true;
-        for (size_t i = 0; i < colors_.size(); i += 3) {
-            isGrey_ = isGrey_ && colors_[i] == colors_[i + 1] && colors_[i] == colors_[i + 2];
-        }
-    }
-    void Decode(uint8_t* samples, size_t count) const {
-        for (size_t i = 0; i < count; ++i) {
-            for (const Table& table : tables_) {
-                *samples = table[*samples];
-                ++samples;
-            }
-        }
-    }
-
-    const ColorSpace& space_;
-    std::vector<Table> tables_;
-    std::vector<uint8_t> colors_;  // of each sample value, for a single component
-    const bool isSmall_;
-    bool isPlain_ = false;
-    bool isGrey_ = false;
-};
 
 // /Mask as an array: pixels whose samples all lie within its ranges are left out.
 class ColorKey {
   public:
-    ColorKey(const std::vector<double>& ranges, int components, int bits) {
-        if (ranges.size() < 2 * static_cast<size_t>(components)) return;
-        const double scale = bits > kMaxBits ? 1.0 / 256 : 1;
-        for (size_t i = 0; i < 2 * static_cast<size_t>(components); ++i) {
+    ColorKey(const std::vector<double>& ranges, const ImageSamples& samples) {
+        const size_t count = 2 * static_cast<size_t>(samples.components);
+        if (ranges.size() < count) return;
+        const double scale = samples.bits == 16 ? 1.0 / 256 : 1;  // only the high byte is unpacked
+        for (size_t i = 0; i < count; ++i)
             limits_.push_back(static_cast<int>(std::clamp(ranges[i], 0.0, 65535.0) * scale));
-        }
+        if (samples.isInverted) limits_ = {1 - limits_[1], 1 - limits_[0]};
     }
     explicit operator bool() const { return !limits_.empty(); }
     void Apply(const uint8_t* samples, size_t count, uint8_t* alpha) const {
@@ -189,7 +121,12 @@ class PictureDecoder {
         ImageSamples samples;
         if (!ReadImageSamples(source_, image, header, samples) || samples.width == 0 || samples.height == 0)
             return false;
+        std::vector<double> decode = DecodeArray(image, picture.isStencil);
         if (!space_ || space_->ColorSpaceComponents() != samples.components) {
+            // The codec knows better. What was to hold for a grey holds for all colours.
+            const size_t numbers = 2 * static_cast<size_t>(samples.components);
+            if (header.isIndexed) decode.clear();
+            while (decode.size() >= 2 && decode.size() < numbers) decode.push_back(decode[decode.size() - 2]);
             space_ = samples.ownColors ? samples.ownColors : ColorSpace::Device(samples.components);
             if (space_->ColorSpaceComponents() != samples.components) return false;
         }
@@ -197,14 +134,14 @@ class PictureDecoder {
         picture.height = samples.fullHeight;
         const uint32_t left =
             static_cast<uint32_t>(std::max<uint64_t>(1, uint64_t{header.reduce} * samples.width / samples.fullWidth));
-        if (!ConvertRows(samples, DecodeArray(image, picture.isStencil), keyRanges, left, picture)) return false;
-        if (source_.IntKey(image, "SMaskInData", 0) > 0) TakeOwnAlpha(samples, picture);
+        if (!ConvertRows(samples, decode, keyRanges, left, picture)) return false;
+        if (picture.isStencil) picture.color = ToGrey(std::move(picture.color));
+        const int64_t ownAlpha = source_.IntKey(image, "SMaskInData", 0);
+        if (ownAlpha > 0 && !samples.alpha.empty()) {
+            picture.alpha = {samples.width, samples.height, 1, std::move(samples.alpha)};
+            if (samples.isPremultiplied || ownAlpha == 2) RemoveMatte(Rgb(), picture);
+        }
         return true;
-    }
-
-    void TakeOwnAlpha(ImageSamples& samples, Picture& picture) const {
-        picture.alpha = {samples.width, samples.height, samples.alpha.empty() ? 0 : 1, std::move(samples.alpha)};
-        if (samples.isPremultiplied) RemoveMatte(Rgb(), picture);
     }
 
     // The sample 0 of a stencil is the one that paints.
@@ -215,44 +152,34 @@ class PictureDecoder {
         return isReversed ? std::vector<double>{0, 1} : std::vector<double>{1, 0};
     }
 
-    bool ConvertRows(const ImageSamples& samples, const std::vector<double>& decode,
-                     const std::vector<double>& keyRanges, uint32_t reduction, Picture& picture) const {
-        const std::string_view data = samples.Data();
-        const uint64_t rowBytes = samples.RowBytes();
-        if (data.size() < rowBytes / 2 || data.empty()) return false;
-
-        const RowConverter converter(*space_, decode, samples.depth, uint64_t{samples.width} * samples.height);
-        const ColorKey key(keyRanges, samples.components, samples.bits);
+    bool ConvertRows(ImageSamples& samples, const std::vector<double>& decode, const std::vector<double>& keyRanges,
+                     uint32_t reduction, Picture& picture) const {
+        RowConverter converter(*space_, decode, samples);
+        const ColorKey key(keyRanges, samples);
         const Size size = ReducedSize({samples.width, samples.height}, reduction);
+        const bool keepsSize = size.width == samples.width && size.height == samples.height;
+        if (keepsSize && converter.ChangesNothing() && !key && !samples.bytes.empty()) {
+            picture.color = {size.width, size.height, converter.Channels(), std::move(samples.bytes)};
+            return true;
+        }
         RasterReducer color(samples.width, samples.height, converter.Channels(), size.width, size.height);
         std::optional<RasterReducer> alpha;
         if (key) alpha.emplace(samples.width, samples.height, 1, size.width, size.height);
-
-        const size_t rowSamples = size_t{samples.width} * static_cast<size_t>(samples.components);
-        std::vector<uint8_t> row(rowSamples + kUnpackSlack);
-        std::string cutRow;
-        for (uint32_t y = 0; y < samples.height && y * rowBytes < data.size(); ++y) {
-            std::string_view packed = data.substr(y * rowBytes, rowBytes);
-            if (packed.size() < rowBytes) {
-                cutRow = packed;
-                cutRow.resize(rowBytes);
-                packed = cutRow;
+        std::vector<uint8_t> keyed(key ? samples.width : 0);
+        for (uint32_t y = 0; y < samples.height; ++y) {
+            const uint8_t* packed = samples.NextRow();
+            if (!packed && y == 0) return false;
+            if (!packed) break;
+            if (key) {
+                key.Apply(converter.Unpack(packed), samples.width, keyed.data());
+                alpha->AddRow(keyed.data());
             }
-            UnpackSamples(reinterpret_cast<const uint8_t*>(packed.data()), samples.bits, rowSamples, row.data());
-            if (alpha) {
-                key.Apply(row.data(), samples.width, alpha->NextRow());
-                alpha->AddRow();
-            }
-            converter.Convert(row.data(), samples.width, color.NextRow());
-            color.AddRow();
+            color.AddRow(converter.Convert(packed));
         }
         // Missing samples count as 0, but a stencil must not paint what the file does not have.
-        std::fill(row.begin(), row.end(), 0);
-        uint8_t missing[3] = {};
-        if (!picture.isStencil) converter.Convert(row.data(), 1, missing);
-        color.FillRest(missing);
-        picture.color = color.Take();
-        if (alpha) picture.alpha = alpha->Take();
+        const std::vector<uint8_t> zeros(samples.RowBytes() + 3);
+        picture.color = color.Finish(picture.isStencil ? zeros.data() : converter.Convert(zeros.data()));
+        if (alpha) picture.alpha = alpha->Finish(zeros.data());
         return true;
     }
 
@@ -260,7 +187,7 @@ class PictureDecoder {
     void ReadMask(const IPtr<IPdfStreamObj>& image, Picture& picture) const {
         Picture mask;
         PictureDecoder decoder(source_, resources_, options_);
-        if (decoder.ReadColor(image, mask) && mask.color.channels == 1) picture.alpha = std::move(mask.color);
+        if (decoder.ReadColor(image, mask)) picture.alpha = ToGrey(std::move(mask.color));
     }
 
     // The colours were mixed with the matte by the mask; without it they are c = m + (c' - m) / a.
@@ -281,7 +208,7 @@ class PictureDecoder {
     }
 
     uint32_t Length(const IPtr<IPdfDict>& image, const char* key) const {
-        return static_cast<uint32_t>(std::clamp<int64_t>(source_.IntKey(image, key, 0), 0, INT32_MAX));
+        return static_cast<uint32_t>(std::clamp<int64_t>(source_.IntKey(image, key, 0), 0, kMaxSide));
     }
 
     const ObjectSource& source_;
@@ -310,7 +237,12 @@ IPtr<IPdfStreamObj> InlineImageToXObject(const IPtr<IPdfDict>& dict, std::string
     for (uint32_t i = 0; dict && i < dict->Count(); ++i) {
         const std::string key = dict->KeyAt(i);
         const auto* row = std::ranges::find_if(kInlineKeys, [&](const auto& entry) { return entry.shortName == key; });
-        image->Set(row == std::end(kInlineKeys) ? key : std::string(row->name), dict->ValueAt(i));
+        // Where a key stands in both forms, the short one holds.
+        if (row != std::end(kInlineKeys)) {
+            image->Set(std::string(row->name), dict->ValueAt(i));
+        } else if (!image->Has(key)) {
+            image->Set(key, dict->ValueAt(i));
+        }
     }
     image->SetData(data.data(), data.size());
     return image;

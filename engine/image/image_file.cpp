@@ -10,6 +10,10 @@
 
 namespace tavro {
 
+void ResetImageData(ImageData& image) {
+    image = ImageData();
+}
+
 bool PrepareImage(ImageData& image, int64_t width, int64_t height, int32_t components) {
     constexpr int64_t kLimit = static_cast<int64_t>(base::kMaxPicturePixels);
     if (width < 1 || height < 1 || width > kLimit || height > kLimit || width * height > kLimit) return false;
@@ -74,7 +78,7 @@ bool DecodeJpxImage(std::string_view data, ImageData& image) {
 }
 
 bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
-    image = {};
+    ResetImageData(image);
     if (data.starts_with("\xFF\xD8")) return ParseJpegHeader(data, image);
     if (data.starts_with("BM")) return DecodeBmp(data, image);
     if (data.starts_with("\x89PNG")) return DecodePng(data, image);
@@ -82,11 +86,12 @@ bool LoadImageMemory(std::string_view data, ImageData& image, int32_t frame) {
     if (data.starts_with(std::string_view("II*\0", 4)) || data.starts_with(std::string_view("MM\0*", 4))) {
         return DecodeTiff(data, image, frame);
     }
-    return DecodeJpxImage(data, image);
+    const bool isJpx = data.starts_with("\xFF\x4F") || data.starts_with(std::string_view("\0\0\0\x0CjP  ", 8));
+    return isJpx && DecodeJpxImage(data, image);
 }
 
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame) {
-    image = {};
+    ResetImageData(image);
     const std::optional<std::string> data = base::ReadWholeFile(path);
     return data && LoadImageMemory(*data, image, frame);
 }

@@ -20,6 +20,9 @@ struct ImageData {
     float dpiX = 0, dpiY = 0;  // 0 when the file does not say
 };
 
+// Leaves it as a new one, without its memory.
+void ResetImageData(ImageData& image);
+
 // BMP, PNG, GIF, TIFF, JPEG and JPEG 2000, told apart by their first bytes. `frame` chooses an image of a GIF or TIFF
 // file. False when the file cannot be read; `image` is then of no use.
 bool LoadImageFile(const std::string& path, ImageData& image, int32_t frame = 0);

@@ -8,6 +8,8 @@
 
 #include "engine/cos/object_source.h"
 #include "engine/image/color_space.h"
+#include "engine/image/inflated_rows.h"
+#include "platform/base/jpeg.h"
 
 namespace tavro {
 
@@ -16,9 +18,10 @@ struct ImageSamples {
     uint32_t width = 0, height = 0;
     uint32_t fullWidth = 0, fullHeight = 0;  // what they would be if the codec had not left out work
     int components = 0;
-    int bits = 0;           // 1, 2, 4, 8 or 16; rows start on whole bytes, 16 bits come with the high byte first
-    int depth = 0;          // how many of them count
-    uint64_t rowBytes = 0;  // 0: no more than a row needs
+    int bits = 0;             // 1, 2, 4, 8 or 16; rows start on whole bytes, 16 bits come with the high byte first
+    int depth = 0;            // how many of them count
+    uint64_t rowBytes = 0;    // 0: no more than a row needs
+    bool isInverted = false;  // single bits that stand the other way round than a PDF has them
 
     // What the picture says of its colours itself; used when the image dictionary names none.
     std::shared_ptr<const ColorSpace> ownColors;
@@ -26,18 +29,22 @@ struct ImageSamples {
     std::vector<uint8_t> alpha;
     bool isPremultiplied = false;
 
-    std::string_view Data() const {
-        return text_.empty() ? std::string_view(reinterpret_cast<const char*>(bytes_.data()), bytes_.size()) : text_;
-    }
     uint64_t RowBytes() const {
         return rowBytes ? rowBytes : (uint64_t{width} * static_cast<uint64_t>(components * bits) + 7) / 8;
     }
-    void Keep(std::string data) { text_ = std::move(data); }
-    void Keep(std::vector<uint8_t> data) { bytes_ = std::move(data); }
+    // The rows from the top, each good until the next call; null where the data has ended. One that is cut short is
+    // filled with 0.
+    const uint8_t* NextRow();
+
+    // The samples stand in one of the first two, or come out of one of the others. `jpeg` reads `text`.
+    std::string text;
+    std::vector<uint8_t> bytes;
+    std::unique_ptr<base::JpegReader> jpeg;
+    std::unique_ptr<InflatedRows> inflated;  // reads the data of the image
 
   private:
-    std::string text_;
-    std::vector<uint8_t> bytes_;
+    uint64_t position_ = 0;
+    std::vector<uint8_t> row_;
 };
 
 // What an image dictionary says of its samples, and what is wanted of them.

@@ -4,7 +4,6 @@
 #include <map>
 #include <optional>
 
-#include "engine/cos/filters.h"
 #include "engine/image/ccitt_fax.h"
 #include "engine/image/jbig2_halftone.h"
 #include "engine/image/jbig2_regions.h"
@@ -149,8 +148,7 @@ class Decoder {
         const bool isGroup4 = data[kHeaderSize - 1] & 1;
         const size_t end =
             data.find(isGroup4 ? std::string_view("\0\0", 2) : std::string_view("\xFF\xAC"), kHeaderSize);
-        if (end == std::string_view::npos) throw Damage();
-        return end + 2 + kHeightSize;
+        return end == std::string_view::npos ? data.size() : end + 2 + kHeightSize;
     }
 
     void Process(const SegmentHeader& header, std::string_view data) {
@@ -186,7 +184,7 @@ class Decoder {
         uint32_t height = reader.U32();
         reader.Skip(8);  // the resolution
         const uint8_t flags = reader.U8();
-        if (reader.Short()) throw Damage();
+        if (reader.Short() || width == 0 || height == 0) throw Damage();
         // Of a page in stripes the height may be told only at its end. The image knows it.
         if (height == kUnknown) height = height_;
         page_.emplace(width, height, budget_);
@@ -225,6 +223,7 @@ class Decoder {
         GenericRegion region;
         region.shape = flags >> 1 & 3;
         region.typicalPrediction = flags & 8;
+        if (region.shape == 0 && flags & 16) region.shape = kExtendedShape;
         for (size_t i = 0; i < AdaptivePixelCount(region.shape); ++i) region.adaptive[i] = {reader.S8(), reader.S8()};
         if (reader.Short()) throw Damage();
         MqDecoder decoder(data.substr(static_cast<size_t>(reader.Position())));
@@ -271,9 +270,11 @@ class Decoder {
             if (found != segments_.end()) function(found->second);
         }
     }
-    Symbols ReferredSymbols(const SegmentHeader& header) const {
+    Symbols ReferredSymbols(const SegmentHeader& header) {
         Symbols all;
         ForReferred(header, [&](const Segment& segment) {
+            budget_.Spend(segment.symbols.symbols.size() * 16);
+            if (all.size() + segment.symbols.symbols.size() > kMaxSymbols) throw Damage();
             all.insert(all.end(), segment.symbols.symbols.begin(), segment.symbols.symbols.end());
         });
         return all;
@@ -315,7 +316,7 @@ bool DecodeJbig2(std::string_view data, std::string_view globals, uint32_t width
                  std::vector<uint8_t>& bits) {
     bits.clear();
     const uint64_t rowBytes = (uint64_t{width} + 7) / 8;
-    if (width == 0 || height == 0 || rowBytes * height > kMaxDecodedSize) return false;
+    if (!IsBilevelSizePossible(width, height)) return false;
 
     jbig2::Decoder decoder(width, height, data.size() + globals.size());
     decoder.ReadStream(globals);

@@ -1,47 +1,51 @@
 #include "engine/image/jbig2_bitmap.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <span>
+
+#include "engine/image/ccitt_fax.h"
 
 namespace tavro::jbig2 {
 namespace {
 
-uint8_t Apply(CombineOp op, uint8_t target, uint8_t source) {
-    switch (op) {
-        case CombineOp::Or:
-            return target | source;
-        case CombineOp::And:
-            return target & source;
-        case CombineOp::Xor:
-            return target ^ source;
-        case CombineOp::Xnor:
-            return static_cast<uint8_t>(~(target ^ source));
-        case CombineOp::Replace:
-            break;
-    }
-    return source;
+template <CombineOp kOp>
+uint8_t Apply(uint8_t target, uint8_t source) {
+    if (kOp == CombineOp::Or) return target | source;
+    if (kOp == CombineOp::And) return target & source;
+    if (kOp == CombineOp::Xor) return target ^ source;
+    return kOp == CombineOp::Xnor ? static_cast<uint8_t>(~(target ^ source)) : source;
 }
 
-// The pixels of one row that lie under the bytes of another, `shift` bits further right there.
-struct ShiftedRow {
-    const uint8_t* row;
-    int64_t rowBytes;
-    int64_t firstByte;
-    int shift;
-
-    uint8_t At(int64_t index) const {
-        const int64_t at = index + firstByte;
-        const unsigned left = at >= 0 && at < rowBytes ? row[at] : 0;
-        if (shift == 0) return static_cast<uint8_t>(left);
-        const unsigned right = at + 1 >= 0 && at + 1 < rowBytes ? row[at + 1] : 0;
+// Draws `count` bytes of the target, the first and the last as far as their masks go. The source's pixels for them
+// start `shift` bits into its byte `start`; only the outer two bytes can reach beyond its row.
+template <CombineOp kOp>
+void CombineRow(uint8_t* __restrict target, int64_t count, uint8_t firstMask, uint8_t lastMask,
+                std::span<const uint8_t> source, int64_t start, int shift) {
+    const auto joined = [shift](unsigned left, unsigned right) {
         return static_cast<uint8_t>((left << 8 | right) >> (8 - shift));
-    }
-};
+    };
+    const auto drawEdge = [&](int64_t i, uint8_t mask) {
+        const auto at = [&](int64_t byte) {
+            return byte >= 0 && byte < std::ssize(source) ? source[static_cast<size_t>(byte)] : 0u;
+        };
+        const uint8_t drawn = Apply<kOp>(target[i], joined(at(start + i), at(start + i + 1)));
+        target[i] = static_cast<uint8_t>((target[i] & ~mask) | (drawn & mask));
+    };
+    if (count == 1) return drawEdge(0, firstMask & lastMask);
+    drawEdge(0, firstMask);
+    const uint8_t* bytes = source.data();
+    for (int64_t i = 1; i < count - 1; ++i)
+        target[i] = Apply<kOp>(target[i], joined(bytes[start + i], bytes[start + i + 1]));
+    drawEdge(count - 1, lastMask);
+}
 
 }  // namespace
 
 Bitmap::Bitmap(uint32_t width, uint32_t height, Budget& budget)
     : width_(width), height_(height), rowBytes_((size_t{width} + 7) / 8) {
+    if (!IsBilevelSizePossible(std::max(width, 1u), std::max(height, 1u))) throw Damage();
     constexpr uint64_t kCostOfRow = 16;  // of a bitmap of a few columns it is more than that of its pixels
     budget.Spend((rowBytes_ * 8 + kCostOfRow) * std::max<uint64_t>(height, 1));
     data_.resize(rowBytes_ * height);
@@ -64,16 +68,13 @@ void Bitmap::Combine(const Bitmap& source, int64_t x, int64_t y, CombineOp op) {
     // Where the byte of the target begins within the source's row, rounded down to a byte.
     const int64_t offset = firstByte * 8 - x;
     const int64_t sourceByte = offset >= 0 ? offset / 8 : -((7 - offset) / 8);
+    using enum CombineOp;
+    constexpr std::array kByOp = {CombineRow<Or>, CombineRow<And>, CombineRow<Xor>, CombineRow<Xnor>,
+                                  CombineRow<Replace>};
     for (int64_t row = top; row < bottom; ++row) {
-        const ShiftedRow from{source.Row(static_cast<uint32_t>(row - y)), static_cast<int64_t>(source.rowBytes_),
-                              sourceByte - firstByte, static_cast<int>(offset - sourceByte * 8)};
-        uint8_t* target = Row(static_cast<uint32_t>(row));
-        for (int64_t i = firstByte; i <= lastByte; ++i) {
-            uint8_t mask = 0xFF;
-            if (i == firstByte) mask &= firstMask;
-            if (i == lastByte) mask &= lastMask;
-            target[i] = static_cast<uint8_t>((target[i] & ~mask) | (Apply(op, target[i], from.At(i)) & mask));
-        }
+        kByOp[static_cast<size_t>(op)](Row(static_cast<uint32_t>(row)) + firstByte, lastByte - firstByte + 1, firstMask,
+                                       lastMask, {source.Row(static_cast<uint32_t>(row - y)), source.rowBytes_},
+                                       sourceByte, static_cast<int>(offset - sourceByte * 8));
     }
 }
 

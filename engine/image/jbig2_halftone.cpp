@@ -10,6 +10,8 @@
 namespace tavro::jbig2 {
 namespace {
 
+constexpr uint64_t kMaxCells = 1 << 25;
+
 // Where the cells of the grid lie: a vector to the next one, in 1/256 pixels.
 struct Grid {
     uint32_t width, height;
@@ -53,12 +55,13 @@ Patterns ReadPatternDictionary(std::string_view data, Budget& budget) {
         GenericRegion region;
         region.shape = flags >> 1 & 3;
         region.adaptive = UsualAdaptivePixels(region.shape);
-        region.adaptive[0] = {static_cast<int8_t>(-static_cast<int>(width)), 0};
+        region.adaptive[0] = {static_cast<int16_t>(-static_cast<int>(width)), 0};
         MqDecoder decoder(coded);
         Contexts contexts = NewGenericContexts();
         DecodeGeneric(region, decoder, contexts, budget, all);
     }
     Patterns patterns;
+    budget.Spend(count * 128);
     for (uint32_t i = 0; i < count; ++i) patterns.push_back(all.Part(int64_t{i} * width, 0, width, height, budget));
     return patterns;
 }
@@ -77,6 +80,9 @@ Bitmap ReadHalftoneRegion(std::string_view data, uint32_t width, uint32_t height
     if (flags & 0x80) target.Fill(true);
     if (grid.width == 0 || grid.height == 0) return target;
 
+    if (uint64_t{grid.width} * grid.height > kMaxCells) throw Damage();
+    budget.Spend(uint64_t{grid.width} * grid.height * 4);
+
     GenericRegion region;
     region.shape = flags >> 1 & 3;
     region.adaptive = UsualAdaptivePixels(region.shape);
@@ -91,7 +97,6 @@ Bitmap ReadHalftoneRegion(std::string_view data, uint32_t width, uint32_t height
     MqDecoder decoder(coded);
     Contexts contexts = NewGenericContexts();
     size_t position = 0;
-    budget.Spend(uint64_t{grid.width} * grid.height * 4);
     std::vector<uint32_t> values(size_t{grid.width} * grid.height);
     std::vector<uint8_t> row(grid.width);
     for (int plane = CodeLength(patterns.size()); plane > 0; --plane) {

@@ -8,7 +8,7 @@ namespace tavro::jbig2 {
 namespace {
 
 // Adaptive pixels reach this far.
-constexpr int kMargin = 128;
+constexpr int kMargin = 256;
 
 struct TemplatePixel {
     int dx, dy;
@@ -24,42 +24,23 @@ struct Shape {
 };
 
 const Shape& GenericShape(int shape) {
-    static const Shape shapes[4] = {
-        {{{-1, 0},
-          {-2, 0},
-          {-3, 0},
-          {-4, 0},
-          {3, -1, 0},
-          {2, -1},
-          {1, -1},
-          {0, -1},
-          {-1, -1},
-          {-2, -1},
-          {-3, -1, 1},
-          {2, -2, 2},
-          {1, -2},
-          {0, -2},
-          {-1, -2},
-          {-2, -2, 3}},
-         4,
-         0x9B25},
-        {{{-1, 0},
-          {-2, 0},
-          {-3, 0},
-          {3, -1, 0},
-          {2, -1},
-          {1, -1},
-          {0, -1},
-          {-1, -1},
-          {-2, -1},
-          {2, -2},
-          {1, -2},
-          {0, -2},
-          {-1, -2}},
-         3,
-         0x0795},
-        {{{-1, 0}, {-2, 0}, {2, -1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {1, -2}, {0, -2}, {-1, -2}}, 2, 0x00E5},
-        {{{-1, 0}, {-2, 0}, {-3, 0}, {-4, 0}, {2, -1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {-3, -1}}, 4, 0x0195}};
+    // clang-format off
+    static const Shape shapes[] = {
+        {{{-1, 0}, {-2, 0}, {-3, 0}, {-4, 0},
+          {3, -1, 0}, {2, -1}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {-3, -1, 1},
+          {2, -2, 2}, {1, -2}, {0, -2}, {-1, -2}, {-2, -2, 3}}, 4, 0x9B25},
+        {{{-1, 0}, {-2, 0}, {-3, 0},
+          {3, -1, 0}, {2, -1}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1},
+          {2, -2}, {1, -2}, {0, -2}, {-1, -2}}, 3, 0x0795},
+        {{{-1, 0}, {-2, 0},
+          {2, -1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1},
+          {1, -2}, {0, -2}, {-1, -2}}, 2, 0x00E5},
+        {{{-1, 0}, {-2, 0}, {-3, 0}, {-4, 0},
+          {2, -1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1}, {-3, -1}}, 4, 0x0195},
+        {{{-1, 0}, {-2, 0, 0}, {-3, 0, 6}, {-4, 0, 7},
+          {3, -1, 9}, {2, -1, 5}, {1, -1}, {0, -1}, {-1, -1}, {-2, -1, 2}, {-3, -1, 11},
+          {2, -2, 8}, {1, -2, 4}, {0, -2, 1}, {-1, -2, 3}, {-2, -2, 10}}, 1, 0x9B25}};
+    // clang-format on
     return shapes[shape];
 }
 
@@ -107,8 +88,9 @@ class ContextRow {
     void Clear() { std::fill(contexts_.begin(), contexts_.end(), uint16_t{0}); }
     void Add(const uint8_t* pixels, int bit) {
         uint16_t* contexts = contexts_.data();
+        const uint16_t weight = static_cast<uint16_t>(1 << bit);
         for (size_t x = 0; x < contexts_.size(); ++x) {
-            contexts[x] = static_cast<uint16_t>(contexts[x] | pixels[x] << bit);
+            contexts[x] = static_cast<uint16_t>(contexts[x] | pixels[x] * weight);
         }
     }
     const uint16_t* Data() const { return contexts_.data(); }
@@ -160,9 +142,10 @@ struct RowDecoder {
     template <bool kHasKnown, bool kHasRowPixels>
     void Decode(const uint16_t* fromAbove, uint32_t leftMask, const uint8_t* known,
                 const std::vector<RowPixel>& rowPixels, uint8_t* row) const {
-        MqDecoder local = decoder;
+        MqDecoder local = decoder;  // copies stay in registers
+        MqContext* const states = contexts;
         uint32_t left = 0;
-        for (uint32_t x = 0; x < width; ++x) {
+        for (uint32_t x = 0, end = width; x < end; ++x) {
             if (!kHasKnown || !known[x]) {
                 uint32_t context = fromAbove[x] | left;
                 if constexpr (kHasRowPixels) {
@@ -170,7 +153,7 @@ struct RowDecoder {
                         context |= static_cast<uint32_t>(row[static_cast<int64_t>(x) + pixel.dx]) << pixel.bit;
                     }
                 }
-                row[x] = static_cast<uint8_t>(local.Decode(contexts[context]));
+                row[x] = static_cast<uint8_t>(local.Decode(states[context]));
             }
             left = (left << 1 | row[x]) & leftMask;
         }
@@ -188,6 +171,66 @@ struct RowDecoder {
         }
     }
 };
+
+// Decodes pixels while they are white, all in one context that expects white. Returns where it ended: at `end`, or at a
+// pixel that is black.
+[[gnu::always_inline]] inline uint32_t DecodeWhiteRun(MqDecoder& decoder, MqContext& context, uint32_t x,
+                                                      uint32_t end) {
+    while ((x += decoder.SkipLikely(context, end - x)) < end && !decoder.DecodeUncertain(context)) ++x;
+    return x;
+}
+
+// With the adaptive pixels where they usually are, a context is three stretches of pixels that can be cut out of the
+// packed rows: so many left of the pixel, and in each row above so many that end so far right of it. Most of a scan is
+// blank paper, which takes no work pixel by pixel.
+template <int kLeft, int kReach1, int kCount1, int kReach2, int kCount2>
+void DecodeUsual(const GenericRegion& region, MqDecoder& sharedDecoder, MqContext* contexts, Bitmap& target) {
+    MqDecoder decoder = sharedDecoder;
+    const uint32_t width = target.Width();
+    const size_t rowBytes = target.RowBytes();
+    // Copies of the two rows above, with a white byte at both ends.
+    std::vector<uint8_t> copies(2 * (rowBytes + 2));
+    uint8_t *above1 = &copies[1], *above2 = &copies[rowBytes + 3];
+    bool isLikeAbove = false;
+    for (uint32_t y = 0; y < target.Height(); ++y) {
+        uint8_t* row = target.Row(y);
+        if (region.typicalPrediction && decoder.Decode(contexts[GenericShape(region.shape).typicalContext])) {
+            isLikeAbove = !isLikeAbove;
+        }
+        if (isLikeAbove) std::copy_n(above1, rowBytes, row);
+        uint32_t left = 0;
+        for (uint32_t x = 0; x < width && !isLikeAbove;) {
+            const size_t at = x / 8;
+            const auto around = [at](const uint8_t* line) {
+                return static_cast<uint32_t>((line - 1)[at] << 16 | line[at] << 8 | line[at + 1]);
+            };
+            const uint32_t line1 = around(above1), line2 = around(above2);
+            if ((line1 | line2 | left | (contexts[0] & 1)) == 0) {
+                size_t end = at + 1;
+                while (end < rowBytes && (above1[end + 1] | above2[end + 1]) == 0) ++end;
+                const uint32_t last = std::min(static_cast<uint32_t>(8 * end), width);
+                x = DecodeWhiteRun(decoder, contexts[0], x, last);
+                if (x == last) continue;
+                row[x / 8] |= static_cast<uint8_t>(0x80 >> x % 8);
+                left = 1;
+                ++x;
+                continue;
+            }
+            uint32_t byte = row[at];
+            for (const uint32_t end = std::min((x | 7) + 1, width); x < end; ++x) {
+                const uint32_t context = left | (line1 >> (15 - kReach1 - x % 8) & ((1 << kCount1) - 1)) << kLeft |
+                                         (line2 >> (15 - kReach2 - x % 8) & ((1 << kCount2) - 1)) << (kLeft + kCount1);
+                const uint32_t bit = decoder.Decode(contexts[context]);
+                left = (left << 1 | bit) & ((1 << kLeft) - 1);
+                byte |= bit << (7 - x % 8);
+            }
+            row[at] = static_cast<uint8_t>(byte);
+        }
+        std::swap(above1, above2);
+        std::copy_n(row, rowBytes, above1);
+    }
+    sharedDecoder = decoder;
+}
 
 // A reference's rows as they lie under the target.
 class ReferenceRows {
@@ -232,14 +275,14 @@ class ReferenceRows {
 }  // namespace
 
 size_t AdaptivePixelCount(int genericShape) {
-    return genericShape == 0 ? 4 : 1;
+    return genericShape == kExtendedShape ? 12 : genericShape == 0 ? 4 : 1;
 }
 
-std::array<AdaptivePixel, 4> UsualAdaptivePixels(int genericShape) {
-    std::array<AdaptivePixel, 4> result{};
+AdaptivePixels UsualAdaptivePixels(int genericShape) {
+    AdaptivePixels result{};
     for (const TemplatePixel& pixel : GenericShape(genericShape).pixels) {
         if (pixel.adaptive < 0) continue;
-        result[static_cast<size_t>(pixel.adaptive)] = {static_cast<int8_t>(pixel.dx), static_cast<int8_t>(pixel.dy)};
+        result[static_cast<size_t>(pixel.adaptive)] = {static_cast<int16_t>(pixel.dx), static_cast<int16_t>(pixel.dy)};
     }
     return result;
 }
@@ -253,6 +296,11 @@ Contexts NewRefinementContexts() {
 
 void DecodeGeneric(const GenericRegion& region, MqDecoder& decoder, Contexts& contexts, Budget& budget,
                    Bitmap& target) {
+    if (!region.skip && region.shape != kExtendedShape && region.adaptive == UsualAdaptivePixels(region.shape)) {
+        constexpr std::array kByShape = {DecodeUsual<4, 3, 7, 2, 5>, DecodeUsual<3, 3, 6, 2, 4>,
+                                         DecodeUsual<2, 2, 5, 1, 3>, DecodeUsual<4, 2, 6, 0, 0>};
+        return kByShape[static_cast<size_t>(region.shape)](region, decoder, contexts.data(), target);
+    }
     const Shape& shape = GenericShape(region.shape);
     const std::vector<TemplatePixel> pixels = Place(shape.pixels, region.adaptive);
     CheckOrder(pixels);

@@ -11,14 +11,18 @@ namespace tavro::jbig2 {
 
 // A pixel that a file chooses as part of a template, seen from the pixel that is being decoded.
 struct AdaptivePixel {
-    int8_t dx = 0, dy = 0;
+    int16_t dx = 0, dy = 0;
+    friend bool operator==(const AdaptivePixel&, const AdaptivePixel&) = default;
 };
 
+constexpr int kExtendedShape = 4;  // shape 0 with twelve adaptive pixels
+using AdaptivePixels = std::array<AdaptivePixel, 12>;
+
 struct GenericRegion {
-    int shape = 0;  // 0 to 3
+    int shape = 0;  // 0 to 4
     bool typicalPrediction = false;
-    std::array<AdaptivePixel, 4> adaptive{};  // four for shape 0, else one
-    const Bitmap* skip = nullptr;             // pixels that are not coded
+    AdaptivePixels adaptive{};
+    const Bitmap* skip = nullptr;  // pixels that are not coded
 };
 
 struct RefinementRegion {
@@ -29,7 +33,7 @@ struct RefinementRegion {
 
 // How many adaptive pixels a shape has, and where they usually stand.
 size_t AdaptivePixelCount(int genericShape);
-std::array<AdaptivePixel, 4> UsualAdaptivePixels(int genericShape);
+AdaptivePixels UsualAdaptivePixels(int genericShape);
 
 using Contexts = std::vector<MqContext>;
 Contexts NewGenericContexts();

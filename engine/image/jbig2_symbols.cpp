@@ -9,7 +9,6 @@
 namespace tavro::jbig2 {
 namespace {
 
-constexpr uint32_t kMaxSymbols = 1 << 22;
 constexpr uint64_t kCostOfSymbol = 128;
 
 struct DictionaryHeader {
@@ -64,14 +63,22 @@ class DictionaryReader {
     }
 
     SymbolDictionary Read() {
-        int64_t height = 0;
-        while (symbols_.size() < total_) {
-            budget_.Spend(kCostOfSymbol);  // a class may be empty
-            height += values_.ReadNumber(header_.heightDelta, heightDelta_);
-            ReadHeightClass(height);
-        }
         SymbolDictionary dictionary;
-        dictionary.symbols = ReadExported();
+        try {
+            for (int64_t height = 0; symbols_.size() < total_;) {
+                budget_.Spend(kCostOfSymbol);  // a class may be empty
+                height += values_.ReadNumber(header_.heightDelta, heightDelta_);
+                ReadHeightClass(height);
+            }
+            dictionary.symbols = ReadExported();
+        } catch (const Damage&) {
+            // The symbols before the damage serve only where their numbers are certain: a wrong letter is worse than
+            // none.
+            if (header_.exported != total_) throw;
+            budget_.Spend(total_ * 16);
+            symbols_.resize(total_, std::make_shared<Bitmap>());
+            dictionary.symbols = std::move(symbols_);
+        }
         if (header_.retainsContexts) {
             dictionary.retained =
                 std::make_shared<RetainedContexts>(RetainedContexts{std::move(generic_), std::move(refinement_)});
@@ -198,7 +205,8 @@ SymbolDictionary ReadSymbolDictionary(std::string_view data, const Symbols& inpu
                                       const std::vector<const HuffmanTable*>& ownTables,
                                       const std::shared_ptr<const RetainedContexts>& earlier, Budget& budget) {
     const DictionaryHeader header(data, TableChooser(ownTables));
-    if (header.added > kMaxSymbols || inputSymbols.size() > kMaxSymbols) throw Damage();
+    if (header.added > kMaxSymbols) throw Damage();
+    budget.Spend(1 << 13);  // its contexts
     return DictionaryReader(header, inputSymbols, earlier, budget).Read();
 }
 

@@ -8,6 +8,8 @@
 
 namespace tavro::jbig2 {
 
+constexpr uint32_t kMaxSymbols = 1 << 20;
+
 // What one dictionary has learnt and a later one may go on with.
 struct RetainedContexts {
     Contexts generic, refinement;

@@ -51,7 +51,7 @@ std::optional<int32_t> ReadArithmetic(MqDecoder& decoder, IntegerContexts& integ
     } kRanges[] = {{2, 0}, {4, 4}, {6, 20}, {8, 84}, {12, 340}, {32, 4436}};
     size_t previous = 1;  // the bits so far choose the context
     const auto readBit = [&] {
-        const unsigned bit = static_cast<unsigned>(decoder.Decode(integer.contexts[previous]));
+        const unsigned bit = decoder.Decode(integer.contexts[previous]);
         previous = previous < 256 ? previous << 1 | bit : ((previous << 1 | bit) & 511) | 256;
         return bit;
     };
@@ -150,7 +150,7 @@ uint32_t ValueReader::ReadBits(int count, std::vector<MqContext>& contexts) {
     if (isHuffman_) return bits_.Read(count);
     size_t previous = 1;
     for (int i = 0; i < count; ++i) {
-        previous = previous << 1 | static_cast<unsigned>(arithmetic_.Decode(contexts[previous]));
+        previous = previous << 1 | arithmetic_.Decode(contexts[previous]);
     }
     return static_cast<uint32_t>(previous - (size_t{1} << count));
 }

@@ -17,26 +17,17 @@ void ReadColors(base::BigEndianReader box, Jp2Boxes& boxes) {
     if (boxes.colors != Jp2Boxes::Colors::Unknown) return;  // the first that we know counts
     const int method = box.U8();
     box.Skip(2);
-    if (method != 1) {
+    if (method == 2 || method == 3) {
         boxes.profile = box.Bytes(box.Left());
         boxes.colors = Jp2Boxes::Colors::Icc;
         return;
     }
-    switch (box.U32()) {
-        case 12:
-            boxes.colors = Jp2Boxes::Colors::Cmyk;
-            break;
-        case 16:
-            boxes.colors = Jp2Boxes::Colors::Srgb;
-            break;
-        case 17:
-            boxes.colors = Jp2Boxes::Colors::Gray;
-            break;
-        case 18:
-            boxes.colors = Jp2Boxes::Colors::Sycc;
-            break;
-        default:
-            break;
+    using enum Jp2Boxes::Colors;
+    constexpr std::pair<uint32_t, Jp2Boxes::Colors> kEnumerated[] = {{12, Cmyk}, {14, Lab},  {16, Srgb}, {17, Gray},
+                                                                     {18, Sycc}, {20, Srgb}, {24, Sycc}};
+    const uint32_t number = box.U32();
+    for (const auto& [known, colors] : kEnumerated) {
+        if (method == 1 && number == known) boxes.colors = colors;
     }
 }
 
@@ -90,14 +81,21 @@ void ReadBoxes(base::BigEndianReader reader, bool isTop, Jp2Boxes& boxes) {
     }
 }
 
+// Lengths of boxes are often wrong. The codestream is taken to the end of the data, and where no box leads to it, it is
+// found by its first two markers.
+size_t FindJpxCodestream(std::string_view data, std::string_view box) {
+    if (data.starts_with("\xFF\x4F")) return 0;
+    if (box.starts_with("\xFF\x4F")) return static_cast<size_t>(box.data() - data.data());
+    return data.find("\xFF\x4F\xFF\x51");
+}
+
 }  // namespace
 
 Jp2Boxes ReadJp2Boxes(std::string_view data) {
     Jp2Boxes boxes;
-    if (data.starts_with("\xFF\x4F")) {
-        boxes.codestream = data;
-    } else if (data.starts_with(std::string_view("\0\0\0\x0CjP  ", 8))) {
-        ReadBoxes(base::BigEndianReader(data), true, boxes);
+    if (data.starts_with(std::string_view("\0\0\0\x0CjP  ", 8))) ReadBoxes(base::BigEndianReader(data), true, boxes);
+    if (const size_t start = FindJpxCodestream(data, boxes.codestream); start != std::string_view::npos) {
+        boxes.codestream = data.substr(start);
     }
     return boxes;
 }

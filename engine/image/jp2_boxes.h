@@ -8,7 +8,7 @@ namespace tavro {
 
 // What a JP2 file says around its codestream.
 struct Jp2Boxes {
-    enum class Colors { Unknown, Gray, Srgb, Sycc, Cmyk, Icc };
+    enum class Colors { Unknown, Gray, Srgb, Sycc, Cmyk, Lab, Icc };
 
     // One channel of the picture: a component, or what the palette makes of it.
     struct Channel {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 
 #include "engine/image/mq_decoder.h"
 
@@ -9,18 +10,18 @@ namespace tavro {
 namespace {
 
 // A block is coded in stripes of four rows, column by column. One word holds all that a column of a stripe needs to
-// know:
-//   bits 0 to 17   which samples are significant in the column and both its neighbours, from the row above the stripe
-//   to
-//                  the row below it: bit 3 * row + side
-//   bits 18 to 23  the signs of the column's own samples in the same six rows
-//   bits 24 to 27  which of the four samples had their bit in this plane's first pass
-//   bits 28 to 31  which of them have been refined before
-constexpr int kSignBits = 18, kVisitedBits = 24, kRefinedBits = 28;
-constexpr uint32_t kVisitedMask = 15u << kVisitedBits;
+// know, with three bits to a row. A sample's "place" is three times its row.
+//   from bit 0   which samples are significant in the column and both its neighbours, in the stripe's rows and the one
+//                above and below: the nine around a sample start at its place
+//   from bit 18  their signs, in the same order
+//   bit 36 + place  the sample had its bit in this plane's first pass
+//   bit 37 + place  it has been refined before
+constexpr int kSignBits = 18, kVisitedBits = 36, kRefinedBits = 37;
+constexpr uint64_t kAllPlaces = 0b001'001'001'001;
 
-constexpr uint32_t kSelf = 1 << 4;  // the middle of the nine samples around one
-constexpr uint32_t kOthers = 0x1FF & ~kSelf;
+constexpr int kSelf = 4;  // the middle of the nine
+constexpr uint64_t kOthers = 0x1FF & ~(1 << kSelf);
+constexpr uint64_t kStraight = 0b010'101'010;
 
 constexpr size_t kFirstSignContext = 9, kFirstRefineContext = 14, kRunContext = 17, kUniformContext = 18;
 constexpr size_t kContexts = 19;
@@ -53,12 +54,12 @@ constexpr ZeroContexts kZeroContexts[] = {
     MakeZeroContexts(JpxOrientation::LowLow), MakeZeroContexts(JpxOrientation::HighLow),
     MakeZeroContexts(JpxOrientation::LowHigh), MakeZeroContexts(JpxOrientation::HighHigh)};
 
-// The context of a sign and, in bit 7, whether it is coded the other way round. The index has the significance of the
-// neighbours above, left, right and below in its low four bits and their signs in the next four.
+// The context of a sign and, in bit 7, whether it is coded the other way round. The index has two bits for each of the
+// neighbours above, left, right and below: its sign, then its significance.
 constexpr auto kSignContexts = [] {
     std::array<uint8_t, 256> contexts{};
     for (uint32_t index = 0; index < contexts.size(); ++index) {
-        const auto side = [index](int bit) { return index >> bit & 1 ? (index >> (bit + 4) & 1 ? -1 : 1) : 0; };
+        const auto side = [index](int bit) { return index >> 2 * bit & 2 ? (index >> 2 * bit & 1 ? -1 : 1) : 0; };
         const int down = std::clamp(side(0) + side(3), -1, 1);
         const int across = std::clamp(side(1) + side(2), -1, 1);
         const int sum = 3 * across + down;
@@ -68,22 +69,20 @@ constexpr auto kSignContexts = [] {
     return contexts;
 }();
 
-class CodedBits {
-  public:
-    CodedBits() { Reset(); }
-    void Reset() {
-        contexts_.fill(0);
-        contexts_[0] = MakeMqContext(4);
-        contexts_[kRunContext] = MakeMqContext(3);
-        contexts_[kUniformContext] = MakeMqContext(46);
-    }
-    void Start(std::string_view data) { decoder_ = MqDecoder(data); }
-    uint32_t Read(size_t context) { return static_cast<uint32_t>(decoder_.Decode(contexts_[context])); }
-    uint32_t ReadSign(uint8_t context) { return Read(context & 127) ^ context >> 7; }
+void ResetContexts(MqContext* contexts) {
+    std::fill_n(contexts, kContexts, 0);
+    contexts[0] = MakeMqContext(4);
+    contexts[kRunContext] = MakeMqContext(3);
+    contexts[kUniformContext] = MakeMqContext(46);
+}
 
-  private:
-    MqDecoder decoder_;
-    std::array<MqContext, kContexts> contexts_;
+struct CodedBits {
+    [[gnu::always_inline]] uint32_t Read(size_t context) { return decoder.DecodeUncertain(contexts[context]); }
+    [[gnu::always_inline]] uint32_t ReadLikely(size_t context) { return decoder.Decode(contexts[context]); }
+    [[gnu::always_inline]] uint32_t ReadSign(uint8_t context) { return Read(context & 127) ^ context >> 7; }
+
+    MqDecoder decoder;
+    MqContext* contexts;
 };
 
 // Passes that bypass the arithmetic coder: plain bits, with a 0 stuffed in behind each FF.
@@ -106,153 +105,170 @@ class RawBits {
     int left_ = 0;
 };
 
-uint32_t Around(uint32_t column, int row) {
-    return column >> (3 * row) & 0x1FF;
+// The samples that a pass has to code in a column are found all at once, as a set of places: asking row by row costs
+// more in wrongly guessed branches than the decoding itself. The passes take everything by value, so that it stays in
+// registers.
+struct Passes {
+    uint64_t* columns;  // of the first stripe; there is a spare one on every side
+    int32_t* values;
+    uint32_t width, height;
+    size_t placeStride;  // a third of the way from one row of values to the next
+    const uint8_t* zeroContexts;
+    bool isCausal;
+
+    size_t Stride() const { return size_t{width} + 2; }
+    uint64_t* Columns(uint32_t y) const { return columns + y / 4 * Stride(); }
+    int32_t* Values(uint32_t y) const { return values + 3 * placeStride * y; }
+    uint64_t Places(uint32_t y) const { return kAllPlaces >> 3 * (4 - std::min(4u, height - y)); }
+    uint8_t ZeroContext(uint64_t word, int place) const { return zeroContexts[word >> place & 0x1FF]; }
+
+    // `word` stands for *column while that is being worked on.
+    template <class Bits>
+    [[gnu::always_inline]] void BecomeSignificant(Bits& bits, uint64_t& word, uint64_t* column, int32_t* value,
+                                                  int place, int plane) const {
+        const uint64_t around = word >> place;
+        const uint32_t sign =
+            bits.ReadSign(kSignContexts[(around & kStraight) | (around >> kSignBits & kStraight) >> 1]);
+        value[static_cast<size_t>(place) * placeStride] = (3 << plane) * (1 - 2 * static_cast<int32_t>(sign));
+
+        const uint64_t mark = 1 | uint64_t{sign} << kSignBits;
+        column[-1] |= mark << (place + kSelf + 1);
+        word |= mark << (place + kSelf);
+        column[1] |= mark << (place + kSelf - 1);
+        // The stripe above sees the first row as its last, and the one below sees the last row as its first.
+        static constexpr uint64_t kSeenAs[2][10] = {{1 << 15, 0, 0, 0, 0, 0, 0, 0, 0, 1},
+                                                    {0, 0, 0, 0, 0, 0, 0, 0, 0, 1}};
+        const uint64_t seen = mark * kSeenAs[isCausal][place];
+        uint64_t* other = column - Stride() + 2 * Stride() * static_cast<size_t>(place >> 3);
+        other[-1] |= seen << 2;
+        other[0] |= seen << 1;
+        other[1] |= seen;
+    }
+};
+
+template <class Bits>
+[[gnu::noinline]] Bits SignificancePass(const Passes block, const Bits start, int plane) {
+    Bits bits = start;
+    for (uint32_t y = 0; y < block.height; y += 4) {
+        const uint64_t places = block.Places(y);
+        int32_t* value = block.Values(y);
+        for (uint64_t *column = block.Columns(y), *end = column + block.width; column < end; ++column, ++value) {
+            uint64_t word = *column;
+            const uint64_t inRow = word | word >> 1 | word >> 2;
+            const uint64_t open = places & ~(word >> kSelf);
+            uint64_t left = open & (inRow | inRow >> 3 | inRow >> 6);
+            if (left == 0) continue;
+            do {
+                const int place = std::countr_zero(left);
+                left &= left - 1;
+                word |= uint64_t{1} << (kVisitedBits + place);
+                if (!bits.Read(block.ZeroContext(word, place))) continue;
+                block.BecomeSignificant(bits, word, column, value, place, plane);
+                left |= open & uint64_t{8} << place;
+            } while (left != 0);
+            *column = word;
+        }
+    }
+    return bits;
 }
 
-uint8_t SignContext(const uint32_t* column, int row) {
-    const uint32_t around = Around(*column, row);
-    const uint32_t signs = *column >> (kSignBits + row);
-    const uint32_t index = (around >> 1 & 1) | (around >> 2 & 2) | (around >> 3 & 4) | (around >> 4 & 8) |
-                           (signs & 1) << 4 | (column[-1] >> (kSignBits + row + 1) & 1) << 5 |
-                           (column[1] >> (kSignBits + row + 1) & 1) << 6 | (signs >> 2 & 1) << 7;
-    return kSignContexts[index];
+template <class Bits>
+[[gnu::noinline]] Bits RefinementPass(const Passes block, const Bits start, int plane) {
+    Bits bits = start;
+    const int32_t half = 1 << plane;
+    for (uint32_t y = 0; y < block.height; y += 4) {
+        int32_t* value = block.Values(y);
+        for (uint64_t *column = block.Columns(y), *end = column + block.width; column < end; ++column, ++value) {
+            const uint64_t word = *column;
+            uint64_t left = kAllPlaces & word >> kSelf & ~(word >> kVisitedBits);
+            if (left == 0) continue;
+            *column = word | left << kRefinedBits;
+            do {
+                const int place = std::countr_zero(left);
+                left &= left - 1;
+                const uint64_t around = word >> place;
+                const uint64_t wasRefined = around >> kRefinedBits & 1;
+                const uint64_t context = kFirstRefineContext + wasRefined + (wasRefined | ((around & kOthers) != 0));
+                const uint64_t rises = bits.Read(context) ^ (around >> (kSignBits + kSelf) & 1);
+                value[static_cast<size_t>(place) * block.placeStride] += (2 * static_cast<int32_t>(rises) - 1) * half;
+            } while (left != 0);
+        }
+    }
+    return bits;
+}
+
+[[gnu::noinline]] CodedBits CleanupPass(const Passes block, const CodedBits start, int plane) {
+    CodedBits bits = start;
+    for (uint32_t y = 0; y < block.height; y += 4) {
+        const uint64_t places = block.Places(y);
+        int32_t* value = block.Values(y);
+        for (uint64_t *column = block.Columns(y), *end = column + block.width; column < end; ++column, ++value) {
+            uint64_t word = *column;
+            uint64_t left = places & ~(word >> kSelf | word >> kVisitedBits);
+            if (word == 0 && places == kAllPlaces) {
+                if (!bits.ReadLikely(kRunContext)) continue;
+                const uint32_t high = bits.Read(kUniformContext);
+                const int place = 3 * static_cast<int>(high << 1 | bits.Read(kUniformContext));
+                block.BecomeSignificant(bits, word, column, value, place, plane);
+                left &= kAllPlaces << (place + 3);
+            }
+            for (; left != 0; left &= left - 1) {
+                const int place = std::countr_zero(left);
+                if (bits.ReadLikely(block.ZeroContext(word, place))) {
+                    block.BecomeSignificant(bits, word, column, value, place, plane);
+                }
+            }
+            *column = word & ~(kAllPlaces << kVisitedBits);
+        }
+    }
+    return bits;
 }
 
 }  // namespace
 
-template <class Bits>
-void JpxBlockDecoder::BecomeSignificant(Bits& bits, uint32_t* column, int row, int32_t* value, int plane) {
-    const uint32_t sign = bits.ReadSign(SignContext(column, row));
-    const int32_t magnitude = 3 << plane;
-    *value = sign ? -magnitude : magnitude;
+void JpxBlockDecoder::DecodeCodeBlock(std::string_view data, const std::vector<JpxSegment>& segments,
+                                      const JpxBlockCoding& block) {
+    const size_t stride = size_t{block.width} + 2;
+    valueStride_ = stride / 3 * 3;
+    columns_.assign(stride * ((block.height + 3) / 4 + 2), 0);
+    values_.assign(valueStride_ * block.height, 0);
+    if (block.bitPlanes < 1 || block.bitPlanes > kMaxBitPlanes) return;
+    const Passes passes{&columns_[stride + 1],
+                        values_.data(),
+                        block.width,
+                        block.height,
+                        valueStride_ / 3,
+                        kZeroContexts[static_cast<size_t>(block.orientation)].data(),
+                        (block.style & JpxBlockStyle::kCausal) != 0};
 
-    const auto mark = [sign](uint32_t* middle, int place) {
-        middle[-1] |= 4u << (3 * place);
-        middle[0] |= 2u << (3 * place) | sign << (kSignBits + place);
-        middle[1] |= 1u << (3 * place);
-    };
-    mark(column, row + 1);
-    if (row == 0 && !isCausal_) mark(column - stride_, 5);
-    if (row == 3) mark(column + stride_, 0);
-}
-
-template <class Bits>
-void JpxBlockDecoder::SignificancePass(Bits& sharedBits, int plane) {
-    Bits bits = sharedBits;  // a copy of one's own stays in registers
-    for (uint32_t y = 0; y < height_; y += 4) {
-        const int rows = static_cast<int>(std::min(4u, height_ - y));
-        uint32_t* column = &columns_[(y / 4 + 1) * stride_ + 1];
-        int32_t* value = &values_[size_t{y} * width_];
-        for (uint32_t x = 0; x < width_; ++x, ++column, ++value) {
-            if (*column == 0) continue;
-            for (int row = 0; row < rows; ++row) {
-                const uint32_t around = Around(*column, row);
-                if (around & kSelf || !(around & kOthers)) continue;
-                if (bits.Read(zeroContexts_[around])) {
-                    BecomeSignificant(bits, column, row, value + static_cast<size_t>(row) * width_, plane);
-                }
-                *column |= 1u << (kVisitedBits + row);
-            }
-        }
-    }
-    sharedBits = bits;
-}
-
-template <class Bits>
-void JpxBlockDecoder::RefinementPass(Bits& sharedBits, int plane) {
-    Bits bits = sharedBits;
-    const int32_t half = 1 << plane;
-    for (uint32_t y = 0; y < height_; y += 4) {
-        const int rows = static_cast<int>(std::min(4u, height_ - y));
-        uint32_t* column = &columns_[(y / 4 + 1) * stride_ + 1];
-        int32_t* value = &values_[size_t{y} * width_];
-        for (uint32_t x = 0; x < width_; ++x, ++column, ++value) {
-            if (*column == 0) continue;
-            for (int row = 0; row < rows; ++row) {
-                const uint32_t around = Around(*column, row);
-                if (!(around & kSelf) || *column >> (kVisitedBits + row) & 1) continue;
-                const size_t context = kFirstRefineContext + (*column >> (kRefinedBits + row) & 1 ? 2
-                                                              : around & kOthers                  ? 1
-                                                                                                  : 0);
-                int32_t& sample = value[static_cast<size_t>(row) * width_];
-                const bool grows = bits.Read(context) != 0;
-                sample += grows == (sample > 0) ? half : -half;
-                *column |= 1u << (kRefinedBits + row);
-            }
-        }
-    }
-    sharedBits = bits;
-}
-
-template <class Bits>
-void JpxBlockDecoder::CleanupPass(Bits& sharedBits, int plane) {
-    Bits bits = sharedBits;
-    for (uint32_t y = 0; y < height_; y += 4) {
-        const int rows = static_cast<int>(std::min(4u, height_ - y));
-        uint32_t* column = &columns_[(y / 4 + 1) * stride_ + 1];
-        int32_t* value = &values_[size_t{y} * width_];
-        for (uint32_t x = 0; x < width_; ++x, ++column, ++value) {
-            int row = 0;
-            if (*column == 0 && rows == 4) {
-                if (!bits.Read(kRunContext)) continue;
-                row = static_cast<int>(bits.Read(kUniformContext) << 1);
-                row |= static_cast<int>(bits.Read(kUniformContext));
-                BecomeSignificant(bits, column, row, value + static_cast<size_t>(row) * width_, plane);
-                ++row;
-            }
-            for (; row < rows; ++row) {
-                const uint32_t around = Around(*column, row);
-                if (around & kSelf || *column >> (kVisitedBits + row) & 1) continue;
-                if (bits.Read(zeroContexts_[around])) {
-                    BecomeSignificant(bits, column, row, value + static_cast<size_t>(row) * width_, plane);
-                }
-            }
-            *column &= ~kVisitedMask;
-        }
-    }
-    sharedBits = bits;
-}
-
-const int32_t* JpxBlockDecoder::Decode(std::string_view data, const std::vector<JpxSegment>& segments, uint32_t width,
-                                       uint32_t height, JpxOrientation orientation, int bitPlanes, uint8_t style) {
-    width_ = width;
-    height_ = height;
-    stride_ = width + 2;
-    isCausal_ = style & JpxBlockStyle::kCausal;
-    zeroContexts_ = kZeroContexts[static_cast<size_t>(orientation)].data();
-    columns_.assign(size_t{stride_} * ((height + 3) / 4 + 2), 0);
-    values_.assign(size_t{width} * height, 0);
-    if (bitPlanes < 1 || bitPlanes > kMaxBitPlanes) return values_.data();
-
-    CodedBits coded;
+    MqContext contexts[kContexts];
+    ResetContexts(contexts);
     int pass = 2;  // 0 significance, 1 refinement, 2 cleanup: the top plane has only that
-    int plane = bitPlanes - 1;
+    int plane = block.bitPlanes - 1;
     for (const JpxSegment& segment : segments) {
         // The four top planes are never plain.
-        const bool isRaw = style & JpxBlockStyle::kBypass && pass < 2 && plane < bitPlanes - 4;
+        const bool isRaw = block.style & JpxBlockStyle::kBypass && pass < 2 && plane < block.bitPlanes - 4;
         const std::string_view bytes = data.substr(segment.start, segment.length);
         RawBits raw(bytes);
-        if (!isRaw) coded.Start(bytes);
+        CodedBits coded{MqDecoder(bytes), contexts};
         for (int i = 0; i < segment.passes && plane >= 0; ++i) {
             if (pass == 2) {
-                CleanupPass(coded, plane);
-                if (style & JpxBlockStyle::kSegmentSymbols) {
+                coded = CleanupPass(passes, coded, plane);
+                if (block.style & JpxBlockStyle::kSegmentSymbols) {
                     for (int bit = 0; bit < 4; ++bit) coded.Read(kUniformContext);
                 }
             } else if (isRaw) {
-                pass == 0 ? SignificancePass(raw, plane) : RefinementPass(raw, plane);
+                raw = pass == 0 ? SignificancePass(passes, raw, plane) : RefinementPass(passes, raw, plane);
             } else {
-                pass == 0 ? SignificancePass(coded, plane) : RefinementPass(coded, plane);
+                coded = pass == 0 ? SignificancePass(passes, coded, plane) : RefinementPass(passes, coded, plane);
             }
-            if (style & JpxBlockStyle::kReset) coded.Reset();
+            if (block.style & JpxBlockStyle::kReset) ResetContexts(contexts);
             if (++pass == 3) {
                 pass = 0;
                 --plane;
             }
         }
     }
-    return values_.data();
 }
 
 }  // namespace tavro

@@ -20,32 +20,28 @@ struct JpxSegment {
     int passes = 0;
 };
 
+// What there is to know of one code-block.
+struct JpxBlockCoding {
+    uint32_t width = 0, height = 0;
+    JpxOrientation orientation = JpxOrientation::LowLow;
+    int bitPlanes = 0;
+    uint8_t style = 0;
+};
+
 // Decodes the coefficients of one code-block after the other; keeps its memory in between.
 class JpxBlockDecoder {
   public:
-    // A magnitude has to fit 31 bits with one more for the half that is added to it.
+    // A magnitude has to fit 31 bits with one more for the half that is added to it. Blocks that claim more are 0.
     static constexpr int kMaxBitPlanes = 29;
 
-    // Row by row, in halves: what the missing bits leave open is taken in the middle, so 5 with no bit missing is 11.
-    const int32_t* Decode(std::string_view data, const std::vector<JpxSegment>& segments, uint32_t width,
-                          uint32_t height, JpxOrientation orientation, int bitPlanes, uint8_t style);
+    void DecodeCodeBlock(std::string_view data, const std::vector<JpxSegment>& segments, const JpxBlockCoding& block);
+    // In halves: what the missing bits leave open is taken in the middle, so 5 with no bit missing is 11.
+    int32_t* Row(uint32_t y) { return values_.data() + y * valueStride_; }
 
   private:
-    template <class Bits>
-    void SignificancePass(Bits& bits, int plane);
-    template <class Bits>
-    void RefinementPass(Bits& bits, int plane);
-    template <class Bits>
-    void CleanupPass(Bits& bits, int plane);
-    template <class Bits>
-    void BecomeSignificant(Bits& bits, uint32_t* column, int row, int32_t* value, int plane);
-
-    uint32_t width_ = 0, height_ = 0;
-    uint32_t stride_ = 0;  // from one stripe of columns to the next
-    bool isCausal_ = false;
-    const uint8_t* zeroContexts_ = nullptr;
-    std::vector<uint32_t> columns_;
+    std::vector<uint64_t> columns_;
     std::vector<int32_t> values_;
+    size_t valueStride_ = 0;
 };
 
 }  // namespace tavro

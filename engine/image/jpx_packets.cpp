@@ -5,7 +5,6 @@
 #include <tuple>
 
 namespace tavro {
-namespace {
 
 // Header bits: behind a byte FF the next one has only seven.
 class PacketBitReader {
@@ -35,6 +34,8 @@ class PacketBitReader {
     int left_ = 0;
 };
 
+namespace {
+
 int ReadPassCount(PacketBitReader& bits) {
     if (!bits.ReadBit()) return 1;
     if (!bits.ReadBit()) return 2;
@@ -51,13 +52,32 @@ int PassesInSegment(int pass, uint8_t style) {
     return (pass - 10) % 3 == 2 ? 1 : 2 - (pass - 10) % 3;
 }
 
-// A few bytes can claim any number of code-blocks. Real pictures have as many as this only when they have the data.
-constexpr uint64_t kUsualBlocks = 1 << 16, kBlocksPerByte = 64;
-
 class PacketReader {
   public:
-    PacketReader(std::string_view data, const JpxSize& size, const JpxParameters& parameters, JpxTile& tile)
-        : data_(data), size_(size), parameters_(parameters), tile_(tile) {}
+    PacketReader(const JpxSize& size, const JpxParameters& parameters, int layerLimit, JpxBudget& budget, JpxTile& tile)
+        : size_(size),
+          parameters_(parameters),
+          layerLimit_(layerLimit),
+          budget_(budget),
+          tile_(tile),
+          bodies_{tile.packets},
+          ownHeaders_{tile.packetHeaders.value_or("")},
+          headers_(tile.packetHeaders ? ownHeaders_ : bodies_) {}
+
+    bool MakePrecincts() {
+        for (size_t i = 0; i < size_.components.size(); ++i) {
+            const JpxSize::Component& grid = size_.components[i];
+            JpxTileComponent& component = tile_.components.emplace_back();
+            component.resolutions = BuildSubbands(tile_.area.Thinned(grid.dx, grid.dy), grid.depth,
+                                                  parameters_.coding[i], parameters_.quantization[i]);
+            for (const JpxResolution& resolution : component.resolutions) {
+                const int64_t count = int64_t{resolution.precinctsAcross} * resolution.precinctsDown;
+                if ((budget_.records -= count + 1) < 0) return false;
+                component.precincts.emplace_back(static_cast<size_t>(count));
+            }
+        }
+        return true;
+    }
 
     void Read() {
         std::vector<JpxProgression> progressions = parameters_.changes;
@@ -70,7 +90,9 @@ class PacketReader {
                 resolutions = std::max(resolutions, static_cast<int>(component.resolutions.size()));
             }
             part.endResolution = std::min(part.endResolution, resolutions);
-            if (!ReadPart(part)) return;
+            const bool isEmpty = part.firstComponent >= part.endComponent ||
+                                 part.firstResolution >= part.endResolution || part.endLayer == 0;
+            if (!isEmpty && !ReadPart(part)) return;
         }
     }
 
@@ -107,10 +129,11 @@ class PacketReader {
     bool ReadResolution(const JpxProgression& part, int layer, int resolution) {
         for (int c = part.firstComponent; c < part.endComponent; ++c) {
             JpxTileComponent& component = tile_.components[static_cast<size_t>(c)];
+            if (--budget_.steps < 0) return false;
             if (static_cast<size_t>(resolution) >= component.resolutions.size()) continue;
             const size_t count = component.precincts[static_cast<size_t>(resolution)].size();
             for (uint32_t precinct = 0; precinct < count; ++precinct) {
-                if (!ReadPacket(component, resolution, precinct, layer)) return false;
+                if (!DecodePacket(component, resolution, precinct, layer)) return false;
             }
         }
         return true;
@@ -133,7 +156,7 @@ class PacketReader {
         for (const Place& place : places) {
             JpxTileComponent& component = tile_.components[static_cast<size_t>(place.component)];
             for (int layer = 0; layer < part.endLayer; ++layer) {
-                if (!ReadPacket(component, place.resolution, place.precinct, layer)) return false;
+                if (!DecodePacket(component, place.resolution, place.precinct, layer)) return false;
             }
         }
         return true;
@@ -160,16 +183,16 @@ class PacketReader {
         }
     }
 
-    bool ReadPacket(JpxTileComponent& component, int r, uint32_t index, int layer) {
-        if (position_ >= data_.size()) return false;
+    bool DecodePacket(JpxTileComponent& component, int r, uint32_t index, int layer) {
+        if (headers_.position >= headers_.data.size() || --budget_.steps < 0 || budget_.records < 0) return false;
         const size_t resolution = static_cast<size_t>(r);
         JpxPrecinct& precinct = component.precincts[resolution][index];
         if (layer < precinct.nextLayer) return true;  // an earlier progression had it
         precinct.nextLayer = layer + 1;
 
         const JpxCoding& coding = parameters_.coding[static_cast<size_t>(&component - tile_.components.data())];
-        if (data_.substr(position_, 2) == "\xFF\x91") position_ = std::min(position_ + 6, data_.size());  // its number
-        PacketBitReader bits(data_, position_);
+        bodies_.SkipMarker("\xFF\x91", 6);  // its number
+        PacketBitReader bits(headers_.data, headers_.position);
         received_.clear();
         if (bits.ReadBit()) {
             if (precinct.bands.empty()) MakeBands(component.resolutions[resolution], r, index, coding, precinct);
@@ -178,30 +201,31 @@ class PacketReader {
                 if (bits.IsPastEnd()) break;
             }
         }
-        position_ = bits.End();
-        if (data_.substr(position_, 2) == "\xFF\x92") position_ += 2;  // the end of the header
+        headers_.position = bits.End();
+        headers_.SkipMarker("\xFF\x92", 2);  // the end of the header
         for (const Received& received : received_) {
             JpxCodeBlock::Chunk& chunk = received.block->chunks[received.chunk];
-            if (bits.IsPastEnd()) chunk.length = chunk.passes = 0;  // read out of nothing
-            chunk.start = position_;
-            chunk.length = static_cast<uint32_t>(std::min<size_t>(chunk.length, data_.size() - position_));
-            position_ += chunk.length;
+            const size_t left = bodies_.data.size() - bodies_.position;
+            // Passes without their bytes would be read as noise.
+            const bool isMissing = bits.IsPastEnd() || chunk.length > left;
+            chunk.start = bodies_.position;
+            bodies_.position += std::min<size_t>(chunk.length, left);
+            if (isMissing || layer >= layerLimit_) chunk.length = chunk.passes = 0;
         }
         return !bits.IsPastEnd();
     }
 
     void ReadBlockHeaders(PacketBitReader& bits, JpxPrecinctBand& band, int layer, uint8_t style) {
+        budget_.steps -= static_cast<int64_t>(band.blocks.size());
         for (uint32_t i = 0; i < band.blocks.size() && !bits.IsPastEnd(); ++i) {
             JpxCodeBlock& block = band.blocks[i];
             const uint32_t x = i % band.blocksAcross, y = i / band.blocksAcross;
             if (block.isIncluded) {
                 if (!bits.ReadBit()) continue;
             } else {
-                if (!band.inclusion.IsBelow(bits, x, y, layer + 1)) continue;
+                if (band.inclusion.Decode(bits, x, y, layer + 1) > layer) continue;
                 block.isIncluded = true;
-                int limit = 1;
-                while (!band.planes.IsBelow(bits, x, y, limit) && limit < 64) ++limit;
-                block.missingPlanes = static_cast<int16_t>(band.planes.Value(x, y));
+                block.missingPlanes = static_cast<int16_t>(band.planes.Decode(bits, x, y, 300));
             }
             ReadLengths(bits, block, style);
         }
@@ -248,9 +272,9 @@ class PacketReader {
                                   clip(row << heightBits, band.area.y0, band.area.y1),
                                   clip((column + 1) << widthBits, band.area.x0, band.area.x1),
                                   clip((row + 1) << heightBits, band.area.y0, band.area.y1)};
-            const uint64_t blocks =
-                uint64_t{(area.Width() >> blockWidthBits) + 1} * ((area.Height() >> blockHeightBits) + 1);
-            if (area.IsEmpty() || blocks > kUsualBlocks + kBlocksPerByte * data_.size()) {
+            const int64_t blocks =
+                int64_t{((area.Width() - 1) >> blockWidthBits) + 1} * (((area.Height() - 1) >> blockHeightBits) + 1);
+            if (area.IsEmpty() || (budget_.records -= blocks) < 0) {
                 precinct.bands.emplace_back(0, 0);
                 continue;
             }
@@ -274,11 +298,22 @@ class PacketReader {
         size_t chunk;
     };
 
-    const std::string_view data_;
+    struct Stream {
+        std::string_view data;
+        size_t position = 0;
+
+        void SkipMarker(std::string_view marker, size_t length) {
+            if (data.substr(position, 2) == marker) position = std::min(position + length, data.size());
+        }
+    };
+
     const JpxSize& size_;
     const JpxParameters& parameters_;
+    const int layerLimit_;
+    JpxBudget& budget_;
     JpxTile& tile_;
-    size_t position_ = 0;
+    Stream bodies_, ownHeaders_;
+    Stream& headers_;
     std::vector<Received> received_;  // the contributions of the current packet
 };
 
@@ -296,13 +331,12 @@ TagTree::TagTree(uint32_t width, uint32_t height) {
     nodes_.resize(count);
 }
 
-template <class Bits>
-bool TagTree::IsBelow(Bits& bits, uint32_t x, uint32_t y, int limit) {
+int TagTree::Decode(PacketBitReader& bits, uint32_t x, uint32_t y, int threshold) {
     int low = 0;
     for (size_t level = levels_.size(); level-- > 0;) {
         Node& node = nodes_[levels_[level].start + (y >> level) * levels_[level].width + (x >> level)];
         low = std::max(low, node.low);
-        while (!node.isKnown && low < limit) {
+        while (!node.isKnown && low < threshold) {
             if (bits.ReadBit()) {
                 node.isKnown = true;
             } else {
@@ -310,13 +344,17 @@ bool TagTree::IsBelow(Bits& bits, uint32_t x, uint32_t y, int limit) {
             }
         }
         node.low = low;
-        if (!node.isKnown) return false;
+        if (!node.isKnown) return threshold;
     }
-    return low < limit;
+    return std::min(low, threshold);
 }
 
-void ReadJpxPackets(std::string_view data, const JpxSize& size, const JpxParameters& parameters, JpxTile& tile) {
-    PacketReader(data, size, parameters, tile).Read();
+bool ReadJpxPackets(const JpxSize& size, const JpxParameters& parameters, int layerLimit, JpxBudget& budget,
+                    JpxTile& tile) {
+    PacketReader reader(size, parameters, layerLimit, budget, tile);
+    if (!reader.MakePrecincts()) return false;
+    reader.Read();
+    return true;
 }
 
 }  // namespace tavro

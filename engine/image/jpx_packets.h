@@ -1,7 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <memory>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -9,15 +9,14 @@
 
 namespace tavro {
 
+class PacketBitReader;
+
 // Numbers of a grid of leaves, sent as far as they are asked for: nodes above hold the minimum of those below.
 class TagTree {
   public:
     TagTree(uint32_t width, uint32_t height);
-    // True when the leaf's value is below the limit. Reads no more bits than that takes.
-    template <class Bits>
-    bool IsBelow(Bits& bits, uint32_t x, uint32_t y, int limit);
-    // The leaf's value once IsBelow() was true.
-    int Value(uint32_t x, uint32_t y) const { return nodes_[y * levels_[0].width + x].low; }
+    // The leaf's value, or `threshold` when it is not below that. Reads no more bits than that takes.
+    int Decode(PacketBitReader& bits, uint32_t x, uint32_t y, int threshold);
 
   private:
     struct Level {
@@ -63,18 +62,27 @@ struct JpxPrecinct {
 };
 
 struct JpxTileComponent {
-    JpxArea area;
     std::vector<JpxResolution> resolutions;
     std::vector<std::vector<JpxPrecinct>> precincts;  // by resolution
 };
 
-// One tile while its packets are read.
 struct JpxTile {
     JpxArea area;
+    std::string_view packets;
+    std::optional<std::string_view> packetHeaders;  // when they are kept apart from their packets
     std::vector<JpxTileComponent> components;
 };
 
-// Reads the packets of a tile in the order that its parameters give. What the data does not reach stays as it is.
-void ReadJpxPackets(std::string_view data, const JpxSize& size, const JpxParameters& parameters, JpxTile& tile);
+// What all tiles of a picture may still cost. A few bytes can claim any number of precincts, code-blocks and layers;
+// real pictures have many only when they have the data.
+struct JpxBudget {
+    explicit JpxBudget(int64_t dataSize) : records((1 << 18) + 4 * dataSize), steps((1 << 22) + 64 * dataSize) {}
+    int64_t records, steps;
+};
+
+// Fills in the components of a tile from its packets, in the order that its parameters give. What the data does not
+// reach stays empty. Layers from `layerLimit` on are passed over. False when the tile is beyond the budget.
+bool ReadJpxPackets(const JpxSize& size, const JpxParameters& parameters, int layerLimit, JpxBudget& budget,
+                    JpxTile& tile);
 
 }  // namespace tavro

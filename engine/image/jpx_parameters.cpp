@@ -6,8 +6,9 @@
 namespace tavro {
 namespace {
 
-constexpr uint16_t kCod = 0xFF52, kCoc = 0xFF53, kQcd = 0xFF5C, kQcc = 0xFF5D, kRgn = 0xFF5E, kPoc = 0xFF5F,
-                   kPpm = 0xFF60, kPpt = 0xFF61;
+constexpr uint16_t kCod = 0xFF52, kCoc = 0xFF53, kQcd = 0xFF5C, kQcc = 0xFF5D, kRgn = 0xFF5E, kPoc = 0xFF5F;
+
+constexpr size_t kMaxProgressions = 128;  // each walks over all precincts
 
 uint32_t DivideUp(uint64_t value, uint64_t by) {
     return static_cast<uint32_t>((value + by - 1) / by);
@@ -23,6 +24,10 @@ uint32_t BandEdge(uint32_t edge, int level, bool isHigh) {
 }
 
 }  // namespace
+
+JpxArea JpxArea::Thinned(uint64_t dx, uint64_t dy) const {
+    return {DivideUp(x0, dx), DivideUp(y0, dy), DivideUp(x1, dx), DivideUp(y1, dy)};
+}
 
 bool JpxSize::Read(base::BigEndianReader segment) {
     segment.Skip(2);
@@ -43,10 +48,11 @@ bool JpxSize::Read(base::BigEndianReader segment) {
         if (depth > 16 || dx == 0 || dy == 0) return false;
         components.push_back({depth, dx, dy});
     }
+    if (tileWidth == 0) tileWidth = image.x1;
+    if (tileHeight == 0) tileHeight = image.y1;
     const uint32_t limit = INT32_MAX;  // also leaves room for sums
-    return !image.IsEmpty() && image.x1 <= limit && image.y1 <= limit && tileWidth > 0 && tileHeight > 0 &&
-           tileX <= image.x0 && tileY <= image.y0 && uint64_t{tileX} + tileWidth > image.x0 &&
-           uint64_t{tileY} + tileHeight > image.y0;
+    return !image.IsEmpty() && image.x1 <= limit && image.y1 <= limit && tileX <= image.x0 && tileY <= image.y0 &&
+           uint64_t{tileX} + tileWidth > image.x0 && uint64_t{tileY} + tileHeight > image.y0;
 }
 
 uint32_t JpxSize::TilesAcross() const {
@@ -124,8 +130,7 @@ bool JpxParameters::Read(uint16_t marker, base::BigEndianReader segment) {
     } else if (marker == kPoc) {
         return ReadProgressions(segment);
     }
-    // Packet headers that are kept away from their packets are never seen in practice.
-    return marker != kPpm && marker != kPpt;
+    return true;
 }
 
 bool JpxParameters::ReadCoding(base::BigEndianReader& segment, bool hasPrecincts, JpxCoding& result) const {
@@ -142,7 +147,8 @@ bool JpxParameters::ReadCoding(base::BigEndianReader& segment, bool hasPrecincts
         // Above the lowest resolution a precinct is halved between its bands.
         if (i > 0 && (size < 0x10 || (size & 15) == 0)) return false;
     }
-    return !segment.Short() && result.levels <= JpxCoding::kMaxLevels && transform <= 1 &&
+    // Code-blocks of the later parts of the standard would come out as noise.
+    return !segment.Short() && result.blockStyle < 64 && result.levels <= JpxCoding::kMaxLevels && transform <= 1 &&
            result.blockWidthBits <= 10 && result.blockHeightBits <= 10 &&
            result.blockWidthBits + result.blockHeightBits <= 12;
 }
@@ -167,7 +173,7 @@ bool JpxParameters::ReadProgressions(base::BigEndianReader& segment) {
     const unsigned bytes = coding.size() < 257 ? 1 : 2;
     if (!changesAreOwn_) changes.clear();
     changesAreOwn_ = true;
-    while (segment.Left() >= 5 + 2 * bytes) {
+    while (segment.Left() >= 5 + 2 * bytes && changes.size() < kMaxProgressions) {
         JpxProgression change;
         change.firstResolution = segment.U8();
         change.firstComponent = static_cast<int>(segment.Uint(bytes));
@@ -188,8 +194,7 @@ std::vector<JpxResolution> BuildSubbands(const JpxArea& component, int depth, co
     for (int r = 0; r <= coding.levels; ++r) {
         const int up = coding.levels - r;
         JpxResolution resolution;
-        resolution.area = {ShiftUp(component.x0, up), ShiftUp(component.y0, up), ShiftUp(component.x1, up),
-                           ShiftUp(component.y1, up)};
+        resolution.area = component.Thinned(uint64_t{1} << up, uint64_t{1} << up);
         resolution.precinctWidthBits = coding.precincts[static_cast<size_t>(r)] & 15;
         resolution.precinctHeightBits = coding.precincts[static_cast<size_t>(r)] >> 4;
         const JpxArea& area = resolution.area;
@@ -207,8 +212,6 @@ std::vector<JpxResolution> BuildSubbands(const JpxArea& component, int depth, co
             const int level = r == 0 ? up : up + 1;
             band.area = {BandEdge(component.x0, level, isHighAcross), BandEdge(component.y0, level, isHighDown),
                          BandEdge(component.x1, level, isHighAcross), BandEdge(component.y1, level, isHighDown)};
-            if (isHighAcross) band.left = resolutions.back().area.Width();
-            if (isHighDown) band.top = resolutions.back().area.Height();
 
             const JpxQuantization::Step step = quantization.StepOf(r == 0 ? 0 : 3 * r - 2 + i);
             band.bitPlanes = quantization.guardBits + step.exponent - 1;

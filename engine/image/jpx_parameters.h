@@ -14,6 +14,9 @@ struct JpxArea {
     uint32_t Width() const { return x1 - x0; }
     uint32_t Height() const { return y1 - y0; }
     bool IsEmpty() const { return x1 <= x0 || y1 <= y0; }
+    // On a grid that has only every `dx`-th column and every `dy`-th row.
+    JpxArea Thinned(uint64_t dx, uint64_t dy) const;
+    friend bool operator==(const JpxArea&, const JpxArea&) = default;
 };
 
 // The SIZ segment: the image on its reference grid.
@@ -68,7 +71,8 @@ struct JpxProgression {
     int endLayer = 65535;
 };
 
-// What marker segments say of a tile. Those of the main header hold for all tiles, those of a tile come on top.
+// What marker segments say of how a tile is coded. Those of the main header hold for all tiles, those of a tile come on
+// top.
 struct JpxParameters {
     explicit JpxParameters(size_t components = 0)
         : coding(components), quantization(components), roiShift(components) {}
@@ -100,8 +104,7 @@ struct JpxBand {
     JpxArea area;  // in coordinates of the band
     JpxOrientation orientation = JpxOrientation::LowLow;
     int bitPlanes = 0;
-    float step = 0.5f;           // from the halves of the block decoder to coefficients
-    uint32_t left = 0, top = 0;  // where it stands in the component's buffer
+    float step = 0.5f;  // from the halves of the block decoder to coefficients
 };
 
 // One resolution of a tile's component with the bands that it adds.

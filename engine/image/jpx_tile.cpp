@@ -3,46 +3,17 @@
 #include <algorithm>
 #include <string>
 
-#include "engine/image/jpx_packets.h"
 #include "engine/image/jpx_wavelet.h"
 
 namespace tavro {
 namespace {
 
-uint32_t DivideUp(uint32_t value, uint32_t by) {
-    return (value + by - 1) / by;
-}
-
-class TileDecoder {
+// Decodes the code-blocks of all bands of a tile.
+class BlockReader {
   public:
-    TileDecoder(std::string_view packets, const JpxParameters& parameters)
-        : packets_(packets), parameters_(parameters) {}
+    explicit BlockReader(std::string_view packets) : packets_(packets) {}
 
-    JpxPlane Decode(const JpxTileComponent& component, size_t index, size_t resolutions) {
-        const JpxCoding& coding = parameters_.coding[index];
-        JpxPlane plane{component.resolutions[resolutions - 1].area, {}, {}};
-        const size_t width = plane.area.Width();
-        const size_t size = width * plane.area.Height();
-        coding.isReversible ? plane.integers.resize(size) : plane.reals.resize(size);
-        for (size_t r = 0; r < resolutions; ++r) {
-            for (const JpxPrecinct& precinct : component.precincts[r]) {
-                for (size_t b = 0; b < precinct.bands.size(); ++b) {
-                    for (const JpxCodeBlock& block : precinct.bands[b].blocks) {
-                        if (block.passes > 0) AddBlock(block, component.resolutions[r].bands[b], index, plane);
-                    }
-                }
-            }
-        }
-        if (coding.isReversible) {
-            InverseDwt53(plane.integers.data(), width, component.resolutions, resolutions);
-        } else {
-            InverseDwt97(plane.reals.data(), width, component.resolutions, resolutions);
-        }
-        return plane;
-    }
-
-  private:
-    void AddBlock(const JpxCodeBlock& block, const JpxBand& band, size_t component, JpxPlane& plane) {
+    JpxBlockDecoder& Decode(const JpxCodeBlock& block, const JpxBand& band, uint8_t style, int roiShift) {
         data_.clear();
         segments_.clear();
         for (const JpxCodeBlock::Chunk& chunk : block.chunks) {
@@ -51,108 +22,216 @@ class TileDecoder {
             segments_.back().length += chunk.length;
             segments_.back().passes += chunk.passes;
         }
-        const int roiShift = parameters_.roiShift[component];
         const uint32_t width = block.area.Width(), height = block.area.Height();
-        const int32_t* value =
-            blocks_.Decode(data_, segments_, width, height, band.orientation,
-                           band.bitPlanes + roiShift - block.missingPlanes, parameters_.coding[component].blockStyle);
-        const size_t stride = plane.area.Width();
-        const size_t start =
-            (band.top + block.area.y0 - band.area.y0) * stride + band.left + block.area.x0 - band.area.x0;
-        for (uint32_t y = 0; y < height; ++y, value += width) {
-            if (roiShift > 0) {
-                Rescale(value, width, roiShift);
-                Store(rescaled_.data(), width, band.step, start + y * stride, plane);
-            } else {
-                Store(value, width, band.step, start + y * stride, plane);
+        decoder_.DecodeCodeBlock(
+            data_, segments_,
+            {width, height, band.orientation, band.bitPlanes + roiShift - block.missingPlanes, style});
+        // The region of interest was shifted above all the rest.
+        for (uint32_t y = 0; roiShift > 0 && roiShift < 30 && y < height; ++y) {
+            for (int32_t& value : std::span(decoder_.Row(y), width)) {
+                if (std::abs(value) >= 2 << roiShift) value /= 1 << roiShift;
+            }
+        }
+        return decoder_;
+    }
+
+  private:
+    const std::string_view packets_;
+    JpxBlockDecoder decoder_;
+    std::string data_;
+    std::vector<JpxSegment> segments_;
+};
+
+// The coefficients of one band. Code-blocks are decoded when their first row is asked for.
+template <class T>
+class BandRows final : public JpxRows<T> {
+  public:
+    BandRows(BlockReader& reader, const JpxBand& band, std::vector<const JpxCodeBlock*> blocks, uint8_t style,
+             int roiShift)
+        : reader_(reader),
+          band_(band),
+          blocks_(std::move(blocks)),
+          style_(style),
+          roiShift_(roiShift),
+          width_(band.area.Width()),
+          y_(band.area.y0),
+          zeros_(width_) {
+        std::ranges::stable_sort(blocks_, {}, [](const JpxCodeBlock* block) { return block->area.y0; });
+    }
+
+    const T* Next() override {
+        if (nextBlock_ < blocks_.size() && blocks_[nextBlock_]->area.y0 == y_) DecodeStrip();
+        const uint32_t y = y_++;
+        return y < stripEnd_ ? strip_.data() + (y - stripStart_) * width_ : zeros_.data();
+    }
+
+  private:
+    void DecodeStrip() {
+        stripStart_ = y_;
+        stripEnd_ = blocks_[nextBlock_]->area.y1;
+        strip_.assign(width_ * (stripEnd_ - stripStart_), 0);
+        for (; nextBlock_ < blocks_.size() && blocks_[nextBlock_]->area.y0 == y_; ++nextBlock_) {
+            const JpxArea& area = blocks_[nextBlock_]->area;
+            JpxBlockDecoder& decoded = reader_.Decode(*blocks_[nextBlock_], band_, style_, roiShift_);
+            for (uint32_t y = 0; y < area.Height(); ++y) {
+                T* row = strip_.data() + y * width_ + (area.x0 - band_.area.x0);
+                std::transform(decoded.Row(y), decoded.Row(y) + area.Width(), row, [step = band_.step](int32_t halves) {
+                    if constexpr (std::is_integral_v<T>) {
+                        return halves / 2;
+                    } else {
+                        return static_cast<float>(halves) * step;
+                    }
+                });
             }
         }
     }
 
-    // The region of interest was shifted above all the rest.
-    void Rescale(const int32_t* values, size_t count, int shift) {
-        rescaled_.assign(values, values + count);
-        for (int32_t& value : rescaled_) {
-            if (shift < 30 && std::abs(value) >= 2 << shift) value /= 1 << shift;
-        }
-    }
-
-    static void Store(const int32_t* halves, size_t count, float step, size_t at, JpxPlane& plane) {
-        if (plane.reals.empty()) {
-            for (size_t i = 0; i < count; ++i) plane.integers[at + i] = halves[i] / 2;
-        } else {
-            for (size_t i = 0; i < count; ++i) plane.reals[at + i] = static_cast<float>(halves[i]) * step;
-        }
-    }
-
-    const std::string_view packets_;
-    const JpxParameters& parameters_;
-    JpxBlockDecoder blocks_;
-    std::string data_;
-    std::vector<JpxSegment> segments_;
-    std::vector<int32_t> rescaled_;
+    BlockReader& reader_;
+    const JpxBand& band_;
+    std::vector<const JpxCodeBlock*> blocks_;  // those that have data
+    const uint8_t style_;
+    const int roiShift_;
+    const size_t width_;
+    size_t nextBlock_ = 0;
+    uint32_t y_, stripStart_ = 0, stripEnd_ = 0;
+    std::vector<T> zeros_, strip_;
 };
 
 // Brightness and two colour differences back into red, green and blue.
-void SeparateColors(JpxPlane& first, JpxPlane& second, JpxPlane& third) {
-    const size_t count = first.integers.size();
-    if (second.integers.size() == count && third.integers.size() == count) {
-        int32_t *y = first.integers.data(), *u = second.integers.data(), *v = third.integers.data();
-        for (size_t i = 0; i < count; ++i) {
-            const int32_t green = y[i] - ((u[i] + v[i]) >> 2);
-            const int32_t red = v[i] + green, blue = u[i] + green;
-            y[i] = red;
-            u[i] = green;
-            v[i] = blue;
-        }
-    }
-    const size_t realCount = first.reals.size();
-    if (second.reals.size() == realCount && third.reals.size() == realCount) {
-        float *y = first.reals.data(), *u = second.reals.data(), *v = third.reals.data();
-        for (size_t i = 0; i < realCount; ++i) {
-            const float red = y[i] + 1.402f * v[i];
-            const float green = y[i] - 0.344136f * u[i] - 0.714136f * v[i];
-            const float blue = y[i] + 1.772f * u[i];
-            y[i] = red;
-            u[i] = green;
-            v[i] = blue;
-        }
+void SeparateColors(const int32_t* const* in, size_t count, int32_t* __restrict red, int32_t* __restrict green,
+                    int32_t* __restrict blue) {
+    const int32_t *y = in[0], *u = in[1], *v = in[2];
+    const auto add = [](int32_t a, int32_t b) {
+        return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b));
+    };
+    for (size_t i = 0; i < count; ++i) {
+        green[i] = add(y[i], -(add(u[i], v[i]) >> 2));
+        red[i] = add(v[i], green[i]);
+        blue[i] = add(u[i], green[i]);
     }
 }
 
-}  // namespace
+void SeparateColors(const float* const* in, size_t count, float* __restrict red, float* __restrict green,
+                    float* __restrict blue) {
+    const float *y = in[0], *u = in[1], *v = in[2];
+    for (size_t i = 0; i < count; ++i) {
+        red[i] = y[i] + 1.402f * v[i];
+        green[i] = y[i] - 0.344136f * u[i] - 0.714136f * v[i];
+        blue[i] = y[i] + 1.772f * u[i];
+    }
+}
 
-bool DecodeJpxTile(std::string_view packets, const JpxSize& size, const JpxParameters& parameters, uint32_t number,
-                   int discard, std::vector<JpxPlane>& planes) {
-    JpxTile tile;
-    tile.area = size.Tile(number);
-    tile.components.resize(size.components.size());
-    for (size_t i = 0; i < tile.components.size(); ++i) {
-        JpxTileComponent& component = tile.components[i];
-        const JpxSize::Component& grid = size.components[i];
-        component.area = {DivideUp(tile.area.x0, grid.dx), DivideUp(tile.area.y0, grid.dy),
-                          DivideUp(tile.area.x1, grid.dx), DivideUp(tile.area.y1, grid.dy)};
-        if (parameters.coding[i].levels < discard) return false;
-        component.resolutions =
-            BuildSubbands(component.area, grid.depth, parameters.coding[i], parameters.quantization[i]);
-        for (const JpxResolution& resolution : component.resolutions) {
-            // Each precinct takes a byte or more of every layer, so more of them than bytes are none.
-            const uint64_t count = uint64_t{resolution.precinctsAcross} * resolution.precinctsDown;
-            if (count > packets.size()) return false;
-            component.precincts.emplace_back(count);
+// Moved up from around 0, rounded and clipped.
+void ToSamples(const int32_t* values, int depth, std::span<uint16_t> samples) {
+    const int32_t middle = 1 << (depth - 1);
+    for (uint16_t& sample : samples)
+        sample = static_cast<uint16_t>(std::clamp(*values++, -middle, middle - 1) + middle);
+}
+
+void ToSamples(const float* values, int depth, std::span<uint16_t> samples) {
+    const float top = static_cast<float>((1 << depth) - 1), offset = static_cast<float>(1 << (depth - 1)) + 0.5f;
+    for (uint16_t& sample : samples) {
+        const float level = *values++ + offset;
+        const float positive = level > 0 ? level : 0;
+        sample = static_cast<uint16_t>(static_cast<int32_t>(positive < top ? positive : top));
+    }
+}
+
+class TileDecoder {
+  public:
+    TileDecoder(const JpxTile& tile, const JpxSize& size, const JpxParameters& parameters, int discard,
+                const JpxRowSink& sink)
+        : tile_(tile),
+          size_(size),
+          parameters_(parameters),
+          discard_(static_cast<size_t>(discard)),
+          sink_(sink),
+          blocks_(tile.packets) {}
+
+    void Decode() {
+        for (size_t first = 0; first < tile_.components.size();) {
+            const size_t count = first == 0 && AreMixed() ? 3 : 1;
+            parameters_.coding[first].isReversible ? Decode<int32_t>(first, count) : Decode<float>(first, count);
+            first += count;
         }
     }
-    ReadJpxPackets(packets, size, parameters, tile);
 
-    TileDecoder decoder(packets, parameters);
-    planes.clear();
-    for (size_t i = 0; i < tile.components.size(); ++i) {
-        const size_t resolutions = tile.components[i].resolutions.size() - static_cast<size_t>(discard);
-        planes.push_back(decoder.Decode(tile.components[i], i, resolutions));
-        tile.components[i] = {};
+  private:
+    size_t ResolutionCount(size_t component) const { return tile_.components[component].resolutions.size() - discard_; }
+    const JpxArea& Area(size_t component) const {
+        return tile_.components[component].resolutions[ResolutionCount(component) - 1].area;
     }
-    if (parameters.mixesComponents && planes.size() >= 3) SeparateColors(planes[0], planes[1], planes[2]);
-    return true;
+
+    bool AreMixed() const {
+        const auto isLikeFirst = [this](size_t i) {
+            return Area(i) == Area(0) && parameters_.coding[i].isReversible == parameters_.coding[0].isReversible;
+        };
+        return parameters_.mixesComponents && tile_.components.size() >= 3 && isLikeFirst(1) && isLikeFirst(2);
+    }
+
+    // One component, or the three that are mixed.
+    template <class T>
+    void Decode(size_t first, size_t count) {
+        const JpxArea& area = Area(first);
+        if (area.IsEmpty()) return;
+        std::unique_ptr<JpxRows<T>> components[3];
+        for (size_t i = 0; i < count; ++i) components[i] = Component<T>(first + i);
+        const size_t width = area.Width();
+        std::vector<T> colors(count == 3 ? 3 * width : 0);
+        std::vector<uint16_t> samples(width);
+        for (uint32_t y = area.y0; y < area.y1; ++y) {
+            const T* rows[3];
+            for (size_t i = 0; i < count; ++i) rows[i] = components[i]->Next();
+            if (count == 3) SeparateColors(rows, width, &colors[0], &colors[width], &colors[2 * width]);
+            for (size_t i = 0; i < count; ++i) {
+                ToSamples(count == 3 ? &colors[i * width] : rows[i], size_.components[first + i].depth, samples);
+                sink_(first + i, area.x0, y, samples);
+            }
+        }
+    }
+
+    template <class T>
+    std::unique_ptr<JpxRows<T>> Component(size_t index) {
+        std::unique_ptr<JpxRows<T>> rows = Band<T>(index, 0, 0);
+        for (size_t r = 1; r < ResolutionCount(index); ++r) {
+            const JpxArea& area = tile_.components[index].resolutions[r].area;
+            JpxBandRows<T> bands = {std::move(rows), Band<T>(index, r, 0), Band<T>(index, r, 1), Band<T>(index, r, 2)};
+            if constexpr (std::is_integral_v<T>) {
+                rows = InverseDwt53(area, std::move(bands));
+            } else {
+                rows = InverseDwt97(area, std::move(bands));
+            }
+        }
+        return rows;
+    }
+
+    template <class T>
+    std::unique_ptr<JpxRows<T>> Band(size_t index, size_t resolution, size_t band) {
+        const JpxTileComponent& component = tile_.components[index];
+        std::vector<const JpxCodeBlock*> blocks;
+        for (const JpxPrecinct& precinct : component.precincts[resolution]) {
+            if (precinct.bands.empty()) continue;
+            for (const JpxCodeBlock& block : precinct.bands[band].blocks) {
+                if (block.passes > 0) blocks.push_back(&block);
+            }
+        }
+        return std::make_unique<BandRows<T>>(blocks_, component.resolutions[resolution].bands[band], std::move(blocks),
+                                             parameters_.coding[index].blockStyle, parameters_.roiShift[index]);
+    }
+
+    const JpxTile& tile_;
+    const JpxSize& size_;
+    const JpxParameters& parameters_;
+    const size_t discard_;
+    const JpxRowSink& sink_;
+    BlockReader blocks_;
+};
+
+}  // namespace
+
+void ReconstructJpxTile(const JpxTile& tile, const JpxSize& size, const JpxParameters& parameters, int discard,
+                        const JpxRowSink& sink) {
+    TileDecoder(tile, size, parameters, discard, sink).Decode();
 }
 
 }  // namespace tavro

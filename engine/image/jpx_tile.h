@@ -1,22 +1,20 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
-#include <vector>
+#include <functional>
+#include <span>
 
-#include "engine/image/jpx_parameters.h"
+#include "engine/image/jpx_packets.h"
 
 namespace tavro {
 
-// The samples of one component of a tile, not yet rounded or clipped, around 0.
-struct JpxPlane {
-    JpxArea area;                   // on the component's own, possibly reduced grid
-    std::vector<int32_t> integers;  // of the reversible way
-    std::vector<float> reals;       // of the other
-};
+// Takes row `y` of a component: its samples from column `x` on, from 0 to the highest that its depth allows. Both count
+// on the component's own, possibly reduced grid.
+using JpxRowSink = std::function<void(size_t component, uint32_t x, uint32_t y, std::span<const uint16_t> samples)>;
 
-// Decodes the packets of a tile. `discard` resolutions are left out; false when a component has no more than that.
-bool DecodeJpxTile(std::string_view packets, const JpxSize& size, const JpxParameters& parameters, uint32_t tile,
-                   int discard, std::vector<JpxPlane>& planes);
+// Decodes the code-blocks of a tile whose packets have been read, and undoes the transforms. The `discard` highest
+// resolutions are left out; every component has more than that.
+void ReconstructJpxTile(const JpxTile& tile, const JpxSize& size, const JpxParameters& parameters, int discard,
+                        const JpxRowSink& sink);
 
 }  // namespace tavro

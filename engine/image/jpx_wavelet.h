@@ -2,16 +2,29 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <vector>
+#include <memory>
 
 #include "engine/image/jpx_parameters.h"
 
 namespace tavro {
 
-// Puts the bands of a component together, resolution by resolution, within one buffer of `stride` values a row: the
-// lowest resolution stands in the top left corner, and each further one's bands around what is there before.
-// InverseDwt53 restores integers exactly; InverseDwt97 is the lossy one.
-void InverseDwt53(int32_t* buffer, size_t stride, const std::vector<JpxResolution>& resolutions, size_t count);
-void InverseDwt97(float* buffer, size_t stride, const std::vector<JpxResolution>& resolutions, size_t count);
+// The rows of a band or of a resolution, from the top. A tile is put together row by row: whole planes of coefficients
+// would take four times the memory of the picture, and more time to fetch than to compute.
+template <class T>
+class JpxRows {
+  public:
+    virtual ~JpxRows() = default;
+    // Holds until the next call.
+    virtual const T* Next() = 0;
+};
+
+// By JpxOrientation; the first is the next lower resolution.
+template <class T>
+using JpxBandRows = std::array<std::unique_ptr<JpxRows<T>>, 4>;
+
+// The resolution that covers `area`, out of its four bands. InverseDwt53 restores integers exactly; InverseDwt97 is the
+// lossy one.
+std::unique_ptr<JpxRows<int32_t>> InverseDwt53(const JpxArea& area, JpxBandRows<int32_t> bands);
+std::unique_ptr<JpxRows<float>> InverseDwt97(const JpxArea& area, JpxBandRows<float> bands);
 
 }  // namespace tavro

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
@@ -18,8 +17,8 @@ constexpr MqContext MakeMqContext(int row, int likelyBit = 0) {
 namespace mq {
 
 struct State {
-    uint32_t lessLikely;  // the part of the interval that the less likely bit takes, in the upper half
-    MqContext afterLikely, afterUnlikely;
+    uint64_t lessLikely;  // the part of the interval that the less likely bit takes, in the top 16 bits
+    MqContext next[3];    // after the likely bit, after the other one, and the state itself
 };
 
 // The standard's rows, each for both values of the more likely bit.
@@ -44,8 +43,9 @@ constexpr std::array<State, 94> MakeStates() {
     for (int row = 0; row < 47; ++row) {
         for (int bit = 0; bit < 2; ++bit) {
             states[static_cast<size_t>(row * 2 + bit)] = {
-                uint32_t{kRows[row].lessLikely} << 16, MakeMqContext(kRows[row].afterLikely, bit),
-                MakeMqContext(kRows[row].afterUnlikely, kRows[row].swaps ? 1 - bit : bit)};
+                uint64_t{kRows[row].lessLikely} << 48,
+                {MakeMqContext(kRows[row].afterLikely, bit),
+                 MakeMqContext(kRows[row].afterUnlikely, kRows[row].swaps ? 1 - bit : bit), MakeMqContext(row, bit)}};
         }
     }
     return states;
@@ -63,73 +63,73 @@ class MqDecoder {
     MqDecoder() = default;
     explicit MqDecoder(std::string_view data)
         : next_(reinterpret_cast<const uint8_t*>(data.data())), end_(next_ + data.size()) {
-        code_ = uint32_t{Byte(0)} << 16;
-        ReadByte();
-        code_ <<= 7;
-        bits_ -= 7;
+        Fill();
     }
 
-    int Decode(MqContext& context) {
+    // For bits that mostly are what their context expects.
+    [[gnu::always_inline]] uint32_t Decode(MqContext& context) {
+        const uint64_t lessLikely = mq::kStates[context].lessLikely;
+        if (code_ < lessLikely || interval_ - lessLikely < kHalf) return DecodeUncertain(context);
+        interval_ -= lessLikely;
+        code_ -= lessLikely;
+        return context & 1;
+    }
+
+    // The same without a branch, for bits that a processor would guess wrong half of the time.
+    [[gnu::always_inline]] uint32_t DecodeUncertain(MqContext& context) {
+        const uint32_t likely = context & 1;
         const mq::State& state = mq::kStates[context];
-        int bit = context & 1;
-        interval_ -= state.lessLikely;
-        if (code_ >= state.lessLikely) {
-            code_ -= state.lessLikely;
-            if (interval_ & 0x80000000) return bit;
-            // The parts change places when the likely one has become the smaller.
-            if (interval_ < state.lessLikely) {
-                bit ^= 1;
-                context = state.afterUnlikely;
-            } else {
-                context = state.afterLikely;
-            }
-        } else {
-            if (interval_ < state.lessLikely) {
-                context = state.afterLikely;
-            } else {
-                bit ^= 1;
-                context = state.afterUnlikely;
-            }
-            interval_ = state.lessLikely;
-        }
-        Renormalise();
-        return bit;
+        const uint64_t upper = interval_ - state.lessLikely;
+        const uint64_t isLower = code_ < state.lessLikely;
+        // The parts change places when the likely one has become the smaller.
+        const uint64_t isUnlikely = isLower ^ (upper < state.lessLikely);
+        code_ -= state.lessLikely & (isLower - 1);
+        interval_ = upper ^ ((upper ^ state.lessLikely) & (0 - isLower));
+        // A context learns only when the interval has to grow again.
+        context = state.next[isUnlikely + 2 * (interval_ >> 63)];
+        const int shift = __builtin_clzll(interval_);
+        interval_ <<= shift;
+        code_ <<= shift;
+        ahead_ -= shift;
+        if (ahead_ < 16) [[unlikely]]
+            Fill();
+        return likely ^ static_cast<uint32_t>(isUnlikely);
+    }
+
+    // Takes up to `most` likely bits of one context at once, as long as the context learns nothing by them. Returns how
+    // many they were.
+    uint32_t SkipLikely(MqContext context, uint32_t most) {
+        const auto lessLikely = static_cast<uint32_t>(mq::kStates[context].lessLikely >> 48);
+        const auto room = static_cast<uint32_t>(std::min(code_, interval_ - kHalf) >> 48);
+        const uint32_t count = std::min(most, room / lessLikely);
+        const uint64_t taken = uint64_t{count * lessLikely} << 48;
+        interval_ -= taken;
+        code_ -= taken;
+        return count;
     }
 
   private:
-    uint8_t Byte(std::ptrdiff_t ahead) const { return ahead < end_ - next_ ? next_[ahead] : 0xFF; }
+    static constexpr uint64_t kHalf = uint64_t{1} << 63;
 
-    // A byte of 0xFF is followed by seven bits only; more than 0x8F behind it is a marker, where the data ends.
-    void ReadByte() {
-        const bool isShort = Byte(0) == 0xFF;
-        const uint8_t byte = Byte(1);
-        if (isShort && byte > 0x8F) {
-            code_ += 0xFF00;
-            bits_ = 8;
-            return;
-        }
-        ++next_;
-        bits_ = isShort ? 7 : 8;
-        code_ += uint32_t{byte} << (16 - bits_);
-    }
-
-    void Renormalise() {
-        int shift = std::countl_zero(interval_);
-        while (shift > 0) {
-            if (bits_ == 0) ReadByte();
-            const int step = std::min(shift, bits_);
-            interval_ <<= step;
-            code_ <<= step;
-            bits_ -= step;
-            shift -= step;
-        }
+    // A byte of 0xFF is followed by seven bits and a carry; more than 0x8F behind it is a marker, where the data ends.
+    [[gnu::always_inline]] void Fill() {
+        do {
+            uint64_t byte = next_ < end_ ? *next_ : 0xFF;
+            const bool isMarker = isAfterFull_ && byte > 0x8F;
+            if (isMarker) byte = 0xFF;
+            if (next_ < end_ && !isMarker) ++next_;
+            ahead_ += isAfterFull_ && !isMarker ? 7 : 8;
+            code_ += byte << (48 - ahead_);
+            isAfterFull_ = byte == 0xFF;
+        } while (ahead_ <= 40);
     }
 
     const uint8_t* next_ = nullptr;
     const uint8_t* end_ = nullptr;
-    uint32_t code_ = 0;
-    uint32_t interval_ = 0x80000000;
-    int bits_ = 0;
+    uint64_t code_ = 0;  // its top 16 bits lie within the interval
+    uint64_t interval_ = kHalf;
+    int ahead_ = -15;  // bits that are read beyond those 16
+    bool isAfterFull_ = false;
 };
 
 }  // namespace tavro

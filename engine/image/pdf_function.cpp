@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "engine/image/postscript_calculator.h"
@@ -15,8 +16,9 @@ using FunctionPtr = std::shared_ptr<const PdfFunction>;
 constexpr size_t kMaxSampledInputs = 8;
 constexpr size_t kMaxInputs = 32;
 constexpr int kMaxNesting = 8;
-// How many functions one description may hold, however its parts refer to each other.
-constexpr int kMaxParts = 1024;
+// How many functions one description may hold, and how many samples all of them.
+constexpr int kMaxParts = 1 << 16;
+constexpr uint64_t kMaxSamples = 1 << 24;
 
 struct Interval {
     double low = 0, high = 1;
@@ -190,14 +192,15 @@ class PostScriptFunction final : public PdfFunction {
 
   protected:
     int Compute(std::span<const double> in, std::span<double> out) const override {
-        return calculator_.Run(in, OutputCount(), out);
+        return calculator_.RunPsProcedure(in, OutputCount(), out);
     }
 
   private:
     const PostScriptCalculator calculator_;
 };
 
-// Reads one description. Counting its parts keeps one that names itself from growing without end.
+// Reads one description. Long gradients name the same parts over and over: each is read once for a depth, which also
+// keeps one that names itself from growing.
 class FunctionParser {
   public:
     explicit FunctionParser(const ObjectSource& source) : source_(source) {}
@@ -206,10 +209,17 @@ class FunctionParser {
         if (depth > kMaxNesting || ++parts_ > kMaxParts) return nullptr;
         const IPtr<IPdfDict> dict = source_.ResolveDict(object);
         if (!dict) return nullptr;
+        const auto [known, isNew] = parsed_.try_emplace({dict.get(), depth}, dict, nullptr);
+        if (isNew) known->second.second = ParseDictionary(dict, depth);
+        return known->second.second;
+    }
+
+  private:
+    FunctionPtr ParseDictionary(const IPtr<IPdfDict>& dict, int depth) {
         const std::vector<double> domain = Numbers(dict, "Domain");
         const std::vector<double> range = Numbers(dict, "Range");
         const IPtr<IPdfStreamObj> stream = AsStream(dict);
-        switch (source_.IntKey(dict, "FunctionType", -1)) {
+        switch (source_.IntKey(dict, "FunctionType", 0)) {
             case 0:
                 return stream ? Sampled(domain, range, stream) : nullptr;
             case 2:
@@ -224,14 +234,13 @@ class FunctionParser {
         }
     }
 
-  private:
     std::vector<double> Numbers(const IPtr<IPdfDict>& dict, const char* key, std::vector<double> fallback = {}) const {
         std::vector<double> numbers = source_.Numbers(dict->Get(key));
         return numbers.empty() ? fallback : numbers;
     }
 
     FunctionPtr Sampled(const std::vector<double>& domain, const std::vector<double>& range,
-                        const IPtr<IPdfStreamObj>& stream) const {
+                        const IPtr<IPdfStreamObj>& stream) {
         PdfFunction::SampledInfo info;
         info.encode = Numbers(stream, "Encode");
         info.decode = Numbers(stream, "Decode");
@@ -239,7 +248,10 @@ class FunctionParser {
             info.size.push_back(size >= 1 && size <= INT32_MAX ? static_cast<int32_t>(size) : 0);
         }
         info.bitsPerSample = static_cast<int>(std::clamp<int64_t>(source_.IntKey(stream, "BitsPerSample", 0), 0, 64));
+        if (info.bitsPerSample == 0 || samples_ > kMaxSamples) return nullptr;
         info.samples = source_.GetDecodedStream(stream);
+        samples_ += info.samples.size() * 8 / static_cast<uint64_t>(info.bitsPerSample);
+        if (samples_ > kMaxSamples) return nullptr;
         return PdfFunction::NewSampled(domain, range, info);
     }
 
@@ -257,6 +269,8 @@ class FunctionParser {
 
     const ObjectSource& source_;
     int parts_ = 0;
+    uint64_t samples_ = 0;
+    std::map<std::pair<const IPdfDict*, int>, std::pair<IPtr<IPdfDict>, FunctionPtr>> parsed_;  // holds on to its keys
 };
 
 }  // namespace

@@ -1,13 +1,10 @@
-#include <zlib.h>
-
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <cstring>
-#include <utility>
 #include <vector>
 
 #include "engine/image/image_formats.h"
+#include "engine/image/inflated_rows.h"
 #include "engine/image/unpack_samples.h"
 #include "platform/base/byte_order.h"
 
@@ -20,80 +17,6 @@ struct Header {
     int channels = 0;
     bool isPalette = false, hasAlpha = false, isInterlaced = false;
 };
-
-// The compressed rows, spread over any number of chunks.
-class RowStream {
-  public:
-    explicit RowStream(const std::vector<std::string_view>& chunks) : chunks_(chunks) {
-        isOpen_ = inflateInit(&stream_) == Z_OK;
-    }
-    ~RowStream() {
-        if (isOpen_) inflateEnd(&stream_);
-    }
-    RowStream(const RowStream&) = delete;
-    RowStream& operator=(const RowStream&) = delete;
-
-    // False when the data ends or breaks before.
-    bool Read(uint8_t* target, size_t count) {
-        stream_.next_out = target;
-        stream_.avail_out = static_cast<uInt>(count);
-        while (isOpen_ && stream_.avail_out > 0) {
-            if (stream_.avail_in == 0) {
-                if (next_ == chunks_.size()) return false;
-                const std::string_view chunk = chunks_[next_++];
-                stream_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(chunk.data()));
-                stream_.avail_in = static_cast<uInt>(chunk.size());
-            }
-            const int result = inflate(&stream_, Z_NO_FLUSH);
-            if (result != Z_OK && result != Z_BUF_ERROR) return stream_.avail_out == 0;
-        }
-        return isOpen_;
-    }
-
-  private:
-    const std::vector<std::string_view>& chunks_;
-    size_t next_ = 0;
-    z_stream stream_{};
-    bool isOpen_ = false;
-};
-
-int PaethPredictor(int left, int above, int corner) {
-    const int toLeft = std::abs(above - corner), toAbove = std::abs(left - corner);
-    const int toCorner = std::abs(left + above - 2 * corner);
-    return toLeft <= toAbove && toLeft <= toCorner ? left : toAbove <= toCorner ? above : corner;
-}
-
-// Undoes a row's filter. `step` is the number of bytes from one pixel to the next; as many zeros stand before both
-// rows.
-bool Unfilter(int filter, uint8_t* row, const uint8_t* above, size_t count, size_t step) {
-    const uint8_t* left = row - step;
-    switch (filter) {
-        case 0:
-            return true;
-        case 1:
-            for (size_t i = 0; i < count; ++i) row[i] = static_cast<uint8_t>(row[i] + left[i]);
-            return true;
-        case 2:
-            for (size_t i = 0; i < count; ++i) row[i] = static_cast<uint8_t>(row[i] + above[i]);
-            return true;
-        case 3:
-            for (size_t i = 0; i < count; ++i) row[i] = static_cast<uint8_t>(row[i] + (left[i] + above[i]) / 2);
-            return true;
-        case 4:
-            // One channel after the other, which keeps what each step needs of the last one at hand.
-            for (size_t channel = 0; channel < step; ++channel) {
-                int before = 0, corner = 0;
-                for (size_t i = channel; i < count; i += step) {
-                    before = static_cast<uint8_t>(row[i] + PaethPredictor(before, above[i], corner));
-                    corner = above[i];
-                    row[i] = static_cast<uint8_t>(before);
-                }
-            }
-            return true;
-        default:
-            return false;
-    }
-}
 
 class PngDecoder {
   public:
@@ -149,15 +72,19 @@ class PngDecoder {
         // Deflated data grows by a factor of 1032 at most: no room is made for rows that cannot come.
         uint64_t compressed = 0;
         for (std::string_view chunk : chunks_) compressed += chunk.size();
-        if (uint64_t{header_.width} * header_.height / 8 > compressed * 1032) return false;
+        const auto pixelBits = static_cast<uint64_t>(header_.channels * header_.bits);
+        if (uint64_t{header_.width} * header_.height > compressed * 1032 * 8 / pixelBits) return false;
         const int components = header_.channels >= 3 || header_.isPalette ? 3 : 1;
         if (!PrepareImage(image_, header_.width, header_.height, components)) return false;
         image_.hasAlpha = header_.hasAlpha || !transparency_.empty();
         if (image_.hasAlpha) image_.alpha.assign(size_t{header_.width} * header_.height, 255);
         PreparePalette();
 
-        RowStream rows(chunks_);
-        if (!header_.isInterlaced) return DecodePass(rows, 0, 0, 1, 1);
+        InflatedRows rows(std::move(chunks_));
+        return header_.isInterlaced ? DeinterlaceAdam7(rows) : DecodePass(rows, 0, 0, 1, 1);
+    }
+
+    bool DeinterlaceAdam7(InflatedRows& rows) {
         constexpr uint32_t kPasses[7][4] = {{0, 0, 8, 8}, {4, 0, 8, 8}, {0, 4, 4, 8}, {2, 0, 4, 4},
                                             {0, 2, 2, 4}, {1, 0, 2, 2}, {0, 1, 1, 2}};
         return std::ranges::all_of(
@@ -165,48 +92,43 @@ class PngDecoder {
     }
 
     // Every `stepX`-th pixel of every `stepY`-th row.
-    bool DecodePass(RowStream& rows, uint32_t startX, uint32_t startY, uint32_t stepX, uint32_t stepY) {
+    bool DecodePass(InflatedRows& rows, uint32_t startX, uint32_t startY, uint32_t stepX, uint32_t stepY) {
         if (startX >= header_.width || startY >= header_.height) return true;
         const size_t columns = (header_.width - startX + stepX - 1) / stepX;
-        const size_t channels = static_cast<size_t>(header_.channels), bits = static_cast<size_t>(header_.bits);
-        const size_t rowBytes = (columns * channels * bits + 7) / 8;
-        const size_t pixelBytes = std::max<size_t>(1, channels * bits / 8);
-
-        // The filter's number takes the last of the zeros before the row until it is read.
-        std::vector<uint8_t> row(pixelBytes + rowBytes), above(pixelBytes + rowBytes);
-        std::vector<uint8_t> samples(columns * channels + kUnpackSlack);
+        const size_t count = columns * static_cast<size_t>(header_.channels);
+        rows.Start({15, static_cast<int>(columns), header_.channels, header_.bits,
+                    (header_.height - startY + stepY - 1) / stepY});
+        std::vector<uint8_t> samples(count + kUnpackSlack);
         for (uint32_t y = startY; y < header_.height; y += stepY) {
-            if (!rows.Read(row.data() + pixelBytes - 1, rowBytes + 1)) return false;
-            const int filter = std::exchange(row[pixelBytes - 1], 0);
-            if (!Unfilter(filter, row.data() + pixelBytes, above.data() + pixelBytes, rowBytes, pixelBytes))
-                return false;
-            UnpackSamples(row.data() + pixelBytes, header_.bits, columns * channels, samples.data());
-            StoreRow(samples.data(), row.data() + pixelBytes, columns, size_t{y} * header_.width + startX, stepX);
-            std::swap(row, above);
+            const uint8_t* row = rows.Next();
+            if (!row || rows.IsDamaged()) return false;
+            if (header_.bits != 8) UnpackSamples(row, header_.bits, count, samples.data());
+            StoreRow(header_.bits == 8 ? row : samples.data(), row, columns, size_t{y} * header_.width + startX, stepX);
         }
         return true;
     }
 
     // `raw` holds the same row before its samples were cut to 8 bits.
     void StoreRow(const uint8_t* samples, const uint8_t* raw, size_t columns, size_t at, size_t step) {
-        const size_t components = static_cast<size_t>(image_.components),
-                     channels = static_cast<size_t>(header_.channels);
-        if (!header_.isPalette && !header_.hasAlpha && step == 1 && header_.bits >= 8) {
-            std::memcpy(&image_.pixels[at * components], samples, columns * components);
+        const size_t components = static_cast<size_t>(image_.components);
+        uint8_t* const out = image_.pixels.data() + at * components;
+        uint8_t* const alpha = image_.hasAlpha ? image_.alpha.data() + at : nullptr;
+        if (header_.isPalette) {
+            const auto* colors = colors_.data();
+            for (size_t x = 0; x < columns; ++x) std::memcpy(out + 3 * x * step, &colors[samples[x]], 3);
+            for (size_t x = 0; alpha && x < columns; ++x) alpha[x * step] = colors[samples[x]][3];
+        } else if (header_.bits < 8) {
+            const int scale = 255 / ((1 << header_.bits) - 1);
+            for (size_t x = 0; x < columns; ++x) out[x * step] = static_cast<uint8_t>(samples[x] * scale);
+        } else if (!header_.hasAlpha && step == 1) {
+            std::memcpy(out, samples, columns * components);
         } else {
-            const int scale = header_.bits < 8 && !header_.isPalette ? 255 / ((1 << header_.bits) - 1) : 1;
-            for (size_t x = 0; x < columns; ++x) {
-                const size_t pixel = at + x * step;
-                const uint8_t* sample = samples + x * channels;
-                uint8_t* out = &image_.pixels[pixel * components];
-                if (header_.isPalette) {
-                    std::memcpy(out, colors_[*sample].data(), 3);
-                    if (image_.hasAlpha) image_.alpha[pixel] = colors_[*sample][3];
-                    continue;
-                }
-                for (size_t i = 0; i < components; ++i) out[i] = static_cast<uint8_t>(sample[i] * scale);
-                if (header_.hasAlpha) image_.alpha[pixel] = sample[components];
-            }
+            const size_t channels = static_cast<size_t>(header_.channels);
+            for (size_t x = 0; components == 1 && x < columns; ++x) out[x * step] = samples[x * channels];
+            for (size_t x = 0; components == 3 && x < columns; ++x)
+                std::memcpy(out + 3 * x * step, samples + x * channels, 3);
+            for (size_t x = 0; header_.hasAlpha && x < columns; ++x)
+                alpha[x * step] = samples[x * channels + components];
         }
         if (!header_.isPalette && !header_.hasAlpha && !transparency_.empty()) {
             MaskColor(samples, raw, columns, at, step);

@@ -11,10 +11,11 @@
 namespace tavro {
 namespace {
 
-// Far more than real programs nest or keep. What would go past the stack is dropped.
+// Far more than real programs nest, keep or do. A program beyond these limits has no result.
 constexpr int kMaxNesting = 32;
 constexpr int kMaxStack = 256;
-constexpr int kMaxWords = 4096;  // a program runs some 50,000 times to prepare a table of colours
+constexpr int kMaxWords = 1 << 18;
+constexpr int kMaxSteps = 1 << 14;  // of one run; a table of colours takes some 50,000 runs
 
 enum Operator : int32_t {
     kPush,
@@ -112,6 +113,14 @@ constexpr struct {
     {"roll", kRoll},
 };
 
+std::optional<Operator> LookupPsOperator(const std::string& word) {
+    const std::string name = base::ToLowerAscii(word);
+    for (const auto& row : PsOperatorTable) {
+        if (row.name == name) return row.code;
+    }
+    return std::nullopt;
+}
+
 bool IsSpace(char c) {
     return c == ' ' || (c >= '\t' && c <= '\r' && c != '\v');
 }
@@ -137,18 +146,24 @@ double ShiftBits(int64_t value, int64_t by) {
 class Stack {
   public:
     void Push(double value) {
-        if (depth_ < kMaxStack) values_[depth_++] = value;
+        if (depth_ < kMaxStack) {
+            values_[depth_++] = value;
+        } else {
+            hasOverflowed_ = true;
+        }
     }
     void Push(int64_t value) { Push(static_cast<double>(value)); }
     void Push(bool value) { Push(value ? 1.0 : 0.0); }
     double Pop() { return depth_ > 0 ? values_[--depth_] : 0; }
     int64_t PopInteger() { return ToInteger(Pop()); }
     int Depth() const { return depth_; }
+    bool HasOverflowed() const { return hasOverflowed_; }
     std::span<double> Top(int count) { return {values_ + depth_ - count, static_cast<size_t>(count)}; }
 
   private:
     double values_[kMaxStack];
     int depth_ = 0;
+    bool hasOverflowed_ = false;
 };
 
 void Copy(Stack& stack) {
@@ -184,7 +199,6 @@ void Execute(int32_t code, Stack& s) {
             return b = s.Pop(), s.Push(s.Pop() * b);
         case kDiv:
             return b = s.Pop(), a = s.Pop(), s.Push(b != 0 ? a / b : 0.0);
-            return b = s.Pop(), s.Push(b != 0 ? s.Pop() / b : s.Pop() * 0);
         case kExp:
             return b = s.Pop(), s.Push(std::pow(s.Pop(), b));
         case kAtan:
@@ -267,17 +281,20 @@ class PostScriptCalculator::Compiler {
   public:
     explicit Compiler(const std::string& text) : text_(text) {}
 
-    Code Compile() {
+    std::optional<PsProcedure> TokenizePsProgram() {
         for (std::string_view word = Next(); !word.empty() && word != "}"; word = Next()) {
-            if (word == "{") return Procedure(1);
+            if (word != "{") continue;
+            const PsProcedure program = Procedure(1);
+            return isTooLarge_ ? std::nullopt : std::optional(program);
         }
-        return {};
+        return PsProcedure();
     }
 
   private:
     // A brace or a word; empty at the end.
     std::string_view Next() {
-        if (++words_ > kMaxWords) at_ = text_.size();
+        if (++words_ > kMaxWords) isTooLarge_ = true;
+        if (isTooLarge_) return {};
         while (at_ < text_.size() && (IsSpace(text_[at_]) || text_[at_] == '%')) {
             if (text_[at_] == '%') {
                 at_ = std::min(text_.find_first_of("\r\n", at_), text_.size());
@@ -296,12 +313,12 @@ class PostScriptCalculator::Compiler {
     }
 
     // Up to the closing brace. Procedures wait until the "if" or "ifelse" behind them takes them in.
-    Code Procedure(int nesting) {
-        Code code;
-        std::vector<Code> waiting;
+    PsProcedure Procedure(int nesting) {
+        PsProcedure code;
+        std::vector<PsProcedure> waiting;
         for (std::string_view word = Next(); !word.empty() && word != "}"; word = Next()) {
             if (word == "{") {
-                if (nesting == kMaxNesting) return at_ = text_.size(), code;
+                if (nesting == kMaxNesting) isTooLarge_ = true;
                 waiting.push_back(Procedure(nesting + 1));
             } else {
                 Word(std::string(word), code, waiting);
@@ -310,16 +327,15 @@ class PostScriptCalculator::Compiler {
         return code;
     }
 
-    static void Word(const std::string& word, Code& code, std::vector<Code>& waiting) {
+    static void Word(const std::string& word, PsProcedure& code, std::vector<PsProcedure>& waiting) {
         double number = 0;
         if (IsNumberSyntax(word, number)) return code.push_back({kPush, 0, number});
-        const std::string name = base::ToLowerAscii(word);
-        const auto* row = std::ranges::find_if(PsOperatorTable, [&](const auto& entry) { return entry.name == name; });
-        if (row == std::end(PsOperatorTable)) return;
-        if (row->code != kIf && row->code != kIfelse) return code.push_back({row->code, 0, 0});
+        const std::optional<Operator> op = LookupPsOperator(word);
+        if (!op) return;
+        if (op != kIf && op != kIfelse) return code.push_back({*op, 0, 0});
 
-        const Code otherwise = row->code == kIfelse ? Take(waiting) : Code();
-        const Code then = Take(waiting);
+        const PsProcedure otherwise = op == kIfelse ? Take(waiting) : PsProcedure();
+        const PsProcedure then = Take(waiting);
         const bool hasElse = !otherwise.empty();
         code.push_back({kJumpIfFalse, static_cast<uint32_t>(then.size() + hasElse), 0});
         code.insert(code.end(), then.begin(), then.end());
@@ -327,9 +343,9 @@ class PostScriptCalculator::Compiler {
         code.insert(code.end(), otherwise.begin(), otherwise.end());
     }
 
-    static Code Take(std::vector<Code>& waiting) {
+    static PsProcedure Take(std::vector<PsProcedure>& waiting) {
         if (waiting.empty()) return {};
-        Code code = std::move(waiting.back());
+        PsProcedure code = std::move(waiting.back());
         waiting.pop_back();
         return code;
     }
@@ -337,29 +353,35 @@ class PostScriptCalculator::Compiler {
     const std::string& text_;
     size_t at_ = 0;
     int words_ = 0;
+    bool isTooLarge_ = false;
 };
 
-PostScriptCalculator::PostScriptCalculator(const std::string& program) : code_(Compiler(program).Compile()) {}
+PostScriptCalculator::PostScriptCalculator(const std::string& program) : code_(Compiler(program).TokenizePsProgram()) {}
 
-int PostScriptCalculator::Run(std::span<const double> in, int wanted, std::span<double> out) const {
+int PostScriptCalculator::RunPsProcedure(std::span<const double> in, int wanted, std::span<double> out) const {
+    if (!code_) return 0;
+    const std::span<const PsToken> code = *code_;
     Stack stack;
     for (double value : in) stack.Push(value);
-    for (size_t i = 0; i < code_.size(); ++i) {
-        const Instruction& instruction = code_[i];
-        switch (instruction.code) {
+    int steps = 0;
+    for (size_t i = 0; i < code.size(); ++i) {
+        if (++steps > kMaxSteps) return 0;
+        const PsToken& token = code[i];
+        switch (token.code) {
             case kPush:
-                stack.Push(instruction.value);
+                stack.Push(token.value);
                 break;
             case kJump:
-                i += instruction.skip;
+                i += token.skip;
                 break;
             case kJumpIfFalse:
-                if (stack.Pop() == 0) i += instruction.skip;
+                if (stack.Pop() == 0) i += token.skip;
                 break;
             default:
-                Execute(instruction.code, stack);
+                Execute(token.code, stack);
         }
     }
+    if (stack.HasOverflowed()) return 0;
     const int left = stack.Depth();
     const int count = std::min(wanted > 0 ? std::min(wanted, left) : left, static_cast<int>(out.size()));
     std::ranges::copy(stack.Top(count), out.begin());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -14,19 +15,20 @@ class PostScriptCalculator {
     explicit PostScriptCalculator(const std::string& program);
 
     // Runs the program on the inputs (the first one lowest) and fills `out` with the topmost values that are left:
-    // `wanted` of them, or all when that is 0 or there are fewer.
-    int Run(std::span<const double> in, int wanted, std::span<double> out) const;
+    // `wanted` of them, or all when that is 0 or there are fewer. None from a program that is beyond all reason in
+    // size.
+    int RunPsProcedure(std::span<const double> in, int wanted, std::span<double> out) const;
 
   private:
-    struct Instruction {
+    struct PsToken {
         int32_t code = 0;
         uint32_t skip = 0;  // jumps: how many instructions to pass over
         double value = 0;
     };
-    using Code = std::vector<Instruction>;
+    using PsProcedure = std::vector<PsToken>;
     class Compiler;
 
-    Code code_;
+    std::optional<PsProcedure> code_;  // none when the program is too large
 };
 
 }  // namespace tavro

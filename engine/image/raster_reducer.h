@@ -13,25 +13,27 @@ class RasterReducer {
     // The result is never larger than the source.
     RasterReducer(uint32_t width, uint32_t height, int channels, uint32_t newWidth, uint32_t newHeight);
 
-    // Where the next row may be written before AddRow(): a row of its own, or right into the result.
-    uint8_t* NextRow();
-    void AddRow();
+    void AddRow(const uint8_t* row);
     // Gives one colour to all that no row has reached.
-    void FillRest(const uint8_t* color);
-    Raster Take() { return std::move(result_); }
+    Raster Finish(const uint8_t* color);
 
   private:
-    void AddToSums();
-    void FinishRow();
+    // Columns of the result next to each other that cover equally many of the source.
+    struct Run {
+        uint32_t columns, span;
+    };
+    template <class Sum>
+    void Add(const uint8_t* row, std::vector<Sum>& sums);
 
-    const uint32_t width_, height_;
+    const uint32_t height_;
+    const size_t rowSize_;  // of the source
     Raster result_;
-    uint32_t sourceRow_ = 0;
-    uint32_t resultRow_ = 0;
-    uint32_t rowsInSum_ = 0;
-    std::vector<uint8_t> row_;
-    std::vector<uint32_t> edges_;  // the first source column of each column, and the width at the end
-    std::vector<uint64_t> sums_;
+    uint32_t sourceRow_ = 0, resultRow_ = 0, rowsInSum_ = 0;
+    std::vector<Run> runs_;  // none when the size stays
+    // Down the columns of the source; the short ones where they are enough.
+    std::vector<uint16_t> shortSums_;
+    std::vector<uint32_t> longSums_;
+    std::vector<uint8_t> finished_;
 };
 
 }  // namespace tavro

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/cos/filters.h"
@@ -35,6 +36,8 @@ enum Tag : uint32_t {
     kTileLength = 323,
     kTileOffsets = 324,
     kTileByteCounts = 325,
+    kExtraSamples = 338,
+    kSampleFormat = 339,
     kJpegTables = 347
 };
 
@@ -50,7 +53,7 @@ enum Compression : uint32_t {
     kPackBits = 32773
 };
 
-enum Photometric : uint32_t { kWhiteIsZero = 0, kRgb = 2, kPalette = 3, kCmyk = 5, kYcc = 6 };
+enum Photometric : uint32_t { kWhiteIsZero = 0, kBlackIsZero = 1, kRgb = 2, kPalette = 3, kCmyk = 5 };
 
 // The numbers of one image file directory, read where they are asked for.
 class Directory {
@@ -68,7 +71,7 @@ class Directory {
         return true;
     }
 
-    std::vector<uint32_t> Values(Tag tag) const {
+    std::vector<uint32_t> ReadTiffTagArray(Tag tag) const {
         std::vector<uint32_t> values;
         const auto entry = entries_.find(tag);
         if (entry == entries_.end()) return values;
@@ -85,16 +88,16 @@ class Directory {
         return values;
     }
 
-    uint32_t Value(Tag tag, uint32_t fallback) const {
-        const std::vector<uint32_t> values = Values(tag);
+    uint32_t ReadTiffTagValue(Tag tag, uint32_t fallback) const {
+        const std::vector<uint32_t> values = ReadTiffTagArray(tag);
         return values.empty() ? fallback : values[0];
     }
 
     // Dots per inch.
     float Resolution(Tag tag) const {
-        const std::vector<uint32_t> ratio = Values(tag);
+        const std::vector<uint32_t> ratio = ReadTiffTagArray(tag);
         if (ratio.size() < 2 || ratio[1] == 0) return 0;
-        const double perCentimetre = Value(kResolutionUnit, 2) == 3 ? 2.54 : 1;
+        const double perCentimetre = ReadTiffTagValue(kResolutionUnit, 2) == 3 ? 2.54 : 1;
         return static_cast<float>(std::nearbyint(static_cast<double>(ratio[0]) / ratio[1] * perCentimetre));
     }
 
@@ -110,6 +113,17 @@ class Directory {
     std::map<uint32_t, uint64_t> entries_;
 };
 
+// Unlike the run lengths of PDF, 128 is no end but stands for nothing.
+std::string DecodePackBits(std::string_view data, size_t wanted) {
+    std::string out;
+    for (size_t at = 0; at + 1 < data.size() && out.size() < wanted;) {
+        const size_t code = static_cast<uint8_t>(data[at++]);
+        if (code < 128) out += data.substr(std::exchange(at, at + code + 1), code + 1);
+        if (code > 128) out.append(257 - code, data[at++]);
+    }
+    return out;
+}
+
 // Strips are tiles as wide as the picture. They are decoded one by one, right into it.
 class TiffDecoder {
   public:
@@ -119,78 +133,118 @@ class TiffDecoder {
         if (!directory_.Find(frame)) return false;
         image_.dpiX = directory_.Resolution(kXResolution);
         image_.dpiY = directory_.Resolution(kYResolution);
-        compression_ = directory_.Value(kCompression, kNone);
-        photometric_ = directory_.Value(kPhotometric, 1);
-        bits_ = static_cast<int>(directory_.Value(kBitsPerSample, 1));
-        samples_ = directory_.Value(kSamplesPerPixel, 1);
-        isPlanar_ = directory_.Value(kPlanarConfiguration, 1) == 2;
-        hasDifferences_ = directory_.Value(kPredictor, 1) == 2;
-        width_ = directory_.Value(kWidth, 0);
-        height_ = directory_.Value(kHeight, 0);
+        ReadLayout();
         if (!ReadChunks()) return false;
-        if (compression_ == kJpeg && offsets_.size() == 1) return KeepJpeg();
-
-        if (compression_ >= kHuffmanRows && compression_ <= kGroup4) bits_ = 1;
-        const uint32_t colors = photometric_ == kCmyk ? 4 : photometric_ >= kRgb && photometric_ != kPalette ? 3 : 1;
-        const bool hasBits = bits_ == 1 || bits_ == 2 || bits_ == 4 || bits_ == 8 || bits_ == 16;
-        if (!hasBits || samples_ < colors || samples_ > 16) return false;
-        if (photometric_ == kPalette) colorMap_ = directory_.Values(kColorMap);
-        if (photometric_ == kPalette && (colorMap_.size() < 3 || bits_ > 8)) return false;
-        if (!PrepareImage(image_, width_, height_, photometric_ == kPalette ? 3 : static_cast<int32_t>(colors)))
-            return false;
-        colors_ = colors;
-        image_.hasAlpha = samples_ > colors;
-        if (image_.hasAlpha) image_.alpha.resize(size_t{width_} * height_);
-        return DecodeChunks();
+        if (compression_ == kJpeg && offsets_.size() == 1 && KeepJpeg()) return true;
+        if (!ChooseColors() || !DecodeChunks()) return false;
+        if (image_.hasAlpha && directory_.ReadTiffTagValue(kExtraSamples, 0) == 1) DivideByAlpha();
+        return true;
     }
 
   private:
-    bool ReadChunks() {
-        const bool isTiled = directory_.Value(kTileWidth, 0) > 0;
-        chunkWidth_ = isTiled ? directory_.Value(kTileWidth, 0) : width_;
-        chunkHeight_ = directory_.Value(isTiled ? kTileLength : kRowsPerStrip, height_);
-        if (!isTiled) chunkHeight_ = std::min(chunkHeight_, height_);
-        offsets_ = directory_.Values(isTiled ? kTileOffsets : kStripOffsets);
-        lengths_ = directory_.Values(isTiled ? kTileByteCounts : kStripByteCounts);
-        // Some writers leave out the length of a picture in one piece.
-        if (lengths_.empty() && offsets_.size() == 1) lengths_.push_back(UINT32_MAX);
-        return width_ > 0 && height_ > 0 && chunkWidth_ > 0 && chunkHeight_ > 0 &&
-               chunkWidth_ <= base::kMaxPicturePixels && !offsets_.empty() && offsets_.size() <= lengths_.size();
+    bool IsFax() const { return compression_ >= kHuffmanRows && compression_ <= kGroup4; }
+    size_t Planes() const { return isPlanar_ ? samples_ : 1; }
+    size_t RowSamples() const { return size_t{chunkWidth_} * (isPlanar_ ? 1 : samples_); }
+    size_t RowBytes() const { return (RowSamples() * static_cast<size_t>(bits_) + 7) / 8; }
+
+    void ReadLayout() {
+        width_ = directory_.ReadTiffTagValue(kWidth, 0);
+        height_ = directory_.ReadTiffTagValue(kHeight, 0);
+        compression_ = directory_.ReadTiffTagValue(kCompression, kNone);
+        photometric_ = directory_.ReadTiffTagValue(kPhotometric, IsFax() ? kWhiteIsZero : kBlackIsZero);
+        bits_ = IsFax() ? 1 : static_cast<int>(directory_.ReadTiffTagValue(kBitsPerSample, 1));
+        samples_ = directory_.ReadTiffTagValue(kSamplesPerPixel, 1);
+        isPlanar_ = directory_.ReadTiffTagValue(kPlanarConfiguration, 1) == 2;
+        predictor_ = directory_.ReadTiffTagValue(kPredictor, 1);
+        isMixedFax_ = directory_.ReadTiffTagValue(kT4Options, 0) & 1;
+        hasTurnedBits_ = directory_.ReadTiffTagValue(kFillOrder, 1) == 2;
+        const std::vector<uint32_t> tables = directory_.ReadTiffTagArray(kJpegTables);
+        // Without the markers around them. All the tables that a picture can have are far less.
+        if (tables.size() > 4 && tables.size() < 1 << 16) jpegTables_.assign(tables.begin() + 2, tables.end() - 2);
     }
 
-    std::string_view RawChunk(size_t index) const {
+    bool ReadChunks() {
+        const uint32_t tileWidth = directory_.ReadTiffTagValue(kTileWidth, 0);
+        const bool isTiled = tileWidth > 0;
+        chunkWidth_ = isTiled ? tileWidth : width_;
+        chunkHeight_ = isTiled ? directory_.ReadTiffTagValue(kTileLength, 0)
+                               : std::min(directory_.ReadTiffTagValue(kRowsPerStrip, 0), height_);
+        offsets_ = directory_.ReadTiffTagArray(isTiled ? kTileOffsets : kStripOffsets);
+        lengths_ = directory_.ReadTiffTagArray(isTiled ? kTileByteCounts : kStripByteCounts);
+        // Some writers leave out the length of a picture in one piece.
+        if (lengths_.empty() && offsets_.size() == 1) lengths_.push_back(UINT32_MAX);
+        return width_ > 0 && height_ > 0 &&
+               uint64_t{std::max(width_, chunkWidth_)} * height_ <= base::kMaxPicturePixels &&
+               (chunkHeight_ > 0 || !isTiled) && !offsets_.empty() && offsets_.size() <= lengths_.size();
+    }
+
+    bool ChooseColors() {
+        const bool hasBits = bits_ == 1 || bits_ == 2 || bits_ == 4 || bits_ == 8 || bits_ == 16;
+        const bool hasIntegers = directory_.ReadTiffTagValue(kSampleFormat, 1) != 3;
+        if (!hasBits || !hasIntegers || samples_ < 1 || samples_ > 16 || predictor_ > 2 ||
+            (predictor_ == 2 && bits_ < 8))
+            return false;
+        colors_ = samples_ >= 4 && photometric_ == kCmyk ? 4 : samples_ >= 3 ? 3 : 1;
+        if (photometric_ == kPalette && colors_ == 1) colorMap_ = directory_.ReadTiffTagArray(kColorMap);
+        return colorMap_.empty() || (colorMap_.size() >= 3 && bits_ <= 8);
+    }
+
+    // Only when the first rows have turned out to be there.
+    bool MakeRoom() {
+        if (!PrepareImage(image_, width_, height_, colorMap_.empty() ? static_cast<int32_t>(colors_) : 3)) return false;
+        image_.hasAlpha = samples_ > colors_;
+        if (image_.hasAlpha) image_.alpha.resize(size_t{width_} * height_);
+        return true;
+    }
+
+    void DivideByAlpha() {
+        const size_t components = static_cast<size_t>(image_.components);
+        for (size_t i = 0; i < image_.pixels.size(); ++i) {
+            const int alpha = image_.alpha[i / components];
+            if (alpha > 0)
+                image_.pixels[i] = static_cast<uint8_t>(std::min(255, (image_.pixels[i] * 255 + alpha / 2) / alpha));
+        }
+    }
+
+    std::string_view SliceFileBytes(size_t index) const {
         return offsets_[index] < data_.size() ? data_.substr(offsets_[index], lengths_[index]) : std::string_view();
     }
 
     // The picture as a file of its own: the tables that are kept apart go back in behind the first marker. By itself a
     // picture of three components counts as brightness and colour differences, unless an Adobe marker says otherwise.
     std::string WholeJpeg(std::string_view chunk) const {
-        const std::vector<uint32_t> tables = directory_.Values(kJpegTables);
         constexpr std::string_view kPlainRgb(
             "\xFF\xEE\0\x0E"
             "Adobe\0\x64\0\0\0\0\0",
             16);
         std::string jpeg(chunk.substr(0, 2));
         if (photometric_ == kRgb) jpeg += kPlainRgb;
-        if (tables.size() > 4) {
-            for (size_t i = 2; i < tables.size() - 2; ++i) jpeg += static_cast<char>(tables[i]);
-        }
+        jpeg += jpegTables_;
         return jpeg.append(chunk.substr(std::min<size_t>(2, chunk.size())));
     }
 
+    // Not a tile that is larger than the picture.
     bool KeepJpeg() {
-        const float dpiX = image_.dpiX, dpiY = image_.dpiY;
-        const bool isKept = ParseJpegHeader(WholeJpeg(RawChunk(0)), image_);
-        image_.dpiX = dpiX;
-        image_.dpiY = dpiY;
-        return isKept;
+        ImageData kept = image_;
+        if (!ParseJpegHeader(WholeJpeg(SliceFileBytes(0)), kept)) return false;
+        if (static_cast<uint32_t>(kept.width) > width_ || static_cast<uint32_t>(kept.height) > height_) return false;
+        image_ = std::move(kept);
+        return true;
+    }
+
+    // Without a word on it, strips are as high as the first one turns out to be.
+    uint32_t MeasureStrip() const {
+        std::string data;
+        if (offsets_.size() == Planes() || !DecompressTiffChunk(SliceFileBytes(0), height_, data)) return height_;
+        return static_cast<uint32_t>(std::clamp<size_t>(data.size() / RowBytes(), 1, height_));
     }
 
     bool DecodeChunks() {
+        if (chunkHeight_ == 0) chunkHeight_ = MeasureStrip();
         const uint32_t across = (width_ - 1) / chunkWidth_ + 1, down = (height_ - 1) / chunkHeight_ + 1;
         const size_t perPlane = size_t{across} * down;
-        if (offsets_.size() < perPlane * (isPlanar_ ? samples_ : 1)) return false;
-        for (size_t i = 0; i < perPlane * (isPlanar_ ? samples_ : 1); ++i) {
+        if (offsets_.size() < perPlane * Planes()) return false;
+        for (size_t i = 0; i < perPlane * Planes(); ++i) {
             const size_t place = i % perPlane;
             const uint32_t x = static_cast<uint32_t>(place % across) * chunkWidth_;
             const uint32_t y = static_cast<uint32_t>(place / across) * chunkHeight_;
@@ -201,28 +255,32 @@ class TiffDecoder {
 
     bool DecodeChunk(size_t index, uint32_t x, uint32_t y, size_t plane) {
         const uint32_t rows = std::min(chunkHeight_, height_ - y);
-        const size_t samples = isPlanar_ ? 1 : samples_;
-        const size_t rowSamples = chunkWidth_ * samples;
-        const size_t rowBytes = (rowSamples * static_cast<size_t>(bits_) + 7) / 8;
+        const size_t rowSamples = RowSamples(), rowBytes = RowBytes(), samples = rowSamples / chunkWidth_;
         std::string data;
-        if (!Decompress(RawChunk(index), rows, data) || data.size() < rowBytes * rows) return false;
+        if (!DecompressTiffChunk(SliceFileBytes(index), rows, data) || data.size() < rowBytes * rows) return false;
+        surplus_ += data.size() - rowBytes * rows;
+        if (surplus_ > 2 * base::kMaxPicturePixels || (index == 0 && !MakeRoom())) return false;
 
+        if (bits_ == 16 && directory_.IsLittle()) {
+            for (size_t i = 0; i < rowBytes * rows; i += 2) std::swap(data[i], data[i + 1]);
+        }
+        if (predictor_ == 2)
+            data = ApplyPredictor(std::move(data), 2, static_cast<int>(chunkWidth_), static_cast<int>(samples), bits_);
         std::vector<uint8_t> unpacked(rowSamples + kUnpackSlack);
         for (uint32_t row = 0; row < rows; ++row) {
-            uint8_t* packed = reinterpret_cast<uint8_t*>(data.data()) + row * rowBytes;
-            if (bits_ == 16 && directory_.IsLittle()) {
-                for (size_t i = 0; i < rowSamples; ++i) std::swap(packed[2 * i], packed[2 * i + 1]);
-            }
-            if (hasDifferences_) AddDifferences(packed, rowSamples, samples);
-            UnpackSamples(packed, bits_, rowSamples, unpacked.data());
+            UnpackSamples(reinterpret_cast<const uint8_t*>(data.data()) + row * rowBytes, bits_, rowSamples,
+                          unpacked.data());
             StoreRow(unpacked.data(), samples, plane, x, y + row);
         }
         return true;
     }
 
-    bool Decompress(std::string_view chunk, uint32_t rows, std::string& data) const {
+    bool DecompressTiffChunk(std::string_view chunk, uint32_t rows, std::string& data) const {
+        // No compression takes twice the room. Reading no further keeps a small picture cheap whatever its data holds.
+        const size_t size = RowBytes() * rows;
+        if (!IsFax() && compression_ != kJpeg) chunk = chunk.substr(0, 2 * size + 1024);
         std::string turned;
-        if (directory_.Value(kFillOrder, 1) == 2 && compression_ != kJpeg) {
+        if (hasTurnedBits_ && compression_ != kJpeg) {
             for (char byte : chunk) {
                 uint32_t bits = static_cast<uint8_t>(byte), reversed = 0;
                 for (int i = 0; i < 8; ++i, bits >>= 1) reversed = reversed << 1 | (bits & 1);
@@ -242,7 +300,7 @@ class TiffDecoder {
                 data = InflateBuffer(chunk);
                 return true;
             case kPackBits:
-                data = RunLengthDecode(chunk);
+                data = DecodePackBits(chunk, size);
                 return true;
             case kHuffmanRows:
             case kGroup3:
@@ -257,9 +315,7 @@ class TiffDecoder {
 
     bool DecompressFax(std::string_view chunk, uint32_t rows, std::string& data) const {
         CcittFaxParameters fax;
-        fax.k = compression_ == kGroup4   ? -1
-                : compression_ == kGroup3 ? static_cast<int>(directory_.Value(kT4Options, 0) & 1)
-                                          : 0;
+        fax.k = compression_ == kGroup4 ? -1 : compression_ == kGroup3 ? static_cast<int>(isMixedFax_) : 0;
         fax.columns = chunkWidth_;
         fax.rows = rows;
         fax.encodedByteAlign = compression_ == kHuffmanRows;
@@ -271,25 +327,11 @@ class TiffDecoder {
 
     bool DecompressJpeg(std::string_view chunk, std::string& data) const {
         base::JpegPicture picture;
-        if (!base::DecodeJpeg(WholeJpeg(chunk), base::JpegColours::Native, picture)) return false;
+        if (bits_ != 8 || !base::DecodeJpeg(WholeJpeg(chunk), base::JpegColours::Native, picture)) return false;
         if (picture.width != chunkWidth_ || static_cast<uint32_t>(picture.components) != samples_ || isPlanar_)
             return false;
         data.assign(picture.samples.begin(), picture.samples.end());
         return true;
-    }
-
-    // Each sample was stored as the difference to the one before.
-    void AddDifferences(uint8_t* row, size_t count, size_t step) const {
-        if (bits_ == 8) {
-            for (size_t i = step; i < count; ++i) row[i] = static_cast<uint8_t>(row[i] + row[i - step]);
-        } else if (bits_ == 16) {
-            for (size_t i = step; i < count; ++i) {
-                const uint8_t* left = row + 2 * (i - step);
-                const int sum = (row[2 * i] + left[0]) * 256 + row[2 * i + 1] + left[1];
-                row[2 * i] = static_cast<uint8_t>(sum >> 8);
-                row[2 * i + 1] = static_cast<uint8_t>(sum);
-            }
-        }
     }
 
     // `plane` is the first sample that the row holds of each pixel.
@@ -298,11 +340,11 @@ class TiffDecoder {
         const size_t at = size_t{y} * width_ + x;
         const size_t components = static_cast<size_t>(image_.components);
         const int scale = bits_ < 8 ? 255 / ((1 << bits_) - 1) : 1;
-        const uint8_t invert = photometric_ == kWhiteIsZero ? 255 : 0;
+        const uint8_t invert = photometric_ == kWhiteIsZero && colors_ == 1 ? 255 : 0;
         for (size_t s = 0; s < samples; ++s) {
             const size_t sample = plane + s;
             const uint8_t* in = row + s;
-            if (sample < colors_ && photometric_ == kPalette) {
+            if (sample < colors_ && !colorMap_.empty()) {
                 for (size_t i = 0; i < count; ++i) StoreIndex(in[i * samples], &image_.pixels[3 * (at + i)]);
             } else if (sample < colors_) {
                 uint8_t* out = &image_.pixels[at * components + sample];
@@ -324,10 +366,12 @@ class TiffDecoder {
     const std::string_view data_;
     Directory directory_;
     ImageData& image_;
-    uint32_t compression_ = 0, photometric_ = 0;
+    uint32_t compression_ = 0, photometric_ = 0, predictor_ = 1;
     int bits_ = 0;
     uint32_t samples_ = 0, colors_ = 0;
-    bool isPlanar_ = false, hasDifferences_ = false;
+    bool isPlanar_ = false, isMixedFax_ = false, hasTurnedBits_ = false;
+    std::string jpegTables_;
+    uint64_t surplus_ = 0;  // bytes that were unpacked for nothing
     uint32_t width_ = 0, height_ = 0, chunkWidth_ = 0, chunkHeight_ = 0;
     std::vector<uint32_t> offsets_, lengths_, colorMap_;
 };

@@ -4,18 +4,13 @@
 #include <span>
 
 #include "engine/cos/object_source.h"
+#include "engine/document/annotations.h"
 
 namespace tavro {
 namespace {
 
 using Names = std::span<const std::string_view>;
 
-constexpr std::string_view kTextIcons[] = {"Comment", "Help", "Insert", "Key", "NewParagraph", "Note", "Paragraph"};
-constexpr std::string_view kStampIcons[] = {
-    "Approved", "AsIs",     "Confidential", "Departmental",     "Draft",       "Experimental",
-    "Expired",  "Final",    "ForComment",   "ForPublicRelease", "NotApproved", "NotForPublicRelease",
-    "Sold",     "TopSecret"};
-constexpr std::string_view kFileIcons[] = {"Graph", "PaperClip", "PushPin", "Tag"};
 constexpr std::string_view kLineEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
                                              "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
@@ -32,13 +27,9 @@ constexpr struct {
     {"NM", &AnnotRecord::uniqueName},     {"CreationDate", &AnnotRecord::creationDate}, {"M", &AnnotRecord::modDate},
     {"State", &AnnotRecord::reviewState}, {"StateModel", &AnnotRecord::stateModel}};
 
-int32_t PositionOf(Names names, std::string_view name) {  // their count when it is not there
-    return static_cast<int32_t>(std::find(names.begin(), names.end(), name) - names.begin());
-}
-
 int32_t CodeOf(Names names, std::string_view name) {  // 0 when it is not there
-    const int32_t position = PositionOf(names, name);
-    return static_cast<size_t>(position) < names.size() ? position : 0;
+    const auto found = std::ranges::find(names, name);
+    return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin());
 }
 
 std::vector<float> Floats(const ObjectSource& source, const IPtr<IPdfObj>& array) {
@@ -70,6 +61,17 @@ std::string FileOf(const ObjectSource& source, const IPtr<IPdfObj>& specificatio
     return unicode.empty() ? GetStringBytes(source.ResolveKey(dict, "F")) : unicode;
 }
 
+void SetView(AnnotRecord& record, const Destination& destination) {
+    record.destFit = destination.fit;
+    std::copy(std::begin(destination.values), std::end(destination.values), record.destValues);
+}
+
+// A place in another file: neither its name nor its page says anything about this one.
+void ReadRemoteDestination(Destinations& destinations, const IPtr<IPdfObj>& target, AnnotRecord& record) {
+    if (AsArray(target)) SetView(record, destinations.Read(target));
+    record.destName = GetStringBytes(target) + GetNameStr(target);
+}
+
 void ReadLink(const ObjectSource& source, Destinations& destinations, const IPtr<IPdfDict>& annotation,
               AnnotRecord& record) {
     record.destFit = kFitXYZ;
@@ -80,10 +82,9 @@ void ReadLink(const ObjectSource& source, Destinations& destinations, const IPtr
             record.linkKind = 2;
             record.uri = GetStringBytes(source.ResolveKey(action, "URI"));
         } else if (type == "GoToR" || type == "Launch") {
-            // What follows is a place in the other file.
             record.linkKind = 3;
             record.fileName = FileOf(source, action->Get("F"));
-            return;
+            if (!target) return ReadRemoteDestination(destinations, source.ResolveKey(action, "D"), record);
         } else if (type == "GoTo" && !target) {
             target = action->Get("D");
         }
@@ -91,8 +92,7 @@ void ReadLink(const ObjectSource& source, Destinations& destinations, const IPtr
     if (!target) return;
     const Destination destination = destinations.Read(target);
     record.destName = destination.name;
-    record.destFit = destination.fit;
-    std::copy(std::begin(destination.values), std::end(destination.values), record.destValues);
+    SetView(record, destination);
     record.importedDestPage.index = destination.page - 1;
 }
 
@@ -115,8 +115,7 @@ void ReadAnnotationRecord(PdfParserContext& file, Destinations& destinations, co
 
     const std::string icon = source.NameKey(annotation, "Name");
     record.iconIndex = AnnotIconIndex(record.subtypeName, icon);
-    const bool isStandardNote =
-        record.subtypeName == "Text" && record.iconIndex < static_cast<int32_t>(std::size(kTextIcons));
+    const bool isStandardNote = record.subtypeName == "Text" && AnnotIconName("Text", record.iconIndex) == icon;
     if (record.iconIndex >= 0 && !isStandardNote) record.iconName = icon;
 
     ReadBorder(source, annotation, record);
@@ -141,13 +140,6 @@ bool ReadPackedColor(PdfParserContext& file, const IPtr<IPdfObj>& value, int32_t
 
 bool IsMarkupSubtype(std::string_view subtype) {
     return std::find(std::begin(kMarkupSubtypes), std::end(kMarkupSubtypes), subtype) != std::end(kMarkupSubtypes);
-}
-
-int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon) {
-    if (subtype == "Text") return PositionOf(kTextIcons, icon);
-    if (subtype == "Stamp") return PositionOf(kStampIcons, icon);
-    if (subtype == "FileAttachment") return PositionOf(kFileIcons, icon);
-    return -1;
 }
 
 int32_t LineEndingCode(std::string_view name) {

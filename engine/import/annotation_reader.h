@@ -15,8 +15,6 @@ void ReadAnnotationRecord(PdfParserContext& file, Destinations& destinations, co
 // A colour array of 1, 3 or 4 components as 0x00BBGGRR; false for anything else.
 bool ReadPackedColor(PdfParserContext& file, const IPtr<IPdfObj>& value, int32_t& color);
 bool IsMarkupSubtype(std::string_view subtype);
-// The position of an icon among the standard ones of its subtype; one past them for another name, -1 without icons.
-int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon);
 int32_t LineEndingCode(std::string_view name);
 
 }  // namespace tavro

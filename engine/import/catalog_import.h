@@ -5,7 +5,7 @@
 namespace tavro {
 
 // Takes over what the catalogue of the document's file holds: named destinations, labels, scripts, threads, structure,
-// attachments and how the document wants to be shown. Once for each file; false when there is nothing to take.
+// attachments and how the document wants to be shown. Once for each file; false when there is no file.
 bool ImportCatalog(TTavroPdfDoc& doc);
 
 // The entries of the catalogue that no record holds.

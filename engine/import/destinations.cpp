@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/import/name_tree.h"
+#include "engine/document/name_tree.h"
 
 namespace tavro {
 namespace {
@@ -27,13 +27,25 @@ Destination Destinations::Read(const IPtr<IPdfObj>& destination) {
     if (const IPtr<IPdfDict> dict = AsDict(value)) value = file_.ResolveKey(dict, "D");
     const IPtr<IPdfArray> array = AsArray(value);
     if (!array || !array->Size()) return result;
-    result.page = PageNumber(array->Get(0));
+    result.array = array;
+    result.page = ResolveDestinationPageRef(array->Get(0));
     result.fit = DestFitCode(GetNameStr(file_.Resolve(array->Get(1))));
     for (uint32_t i = 0; i < 4; ++i) result.values[i] = GetRealOr(file_.Resolve(array->Get(i + 2)), 0);
     return result;
 }
 
-int32_t Destinations::PageNumber(const IPtr<IPdfObj>& element) {
+IPtr<IPdfArray> Destinations::Tail(const Destination& destination) {
+    constexpr uint32_t kLongest = 6;  // /FitR with its page and four numbers
+    if (!destination.array || destination.array->Size() < 2) return {};
+    const IPtr<IPdfArray> tail = NewPdfArray();
+    for (uint32_t i = 1; i < destination.array->Size() && i < kLongest; ++i) {
+        const IPtr<IPdfObj> value = file_.Resolve(destination.array->Get(i));
+        tail->Append(value && value->Type() < kPdfArray ? value : NewPdfNull());
+    }
+    return tail;
+}
+
+int32_t Destinations::ResolveDestinationPageRef(const IPtr<IPdfObj>& element) {
     const std::lock_guard lock(mutex_);
     ReadPageObjects();
     const auto found = pageOfObject_.find(RefObjNum(element));
@@ -62,7 +74,7 @@ void Destinations::ReadPageObjects() {
 IPtr<IPdfObj> Destinations::LookupNamedDest(const std::string& name) {
     const std::lock_guard lock(mutex_);
     if (!named_.count(name) && !allNamesRead_) {
-        FindInTree(name);
+        FindNamedDestObject(name);
         if (!named_.count(name)) ReadAllNames();
     }
     const auto found = named_.find(name);
@@ -72,14 +84,11 @@ IPtr<IPdfObj> Destinations::LookupNamedDest(const std::string& name) {
 }
 
 // Down the tree by its limits: most names are found in one leaf. All names of that leaf are kept.
-void Destinations::FindInTree(const std::string& name) {
+void Destinations::FindNamedDestObject(const std::string& name) {
     constexpr int kMaxDepth = 64;
     IPtr<IPdfDict> node = NameTreeRoot(file_, "Dests");
     for (int depth = 0; node && depth < kMaxDepth; ++depth) {
-        const IPtr<IPdfArray> pairs = AsArray(file_.ResolveKey(node, "Names"));
-        for (uint32_t i = 0; pairs && i + 1 < pairs->Size(); i += 2) {
-            named_.try_emplace(GetStringBytes(file_.Resolve(pairs->Get(i))), pairs->Get(i + 1));
-        }
+        CacheNamedDestPairs(AsArray(file_.ResolveKey(node, "Names")));
         const IPtr<IPdfArray> kids = AsArray(file_.ResolveKey(node, "Kids"));
         node = {};
         for (uint32_t i = 0; kids && !node && i < kids->Size(); ++i) {
@@ -94,11 +103,17 @@ void Destinations::FindInTree(const std::string& name) {
     }
 }
 
+void Destinations::CacheNamedDestPairs(const IPtr<IPdfArray>& pairs) {
+    for (uint32_t i = 0; pairs && i + 1 < pairs->Size(); i += 2) {
+        named_.try_emplace(GetStringBytes(file_.Resolve(pairs->Get(i))), pairs->Get(i + 1));
+    }
+}
+
 void Destinations::ReadAllNames() {
     allNamesRead_ = true;
     const IPtr<IPdfDict> old = file_.ResolveKeyDict(file_.GetCatalog(), "Dests");
     for (uint32_t i = 0; old && i < old->Count(); ++i) named_.try_emplace(old->KeyAt(i), old->ValueAt(i));
-    WalkTree(file_, NameTreeRoot(file_, "Dests"), "Names",
+    WalkTree(ObjectSource(&file_), NameTreeRoot(file_, "Dests"), "Names",
              [this](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
                  named_.try_emplace(GetStringBytes(key), value);
              });

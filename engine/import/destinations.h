@@ -15,7 +15,8 @@ struct Destination {
     int32_t page = 0;  // of the file, from 1; 0 when it leads to none
     int32_t fit = 0;   // DestFit
     double values[4] = {0, 0, 0, 0};
-    std::string name;  // when it was given by name
+    std::string name;       // when it was given by name
+    IPtr<IPdfArray> array;  // the explicit destination behind it; null when there is none
 };
 
 int32_t DestFitCode(const std::string& name);
@@ -27,8 +28,10 @@ class Destinations {
 
     // An array, a dictionary around one, a name or a string.
     Destination Read(const IPtr<IPdfObj>& destination);
+    // What follows the page. It holds no references, so that it is good in any file.
+    IPtr<IPdfArray> Tail(const Destination& destination);
     // The first element of a destination array: a reference to a page, or its index. From 1; 0 for no page.
-    int32_t PageNumber(const IPtr<IPdfObj>& element);
+    int32_t ResolveDestinationPageRef(const IPtr<IPdfObj>& element);
     // The explicit destination that a name stands for; null when there is none.
     IPtr<IPdfObj> LookupNamedDest(const std::string& name);
     // The object number of a page, from 1; 0 for a page that has none.
@@ -36,7 +39,8 @@ class Destinations {
 
   private:
     void ReadPageObjects();
-    void FindInTree(const std::string& name);
+    void FindNamedDestObject(const std::string& name);
+    void CacheNamedDestPairs(const IPtr<IPdfArray>& pairs);
     void ReadAllNames();
 
     PdfParserContext& file_;

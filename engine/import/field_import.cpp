@@ -7,8 +7,9 @@
 #include "engine/document/objects.h"
 #include "engine/document/pdf_text.h"
 #include "engine/import/field_actions.h"
-#include "engine/import/other_entries.h"
+#include "engine/import/form_resources.h"
 #include "engine/import/page_import.h"
+#include "engine/import/targets.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -16,15 +17,11 @@ namespace {
 
 constexpr size_t kMaxFieldDepth = 64;
 
-IPtr<IPdfDict> AcroForm(OpenedSource& source) {
-    return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
-}
-
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(OpenedSource& source) {
-    if (source.fieldTreeRead) return;
-    source.fieldTreeRead = true;
+    if (source.form.isTreeRead) return;
+    source.form.isTreeRead = true;
     PdfParserContext& file = *source.parser;
     std::unordered_set<int32_t> seen;
     std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, AsArray(file.ResolveKey(AcroForm(source), "Fields"))}};
@@ -35,11 +32,14 @@ void ReadFieldTree(OpenedSource& source) {
             const int32_t number = RefObjNum(fields->Get(i));
             const IPtr<IPdfDict> field = number ? AsDict(file.GetObject(number)) : IPtr<IPdfDict>();
             if (!field || !seen.insert(number).second) continue;
-            if (parent && !field->Has("Parent")) source.unnamedParents[number] = parent;
+            if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
+            if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
             if (const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(field, "Kids")); kids && kids->Size()) {
                 open.push_back({number, kids});
-            } else if (field->Has("T") && GetNameStr(file.ResolveKey(field, "Subtype")) != "Widget") {
-                source.hiddenFields.push_back(number);
+            } else if (GetNameStr(file.ResolveKey(field, "Subtype")) == "Widget") {
+                source.form.widgets.push_back(number);
+            } else if (field->Has("T")) {
+                source.form.hiddenFields.push_back(number);
             }
         }
     }
@@ -53,31 +53,33 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
            (kid->Has("Parent") || !parent || name != GetStringBytes(source.parser->ResolveKey(parent, "T")));
 }
 
-// The name of a top-level field. Fields of one file that share a name are one field; a name that another file or the
-// user has given is another field, and two of those must not melt into one.
-std::string TopLevelName(TTavroPdfDoc& doc, const OpenedSource& source, const std::string& name) {
-    if (name.empty()) return name;
-    const bool isUtf16 = name.starts_with("\xFE\xFF");
-    std::string candidate = name;
-    for (int n = 1;; ++n) {
-        const auto known = doc.forms.importedNames.find(candidate);
-        const bool isFree = known == doc.forms.importedNames.end() || known->second == source.id;
-        const bool isAuthored = std::any_of(
-            doc.forms.FormFields.begin(), doc.forms.FormFields.end(),
-            [&](const FormFieldEntry& field) { return GetStringBytes(field.FieldDict->Get("T")) == candidate; });
-        if (isFree && !isAuthored) break;
-        const std::u16string suffix = u"_" + base::DecodeUtf8(std::to_string(n));
-        candidate = name + (isUtf16 ? Utf16ToPdfTextString(suffix).substr(2) : base::EncodeUtf8(suffix));
-    }
-    doc.forms.importedNames.try_emplace(candidate, source.id);
-    return candidate;
+// Fields of one file that share a name are one field; a name that another file or the user has given is another field,
+// and two of those must not melt into one.
+bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
+    const auto known = doc.forms.importedNames.find(name);
+    if (known != doc.forms.importedNames.end() && known->second != source.id) return true;
+    return std::any_of(doc.forms.FormFields.begin(), doc.forms.FormFields.end(), [&](const FormFieldEntry& field) {
+        return PdfTextToWide(GetStringBytes(field.FieldDict->Get("T"))) == name;
+    });
 }
 
-void PlaceAtTop(TTavroPdfDoc& doc, const OpenedSource& source, const IPtr<IPdfDict>& field,
+std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
+    if (name.empty()) return name;
+    std::u16string unique = name;
+    for (int n = 1; IsFieldNameInUse(doc, source, unique); ++n)
+        unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
+    doc.forms.importedNames.try_emplace(unique, source.id);
+    return unique;
+}
+
+void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
-    const std::string name = GetStringBytes(field->Get("T"));
-    const std::string unique = TopLevelName(doc, source, name);
-    if (unique != name) field->Set("T", NewPdfLitStr(unique));
+    const std::u16string name = PdfTextToWide(GetStringBytes(ResolveObject(doc, field->Get("T"))));
+    const std::u16string unique = UniqueFieldName(doc, source, name);
+    if (unique != name) field->Set("T", NewPdfLitStr(EncodePdfText(unique)));
+    InheritFormDefaults(doc, source, field);
+    const auto listed = source.form.topPositions.find(sourceObjNum);
+    reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
     doc.forms.ImportedFieldRefs.push_back(reference);
 }
 
@@ -91,7 +93,7 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
         if (FormFieldEntry* parent = doc.forms.ImportedFields.Find(parentHandle)) parent->KidHandles.push_back(handle);
         RegisterFieldActions(doc, field, handle);
     }
-    if (sourceObjNum) source.fieldHandles[sourceObjNum] = handle;
+    if (sourceObjNum) source.form.handles[sourceObjNum] = handle;
     return handle;
 }
 
@@ -113,30 +115,33 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
     const IPtr<IPdfDict> copy = NewPdfDict();
     for (uint32_t i = 0; i < field->Count(); ++i) {
         const std::string key = field->KeyAt(i);
-        if (key != "Parent" && key != "Kids") copy->Set(key, source.importer->DeepCopyObject(field->ValueAt(i)));
+        if (key != "Parent" && key != "Kids") copy->Set(key, CopyEntry(source, key, field->ValueAt(i)));
     }
+    CopyDefaultAppearanceFont(doc, source, copy);
     if (kids) copy->Set("Kids", kidCopies);
     doc.objects.Store(static_cast<uint32_t>(objNum), copy);
     doc.forms.importedNodes.push_back(objNum);
 
     FormFieldEntry entry;
     entry.FieldDict = copy;
-    entry.IsKid = !HasOnlyWidgets(source, field);
+    const bool isBareWidget = parentObjNum && !kids && !field->Has("T");
+    entry.IsKid = isBareWidget || !HasOnlyWidgets(source, field);
     entry.SourceObjectNumber = objNum;
     int32_t parentHandle = 0;
     if (parentObjNum) {
         copy->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parentObjNum)), 0));
-        parentHandle = source.fieldHandles[parentObjNum];
+        parentHandle = source.form.handles[parentObjNum];
     } else {
-        PlaceAtTop(doc, source, copy, {true, objNum});
+        PlaceAtTop(doc, source, sourceObjNum, copy, {true, objNum});
     }
     Register(doc, source, sourceObjNum, parentHandle, std::move(entry));
 }
 
 // The field above a field or widget; 0 when there is none.
 int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
-    const auto unnamed = source.unnamedParents.find(sourceObjNum);
-    const int32_t number = unnamed == source.unnamedParents.end() ? RefObjNum(field->Get("Parent")) : unnamed->second;
+    const auto unnamed = source.form.unnamedParents.find(sourceObjNum);
+    const int32_t number =
+        unnamed == source.form.unnamedParents.end() ? RefObjNum(field->Get("Parent")) : unnamed->second;
     const IPtr<IPdfDict> parent = number ? AsDict(source.parser->GetObject(number)) : IPtr<IPdfDict>();
     const bool isPage = parent && (parent->Has("Contents") || parent->Has("MediaBox"));
     return parent && !isPage ? number : 0;
@@ -144,8 +149,8 @@ int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict
 
 // Not when the field went with the last page that showed it.
 bool IsImported(const TTavroPdfDoc& doc, const OpenedSource& source, int32_t sourceObjNum) {
-    const auto field = source.fieldHandles.find(sourceObjNum);
-    return field != source.fieldHandles.end() && (!field->second || doc.forms.ImportedFields.Find(field->second));
+    const auto field = source.form.handles.find(sourceObjNum);
+    return field != source.form.handles.end() && (!field->second || doc.forms.ImportedFields.Find(field->second));
 }
 
 // Imports a field with all fields above it, from the top.
@@ -164,18 +169,27 @@ void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) 
     }
 }
 
-void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
-    if (source.formFontsImported) return;
-    source.formFontsImported = true;
-    PdfParserContext& file = *source.parser;
-    const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
-    std::vector<std::string>& names = doc.forms.DRFontNames;
-    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
-        const std::string name = fonts->KeyAt(i);
-        if (std::find(names.begin(), names.end(), name) != names.end()) continue;
-        names.push_back(name);
-        doc.forms.DRFonts.push_back(source.importer->DeepCopyObject(fonts->ValueAt(i)));
+void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
+    const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
+    std::vector<int32_t> handles;
+    std::unordered_set<int32_t> listed;
+    for (uint32_t i = 0; order && i < order->Size(); ++i) {
+        const auto field = source.form.handles.find(RefObjNum(order->Get(i)));
+        if (field == source.form.handles.end() || !doc.forms.ImportedFields.Find(field->second)) continue;
+        if (listed.insert(field->second).second) handles.push_back(field->second);
     }
+    std::vector<int32_t>& all = doc.forms.CalculationOrder;
+    std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
+    all.insert(all.end(), handles.begin(), handles.end());
+}
+
+std::unordered_set<int32_t> AnnotationsOfAllPages(PdfParserContext& file) {
+    std::unordered_set<int32_t> numbers;
+    for (int32_t page = 0; page < file.GetPageCount(); ++page) {
+        const IPtr<IPdfArray> annots = AsArray(file.ResolveKey(file.GetPageDict(page), "Annots"));
+        for (uint32_t i = 0; annots && i < annots->Size(); ++i) numbers.insert(RefObjNum(annots->Get(i)));
+    }
+    return numbers;
 }
 
 }  // namespace
@@ -191,8 +205,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     const int32_t parent = ParentOf(source, sourceObjNum, widget);
     const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
     if (!parent) {
-        PlaceAtTop(doc, source, record.importedDict, {false, record.handle});
-        record.author = GetStringBytes(record.importedDict->Get("T"));
+        PlaceAtTop(doc, source, sourceObjNum, record.importedDict, {false, record.handle});
     } else if (!widget->Has("Parent")) {
         record.importedDict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
         if (!isOwnField) {
@@ -206,37 +219,36 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
-    Register(doc, source, sourceObjNum, parent ? source.fieldHandles[parent] : 0, std::move(entry));
-    source.fieldsUnfinished = true;
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> named =
+        entry.IsKid ? table.ResolveKeyDict(record.importedDict, "Parent") : record.importedDict;
+    record.author = GetStringBytes(table.ResolveKey(named, "T"));
+    Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
+    source.form.isUnfinished = true;
 }
 
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
-    if (!source.fieldsUnfinished) return;
-    source.fieldsUnfinished = false;
-    for (const int32_t field : source.hiddenFields) ImportField(doc, source, field);
-
-    const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
-    std::vector<int32_t> handles;
-    for (uint32_t i = 0; order && i < order->Size(); ++i) {
-        const auto field = source.fieldHandles.find(RefObjNum(order->Get(i)));
-        if (field == source.fieldHandles.end() || !doc.forms.ImportedFields.Find(field->second)) continue;
-        handles.push_back(field->second);
+    if (!source.form.isUnfinished) return;
+    source.form.isUnfinished = false;
+    for (const int32_t field : source.form.hiddenFields) {
+        // A field that went with a deleted page does not come back.
+        if (!source.form.handles.count(field)) ImportField(doc, source, field);
     }
-    const std::unordered_set<int32_t> replaced(handles.begin(), handles.end());
-    std::vector<int32_t>& all = doc.forms.CalculationOrder;
-    std::erase_if(all, [&](int32_t handle) { return replaced.count(handle) != 0; });
-    all.insert(all.end(), handles.begin(), handles.end());
+    ImportCalculationOrder(doc, source);
 }
 
-void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
-    const IPtr<IPdfDict> form = AcroForm(source);
-    ImportFormFonts(doc, source);  // annotations with text of their own use them too
-    doc.forms.acroForm = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"});
-    const OtherEntries resources =
-        CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
-    if (!resources) return;
-    if (!doc.forms.acroForm) doc.forms.acroForm = NewPdfDict();
-    doc.forms.acroForm->Set("DR", resources);
+void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {
+    ReadFieldTree(source);
+    std::vector<int32_t> missing = source.form.widgets;
+    std::erase_if(missing, [&](int32_t widget) { return source.form.handles.count(widget) != 0; });
+    if (!missing.empty()) {
+        const std::unordered_set<int32_t> shown = AnnotationsOfAllPages(*source.parser);
+        for (const int32_t widget : missing) {
+            if (!shown.count(widget)) ImportField(doc, source, widget);
+        }
+    }
+    source.form.isUnfinished = true;
+    FinishFields(doc, source);
 }
 
 }  // namespace tavro

@@ -14,7 +14,8 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 // Fields that show on no page, and the calculation order: once all widgets are there.
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source);
 
-// What the file says about its form besides the fields.
-void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source);
+// Also the fields whose widgets no page of the file lists, and those of a form without any widget: they hold values,
+// and scripts use them.
+void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source);
 
 }  // namespace tavro

@@ -4,10 +4,12 @@
 
 #include "engine/document/api_frame.h"
 #include "engine/document/pages.h"
+#include "engine/document/pdf_text.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/outline_import.h"
 #include "engine/import/page_import.h"
+#include "engine/import/page_links.h"
 #include "engine/import/source_facts.h"
 #include "engine/import/source_fonts.h"
 #include "platform/base/text.h"
@@ -136,10 +138,9 @@ int32_t pdfGetImportMetadata(Handle document, int32_t, const void** bytes, uint3
 
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::u16string& value = doc.handedOut.importInfo;
-        value.clear();
-        for (const char c : GetImportInfo(doc, key)) value.push_back(static_cast<uint8_t>(c));
-        if (text) *text = value.c_str();
+        const std::optional<std::string> bytes = GetImportInfo(doc, key);
+        const std::u16string& value = doc.handedOut.importInfo = BytesToWide(bytes.value_or(""));
+        if (text) *text = bytes ? value.c_str() : nullptr;
         return static_cast<int32_t>(value.size());
     });
 }

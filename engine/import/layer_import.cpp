@@ -1,11 +1,10 @@
 #include "engine/import/layer_import.h"
 
 #include <unordered_set>
+#include <utility>
 
-#include "engine/document/layers.h"
 #include "engine/document/objects.h"
 #include "engine/document/pdf_text.h"
-#include "engine/import/other_entries.h"
 
 namespace tavro {
 namespace {
@@ -16,35 +15,79 @@ std::unordered_set<int32_t> ReferencesIn(const IPtr<IPdfArray>& array) {
     return numbers;
 }
 
+// The state of the groups in the configuration with which a file opens.
+struct InitialStates {
+    InitialStates(const ObjectSource& file, const IPtr<IPdfDict>& config)
+        : on(ReferencesIn(file.ResolveKeyArray(config, "ON"))),
+          off(ReferencesIn(file.ResolveKeyArray(config, "OFF"))),
+          locked(ReferencesIn(file.ResolveKeyArray(config, "Locked"))),
+          offByDefault(file.NameKey(config, "BaseState") == "OFF") {}
+    bool IsOn(int32_t group) const { return offByDefault ? on.count(group) != 0 : off.count(group) == 0; }
+
+    std::unordered_set<int32_t> on, off, locked;
+    bool offByDefault;
+};
+
+void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t number, const InitialStates& states) {
+    const IPtr<IPdfDict> group = AsDict(source.parser->GetObject(number));
+    if (!group || !source.layerGroups.insert(number).second) return;
+    LayerRecord layer;
+    layer.name = NarrowPdfText(GetStringBytes(source.parser->ResolveKey(group, "Name")));
+    if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers.layers.size() + 1);
+    layer.state = layer.initialState = states.IsOn(number);
+    layer.locked = states.locked.count(number) != 0;
+    layer.listed = false;  // its file decides whether it shows in the list
+    layer.source = source.id;
+    layer.sourceObjectNumber = number;
+    layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
+    doc.layers.layers.push_back(std::move(layer));
+}
+
+void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& properties) {
+    const ObjectSource file(source.parser.get());
+    const IPtr<IPdfDict> config = file.ResolveKeyDict(properties, "D");
+    const InitialStates states(file, config);
+    const IPtr<IPdfArray> groups = file.ResolveKeyArray(properties, "OCGs");
+    for (uint32_t i = 0; groups && i < groups->Size(); ++i) {
+        RegisterImportedLayer(doc, source, RefObjNum(groups->Get(i)), states);
+    }
+    if (doc.import.primary.get() == &source) return;
+    for (const char* key : {"Order", "RBGroups", "AS"}) {
+        const IPtr<IPdfArray> list = file.ResolveKeyArray(config, key);
+        if (list) doc.layers.addedLists.push_back({key, source.importer->DeepCopyObject(list)});
+    }
+}
+
+// The groups that a page's content can name, by themselves or as members.
+std::vector<int32_t> GroupsOfPage(const ObjectSource& file, const IPtr<IPdfDict>& page) {
+    std::vector<int32_t> groups;
+    const IPtr<IPdfDict> named = file.ResolveKeyDict(file.ResolveKeyDict(page, "Resources"), "Properties");
+    for (uint32_t i = 0; named && i < named->Count(); ++i) {
+        const IPtr<IPdfDict> entry = file.ResolveDict(named->ValueAt(i));
+        const std::string type = file.NameKey(entry, "Type");
+        if (type == "OCG") groups.push_back(RefObjNum(named->ValueAt(i)));
+        if (type != "OCMD") continue;
+        const IPtr<IPdfArray> members = file.ResolveKeyArray(entry, "OCGs");
+        if (!members) groups.push_back(RefObjNum(entry->Get("OCGs")));
+        for (uint32_t k = 0; members && k < members->Size(); ++k) groups.push_back(RefObjNum(members->Get(k)));
+    }
+    return groups;
+}
+
 }  // namespace
 
-void ImportLayers(TTavroPdfDoc& doc, OpenedSource& source) {
-    if (source.layersImported) return;
-    source.layersImported = true;
+void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePageIndex) {
     const ObjectSource file(source.parser.get());
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
-    const IPtr<IPdfArray> groups = file.ResolveKeyArray(properties, "OCGs");
-    if (!groups) return;
-    const IPtr<IPdfDict> config = file.ResolveKeyDict(properties, "D");
-    const bool offByDefault = file.NameKey(config, "BaseState") == "OFF";
-    const std::unordered_set<int32_t> on = ReferencesIn(file.ResolveKeyArray(config, "ON"));
-    const std::unordered_set<int32_t> off = ReferencesIn(file.ResolveKeyArray(config, "OFF"));
-    const std::unordered_set<int32_t> locked = ReferencesIn(file.ResolveKeyArray(config, "Locked"));
+    if (!properties) return;
+    if (!std::exchange(source.layersImported, true)) ImportListedLayers(doc, source, properties);
 
-    std::unordered_set<int32_t> seen;
-    for (uint32_t i = 0; i < groups->Size(); ++i) {
-        const int32_t number = RefObjNum(groups->Get(i));
-        const IPtr<IPdfDict> group = file.ResolveDict(groups->Get(i));
-        if (!number || !group || !seen.insert(number).second) continue;
-        std::string name = NarrowPdfText(GetStringBytes(file.ResolveKey(group, "Name")));
-        if (name.empty()) name = "Layer " + std::to_string(doc.layers.layers.size() + 1);
-        AddLayer(doc, name, offByDefault ? on.count(number) != 0 : off.count(number) == 0);
-        LayerRecord& layer = doc.layers.layers.back();
-        layer.locked = locked.count(number) != 0;
-        layer.source = source.id;
-        layer.sourceObjectNumber = number;
-        layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
-    }
+    std::vector<int32_t> groups = GroupsOfPage(file, source.parser->GetPageDict(sourcePageIndex));
+    std::erase_if(groups, [&](int32_t group) { return !group || source.layerGroups.count(group); });
+    if (groups.empty()) return;
+    InitialStates states(file, file.ResolveKeyDict(properties, "D"));
+    states.offByDefault = false;  // that holds for listed groups only
+    for (const int32_t group : groups) RegisterImportedLayer(doc, source, group, states);
 }
 
 void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source) {

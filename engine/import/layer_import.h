@@ -4,10 +4,11 @@
 
 namespace tavro {
 
-// Takes the optional-content groups of a file over as layers, once for each file. All of them: forms, images and
-// annotations name groups too, and a group without a layer could never be switched.
-void ImportLayers(TTavroPdfDoc& doc, OpenedSource& source);
-// The order tree and whatever else the file says about its layers.
+// Takes optional-content groups over as layers. With the first page come all that the file lists: forms, images and
+// annotations name groups too, and a group without a layer could never be switched. Each page adds those that only its
+// resources know.
+void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePageIndex);
+// The order tree and whatever else the document's own file says about its layers.
 void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source);
 
 }  // namespace tavro

@@ -1,14 +1,16 @@
 #include "engine/import/opened_source.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "engine/api/documents.h"
 #include "engine/cos/stream.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages.h"
 #include "engine/import/catalog_import.h"
+#include "engine/import/form_resources.h"
+#include "engine/import/layer_import.h"
 #include "engine/import/outline_import.h"
-#include "platform/base/files.h"
 
 namespace tavro {
 namespace {
@@ -31,18 +33,10 @@ class TDocImportSink final : public IPdfImportSink {
     TTavroPdfDoc& doc_;
 };
 
-bool Install(TTavroPdfDoc& doc, const IPtr<IPdfStream>& file, const std::string& path, const std::string& password,
-             bool onlyThisPassword) {
-    auto reader = std::make_unique<PdfParserContext>(file, password, onlyThisPassword);
-    if (!reader->hasTrailer) {
-        if (reader->isEncrypted) {
-            doc.messages.ReportMessage(0, kMessageNeedsPassword, "The password does not open the import file: " + path);
-        } else {
-            doc.messages.ReportMessage(0, kBadFile, "Import file is not a valid PDF: " + path);
-        }
-        return false;
-    }
+bool InstallImportSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, const std::string& path) {
+    if (!reader->hasTrailer) return false;
     doc.import.current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
+    doc.import.hasRead = true;
     doc.import.sources.push_back(doc.import.current);
     return true;
 }
@@ -61,6 +55,7 @@ void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
         doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
     }
+    doc.import.missedLockedData |= source->parser->missedLockedData;
     if (doc.import.primary == source) doc.import.primary.reset();
     std::erase(doc.import.sources, source);
 }
@@ -83,6 +78,14 @@ uint32_t OpenedSource::ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum) {
     return objNum;
 }
 
+void OpenedSource::ImportOtherEntries(TTavroPdfDoc& doc) {
+    if (otherEntriesImported) return;
+    otherEntriesImported = true;
+    ImportLayerSettings(doc, *this);
+    ImportFormSettings(doc, *this);
+    ImportCatalogSettings(doc, *this);
+}
+
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc) {
     return static_cast<OpenedSource*>(doc.import.current.get());
 }
@@ -94,7 +97,8 @@ OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
 
 bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
     CloseImportFile(doc);
-    if (!base::FileExists(path)) {
+    std::error_code unknown;
+    if (!std::filesystem::exists(path, unknown)) {
         doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }
@@ -106,12 +110,25 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, kMissingFile, "Cannot open import file: " + path);
         return false;
     }
-    return Install(doc, file, path, password, true);
+    auto reader = std::make_unique<PdfParserContext>(file, password, true);
+    const uint32_t flags = reader->isEncrypted ? kBadFile | kMessageNeedsPassword : kBadFile;
+    if (InstallImportSource(doc, std::move(reader), path)) return true;
+    doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
+    return false;
 }
 
 bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
     CloseImportFile(doc);
-    return !bytes.empty() && Install(doc, NewMemoryPdfStreamFromBytes(bytes.data(), bytes.size()), {}, {}, false);
+    if (bytes.empty()) return false;
+    const IPtr<IPdfStream> file = NewMemoryPdfStreamFromBytes(bytes.data(), bytes.size());
+    return InstallImportSource(doc, std::make_unique<PdfParserContext>(file, std::string(), false), {});
+}
+
+void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
+    const std::shared_ptr<ImportSource> old = doc.import.current;
+    CreateNewPDF(doc, {});
+    // Only the reader goes on: all else remembers numbers of the document that is gone.
+    if (old) InstallImportSource(doc, std::move(old->parser), old->path);
 }
 
 void CloseImportFile(TTavroPdfDoc& doc) {
@@ -122,10 +139,19 @@ void CloseImportFile(TTavroPdfDoc& doc) {
         if (source->parser->ReadAllIntoMemory(kReadAtClose)) return;
         ProcessPendingPages(doc);
         ResolveAllBookmarks(doc);
-        ImportCatalog(doc);
+        if (doc.import.primary == source) ImportCatalog(doc);
         LoadAllImportedContent(doc);
     }
     Drop(doc, source);
+}
+
+void CompleteImport(TTavroPdfDoc& doc) {
+    ProcessPendingPages(doc);
+    ResolveAllBookmarks(doc);
+    auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
+    if (!primary) return;
+    if (primary->cameWhole && !primary->catalogImported) ImportCatalog(doc);
+    primary->ImportOtherEntries(doc);
 }
 
 }  // namespace tavro

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "engine/document/document.h"
@@ -28,18 +30,34 @@ class OpenedSource final : public ImportSource {
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
     Destinations destinations;
-    uint32_t importFlags = 0;                           // those in force when the first page came
-    std::unordered_map<int32_t, int32_t> annotHandles;  // by object number in the file
-    std::unordered_map<int32_t, int32_t> fieldHandles;  // likewise; 0 for a field that was not registered
+    uint32_t importFlags = 0;  // those in force when the first page came
+    bool cameWhole = false;    // by ImportPDFFile, and not page by page
+    bool cameAsTemplates = false;
     bool outlineImported = false;
     bool catalogImported = false;
     bool layersImported = false;
     bool otherEntriesImported = false;
-    bool formFontsImported = false;
-    bool fieldTreeRead = false;
-    bool fieldsUnfinished = false;  // widgets came since FinishFields
-    std::vector<int32_t> hiddenFields;
-    std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
+
+    // Keys are object numbers of the file.
+    std::unordered_map<int32_t, int32_t> annotHandles;
+    std::unordered_map<int32_t, std::vector<int32_t>> waitingReplies;  // handles, until what they answer has come
+    std::unordered_set<int32_t> layerGroups;
+    std::vector<std::pair<int32_t, IPtr<IPdfDict>>> unfinishedBookmarks;  // their handles and items
+
+    struct Form {
+        std::unordered_map<int32_t, int32_t> handles;         // 0 for a field that was not registered
+        std::unordered_map<int32_t, int32_t> topPositions;    // in /Fields
+        std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
+        std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
+        std::vector<int32_t> widgets;
+        std::unordered_map<std::string, std::string> renamedFonts;
+        bool isTreeRead = false;
+        bool fontsImported = false;
+        bool isUnfinished = false;  // widgets came since FinishFields
+    } form;
+
+  private:
+    void ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets);
 };
 
 // What the document reads from now; null when there is none.
@@ -51,7 +69,13 @@ OpenedSource* PrimarySource(const TTavroPdfDoc& doc);
 // path is reported to the document's messages.
 bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::string& password);
 bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes);
+// Starts an empty document that goes on reading from the same import source.
+void CreateNewPDFKeepingSource(TTavroPdfDoc& doc);
 // Pages and bookmarks that still need the file keep it, in memory; the file on disk is free.
 void CloseImportFile(TTavroPdfDoc& doc);
+
+// Takes over what the records still leave in their files, but for the content of pages. A file that came whole brings
+// its catalogue; single pages go without names, labels, attachments and structure unless ImportCatalog was asked.
+void CompleteImport(TTavroPdfDoc& doc);
 
 }  // namespace tavro

@@ -21,7 +21,8 @@ constexpr uint32_t kImportAsPages = 0x80000000;  // else as templates
 // Page numbers count from 1. Gives the number of the new page, or the handle of the new template; 0 when there is no
 // such page. A new page is open for drawing afterwards.
 int32_t ImportPage(TTavroPdfDoc& doc, int32_t page);
-// Every page of the import source, always as pages; returns how many came.
+// Every page of the import source, as it is or as a template on a new page; returns how many came. Starts the document
+// when none is open.
 int32_t ImportPDFFile(TTavroPdfDoc& doc);
 
 }  // namespace tavro

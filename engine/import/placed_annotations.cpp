@@ -52,7 +52,7 @@ void OpenedSource::ImportTemplateAnnotations(TTavroPdfDoc& doc, int32_t sourcePa
                                              const Matrix& toPage) {
     if (!(doc.import.flags & kImportAnnotations)) return;
     const size_t first = doc.annots.Count();
-    ImportPageAnnotations(doc, sourcePageIndex, pageIndex);
+    ImportAnnotations(doc, sourcePageIndex, pageIndex, doc.import.flags & kImportFields);
     FinishAnnotations(doc);
     for (size_t i = first; i < doc.annots.Count(); ++i)
         MoveAnnotation(ObjectSource(&doc.objects), doc.annots[i], toPage);

@@ -1,13 +1,8 @@
 #include "engine/import/source_facts.h"
-#include "engine/api/outline.h"
-
-#include <algorithm>
 
 #include "engine/cos/stream.h"
-#include "engine/document/annotations.h"
 #include "engine/document/catalog.h"
 #include "engine/document/pdf_text.h"
-#include "engine/import/annotation_reader.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {
@@ -15,6 +10,11 @@ namespace {
 
 IPtr<IPdfDict> EncryptDict(PdfParserContext& file) {
     return file.ResolveKeyDict(file.GetTrailer(), "Encrypt");
+}
+
+IPtr<IPdfDict> GetImportInfoDict(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    return source ? source->parser->ResolveKeyDict(source->parser->GetTrailer(), "Info") : nullptr;
 }
 
 // Asks the catalogue of the import source.
@@ -118,12 +118,11 @@ std::string GetImportMetadata(const TTavroPdfDoc& doc) {
     return {reinterpret_cast<const char*>(metadata->Data()), static_cast<size_t>(metadata->DataSize())};
 }
 
-std::string GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {
-    const OpenedSource* source = CurrentSource(doc);
-    const std::string_view name = InfoKeyName(key);
-    if (!source || name.empty()) return {};
-    PdfParserContext& file = *source->parser;
-    return GetStringBytes(file.ResolveKey(file.ResolveKeyDict(file.GetTrailer(), "Info"), std::string(name).c_str()));
+std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {
+    const IPtr<IPdfDict> info = GetImportInfoDict(doc);
+    const std::string name(InfoKeyName(key));
+    if (!info || name.empty() || key == kInfoCompany) return std::nullopt;
+    return GetStringBytes(CurrentSource(doc)->parser->ResolveKey(info, name.c_str()));
 }
 
 std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber) {
@@ -136,60 +135,27 @@ std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber) {
 }
 
 bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
-    const OpenedSource* source = CurrentSource(doc);
-    if (!source) return false;
-    PdfParserContext& file = *source->parser;
-    const IPtr<IPdfDict> info = file.ResolveKeyDict(file.GetTrailer(), "Info");
+    const IPtr<IPdfDict> info = GetImportInfoDict(doc);
+    if (!info) return false;
+    const OpenedSource& source = *CurrentSource(doc);
+    OtherEntries& other = doc.catalog.otherInfo;
+    if (!other) other = NewPdfDict();
     bool found = false;
-    for (uint32_t i = 0; info && i < info->Count(); ++i) {
-        const IPtr<IPdfObj> entry = file.Resolve(info->ValueAt(i));
-        const std::string name = info->KeyAt(i), text = NarrowPdfText(GetStringBytes(entry));
-        const std::string value = text.empty() ? GetNameStr(entry) : text;  // /Trapped is a name
-        if (value.empty()) continue;
+    for (uint32_t i = 0; i < info->Count(); ++i) {
+        const std::string name = info->KeyAt(i);
+        const IPtr<IPdfObj> value = source.parser->Resolve(info->ValueAt(i));
+        const std::string text = NarrowPdfText(GetStringBytes(value));
         const int32_t key = InfoKeyFromName(name);
         if (key != kInfoUnnamed) {
-            if (!keepExisting || GetInfoEntry(doc, key).empty()) found |= SetDocInfo(doc, key, value);
-            continue;
-        }
-        std::vector<CustomInfoEntry>& custom = doc.catalog.customInfo;
-        const auto same =
-            std::find_if(custom.begin(), custom.end(), [&](const auto& known) { return known.key == name; });
-        if (same == custom.end()) {
-            custom.push_back({name, value});
-        } else if (!keepExisting) {
-            same->value = value;
+            if (text.empty() || (keepExisting && !GetInfoEntry(doc, key).empty())) continue;
+            SetDocInfo(doc, key, text);
+        } else {
+            if (!value || (keepExisting && other->Has(name))) continue;
+            other->Set(name, source.importer->DeepCopyObject(AsStream(value) ? info->ValueAt(i) : value));
         }
         found = true;
     }
     return found;
-}
-
-std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
-    std::vector<PageLink> links;
-    const TTavroPdfPage* page = doc.PageAt(pageNumber - 1);
-    if (!page) return links;
-    if (!page->annotationsPending) {
-        for (const AnnotRecord* annot : PageAnnotations(doc, page->Index())) {
-            if (annot->subtypeName != "Link") continue;
-            const int32_t target =
-                annot->importedDestPage ? doc.PageOfSource(annot->importedDestPage) + 1 : annot->destPage;
-            links.push_back({annot->rect.Normalised(), target, DestinationTop(annot->destFit, annot->destValues)});
-        }
-        return links;
-    }
-    auto& source = static_cast<OpenedSource&>(*page->source);
-    const IPtr<IPdfArray> annots =
-        AsArray(source.parser->ResolveKey(source.parser->GetPageDict(page->sourcePage.index), "Annots"));
-    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-        const IPtr<IPdfDict> dict = source.parser->ResolveDict(annots->Get(i));
-        if (!dict || GetNameStr(source.parser->ResolveKey(dict, "Subtype")) != "Link") continue;
-        AnnotRecord link;
-        link.subtypeName = "Link";
-        ReadAnnotationRecord(*source.parser, source.destinations, dict, link);
-        links.push_back({link.rect.Normalised(), doc.PageOfSource({source.id, link.importedDestPage.index}) + 1,
-                         DestinationTop(link.destFit, link.destValues)});
-    }
-    return links;
 }
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #include "engine/document/document.h"
@@ -30,18 +31,11 @@ int32_t ImportIsTagged(const TTavroPdfDoc& doc);
 int32_t ImportHasXfa(const TTavroPdfDoc& doc);
 ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc);
 std::string GetImportMetadata(const TTavroPdfDoc& doc);  // as it stands in the file, filters not undone
-std::string GetImportInfo(const TTavroPdfDoc& doc, int32_t key);
+// Nothing without an information dictionary, and for a key that is not asked of files.
+std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key);
 std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber);
 
 // Copies the information dictionary; `keepExisting` leaves entries alone that the document has.
 bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting);
-
-// The links of a page of the document (from 1) that lead to another of its pages.
-struct PageLink {
-    Rect rect;
-    int32_t page;  // from 1; 0 for a link to somewhere else
-    double top;    // height on that page, in its user space; 0 when the link names only the page
-};
-std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t page);
 
 }  // namespace tavro

@@ -12,6 +12,7 @@ namespace tavro {
 struct AppearanceOptions {
     std::optional<int32_t> flags;          // instead of /F
     std::optional<Rect> rect;              // instead of /Rect
+    int pageRotation = 0;                  // which annotations with the NoRotate flag don't follow
     bool printing = false;                 // annotations for the screen stay away, and those without the Print flag
     bool skipTextAnnots = false;           // Text annotations stay away
     bool skipAuthoredAppearances = false;  // and those that show a template of the document
@@ -20,14 +21,10 @@ struct AppearanceOptions {
 // The normal appearance as /AS selects it; null when there is none.
 IPtr<IPdfStreamObj> SelectAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
-// An appearance for squares, circles, lines, ink, polygons and polylines that came without one, in page coordinates.
-// Null for every other kind and when there is nothing to see.
-IPtr<IPdfStreamObj> GenerateShapeAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
-
 // A form moved and stretched so that it fills a rectangle of the page; nothing when either is empty.
 std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfStreamObj>& form, const Rect& rect);
 
-// The annotation as a form that fills its rectangle; nothing when it is hidden or has no appearance.
+// The annotation as a form that fills its rectangle; nothing when it is hidden or there is nothing to see.
 std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                              const AppearanceOptions& options = {});
 

@@ -1,128 +1,44 @@
 #include "engine/render/content_renderer.h"
 
-#include "engine/render/content_renderer_paint.h"
+#include "engine/render/blending_scan.h"
 
 namespace tavro {
 
 namespace {
 
-constexpr size_t kMaxSavedStates = 50'000;
-// Each state may keep a clip of the size of the page. No page nests that deep on purpose.
-constexpr size_t kMaxSavedClips = 300;
-
-uint8_t ClampToByte(double value) {
-    return static_cast<uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
+// Choices such as the line cap are written as numbers from 0.
+template <class Choice>
+Choice ToChoice(double number, Choice last) {
+    return static_cast<Choice>(std::lround(std::clamp(number, 0.0, static_cast<double>(last))));
 }
 
 Pixel ToPixel(Rgb color) {
     return OpaquePixel(color.r, color.g, color.b);
 }
 
-// Rectangles are edged at whole pixels and never vanish: rules stay sharp, and cells that touch leave no seam.
-void AlignRectangles(PolygonList& shape) {
-    uint32_t first = 0;
-    for (const PolygonList::Contour& contour : shape.contours) {
-        Point* p = shape.points.data() + first;
-        const uint32_t count = contour.end - first;
-        first = contour.end;
-        if (count != 4 && !(count == 5 && p[4] == p[0])) continue;
-        const auto same = [](double a, double b) { return std::abs(a - b) < 1e-3; };
-        const bool flatFirst =
-            same(p[0].y, p[1].y) && same(p[1].x, p[2].x) && same(p[2].y, p[3].y) && same(p[3].x, p[0].x);
-        const bool steepFirst =
-            same(p[0].x, p[1].x) && same(p[1].y, p[2].y) && same(p[2].x, p[3].x) && same(p[3].y, p[0].y);
-        if (!flatFirst && !steepFirst) continue;
-        const auto align = [&](double Point::*axis) {
-            const double low = std::min(p[0].*axis, p[2].*axis), high = std::max(p[0].*axis, p[2].*axis);
-            double newLow = std::round(low), newHigh = std::round(high);
-            if (newLow == newHigh) {
-                newLow = std::floor((low + high) / 2);
-                newHigh = newLow + 1;
-            }
-            for (uint32_t i = 0; i < count; ++i) p[i].*axis = same(p[i].*axis, low) ? newLow : newHigh;
-        };
-        align(&Point::x);
-        align(&Point::y);
-    }
-}
-
 }  // namespace
 
-ContentRenderer::ContentRenderer(RenderSession& session, Surface& surface, std::shared_ptr<const ResourceScope> scope,
+ContentRenderer::ContentRenderer(RenderSession& session, Canvas& canvas, std::shared_ptr<const ResourceScope> scope,
                                  const RenderGraphicsState& state)
-    : session_(session), surface_(surface), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
+    : session_(session), canvas_(canvas), scope_(std::move(scope)), base_(state.ctm), state_(state) {}
 
 void ContentRenderer::Run(const PsrContent& content) {
-    for (size_t i = 0; i < content.ops.size(); ++i) {
-        --session_.operationsLeft;
-        if (i % 64 == 0 && session_.IsStopped()) return;
-        Execute(content.ops[i]);
+    for (const PsrOp& op : content.ops) {
+        session_.work.Spend(1);
+        if (session_.IsStopped()) return;
+        Execute(op);
     }
 }
 
 void ContentRenderer::Execute(const PsrOp& op) {
     const auto number = [&](int index) { return OperandNumberOr(op, index, 0); };
-    const auto point = [&](int index) { return state_.ctm.Apply(Point{number(index), number(index + 1)}); };
     switch (op.op) {
         case PsrOperator::Save:
-            if (saved_.size() < kMaxSavedStates) {
-                saved_.push_back(state_);
-            } else {
-                ++unsaved_;
-            }
-            return;
+            return Save();
         case PsrOperator::Restore:
             return Restore();
         case PsrOperator::Concat:
             state_.ctm = Matrix{number(0), number(1), number(2), number(3), number(4), number(5)} * state_.ctm;
-            return;
-
-        case PsrOperator::MoveTo:
-            return path_.MoveTo(current_ = point(0));
-        case PsrOperator::LineTo:
-            current_ = point(0);
-            return path_.IsEmpty() ? path_.MoveTo(current_) : path_.LineTo(current_);
-        case PsrOperator::CurveTo:
-        case PsrOperator::CurveToV:
-        case PsrOperator::CurveToY: {
-            if (path_.IsEmpty()) path_.MoveTo(current_ = point(0));
-            const Point from = op.op == PsrOperator::CurveToV ? current_ : point(0);
-            const Point to = point(op.op == PsrOperator::CurveToV ? 0 : 2);
-            current_ = op.op == PsrOperator::CurveTo ? point(4) : point(2);
-            return path_.CurveTo(from, to, current_);
-        }
-        case PsrOperator::ClosePath:
-            if (!path_.IsEmpty() && path_.verbs.back() != Path::Verb::Close) path_.Close();
-            return;
-        case PsrOperator::Rectangle:
-            current_ = point(0);
-            return path_.AddRect({number(0), number(1), number(0) + number(2), number(1) + number(3)}, state_.ctm);
-
-        case PsrOperator::Stroke:
-            return PaintPath(false, true, FillRule::NonZero);
-        case PsrOperator::CloseStroke:
-            path_.Close();
-            return PaintPath(false, true, FillRule::NonZero);
-        case PsrOperator::Fill:
-            return PaintPath(true, false, FillRule::NonZero);
-        case PsrOperator::FillEvenOdd:
-            return PaintPath(true, false, FillRule::EvenOdd);
-        case PsrOperator::FillStroke:
-            return PaintPath(true, true, FillRule::NonZero);
-        case PsrOperator::FillStrokeEvenOdd:
-            return PaintPath(true, true, FillRule::EvenOdd);
-        case PsrOperator::CloseFillStroke:
-            path_.Close();
-            return PaintPath(true, true, FillRule::NonZero);
-        case PsrOperator::CloseFillStrokeEvenOdd:
-            path_.Close();
-            return PaintPath(true, true, FillRule::EvenOdd);
-        case PsrOperator::EndPath:
-            return EndPath();
-        case PsrOperator::Clip:
-        case PsrOperator::ClipEvenOdd:
-            hasPendingClip_ = true;
-            pendingClipRule_ = op.op == PsrOperator::Clip ? FillRule::NonZero : FillRule::EvenOdd;
             return;
 
         case PsrOperator::XObject:
@@ -134,21 +50,28 @@ void ContentRenderer::Execute(const PsrOp& op) {
             if (!IsHidden()) RasterizeShading(scope_->Find("Shading", OperandText(op, 0)));
             return;
         case PsrOperator::Type3WidthBox:
-            return IgnoreColors();
+            state_.ignoresColors = true;
+            state_.stroke = state_.fill;  // what such a glyph strokes has its text's colour
+            return;
         default:
             break;
     }
+    if (op.op >= PsrOperator::MoveTo && op.op <= PsrOperator::ClipEvenOdd) return ExecutePath(op);
     if (op.op >= PsrOperator::LineWidth && op.op <= PsrOperator::ExtGState) return ExecuteState(op);
     if (op.op >= PsrOperator::StrokeColorSpace && op.op <= PsrOperator::FillCmyk) return ExecuteColor(op);
     if (op.op >= PsrOperator::BeginText && op.op <= PsrOperator::NextLineShowSpaced) return ExecuteText(op);
     if (op.op >= PsrOperator::BeginMarked && op.op <= PsrOperator::EndMarked) return ExecuteMarked(op);
 }
 
+void ContentRenderer::Save() {
+    // Content that saves this often has forgotten to restore, and will not come back to its oldest states.
+    constexpr ptrdiff_t kMaxSaved = 4096;
+    if (std::ssize(saved_) == kMaxSaved) saved_.erase(saved_.begin() + 1, saved_.begin() + kMaxSaved / 2);
+    saved_.push_back(state_);
+    state_.KeepClip();
+}
+
 void ContentRenderer::Restore() {
-    if (unsaved_ > 0) {
-        --unsaved_;
-        return;
-    }
     if (saved_.empty()) return;
     state_ = std::move(saved_.back());
     saved_.pop_back();
@@ -161,10 +84,10 @@ void ContentRenderer::ExecuteState(const PsrOp& op) {
             state_.line.width = std::abs(value);
             break;
         case PsrOperator::LineCap:
-            state_.line.cap = static_cast<LineCap>(std::clamp(static_cast<int>(value), 0, 2));
+            state_.line.cap = ToChoice(value, LineCap::Square);
             break;
         case PsrOperator::LineJoin:
-            state_.line.join = static_cast<LineJoin>(std::clamp(static_cast<int>(value), 0, 2));
+            state_.line.join = ToChoice(value, LineJoin::Bevel);
             break;
         case PsrOperator::MiterLimit:
             state_.line.miterLimit = std::max(1.0, value);
@@ -186,6 +109,8 @@ void ContentRenderer::ExecuteState(const PsrOp& op) {
 }
 
 void ContentRenderer::SetDashes(std::span<const double> dashes, double phase) {
+    constexpr size_t kMaxDashes = 32;  // each saved state has a copy
+    dashes = dashes.first(std::min(dashes.size(), kMaxDashes));
     state_.line.dashes.assign(dashes.begin(), dashes.end());
     state_.line.dashPhase = phase;
     const bool drawsGaps = std::any_of(dashes.begin(), dashes.end(), [](double d) { return d > 0; });
@@ -201,9 +126,9 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
         if (key == "LW") {
             state_.line.width = std::abs(number);
         } else if (key == "LC") {
-            state_.line.cap = static_cast<LineCap>(std::clamp(static_cast<int>(number), 0, 2));
+            state_.line.cap = ToChoice(number, LineCap::Square);
         } else if (key == "LJ") {
-            state_.line.join = static_cast<LineJoin>(std::clamp(static_cast<int>(number), 0, 2));
+            state_.line.join = ToChoice(number, LineJoin::Bevel);
         } else if (key == "ML") {
             state_.line.miterLimit = std::max(1.0, number);
         } else if (key == "D") {
@@ -216,27 +141,23 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
                 state_.text.size = GetRealOr(source.Resolve(font->Get(1)), 0);
             }
         } else if (key == "ca") {
-            state_.fill.alpha = ClampToByte(number);
+            state_.fill.alpha = ClampToByte(GetRealOr(value, 1));
         } else if (key == "CA") {
-            state_.stroke.alpha = ClampToByte(number);
+            state_.stroke.alpha = ClampToByte(GetRealOr(value, 1));
+        } else if (key == "AIS") {
+            state_.alphaIsShape = GetBoolOr(value, false);
         } else if (key == "BM") {
-            const IPtr<IPdfArray> choices = AsArray(value);  // the first one that is known
-            state_.blendMode = BlendModeFromName(GetNameStr(choices ? source.Resolve(choices->Get(0)) : value));
+            state_.blendMode = ReadBlendMode(source, value);
         } else if (key == "SMask") {
+            const IPtr<IPdfStreamObj> form = AsStream(source.ResolveKey(AsDict(value), "G"));
             state_.softMask = nullptr;
-            if (const IPtr<IPdfDict> mask = AsDict(value)) {
-                state_.softMask = std::make_shared<SoftMask>();
-                state_.softMask->dict = mask;
-                state_.softMask->scope = scope_;
-                state_.softMask->ctm = state_.ctm;
-                state_.softMask->area = state_.clip.box;
-            }
+            if (form) state_.softMask = std::make_shared<SoftMask>(SoftMask{AsDict(value), form, scope_, state_.ctm});
         }
     }
 }
 
 void ContentRenderer::ExecuteColor(const PsrOp& op) {
-    if (ignoresColors_) return;
+    if (state_.ignoresColors) return;
     switch (op.op) {
         case PsrOperator::StrokeColorSpace:
             return SetColorSpace(state_.stroke, OperandText(op, 0));
@@ -268,8 +189,8 @@ void ContentRenderer::ExecuteColor(const PsrOp& op) {
 void ContentRenderer::SetColorSpace(Paint& paint, std::string_view name) {
     paint.space = scope_->Space(name);
     paint.pattern = nullptr;
-    paint.paintsNothing = false;
-    if (!paint.space || paint.space->GetKind() == ColorSpace::Kind::Pattern) return;
+    paint.paintsNothing = paint.space && paint.space->GetKind() == ColorSpace::Kind::Pattern;
+    if (!paint.space || paint.paintsNothing) return;
     double components[ColorSpace::kMaxComponents] = {};
     const auto count =
         static_cast<size_t>(std::clamp(paint.space->ColorSpaceComponents(), 0, ColorSpace::kMaxComponents));
@@ -303,66 +224,9 @@ void ContentRenderer::SetColorOrPattern(Paint& paint, const PsrOp& op) {
     const std::shared_ptr<const ColorSpace> space = paint.space;
     if (space && space->Base() && op.operands.size() > 1) SetColor(paint, space->Base(), op);
     paint.space = space;
-    auto pattern = std::make_shared<PatternPaint>();
-    pattern->pattern = scope_->Find("Pattern", op.operands.back().Text());
-    pattern->scope = scope_;
-    pattern->base = base_;
-    pattern->color = paint.color;
-    paint.paintsNothing = !pattern->pattern;
-    paint.pattern = std::move(pattern);
-}
-
-void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
-    if (!path_.IsEmpty() && !IsHidden() && !state_.clip.box.IsEmpty()) {
-        if (fill) {
-            shape_.Clear();
-            Flatten(path_, {}, shape_);
-            if (!session_.exactEdges) AlignRectangles(shape_);
-            PaintShape(shape_, rule, state_.fill);
-        }
-        if (stroke) {
-            // Drawing programs outline a shape in its own colour; that must not make it fatter than it is.
-            const bool isOutline =
-                fill && !state_.fill.pattern && !state_.stroke.pattern && state_.fill.color == state_.stroke.color;
-            StrokeOutline(path_, isOutline || session_.exactEdges ? LineFit::Exact : LineFit::Crisp);
-        }
-    }
-    EndPath();
-}
-
-void ContentRenderer::EndPath() {
-    if (hasPendingClip_) {
-        hasPendingClip_ = false;
-        // An empty path as clip hides everything.
-        if (saved_.size() < kMaxSavedClips) {
-            state_.clip.Intersect(path_, pendingClipRule_, session_.scratch.rasterizer);
-        } else {
-            shape_.Clear();
-            Flatten(path_, {}, shape_);
-            state_.clip.box = state_.clip.box.Intersected(IntRect::Around(shape_.Bounds()));
-        }
-    }
-    path_.Clear();
-}
-
-void ContentRenderer::StrokeOutline(const Path& path, LineFit fit) {
-    StrokeStyle thin;
-    if (session_.thinLines) {
-        thin = state_.line;
-        thin.width = 0;
-    }
-    shape_.Clear();
-    StrokePath(path, session_.thinLines ? thin : state_.line, state_.ctm, shape_, fit);
-    PaintShape(shape_, FillRule::NonZero, state_.stroke);
-}
-
-void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, Paint& paint) {
-    if (shape.contours.empty()) return;
-    WithPainter(paint, [&](Painter& painter) { Fill(session_.scratch.rasterizer, shape, rule, state_.clip, painter); });
-}
-
-Compositing ContentRenderer::CompositingFor(uint8_t alpha) {
-    return {BuildSoftMask(), state_.blendMode, alpha};
+    const IPtr<IPdfDict> pattern = AsDict(scope_->Find("Pattern", op.operands.back().Text()));
+    paint.paintsNothing = !pattern;
+    paint.pattern = pattern ? std::make_shared<PatternPaint>(PatternPaint{pattern, scope_, base_}) : nullptr;
 }
 
 void ContentRenderer::ExecuteMarked(const PsrOp& op) {
@@ -374,10 +238,8 @@ void ContentRenderer::ExecuteMarked(const PsrOp& op) {
     }
     bool hides = false;
     if (op.op == PsrOperator::BeginMarkedProperties && OperandText(op, 0) == "OC") {
-        const ObjectSource& source = scope_->Source();
-        const IPtr<IPdfDict> properties = source.ResolveKeyDict(scope_->Resources(), "Properties");
-        const IPtr<IPdfObj> layer = properties ? properties->Get(std::string(OperandText(op, 1))) : IPtr<IPdfObj>();
-        hides = layer && !session_.layers.IsVisible(source, layer);
+        const IPtr<IPdfObj> layer = scope_->Entry("Properties", OperandText(op, 1));
+        hides = layer && !session_.layers.IsVisible(scope_->Source(), layer);
     }
     markedHides_.push_back(hides);
     hiddenDepth_ += hides;

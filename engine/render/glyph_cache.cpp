@@ -1,39 +1,33 @@
 #include "engine/render/glyph_cache.h"
 
-#include <cstring>
-
 namespace tavro {
 
 namespace {
 
 constexpr size_t kMaxBytes = 12 << 20;
+constexpr int kMaxSide = 400;  // a glyph may be any number of times larger than its font size
 
 }  // namespace
 
-GlyphBitmap DrawGlyphOutline(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer) {
+GlyphBitmap GlyphCache::Draw(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer) {
+    shape_.Clear();
+    Flatten(outline, toPixels, shape_);
+    const IntRect box = IntRect::Around(shape_.Bounds());
+    if (box.IsEmpty()) return {};
     GlyphBitmap glyph;
-    PolygonList shape;
-    Flatten(outline, toPixels, shape);
-    glyph.box = IntRect::Around(shape.Bounds());
-    if (glyph.box.IsEmpty()) glyph.box = {};
-    const auto width = static_cast<size_t>(glyph.box.Width());
-    glyph.coverage.resize(width * static_cast<size_t>(glyph.box.Height()));
-    FillPolygons(rasterizer, shape, FillRule::NonZero, glyph.box, [&](int y, int x0, int x1, uint32_t coverage) {
-        uint8_t* row = glyph.coverage.data() + static_cast<size_t>(y - glyph.box.y0) * width;
-        std::memset(row + (x0 - glyph.box.x0), static_cast<int>(coverage), static_cast<size_t>(x1 - x0));
-    });
+    glyph.isDrawnEachTime = std::max(box.Width(), box.Height()) > kMaxSide;
+    if (glyph.isDrawnEachTime) return glyph;
+    glyph = GlyphBitmap(box);
+    edges_.Clear();
+    AppendOutline(shape_, box, edges_);
+    rasterizer.Begin(box, edges_, edges_.chains, box);
+    rasterizer.FinishInto(glyph.coverage.data(), glyph.Stride());
     return glyph;
 }
 
 const GlyphBitmap& GlyphCache::Face::Keep(uint64_t key, GlyphBitmap glyph) {
-    constexpr uint64_t kSimpleKeys = 256 * kSteps * kSteps;
     cache_.bytes_ += glyph.coverage.size() + 100;
-    const GlyphBitmap& kept = glyphs_.insert_or_assign(key, std::move(glyph)).first->second;
-    if (key < kSimpleKeys) {
-        simple_.resize(kSimpleKeys);
-        simple_[key] = &kept;
-    }
-    return kept;
+    return glyphs_.try_emplace(key, std::move(glyph)).first->second;
 }
 
 size_t GlyphCache::FaceKeyHash::operator()(const FaceKey& key) const {
@@ -61,8 +55,9 @@ const Path& GlyphCache::Outline(const std::shared_ptr<const PageFont>& font, con
     if (!outlines.font) outlines.font = font;
     const auto [place, isNew] = outlines.glyphs.try_emplace(code.code);
     if (isNew) {
-        base::GlyphOutline outline;
-        if (font->Outline(code, outline)) place->second.Append(outline, {});
+        read_.verbs.clear();
+        read_.points.clear();
+        if (font->Outline(code, read_)) place->second.Append(read_, {});
         bytes_ += place->second.points.size() * sizeof(Point) + 100;
     }
     return place->second;

@@ -8,16 +8,6 @@
 
 namespace tavro {
 
-// The coverage of one glyph around its origin.
-struct GlyphBitmap {
-    IntRect box;
-    std::vector<uint8_t> coverage;
-    bool hasColors = false;  // coverage does not tell all: it has to be drawn each time
-};
-
-// Draws outlines, in parts of the font size, as coverage.
-GlyphBitmap DrawGlyphOutline(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer);
-
 // Glyphs at the sizes at which pages show them. Belongs to one render at a time.
 class GlyphCache {
   public:
@@ -33,7 +23,6 @@ class GlyphCache {
         template <class Draw>
         const GlyphBitmap& Get(uint32_t code, int stepX, int stepY, Draw&& draw) {
             const uint64_t key = uint64_t{code} * kSteps * kSteps + static_cast<uint64_t>(stepY * kSteps + stepX);
-            if (key < simple_.size() && simple_[key]) return *simple_[key];
             const auto known = glyphs_.find(key);
             if (known != glyphs_.end()) return known->second;
             Matrix m = toPixels_;
@@ -49,13 +38,13 @@ class GlyphCache {
         const Matrix toPixels_;
         GlyphCache& cache_;
         std::unordered_map<uint64_t, GlyphBitmap> glyphs_;
-        std::vector<const GlyphBitmap*> simple_;  // those of one-byte codes again, for quick access
     };
 
     // Only the directions and sizes of the matrix count.
     std::shared_ptr<Face> Select(const std::shared_ptr<const PageFont>& font, const Matrix& toPixels);
     // In parts of the font size; stays until the next call of Select.
     const Path& Outline(const std::shared_ptr<const PageFont>& font, const TextCode& code);
+    GlyphBitmap Draw(const Path& outline, const Matrix& toPixels, Rasterizer& rasterizer);
 
   private:
     struct FaceKey {
@@ -74,6 +63,10 @@ class GlyphCache {
     size_t bytes_ = 0;
     std::unordered_map<FaceKey, std::shared_ptr<Face>, FaceKeyHash> faces_;
     std::unordered_map<const PageFont*, FontOutlines> outlines_;
+    // Working memory
+    base::GlyphOutline read_;
+    PolygonList shape_;
+    tavro::Outline edges_;
 };
 
 }  // namespace tavro

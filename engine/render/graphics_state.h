@@ -10,37 +10,33 @@
 
 namespace tavro {
 
-// A pattern as the current colour. Its picture is prepared when something is painted with it.
+// A pattern as the current colour.
 struct PatternPaint {
-    IPtr<IPdfObj> pattern;
+    IPtr<IPdfDict> dict;
     std::shared_ptr<const ResourceScope> scope;  // of the content that named it
     Matrix base;                                 // from the space that the pattern's matrix leads to, to pixels
-    Pixel color = 0;                             // for uncoloured patterns
-    std::unique_ptr<const PaintSource> source;
-    IntRect area;  // for which the source has been prepared
 };
 
 // What fills or strokes are painted with.
 struct Paint {
-    Pixel color = OpaquePixel(0, 0, 0);
+    Pixel color = OpaquePixel(0, 0, 0);  // also that of an uncoloured pattern
     uint8_t alpha = 255;
     bool paintsNothing = false;  // the colorant None, or a pattern that does not exist
     std::shared_ptr<const ColorSpace> space;
-    std::shared_ptr<PatternPaint> pattern;
+    std::shared_ptr<const PatternPaint> pattern;
 };
 
-// The group of an /SMask, rendered when something is painted through it.
+// An /SMask as a graphics state has set it.
 struct SoftMask {
     IPtr<IPdfDict> dict;
+    IPtr<IPdfStreamObj> form;
     std::shared_ptr<const ResourceScope> scope;
     Matrix ctm;
-    IntRect area;
-    std::unique_ptr<const Mask> mask;
 };
 
 struct TextState {
     std::shared_ptr<const PageFont> font;
-    double size = 0;
+    double size = 12;
     double charSpacing = 0, wordSpacing = 0;
     double horizontalScale = 1;
     double leading = 0;
@@ -56,7 +52,20 @@ struct RenderGraphicsState {
     StrokeStyle line;
     TextState text;
     TBlendMode blendMode = TBlendMode::Normal;
-    std::shared_ptr<SoftMask> softMask;
+    std::shared_ptr<const SoftMask> softMask;
+    bool alphaIsShape = false;
+
+    // Not the content's to choose
+    bool ignoresColors = false;  // in uncoloured patterns and glyphs
+    bool exactEdges = false;     // rules and boxes don't move to whole pixels
+    const CoverageRuns* keptClip = nullptr;
+    size_t keptClipBytes = 0;  // of all clips that wait to be restored
+
+    // An outer state holds on to the clip as it is now.
+    void KeepClip() {
+        if (clip.mask && clip.mask.get() != keptClip) keptClipBytes += clip.mask->Bytes();
+        keptClip = clip.mask.get();
+    }
 };
 
 }  // namespace tavro

@@ -33,10 +33,11 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
                                            const ImagePlacement& placement, bool isInline);
 
 // `area` is the part of the page that will be asked for.
-std::unique_ptr<PaintSource> MakeImageSource(const Picture& picture, const ImagePlacement& placement,
+std::unique_ptr<PaintSource> MakeImageSource(std::shared_ptr<const Picture> picture, const ImagePlacement& placement,
                                              const IntRect& area);
 // A stencil lets a colour or pattern through.
-std::unique_ptr<PaintSource> MakeStencilSource(const Picture& picture, const ImagePlacement& placement,
-                                               const IntRect& area, Pixel color, const PaintSource* pattern);
+std::unique_ptr<PaintSource> MakeStencilSource(std::shared_ptr<const Picture> picture, const ImagePlacement& placement,
+                                               const IntRect& area, Pixel color,
+                                               std::shared_ptr<const PaintSource> pattern);
 
 }  // namespace tavro

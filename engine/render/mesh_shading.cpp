@@ -88,10 +88,10 @@ class MeshReader {
 
 class MeshPainter {
   public:
-    MeshPainter(const IntRect& area, const Matrix& toPixels, std::optional<ColorRamp> ramp)
+    MeshPainter(const IntRect& area, const Matrix& toPixels, const std::optional<ColorRamp>& ramp)
         : pixels(area, 0),
           toPixels_(toPixels),
-          ramp_(std::move(ramp)),
+          ramp_(ramp),
           pixelsLeft_(static_cast<int64_t>(pixels.pixels.size()) * kMaxCoverage) {}
 
     bool IsSpent() const { return pixelsLeft_ < 0 || trianglesLeft_ < 0; }
@@ -150,7 +150,7 @@ class MeshPainter {
     }
 
     const Matrix toPixels_;
-    const std::optional<ColorRamp> ramp_;
+    const std::optional<ColorRamp>& ramp_;
     int64_t pixelsLeft_;
     int64_t trianglesLeft_ = kMaxTriangles;
 };
@@ -234,10 +234,8 @@ void DrawPatch(const Patch& patch, bool isTensor, MeshPainter& painter) {
     for (const auto& row : p) {
         for (const Point& q : row) box = box.United({q.x, q.y, q.x, q.y});
     }
-    const Rect area{double(painter.pixels.box.x0), double(painter.pixels.box.y0), double(painter.pixels.box.x1),
-                    double(painter.pixels.box.y1)};
     const double size = std::max(box.Width(), box.Height());
-    if (!std::isfinite(size) || box.Intersected(area).IsEmpty()) return;
+    if (!std::isfinite(size) || box.Intersected(painter.pixels.box.ToRect()).IsEmpty()) return;
     const int pieces = static_cast<int>(std::clamp(std::ceil(size / 4), 1.0, 64.0));
 
     const auto weights = [](double t) {
@@ -299,22 +297,20 @@ void DrawPatchMesh(MeshReader& reader, MeshPainter& painter, bool isTensor) {
 
 }  // namespace
 
-Bitmap DrawMeshShading(const ResourceScope& scope, const IPtr<IPdfStreamObj>& shading, int kind,
-                       const ShadingColors& colors, const Matrix& toPixels, const IntRect& area) {
-    MeshReader reader(scope.Source(), shading, colors);
+Bitmap DrawMeshShading(const ObjectSource& source, const IPtr<IPdfStreamObj>& shading, const ShadingInfo& info,
+                       const Matrix& toPixels, const IntRect& area) {
+    MeshReader reader(source, shading, info.colors);
     if (!reader.IsValid() || area.IsEmpty()) return {};
-    std::optional<ColorRamp> ramp;
-    if (colors.HasFunction()) ramp.emplace(colors, reader.LowParameter(), reader.HighParameter());
-    MeshPainter painter(area, toPixels, std::move(ramp));
-    switch (kind) {
+    MeshPainter painter(area, toPixels, info.colorTable);
+    switch (info.shadingType) {
         case 4:
             DrawFreeFormMesh(reader, painter);
             break;
         case 5:
-            DrawLatticeMesh(reader, painter, scope.Source().IntKey(shading, "VerticesPerRow", 0));
+            DrawLatticeMesh(reader, painter, source.IntKey(shading, "VerticesPerRow", 0));
             break;
         default:
-            DrawPatchMesh(reader, painter, kind == 7);
+            DrawPatchMesh(reader, painter, info.shadingType == 7);
             break;
     }
     return std::move(painter.pixels);

@@ -42,7 +42,6 @@ class TavroPageCache : public LObject {
     std::recursive_mutex targetMutex;
     int32_t lockCount = 0;
     TargetBitmap target;
-    Bitmap picture;  // the last one drawn: its memory is used again
 
   private:
     struct LayoutKey {

@@ -70,9 +70,9 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
     const int32_t x = std::max(0, Pixels(info.destX)), y = std::max(0, Pixels(info.destY));
     const int32_t width = info.width ? info.width : target.width - x;
     const int32_t height = info.height ? info.height : target.height - y;
+    if (width <= 0 || height <= 0) return false;
     // Only what the target can hold is drawn.
     const IntRect drawn = IntRect{0, 0, width, height}.Intersected({0, 0, target.width - x, target.height - y});
-    if (drawn.IsEmpty()) return false;
 
     PageParts parts;
     parts.hiddenLayers = cache.hiddenLayers;
@@ -84,12 +84,14 @@ bool RenderCachedPage(TavroPageCache& cache, int32_t page, int32_t rows, int32_t
         RenderOptions options = PlaceArea(geometry, info, rows, columns, width, height);
         options.area.x1 = options.area.x0 + drawn.x1;
         options.area.y1 = options.area.y0 + drawn.y1;
+        options.stripDone = [&, top = options.area.y0](const Bitmap& strip) {
+            const std::lock_guard lock(cache.targetMutex);
+            cache.target.Put(strip, x, y + (strip.box.y0 - top));
+        };
         return options;
     };
-    if (!DrawDocumentPage(*doc, std::max(page, 1) - 1, parts, place, cache.picture)) return false;
-
-    const std::lock_guard lock(cache.targetMutex);
-    cache.target.Put(cache.picture, x, y);
+    Bitmap unused;
+    if (!DrawDocumentPage(*doc, std::max(page, 1) - 1, parts, place, unused)) return false;
     info.pageWidth = Pixels(pageWidth);
     info.width = width;
     info.height = height;
@@ -215,8 +217,8 @@ int32_t PageCacheGetPageInfo(Handle cache, int32_t page, TPageInfo* info) {
         info->structSize = sizeof(TPageInfo);
         info->exactWidth = static_cast<float>(geometry.Width() * c.Zoom());
         info->exactHeight = static_cast<float>(geometry.Height() * c.Zoom());
-        info->width = PagePixels(geometry.Width(), c.Zoom());
-        info->height = PagePixels(geometry.Height(), c.Zoom());
+        info->width = info->widthAgain = PagePixels(geometry.Width(), c.Zoom());
+        info->height = info->heightAgain = PagePixels(geometry.Height(), c.Zoom());
         info->zoomPercent = Pixels(c.Zoom() * 100);
         return true;
     });

@@ -46,11 +46,16 @@ struct Extent {
     int32_t Middle(int32_t shownLength) const { return start + (length - shownLength) / 2; }
 };
 
+// A negative index means the open page.
 bool PrintPage(const TTavroPdfDoc& doc, int32_t pageIndex, const TPrintPlace& place, PrintStripCallback callback,
                void* userData) {
-    const TTavroPdfPage* page = doc.PageAt(pageIndex);
-    if (!page) return false;
-    Size picture = SizeAt(page->Geometry(), place.dpi > 0 ? static_cast<uint32_t>(place.dpi) : kUsualDpi);
+    Size picture;
+    {
+        const ReadLock lock(doc.lock);
+        if (pageIndex < 0) pageIndex = doc.openPage;
+        const TTavroPdfPage* page = doc.PageAt(pageIndex);
+        if (page) picture = SizeAt(page->Geometry(), place.dpi > 0 ? static_cast<uint32_t>(place.dpi) : kUsualDpi);
+    }
     if (picture.width < 1 || picture.height < 1) return false;
 
     const Extent across(place.left, place.width, place.marginX, picture.width);
@@ -110,7 +115,7 @@ int32_t pdfPrintPage(Handle document, int32_t page, const TPrintPlace* place, Pr
     // The callback may let messages through: no lock is held while it runs.
     const auto* doc = DocFromHandle(document);
     if (!doc || !place || !callback) return 0;
-    return PlainResult(PrintPage(*doc, page == 0 ? doc->openPage : page - 1, *place, callback, userData));
+    return PlainResult(PrintPage(*doc, std::max(page, 0) - 1, *place, callback, userData));
 } catch (...) {
     return 0;
 }

@@ -1,8 +1,8 @@
 #include "engine/render/page_renderer.h"
 
+#include "engine/render/blending_scan.h"
 #include "engine/render/content_renderer.h"
 #include "engine/render/pixel_ops.h"
-#include "engine/render/stream_guard.h"
 
 namespace tavro {
 
@@ -39,38 +39,39 @@ class ScratchLoan {
 
 bool RenderContentToRgb(const PageContent& page, const RenderOptions& options, RenderCache& cache, Bitmap& target) {
     static const OptionalContent kAllLayers;
-    Surface surface;
-    // A page that is a transparency group blends within itself and comes onto the paper as a whole.
-    const bool isGroup = page.page && page.source.ResolveKeyDict(page.page, "Group") &&
-                         !HasPlainStates(cache, page.source, page.page, page.resources);
-    surface.bitmap = std::move(target);
-    surface.bitmap.Reset(options.area.IsEmpty() ? IntRect() : options.area, isGroup ? 0 : options.background);
-    const Matrix userToPixels = page.geometry.UserToShown() * options.shownToPixels;
+    ScratchLoan scratch(cache);
+    RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
+                          options.cancel, options.thinLines, WorkBudget(options.area)};
+    const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
+    const std::shared_ptr<const PsrContent> content = ParsedPage(page, cache);
+    session.work.Earn(*content);
+
+    // A page blends within itself and comes onto the paper as a whole.
+    const Blending unnoticed = options.background == 0xFFFFFFFF ? Blending::Darkens : Blending::None;
+    const bool isGroup = ScanBlending(session, scope, *content) > unnoticed;
+    Canvas canvas(options.area, options.background, *scratch, options.cancel);
 
     RenderGraphicsState state;
-    state.ctm = userToPixels;
+    state.ctm = page.geometry.UserToShown() * options.shownToPixels;
+    state.exactEdges = options.exactEdges;
     Path visible;
-    visible.AddRect(page.geometry.VisibleBox(), userToPixels);
-    ScratchLoan scratch(cache);
-    state.clip.box = surface.bitmap.box;
-    state.clip.Intersect(visible, FillRule::NonZero, (*scratch).rasterizer);
-
-    RenderSession session{cache,          *scratch,          options.layers ? *options.layers : kAllLayers,
-                          options.cancel, options.thinLines, options.exactEdges};
-    if (!state.clip.box.IsEmpty()) {
-        const auto scope = std::make_shared<const ResourceScope>(page.source, page.resources, cache);
-        ContentRenderer(session, surface, scope, state).Run(*ParsedPage(page, cache));
-        if (isGroup) {
-            for (Pixel& pixel : surface.bitmap.pixels) pixel = Over(pixel, options.background);
-        }
-        for (const ExtraForm& extra : options.above) {
-            const auto formScope = std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
-            RenderGraphicsState formState = state;
-            formState.ctm = extra.toUser * userToPixels;
-            ContentRenderer(session, surface, formScope, formState).DrawForm(extra.form);
-        }
+    visible.AddRect(page.geometry.VisibleBox(), state.ctm);
+    state.clip.box = canvas.Box();
+    state.clip.Intersect(visible, FillRule::NonZero, session.scratch.rasterizer);
+    auto group = isGroup ? std::make_unique<Canvas>(canvas, canvas.Box(), Canvas::Group{.isIsolated = true}) : nullptr;
+    if (!state.clip.box.IsEmpty()) ContentRenderer(session, group ? *group : canvas, scope, state).Run(*content);
+    if (group) {
+        canvas.Use({ClipRegion{canvas.Box(), nullptr}});
+        canvas.Place(std::move(group));
     }
-    target = std::move(surface.bitmap);
+    for (const ExtraForm& extra : options.above) {
+        const auto around =
+            extra.source == page.source ? scope : std::make_shared<const ResourceScope>(extra.source, nullptr, cache);
+        RenderGraphicsState placed = state;
+        placed.ctm = extra.toUser * state.ctm;
+        ContentRenderer(session, canvas, around, placed).DrawForm(extra.form);
+    }
+    options.stripDone ? canvas.Finish(options.stripDone) : canvas.Finish(target);
     return !(options.cancel && options.cancel->load());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -20,6 +21,8 @@ struct RenderOptions {
     const OptionalContent* layers = nullptr;  // null: everything shows
     std::vector<ExtraForm> above;
     const std::atomic<bool>* cancel = nullptr;
+    // When set, it gets the pixels as strips from the top, and the target stays as it is. That is much quicker.
+    std::function<void(const Bitmap& strip)> stripDone;
 };
 
 // Draws a page into a bitmap of the wanted area; the memory that the bitmap has is used again. Any number of threads

@@ -4,8 +4,9 @@
 #include <vector>
 
 #include "engine/render/blend_modes.h"
-#include "engine/render/path.h"
+#include "engine/render/clip_region.h"
 #include "engine/render/pixel_ops.h"
+#include "engine/render/pixel_rows.h"
 
 namespace tavro {
 
@@ -16,8 +17,7 @@ struct Mask {
     std::vector<uint8_t> shares;
 
     Mask() = default;
-    explicit Mask(const IntRect& area)
-        : box(area), shares(static_cast<size_t>(area.Width()) * static_cast<size_t>(area.Height())) {}
+    explicit Mask(const IntRect& area) : box(area), shares(area.PixelCount()) {}
     uint8_t* At(int x, int y) {
         return shares.data() + static_cast<size_t>(y - box.y0) * static_cast<size_t>(box.Width()) + (x - box.x0);
     }
@@ -26,78 +26,87 @@ struct Mask {
     void Apply(int x, int y, int count, uint8_t* shares) const;
 };
 
-// Where painting reaches: a box of whole pixels, and coverage within it when the clip is no rectangle.
-struct ClipRegion {
+// The coverage of one glyph around its origin.
+struct GlyphBitmap {
     IntRect box;
-    std::shared_ptr<const Mask> mask;
+    std::vector<uint8_t> coverage;  // rows of Stride(), filled up with zeros
+    bool isDrawnEachTime = false;   // it has colours of its own, or is too large
 
-    // `shape` is in pixels.
-    void Intersect(const Path& shape, FillRule rule, Rasterizer& rasterizer);
-    void Intersect(const PolygonList& shape, FillRule rule, Rasterizer& rasterizer);
+    GlyphBitmap() = default;
+    explicit GlyphBitmap(const IntRect& area);
+    size_t Stride() const { return static_cast<size_t>(box.Width() + kBlockWidth - 1) / kBlockWidth * kBlockWidth; }
+    uint8_t* At(int x, int y) { return coverage.data() + static_cast<size_t>(y - box.y0) * Stride() + (x - box.x0); }
+    const uint8_t* At(int x, int y) const { return const_cast<GlyphBitmap*>(this)->At(x, y); }
 };
 
-// The pixels of a page or of a transparency group.
+// Pixels of a page or of a transparency group.
 struct Surface {
     Bitmap bitmap;
     const Surface* backdrop = nullptr;  // of a group that is not isolated: what it blends with
     bool isKnockout = false;            // every object replaces the earlier ones
     std::vector<uint8_t> shape;         // what has been touched, kept for groups inside a knockout group
-
-    void KeepShape() { shape.assign(bitmap.pixels.size(), 0); }
 };
 
-// What a shape is filled with.
+// What a shape is filled with. Rows are mostly asked for from the top down.
 class PaintSource {
   public:
     virtual ~PaintSource() = default;
     virtual void Row(int x, int y, int count, Pixel* pixels) const = 0;
     // How much of each pixel belongs to the object, where that is not everywhere; false when it is.
     virtual bool Shape(int, int, int, uint8_t*) const { return false; }
+    virtual bool IsOpaque() const { return false; }  // in every pixel
+    virtual size_t Bytes() const { return 4096; }    // that it keeps alive, roughly
 };
 
 struct Compositing {
-    const Mask* softMask = nullptr;
+    std::shared_ptr<const Mask> softMask{};
     TBlendMode blendMode = TBlendMode::Normal;
     uint8_t alpha = 255;
+    bool alphaIsShape = false;  // in a knockout group the object then replaces only that share of the earlier ones
+    friend bool operator==(const Compositing&, const Compositing&) = default;
 };
 
-// Brings covered pixels onto a surface, through clip, soft mask and blend mode.
+// With what a shape is painted, and through what.
+struct Ink {
+    ClipRegion clip;
+    Compositing compositing{};
+    Pixel color = 0;  // opaque; for want of a source
+    std::shared_ptr<const PaintSource> source{};
+    friend bool operator==(const Ink&, const Ink&) = default;
+};
+
+// Brings covered pixels onto a surface, through clip, soft mask and blend mode. What it is given lies within the
+// surface and the clip's box.
 class Painter {
   public:
-    Painter(Surface& surface, const ClipRegion& clip, const Compositing& compositing, Pixel opaqueColor);
-    Painter(Surface& surface, const ClipRegion& clip, const Compositing& compositing, const PaintSource& source);
+    Painter(Surface& surface, const Ink& ink) : Painter(surface, ink, ink.source.get()) {}
+    Painter(Surface& surface, const Ink& ink, const PaintSource* source);
 
-    // Both within the clip's box.
     void Run(int y, int x0, int x1, uint32_t coverage) {
-        if (!isPlain_) return GeneralRun(y, x0, x1, coverage);
-        const Pixel color = coverage == 255 ? color_ : Scale(color_, coverage);
-        Pixel* pixels = surface_.bitmap.At(x0, y);
-        const int count = x1 - x0;
-        if (Alpha(color) == 255) {
-            std::fill_n(pixels, count, color);
-        } else {
-            const uint32_t left = 255 - Alpha(color);
-            for (int i = 0; i < count; ++i) pixels[i] = color + Scale(pixels[i], left);
-        }
+        constexpr int kShortRun = 4;
+        if (!isPlainColor_ || x1 - x0 > kShortRun) return ClippedRun(y, x0, x1, coverage);
+        const Pixel color = Scale(color_, coverage);
+        Pixel* pixel = surface_.bitmap.At(x0, y);
+        for (int x = x0; x < x1; ++x, ++pixel) *pixel = Over(color, *pixel);
     }
-    void Row(int y, int x0, int x1, const uint8_t* coverage);
+    void Area(const IntRect& area);
+    // The part within `area` of a glyph whose origin is at (x, y).
+    void Glyph(const GlyphBitmap& glyph, int x, int y, const IntRect& area);
 
   private:
-    void GeneralRun(int y, int x0, int x1, uint32_t coverage);
+    void ClippedRun(int y, int x0, int x1, uint32_t coverage);
+    void Paint(int y, int x0, int x1, uint32_t coverage);
+    void Paint(int y, int x0, int x1, const uint8_t* coverage, uint32_t share);
     void Composite(int y, int x, int count, uint8_t* coverage);
     void CompositeKnockout(int y, int x, int count, Pixel* source, uint8_t* coverage);
 
     Surface& surface_;
-    const ClipRegion& clip_;
-    const Compositing compositing_;
-    const PaintSource* source_ = nullptr;
-    Pixel color_ = 0;
-    bool isPlain_ = false;  // one colour over what is there, without masks
+    const CoverageRuns* const clip_;
+    const Compositing& compositing_;
+    const PaintSource* const source_;
+    const bool isPlain_;       // it lies over what is there, and nothing else happens
+    const bool isPlainColor_;  // and it is one colour, not clipped by a shape
+    const Pixel color_;        // with its alpha when it is plain
 };
-
-// Fills shapes within the clip.
-void Fill(Rasterizer& rasterizer, const PolygonList& shape, FillRule rule, const ClipRegion& clip, Painter& painter);
-// Fills the whole clip.
-void FillArea(const IntRect& area, const ClipRegion& clip, Painter& painter);
 
 }  // namespace tavro

@@ -10,10 +10,45 @@ namespace {
 constexpr double kTolerance = 0.05;
 constexpr int kMaxPieces = 500;
 
+// In pixels from the corner of an outline's frame: 2^31 / 256, with room for sums.
+constexpr double kFar = 2'000'000;
+
 int PieceCount(Point a, Point b, Point c, Point d) {
-    const auto bend = [](Point p, Point q, Point r) { return std::hypot(p.x - 2 * q.x + r.x, p.y - 2 * q.y + r.y); };
-    const double count = std::sqrt(0.75 / kTolerance * std::max(bend(a, b, c), bend(b, c, d)));
-    return std::isfinite(count) ? std::clamp(static_cast<int>(std::ceil(count)), 1, kMaxPieces) : 1;
+    const auto squaredBend = [](Point p, Point q, Point r) {
+        const double x = p.x - 2 * q.x + r.x, y = p.y - 2 * q.y + r.y;
+        return x * x + y * y;
+    };
+    const double count = std::sqrt(0.75 / kTolerance * std::sqrt(std::max(squaredBend(a, b, c), squaredBend(b, c, d))));
+    return count < kMaxPieces ? static_cast<int>(count) + 1 : std::isfinite(count) ? kMaxPieces : 1;
+}
+
+bool IsNear(Point p) {
+    return std::abs(p.x) <= kFar && std::abs(p.y) <= kFar;
+}
+
+Outline::Vertex ToFixed(Point p) {
+    constexpr int32_t kLift = 1 << 30;  // above 0, cutting off the fraction rounds down
+    return {static_cast<int32_t>(p.x * 256 + (kLift + 0.5)) - kLift,
+            static_cast<int32_t>(p.y * 256 + (kLift + 0.5)) - kLift};
+}
+
+// An edge that leads farther than the rasterizer counts keeps its course up to the limit, and follows the limit from
+// there.
+void AppendFarEdge(Point from, Point to, std::vector<Outline::Vertex>& vertices) {
+    const auto append = [&](Point p) {
+        const auto limit = [](double v) { return v > -kFar ? std::min(v, kFar) : -kFar; };
+        vertices.push_back(ToFixed({limit(p.x), limit(p.y)}));
+    };
+    std::vector<double> crossings;
+    for (const auto axis : {&Point::x, &Point::y}) {
+        for (const double limit : {-kFar, kFar}) {
+            const double t = (limit - from.*axis) / (to.*axis - from.*axis);
+            if (t > 0 && t < 1) crossings.push_back(t);
+        }
+    }
+    std::ranges::sort(crossings);
+    for (const double t : crossings) append({from.x + (to.x - from.x) * t, from.y + (to.y - from.y) * t});
+    append(to);
 }
 
 }  // namespace
@@ -28,7 +63,6 @@ void Path::AddRect(const Rect& r, const Matrix& m) {
 
 void Path::Append(const Path& other, const Matrix& m) {
     verbs.insert(verbs.end(), other.verbs.begin(), other.verbs.end());
-    points.reserve(points.size() + other.points.size());
     for (const Point& p : other.points) points.push_back(m.Apply(p));
 }
 
@@ -102,6 +136,33 @@ Rect PolygonList::Bounds() const {
     return points.empty() ? Rect{} : box;
 }
 
+void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outline) {
+    constexpr uint32_t kChainEdges = 24;
+    const auto point = [&, x = double(frame.x0), y = double(frame.y0)](uint32_t i) {
+        return Point{shape.points[i].x - x, shape.points[i].y - y};
+    };
+    std::vector<Outline::Vertex>& vertices = outline.vertices;
+    uint32_t next = 0;
+    for (const PolygonList::Contour& contour : shape.contours) {
+        const auto start = static_cast<uint32_t>(vertices.size());
+        for (Point from = point(contour.end - 1); next < contour.end; ++next) {
+            const Point to = point(next);
+            IsNear(from) && IsNear(to) ? vertices.push_back(ToFixed(to)) : AppendFarEdge(from, to, vertices);
+            from = to;
+        }
+        const auto end = static_cast<uint32_t>(vertices.size());
+        vertices.push_back(vertices[start]);
+        for (uint32_t first = start; first < end; first += kChainEdges) {
+            Outline::Chain chain{first, std::min(first + kChainEdges, end), INT32_MAX, INT32_MIN};
+            for (uint32_t i = first; i <= chain.last; ++i) {
+                chain.top = std::min(chain.top, vertices[i].y);
+                chain.bottom = std::max(chain.bottom, vertices[i].y);
+            }
+            outline.chains.push_back(chain);
+        }
+    }
+}
+
 void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke) {
     const Point* next = path.points.data();
     Point current, start;
@@ -128,8 +189,9 @@ void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStr
                 const Point a = current, b = m.Apply(next[0]), c = m.Apply(next[1]), d = m.Apply(next[2]);
                 next += 3;
                 const int pieces = PieceCount(a, b, c, d);
+                const double step = 1.0 / pieces;
                 for (int i = 1; i < pieces; ++i) {
-                    const double t = static_cast<double>(i) / pieces, s = 1 - t;
+                    const double t = i * step, s = 1 - t;
                     const double ka = s * s * s, kb = 3 * s * s * t, kc = 3 * s * t * t, kd = t * t * t;
                     add({ka * a.x + kb * b.x + kc * c.x + kd * d.x, ka * a.y + kb * b.y + kc * c.y + kd * d.y}, true);
                 }

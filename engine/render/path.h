@@ -64,20 +64,18 @@ struct PolygonList {
 // Curves become lines that stay within a twentieth of a pixel. `m` leads to pixels.
 void Flatten(const Path& path, const Matrix& m, PolygonList& result, bool forStroke = false);
 
-// Fills shapes band by band; sink as in Rasterizer::Finish.
+// Adds a shape to an outline for the rasterizer, counted from the top left corner of `frame`.
+void AppendOutline(const PolygonList& shape, const IntRect& frame, Outline& outline);
+
+// Fills shapes strip by strip; sink as in Rasterizer::Finish.
 template <class Sink>
 void FillPolygons(Rasterizer& rasterizer, const PolygonList& shape, FillRule rule, const IntRect& area, Sink&& sink) {
     const IntRect box = IntRect::Around(shape.Bounds()).Intersected(area);
     if (box.IsEmpty()) return;
-    const int rows = static_cast<int>(std::max<int64_t>(1, Rasterizer::kMaxCells / (box.Width() + 2)));
-    for (int top = box.y0; top < box.y1; top += rows) {
-        rasterizer.Begin({box.x0, top, box.x1, std::min(box.y1, top + rows)});
-        uint32_t first = 0;
-        for (const PolygonList::Contour& contour : shape.contours) {
-            for (uint32_t i = first; i + 1 < contour.end; ++i) rasterizer.Line(shape.points[i], shape.points[i + 1]);
-            rasterizer.Line(shape.points[contour.end - 1], shape.points[first]);
-            first = contour.end;
-        }
+    Outline outline;
+    AppendOutline(shape, box, outline);
+    for (IntRect strip = FirstStrip(box); !strip.IsEmpty(); strip = NextStrip(strip, box)) {
+        rasterizer.Begin(strip, outline, outline.chains, box);
         rasterizer.Finish(rule, sink);
     }
 }

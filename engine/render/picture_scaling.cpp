@@ -1,115 +1,163 @@
 #include "engine/render/picture_scaling.h"
 
+#include <cstring>
+
 #include "engine/render/pixel_ops.h"
+#include "engine/render/wide_vectors.h"
 
 namespace tavro {
 
 namespace {
 
-// The source samples under one scaled sample. The outer ones may count only in part, in 1/256.
-struct Span {
-    uint32_t first, last;
-    uint32_t firstShare, lastShare;
-    uint32_t total;
+// What one of `to` samples covers of `from` others.
+class Footprint {
+  public:
+    Footprint(uint32_t from, int to, int index)
+        : from_(from), to_(static_cast<uint64_t>(to)), start_(static_cast<uint64_t>(index) * from) {}
+
+    uint32_t First() const { return static_cast<uint32_t>(start_ / to_); }
+    uint32_t End() const { return static_cast<uint32_t>((start_ + from_ - 1) / to_ + 1); }
+    // visit(sample, weight), with weights that add up to exactly 256.
+    template <class Visit>
+    void ForEach(Visit&& visit) const {
+        uint64_t before = 0;
+        for (uint32_t sample = First(); before < 256; ++sample) {
+            const uint64_t covered = (sample + 1) * to_ - start_;
+            const uint64_t reached = covered >= from_ ? 256 : (covered * 256 + from_ / 2) / from_;
+            if (reached > before) visit(sample, static_cast<uint16_t>(reached - before));
+            before = reached;
+        }
+    }
+
+  private:
+    const uint64_t from_, to_, start_;
 };
-
-std::vector<Span> MakeSpans(uint32_t from, int to, int begin, int end) {
-    std::vector<Span> spans;
-    spans.reserve(static_cast<size_t>(end - begin));
-    const double ratio = static_cast<double>(from) / to;
-    for (int i = begin; i < end; ++i) {
-        const auto low = static_cast<uint64_t>(i * ratio * 256 + 0.5);
-        const auto high = std::max(low + 1, static_cast<uint64_t>((i + 1) * ratio * 256 + 0.5));
-        Span span{};
-        span.first = std::min(static_cast<uint32_t>(low >> 8), from - 1);
-        span.last = std::min(static_cast<uint32_t>((high - 1) >> 8), from - 1);
-        if (span.first == span.last) {
-            span.firstShare = 256;
-            span.total = 256;
-        } else {
-            span.firstShare = 256 - static_cast<uint32_t>(low & 255);
-            span.lastShare = static_cast<uint32_t>((high - 1) & 255) + 1;
-            span.total = span.firstShare + span.lastShare + (span.last - span.first - 1) * 256;
-        }
-        spans.push_back(span);
-    }
-    return spans;
-}
-
-template <int kChannels>
-void SumRow(const uint8_t* row, const std::vector<Span>& spans, uint32_t* sums) {
-    for (const Span& span : spans) {
-        const uint8_t* sample = row + size_t{span.first} * kChannels;
-        uint32_t sum[kChannels];
-        for (int c = 0; c < kChannels; ++c) sum[c] = 0;
-        for (uint32_t i = span.first + 1; i < span.last; ++i) {
-            for (int c = 0; c < kChannels; ++c)
-                sum[c] += sample[(i - span.first) * kChannels + static_cast<uint32_t>(c)];
-        }
-        const uint8_t* last = row + size_t{span.last} * kChannels;
-        for (int c = 0; c < kChannels; ++c) {
-            const uint64_t weighted = uint64_t{sum[c]} * 256 + sample[c] * span.firstShare + last[c] * span.lastShare;
-            *sums++ = static_cast<uint32_t>(weighted * 256 / span.total);  // 8 more bits, so that rounding happens once
-        }
-    }
-}
-
-// Writes each finished row as put(row, samples).
-template <int kChannels, class Put>
-void ScaleRaster(const Raster& raster, int width, int height, const IntRect& part, Put&& put) {
-    const size_t samples = static_cast<size_t>(part.Width()) * kChannels;
-    std::vector<uint8_t> result(samples);
-    if (static_cast<int>(raster.width) == width && static_cast<int>(raster.height) == height) {
-        for (int y = part.y0; y < part.y1; ++y) {
-            put(y, raster.Row(static_cast<uint32_t>(y)) + static_cast<size_t>(part.x0) * kChannels);
-        }
-        return;
-    }
-    const std::vector<Span> columns = MakeSpans(raster.width, width, part.x0, part.x1);
-    const std::vector<Span> rows = MakeSpans(raster.height, height, part.y0, part.y1);
-    std::vector<uint32_t> sums(samples);
-    std::vector<uint64_t> total(samples);
-    uint32_t summedRow = UINT32_MAX;
-    for (int y = part.y0; y < part.y1; ++y) {
-        const Span& span = rows[static_cast<size_t>(y - part.y0)];
-        std::fill(total.begin(), total.end(), 0);
-        for (uint32_t row = span.first; row <= span.last; ++row) {
-            if (row != summedRow) SumRow<kChannels>(raster.Row(row), columns, sums.data());
-            summedRow = row;
-            const uint32_t share = row == span.first ? span.firstShare : row == span.last ? span.lastShare : 256;
-            for (size_t i = 0; i < samples; ++i) total[i] += uint64_t{sums[i]} * share;
-        }
-        const double k = 1.0 / (256.0 * span.total);
-        for (size_t i = 0; i < samples; ++i) result[i] = static_cast<uint8_t>(static_cast<double>(total[i]) * k + 0.5);
-        put(y, result.data());
-    }
-}
 
 }  // namespace
 
-Bitmap ScalePicture(const Picture& picture, int width, int height, const IntRect& part) {
-    Bitmap bitmap(part, 0);
-    const auto count = static_cast<size_t>(part.Width());
-    if (picture.color.IsEmpty()) return bitmap;
-    if (picture.color.channels == 3) {
-        ScaleRaster<3>(picture.color, width, height, part, [&](int y, const uint8_t* row) {
-            Pixel* pixels = bitmap.At(part.x0, y);
-            for (size_t i = 0; i < count; ++i) pixels[i] = OpaquePixel(row[3 * i], row[3 * i + 1], row[3 * i + 2]);
+RasterScaler::RasterScaler(const Raster& raster, int width, int height, int x0, int x1)
+    : raster_(raster),
+      height_(height),
+      x0_(x0),
+      keepsSize_(static_cast<int>(raster.width) == width && static_cast<int>(raster.height) == height) {
+    if (keepsSize_) return;
+    const auto count = static_cast<size_t>(x1 - x0);
+    firstColumns_.reserve(count);
+    for (int x = x0; x < x1; ++x) {
+        const Footprint columns(raster.width, width, x);
+        firstColumns_.push_back(columns.First());
+        taps_ = std::max<size_t>(taps_, columns.End() - columns.First());
+    }
+    weights_.resize(count * taps_);
+    for (size_t i = 0; i < count; ++i) {
+        Footprint(raster.width, width, x0 + static_cast<int>(i)).ForEach([&](uint32_t column, uint16_t weight) {
+            weights_[i * taps_ + (column - firstColumns_[i])] = weight;
         });
+    }
+    // With room for what is read without a weight.
+    row_.resize((firstColumns_.back() - firstColumns_.front() + taps_) * static_cast<size_t>(raster.channels) + 1);
+    if (raster.channels == 3) {
+        colorSums_.resize(count);
     } else {
-        const bool isStencil = picture.isStencil;
-        ScaleRaster<1>(picture.color, width, height, part, [&](int y, const uint8_t* row) {
-            Pixel* pixels = bitmap.At(part.x0, y);
-            for (size_t i = 0; i < count; ++i) pixels[i] = row[i] * 0x01010101u | (isStencil ? 0 : 0xFF000000);
+        graySums_.resize(count);
+        gray_.resize(count);
+    }
+}
+
+// The raster's samples under a part of a scaled row, averaged downwards. They stand in 16 bits to be weighted again.
+const uint16_t* RasterScaler::AverageRows(int x, int y, int count) {
+    const auto channels = static_cast<size_t>(raster_.channels), from = static_cast<size_t>(x - x0_);
+    const size_t first = firstColumns_[from];
+    const size_t end = std::min<size_t>(firstColumns_[from + static_cast<size_t>(count) - 1] + taps_, raster_.width);
+    const size_t size = (end - first) * channels;
+    uint16_t* const sums = row_.data() + (first - firstColumns_.front()) * channels;
+    uint32_t total = 0;
+    Footprint(raster_.height, height_, y).ForEach([&](uint32_t row, uint16_t weight) {
+        const uint8_t* const samples = raster_.Row(row) + first * channels;
+        const bool isFirst = total == 0, isLast = (total += weight) == 256;
+        Vectorised([=] {
+            for (size_t i = 0; i < size; ++i) {
+                const auto sum = static_cast<uint16_t>((isFirst ? 128 : sums[i]) + samples[i] * weight);
+                sums[i] = isLast ? sum >> 8 : sum;
+            }
+        });
+    });
+    return row_.data();
+}
+
+// load(column) gives the samples of a column, counted from the first that is needed at all.
+template <class Sum, class Load>
+void RasterScaler::AverageColumns(int x, int count, Sum* sums, Load load) const {
+    const uint32_t* const firsts = firstColumns_.data() + (x - x0_);
+    const uint32_t origin = firstColumns_.front();
+    const auto average = [=, weights = weights_.data() + static_cast<size_t>(x - x0_) * taps_](auto taps) {
+        for (size_t i = 0; i < static_cast<size_t>(count); ++i) {
+            Sum sum = 0;
+            for (size_t k = 0; k < taps; ++k)
+                sum += static_cast<Sum>(load(firsts[i] - origin + k) * weights[i * taps + k]);
+            sums[i] = sum;
+        }
+    };
+    // Pictures are decoded at no more than a few times their size on the page, and a known count unrolls the loop.
+    if (taps_ == 2) return average(std::integral_constant<size_t, 2>());
+    if (taps_ == 3) return average(std::integral_constant<size_t, 3>());
+    average(taps_);
+}
+
+const uint8_t* RasterScaler::Gray(int x, int y, int count) {
+    if (keepsSize_) return raster_.Row(static_cast<uint32_t>(y)) + x;
+    AverageColumns(x, count, graySums_.data(), [row = AverageRows(x, y, count)](size_t column) { return row[column]; });
+    Vectorised([count, sums = graySums_.data(), gray = gray_.data()] {
+        for (int i = 0; i < count; ++i) gray[i] = static_cast<uint8_t>((sums[i] + 128) >> 8);
+    });
+    return gray_.data();
+}
+
+void RasterScaler::Color(int x, int y, int count, Pixel* pixels) {
+    const auto size = static_cast<size_t>(count);
+    if (keepsSize_) {
+        return Vectorised([=, row = raster_.Row(static_cast<uint32_t>(y)) + 3 * static_cast<size_t>(x)] {
+            auto* const bytes = reinterpret_cast<uint8_t*>(pixels);
+            for (size_t i = 0; i < size; ++i) {
+                for (size_t c = 0; c < 3; ++c) bytes[4 * i + c] = row[3 * i + c];
+                bytes[4 * i + 3] = 255;
+            }
         });
     }
-    if (!picture.alpha.IsEmpty()) {
-        ScaleRaster<1>(picture.alpha, width, height, part, [&](int y, const uint8_t* row) {
-            Pixel* pixels = bitmap.At(part.x0, y);
-            for (size_t i = 0; i < count; ++i) pixels[i] = Scale(pixels[i], row[i]);
+    // The three channels, and a fourth that does not count, go through one multiplication.
+    AverageColumns(x, count, colorSums_.data(), [row = AverageRows(x, y, count)](size_t column) {
+        uint64_t four;
+        std::memcpy(&four, row + 3 * column, sizeof four);
+        return four;
+    });
+    Vectorised([=, sums = colorSums_.data()] {
+        for (size_t i = 0; i < size; ++i) {
+            const uint64_t four = sums[i] + 0x0080'0080'0080;
+            pixels[i] =
+                static_cast<Pixel>((four >> 8 & 0xFF) | (four >> 16 & 0xFF00) | (four >> 24 & 0xFF0000) | 0xFF000000);
+        }
+    });
+}
+
+PictureScaler::PictureScaler(const Picture& picture, int width, int height, int x0, int x1) : picture_(picture) {
+    if (!picture.color.IsEmpty()) color_.emplace(picture.color, width, height, x0, x1);
+    if (!picture.alpha.IsEmpty()) alpha_.emplace(picture.alpha, width, height, x0, x1);
+}
+
+void PictureScaler::Row(int x, int y, int count, Pixel* pixels) {
+    if (!color_) {
+        std::fill_n(pixels, count, 0);
+    } else if (picture_.color.channels == 3) {
+        color_->Color(x, y, count, pixels);
+    } else {
+        Vectorised([=, gray = color_->Gray(x, y, count), alpha = picture_.isStencil ? 0 : OpaquePixel(0, 0, 0)] {
+            for (int i = 0; i < count; ++i) pixels[i] = gray[i] * 0x01010101u | alpha;
         });
     }
-    return bitmap;
+    if (!alpha_) return;
+    Vectorised([=, shares = alpha_->Gray(x, y, count)] {
+        for (int i = 0; i < count; ++i) pixels[i] = Scale(pixels[i], shares[i]);
+    });
 }
 
 }  // namespace tavro

@@ -32,6 +32,17 @@ constexpr Pixel Over(Pixel source, Pixel below) {
     return source + Scale(below, 255 - Alpha(source));
 }
 
+// `share` is that of the second, in 1/256.
+constexpr Pixel Mix(Pixel a, Pixel b, uint32_t share) {
+    const uint32_t even = (a & 0x00FF00FF) * (256 - share) + (b & 0x00FF00FF) * share;
+    const uint32_t odd = (a >> 8 & 0x00FF00FF) * (256 - share) + (b >> 8 & 0x00FF00FF) * share;
+    return (even >> 8 & 0x00FF00FF) | (odd & 0xFF00FF00);
+}
+
+inline uint8_t ClampToByte(double share) {
+    return share > 0 ? static_cast<uint8_t>(std::lround(std::min(share, 1.0) * 255)) : 0;
+}
+
 constexpr Pixel OpaquePixel(uint32_t r, uint32_t g, uint32_t b) {
     return r | g << 8 | b << 16 | 0xFF000000;
 }

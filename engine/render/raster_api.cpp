@@ -37,6 +37,7 @@ void PageContentStats(const TTavroPdfDoc& doc, int32_t pageIndex, TRasterRenderI
             CountText(op.operands, info.textBytes);
         }
     }
+    info.textBytesAgain = info.textBytes;
 }
 
 int32_t ChoosePage(const TTavroPdfDoc& doc, Handle page) {

@@ -10,6 +10,18 @@ class RenderScratch {
   public:
     Rasterizer rasterizer;
     GlyphCache glyphs;
+
+    // The memory for a strip of a page or group.
+    Surface TakeStrip() {
+        if (strips_.empty()) return {};
+        Surface strip = std::move(strips_.back());
+        strips_.pop_back();
+        return strip;
+    }
+    void ReturnStrip(Surface strip) { strips_.push_back(std::move(strip)); }
+
+  private:
+    std::vector<Surface> strips_;
 };
 
 }  // namespace tavro

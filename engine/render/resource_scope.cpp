@@ -1,7 +1,6 @@
 #include "engine/render/resource_scope.h"
 
 #include "engine/content/cached_values.h"
-#include "engine/content/form_walk.h"
 
 namespace tavro {
 
@@ -16,8 +15,9 @@ int DeviceIndex(int components) {
 
 }  // namespace
 
-ResourceScope::ResourceScope(const ObjectSource& source, const IPtr<IPdfDict>& resources, RenderCache& cache)
-    : source_(source), resources_(resources), cache_(cache) {
+ResourceScope::ResourceScope(const ObjectSource& source, const IPtr<IPdfDict>& resources, RenderCache& cache,
+                             std::shared_ptr<const ResourceScope> outer)
+    : source_(source), resources_(resources), cache_(cache), outer_(std::move(outer)) {
     static constexpr struct {
         int components;
         const char* name;
@@ -35,7 +35,13 @@ const std::shared_ptr<const ColorSpace>& ResourceScope::DeviceSpace(int componen
 }
 
 IPtr<IPdfObj> ResourceScope::Find(const char* category, std::string_view name) const {
-    return FindResource(source_, resources_, category, name);
+    return source_.Resolve(Entry(category, name));
+}
+
+IPtr<IPdfObj> ResourceScope::Entry(const char* category, std::string_view name) const {
+    const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
+    const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
+    return entry || !outer_ ? entry : outer_->Entry(category, name);
 }
 
 std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {
@@ -64,6 +70,24 @@ std::shared_ptr<const ColorSpace> ResourceScope::Space(const IPtr<IPdfObj>& spac
     return cache_.Get<ColorSpace>(
         RenderCache::Kind::ColorSpace, space, 0, [&] { return ColorSpace::Load(source_, space, resources_); },
         [](const ColorSpace&) { return kSpaceBytes; });
+}
+
+std::shared_ptr<const ResourceScope> InnerScope(const std::shared_ptr<const ResourceScope>& around,
+                                                const IPtr<IPdfDict>& stream) {
+    const IPtr<IPdfDict> resources = around->Source().ResolveKeyDict(stream, "Resources");
+    if (!resources || resources == around->Resources()) return around;
+    return std::make_shared<const ResourceScope>(around->Source(), resources, around->Cache(), around);
+}
+
+Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
+    const std::vector<double> m = source.Numbers(source.ResolveKey(dict, "Matrix"));
+    return m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
+    const std::vector<double> box = source.Numbers(source.ResolveKey(dict, "BBox"));
+    if (box.size() < 4) return {};
+    return Rect{box[0], box[1], box[2], box[3]}.Normalised();
 }
 
 }  // namespace tavro

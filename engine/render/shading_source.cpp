@@ -17,8 +17,8 @@ Extent ReadExtend(const ObjectSource& source, const IPtr<IPdfDict>& shading) {
 // From (x0, y0) to (x1, y1) in shading space.
 class AxialSource : public PaintSource {
   public:
-    AxialSource(const std::vector<double>& coords, Extent extend, ColorRamp ramp, Pixel background,
-                const Matrix& toPixels)
+    AxialSource(const std::vector<double>& coords, Extent extend, std::shared_ptr<const ColorRamp> ramp,
+                Pixel background, const Matrix& toPixels)
         : ramp_(std::move(ramp)), extend_(extend), background_(background) {
         const Matrix inverse = toPixels.Inverted();
         const double dx = coords[2] - coords[0], dy = coords[3] - coords[1];
@@ -33,12 +33,12 @@ class AxialSource : public PaintSource {
         double t = start_ + perX_ * (x + 0.5) + perY_ * (y + 0.5);
         for (int i = 0; i < count; ++i, t += perX_) {
             const bool outside = (t < 0 && !extend_.before) || (t > 1 && !extend_.after);
-            pixels[i] = outside ? background_ : ramp_.At(t);
+            pixels[i] = outside ? background_ : ramp_->At(t);
         }
     }
 
   private:
-    ColorRamp ramp_;
+    std::shared_ptr<const ColorRamp> ramp_;
     Extent extend_;
     Pixel background_;
     double start_ = 0, perX_ = 0, perY_ = 0;
@@ -47,8 +47,8 @@ class AxialSource : public PaintSource {
 // Between two circles.
 class RadialSource : public PaintSource {
   public:
-    RadialSource(const std::vector<double>& coords, Extent extend, ColorRamp ramp, Pixel background,
-                 const Matrix& toPixels)
+    RadialSource(const std::vector<double>& coords, Extent extend, std::shared_ptr<const ColorRamp> ramp,
+                 Pixel background, const Matrix& toPixels)
         : ramp_(std::move(ramp)),
           extend_(extend),
           background_(background),
@@ -66,7 +66,7 @@ class RadialSource : public PaintSource {
             // The circle with parameter t goes through p when a t^2 - 2 b t + c = 0.
             const double b = px * way_.x + py * way_.y + radius_ * growth_, c = px * px + py * py - radius_ * radius_;
             pixels[i] = background_;
-            if (std::abs(a) < 1e-9) {
+            if (std::abs(a) <= 1e-9 * growth_ * growth_) {
                 if (b != 0) Try(c / (2 * b), pixels[i]);
                 continue;
             }
@@ -81,11 +81,11 @@ class RadialSource : public PaintSource {
     // Later circles lie above earlier ones.
     bool Try(double t, Pixel& pixel) const {
         if ((t < 0 && !extend_.before) || (t > 1 && !extend_.after) || radius_ + t * growth_ < 0) return false;
-        pixel = ramp_.At(t);
+        pixel = ramp_->At(t);
         return true;
     }
 
-    ColorRamp ramp_;
+    std::shared_ptr<const ColorRamp> ramp_;
     Extent extend_;
     Pixel background_;
     Matrix toShading_;
@@ -96,19 +96,20 @@ class RadialSource : public PaintSource {
 // A function of x and y.
 class FunctionSource : public PaintSource {
   public:
-    FunctionSource(ShadingColors colors, const Rect& domain, const Matrix& toPixels, Pixel background)
+    FunctionSource(std::shared_ptr<const ShadingColors> colors, const Rect& domain, const Matrix& toPixels,
+                   Pixel background)
         : colors_(std::move(colors)), domain_(domain), toDomain_(toPixels.Inverted()), background_(background) {}
 
     void Row(int x, int y, int count, Pixel* pixels) const override {
         for (int i = 0; i < count; ++i) {
             const Point p = toDomain_.Apply(Point{x + i + 0.5, y + 0.5});
             const double values[2] = {p.x, p.y};
-            pixels[i] = domain_.Contains(p) ? colors_.At(values) : background_;
+            pixels[i] = domain_.Contains(p) ? colors_->At(values) : background_;
         }
     }
 
   private:
-    ShadingColors colors_;
+    std::shared_ptr<const ShadingColors> colors_;
     Rect domain_;
     Matrix toDomain_;
     Pixel background_;
@@ -127,6 +128,7 @@ class MeshSource : public PaintSource {
             if (row[i]) pixels[seen.x0 - x + i] = row[i];
         }
     }
+    size_t Bytes() const override { return pixels_.pixels.size() * sizeof(Pixel); }
 
   private:
     Bitmap pixels_;
@@ -145,6 +147,7 @@ class BoxedSource : public PaintSource {
             if (!box_.Contains(toBox_.Apply(Point{x + i + 0.5, y + 0.5}))) pixels[i] = 0;
         }
     }
+    size_t Bytes() const override { return inner_->Bytes(); }
 
   private:
     std::unique_ptr<PaintSource> inner_;
@@ -152,33 +155,45 @@ class BoxedSource : public PaintSource {
     Matrix toBox_;
 };
 
+std::shared_ptr<const ShadingInfo> ReadShading(const ResourceScope& scope, const IPtr<IPdfDict>& shading) {
+    const ObjectSource& source = scope.Source();
+    const auto type = static_cast<int>(std::clamp<int64_t>(source.IntKey(shading, "ShadingType", 0), 0, 8));
+    const auto info = std::make_shared<ShadingInfo>(ShadingInfo{type, {scope, shading}, {}});
+    if (type < 2 || !info->colors.HasFunction()) return info;
+    // In a mesh the parameter's range stands behind those of the coordinates.
+    const std::vector<double> range = source.Numbers(source.ResolveKey(shading, type < 4 ? "Domain" : "Decode"));
+    const size_t low = type < 4 ? 0 : 4;
+    const bool hasRange = range.size() >= low + 2;
+    info->colorTable.emplace(info->colors, hasRange ? range[low] : 0, hasRange ? range[low + 1] : 1);
+    return info;
+}
+
 std::unique_ptr<PaintSource> MakeUnboxed(const ResourceScope& scope, const IPtr<IPdfDict>& shading,
                                          const Matrix& toPixels, const IntRect& area, bool asPattern) {
     const ObjectSource& source = scope.Source();
-    ShadingColors colors(scope, shading);
-    const Pixel background = asPattern ? colors.Background() : 0;
-    const std::vector<double> coords = source.Numbers(source.ResolveKey(shading, "Coords"));
-    std::vector<double> domain = source.Numbers(source.ResolveKey(shading, "Domain"));
-    const auto kind = static_cast<int>(source.IntKey(shading, "ShadingType", 0));
-    if (kind == 1) {
+    const auto info = scope.Cache().Get<ShadingInfo>(
+        RenderCache::Kind::Shading, shading, 0, [&] { return ReadShading(scope, shading); },
+        [](const ShadingInfo&) { return size_t{10'000}; });
+    const Pixel background = asPattern ? info->colors.Background() : 0;
+    const int type = info->shadingType;
+    if (type == 1 && info->colors.HasFunction()) {
+        std::vector<double> domain = source.Numbers(source.ResolveKey(shading, "Domain"));
         if (domain.size() < 4) domain = {0, 1, 0, 1};
-        const std::vector<double> m = source.Numbers(source.ResolveKey(shading, "Matrix"));
-        const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
-        if (!colors.HasFunction()) return nullptr;
-        return std::make_unique<FunctionSource>(std::move(colors), Rect{domain[0], domain[2], domain[1], domain[3]},
-                                                matrix * toPixels, background);
+        return std::make_unique<FunctionSource>(std::shared_ptr<const ShadingColors>(info, &info->colors),
+                                                Rect{domain[0], domain[2], domain[1], domain[3]},
+                                                ReadMatrix(source, shading) * toPixels, background);
     }
-    if (kind == 2 || kind == 3) {
-        if (coords.size() < (kind == 2 ? 4u : 6u) || !colors.HasFunction()) return nullptr;
-        if (domain.size() < 2) domain = {0, 1};
-        ColorRamp ramp(colors, domain[0], domain[1]);
+    if (type == 2 || type == 3) {
+        const std::vector<double> coords = source.Numbers(source.ResolveKey(shading, "Coords"));
+        if (coords.size() < (type == 2 ? 4u : 6u) || !info->colorTable) return nullptr;
+        const std::shared_ptr<const ColorRamp> ramp(info, &*info->colorTable);
         const Extent extend = ReadExtend(source, shading);
-        if (kind == 2) return std::make_unique<AxialSource>(coords, extend, std::move(ramp), background, toPixels);
-        return std::make_unique<RadialSource>(coords, extend, std::move(ramp), background, toPixels);
+        if (type == 2) return std::make_unique<AxialSource>(coords, extend, ramp, background, toPixels);
+        return std::make_unique<RadialSource>(coords, extend, ramp, background, toPixels);
     }
     const IPtr<IPdfStreamObj> mesh = AsStream(shading);
-    if (kind < 4 || kind > 7 || !mesh) return nullptr;
-    return std::make_unique<MeshSource>(DrawMeshShading(scope, mesh, kind, colors, toPixels, area), background);
+    if (type < 4 || type > 7 || !mesh) return nullptr;
+    return std::make_unique<MeshSource>(DrawMeshShading(source, mesh, *info, toPixels, area), background);
 }
 
 }  // namespace
@@ -230,10 +245,9 @@ std::unique_ptr<PaintSource> MakeShadingSource(const ResourceScope& scope, const
     const IPtr<IPdfDict> dict = AsDict(shading);
     if (!dict || !toPixels.IsInvertible()) return nullptr;
     std::unique_ptr<PaintSource> source = MakeUnboxed(scope, dict, toPixels, area, asPattern);
-    const std::vector<double> box = scope.Source().Numbers(scope.Source().ResolveKey(dict, "BBox"));
-    if (!source || box.size() < 4) return source;
-    return std::make_unique<BoxedSource>(std::move(source), Rect{box[0], box[1], box[2], box[3]}.Normalised(),
-                                         toPixels);
+    const std::optional<Rect> box = ReadBBox(scope.Source(), dict);
+    if (!source || !box) return source;
+    return std::make_unique<BoxedSource>(std::move(source), *box, toPixels);
 }
 
 }  // namespace tavro

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/image/pdf_function.h"
@@ -32,12 +33,19 @@ class ColorRamp {
   public:
     ColorRamp(const ShadingColors& colors, double low, double high);
     Pixel At(double share) const {  // 0 to 1 from low to high
-        return table_[static_cast<size_t>(std::clamp(share, 0.0, 1.0) * (kSize - 1) + 0.5)];
+        return table_[static_cast<size_t>((share > 0 ? std::min(share, 1.0) : 0) * (kSize - 1) + 0.5)];
     }
 
   private:
     static constexpr size_t kSize = 1024;
     std::vector<Pixel> table_;
+};
+
+// What of a shading is the same wherever it is shown.
+struct ShadingInfo {
+    int shadingType = 0;
+    ShadingColors colors;
+    std::optional<ColorRamp> colorTable;  // where the colour follows from one parameter
 };
 
 // Any of the seven kinds; null when the shading is none or has nothing to show. `area` is the part of the page that
@@ -46,7 +54,7 @@ std::unique_ptr<PaintSource> MakeShadingSource(const ResourceScope& scope, const
                                                const Matrix& toPixels, const IntRect& area, bool asPattern);
 
 // Kinds 4 to 7: triangles and patches, drawn into pixels at once.
-Bitmap DrawMeshShading(const ResourceScope& scope, const IPtr<IPdfStreamObj>& shading, int kind,
-                       const ShadingColors& colors, const Matrix& toPixels, const IntRect& area);
+Bitmap DrawMeshShading(const ObjectSource& source, const IPtr<IPdfStreamObj>& shading, const ShadingInfo& info,
+                       const Matrix& toPixels, const IntRect& area);
 
 }  // namespace tavro

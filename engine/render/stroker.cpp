@@ -8,7 +8,10 @@ namespace tavro {
 namespace {
 
 constexpr double kPi = std::numbers::pi;
-constexpr size_t kMaxDashes = 100'000;  // in one path; more would not be told apart
+constexpr double kFaintest = 0.5;  // pixels that a line is wide at least
+// More dashes than these would not be told apart: the line is drawn solid.
+constexpr double kMaxDashes = 50'000;         // of one contour
+constexpr size_t kMaxDashPoints = 1'000'000;  // in the outline of a whole path
 
 Point operator+(Point a, Point b) {
     return {a.x + b.x, a.y + b.y};
@@ -152,9 +155,27 @@ class OutlineWriter {
     double arcStep_;
 };
 
-// Cuts a line into its dashes.
+// The part of an edge that lies within the box, as distances from its start.
+std::pair<double, double> SeenPart(Point from, Point to, const Rect& box) {
+    double first = 0, last = 1;
+    const auto cut = [&](double start, double way, double low, double high) {
+        if (way == 0) {
+            if (start < low || start > high) last = 0;
+            return;
+        }
+        first = std::max(first, ((way > 0 ? low : high) - start) / way);
+        last = std::min(last, ((way > 0 ? high : low) - start) / way);
+    };
+    cut(from.x, to.x - from.x, box.x0, box.x1);
+    cut(from.y, to.y - from.y, box.y0, box.y1);
+    const double length = Length(to - from);
+    return first < last ? std::pair(first * length, last * length) : std::pair(0.0, 0.0);
+}
+
+// Cuts a line into its dashes; those outside `seen` may be left out.
 template <class Write>
-void Dash(const std::vector<Vertex>& line, bool closed, const StrokeStyle& style, double unit, Write&& write) {
+void Dash(const std::vector<Vertex>& line, bool closed, const StrokeStyle& style, double unit, const Rect& seen,
+          Write&& write) {
     std::vector<double> dashes = style.dashes;
     if (dashes.size() % 2) dashes.insert(dashes.end(), style.dashes.begin(), style.dashes.end());
     double period = 0;
@@ -168,8 +189,15 @@ void Dash(const std::vector<Vertex>& line, bool closed, const StrokeStyle& style
     }
     double total = 0;
     const size_t edges = closed ? line.size() : line.size() - 1;
-    for (size_t i = 0; i < edges; ++i) total += Length(line[(i + 1) % line.size()].at - line[i].at);
-    if (!(period > 0) || total / period * static_cast<double>(dashes.size()) > kMaxDashes) {
+    double longest = 0;
+    for (size_t i = 0; i < edges; ++i) {
+        const Point from = line[i].at, to = line[(i + 1) % line.size()].at;
+        const auto [first, last] = SeenPart(from, to, seen);
+        total += last - first;
+        longest = std::max(longest, Length(to - from));
+    }
+    constexpr double kMaxPeriods = 1e12;  // beyond it a dash is lost in rounding
+    if (!(longest / period < kMaxPeriods) || total / period * static_cast<double>(dashes.size() / 2) > kMaxDashes) {
         std::vector<Vertex> whole = line;
         return write(whole, closed);
     }
@@ -200,8 +228,13 @@ void Dash(const std::vector<Vertex>& line, bool closed, const StrokeStyle& style
     for (size_t i = 0; i < edges; ++i) {
         const Vertex from = line[i], to = line[(i + 1) % line.size()];
         const double length = Length(to.at - from.at);
+        const auto [firstSeen, lastSeen] = SeenPart(from.at, to.at, seen);
         double done = 0;
         while (length - done > left) {
+            if (!on) {
+                const double unseen = (done > lastSeen ? length : firstSeen) - done - left;
+                done += std::max(0.0, std::floor(unseen / period) - 1) * period;
+            }
             done += left;
             const Point cut = from.at + (to.at - from.at) * (done / length);
             if (on) {
@@ -273,22 +306,29 @@ bool AlignToPixels(std::span<Point> points, double width) {
 
 // Puts a line where it looks best and returns its width.
 double FitToPixels(std::span<Point> points, double width, LineFit fit) {
-    constexpr double kFaintest = 0.5, kWidestAligned = 4;
+    constexpr double kWidestAligned = 4;
+    // A rule thinner than a pixel is a little paler than one that fills it, so that hatching does not turn black.
+    constexpr double kFaintestRule = 0.7;
     if (width <= 0) width = 1;
     if (fit == LineFit::Exact || width >= kWidestAligned) return width;
-    return AlignToPixels(points, std::max(width, 1.0)) ? std::max(1.0, std::round(width)) : std::max(width, kFaintest);
+    if (fit != LineFit::Crisp || !AlignToPixels(points, std::max(width, 1.0))) return std::max(width, kFaintest);
+    return width < 1 ? std::max(width, kFaintestRule) : std::round(width);
 }
 
 }  // namespace
 
-void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, PolygonList& result,
-                LineFit fit) {
-    const double scale = userToPixels.MeanScale();
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, const IntRect& seen,
+                PolygonList& result, LineFit fit) {
+    const Matrix& m = userToPixels;
+    const double scale = std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
     const double pixelWidth = style.width * scale;
     if (!std::isfinite(pixelWidth)) return;
     // The pen is round in user space. Where that is a circle on the page too, and for hairlines, pixels are simpler.
-    const bool inPixels = pixelWidth <= 1 || IsSimilarity(userToPixels) || !userToPixels.IsInvertible();
+    const bool isHairline = pixelWidth <= 1 && (style.dashes.empty() || pixelWidth == 0);
+    const bool inPixels = isHairline || IsSimilarity(m) || !m.IsInvertible();
     const Matrix toPixels = inPixels ? Matrix() : userToPixels, toPen = toPixels.Inverted();
+    const double reach = std::max(pixelWidth, 1.0) * std::max(style.miterLimit, 2.0);
+    const Rect near = toPen.Apply(Rect{seen.x0 - reach, seen.y0 - reach, seen.x1 + reach, seen.y1 + reach});
     PolygonList lines;
     Flatten(path, {}, lines, true);
 
@@ -296,16 +336,16 @@ void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userTo
     uint32_t first = 0;
     for (const PolygonList::Contour& contour : lines.contours) {
         const std::span points(lines.points.data() + first, contour.end - first);
-        const double width = inPixels ? FitToPixels(points, pixelWidth, fit) : style.width;
+        const double width = inPixels ? FitToPixels(points, pixelWidth, fit) : std::max(style.width, kFaintest / scale);
         line.clear();
         for (uint32_t i = first; i < contour.end; ++i) line.push_back({toPen.Apply(lines.points[i]), lines.smooth[i]});
         first = contour.end;
         if (line.size() < 2 && !contour.closed) continue;  // "m" alone draws nothing
         OutlineWriter writer(style, width / 2, inPixels ? 1 : scale, toPixels, result);
-        if (style.dashes.empty() || line.size() < 2) {
+        if (style.dashes.empty() || line.size() < 2 || result.points.size() > kMaxDashPoints) {
             writer.Write(line, contour.closed && line.size() > 1);
         } else {
-            Dash(line, contour.closed, style, inPixels ? scale : 1,
+            Dash(line, contour.closed, style, inPixels ? m.MeanScale() : 1, near,
                  [&](std::vector<Vertex>& dash, bool closed) { writer.Write(dash, closed); });
         }
     }

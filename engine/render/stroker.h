@@ -19,13 +19,15 @@ struct StrokeStyle {
 };
 
 enum class LineFit : uint8_t {
-    Crisp,  // lines along the axes stand exactly on pixels, none gets too thin to be seen
+    Crisp,    // lines along the axes stand exactly on pixels, none gets too thin to be seen
+    Visible,  // only the latter
     Exact
 };
 
 // The outline of a stroke as shapes to fill with the nonzero rule: overlapping parts are painted once. `path` is in
-// pixels, the style in user space, which `userToPixels` maps to pixels. The width 0 means one pixel.
-void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, PolygonList& result,
-                LineFit fit = LineFit::Crisp);
+// pixels, the style in user space, which `userToPixels` maps to pixels. The width 0 means one pixel. Dashes are
+// made only where they reach into `seen`.
+void StrokePath(const Path& path, const StrokeStyle& style, const Matrix& userToPixels, const IntRect& seen,
+                PolygonList& result, LineFit fit = LineFit::Crisp);
 
 }  // namespace tavro

@@ -3,21 +3,24 @@
 #include <cstring>
 
 #include "engine/api/render.h"
+#include "engine/render/pixel_ops.h"
+#include "engine/render/pixel_rows.h"
+#include "engine/render/wide_vectors.h"
 
 namespace tavro {
 
 namespace {
 
-// Where the colours stand within a pixel.
-template <int kRed, int kGreen, int kBlue, int kAlpha, int kBytes>
+// Where the channels stand within a pixel's four bytes.
+template <int kRed, int kGreen, int kBlue, int kAlpha>
 void PutRow(const Pixel* from, uint8_t* to, int count) {
-    for (int i = 0; i < count; ++i, to += kBytes) {
-        const Pixel pixel = from[i];
-        to[kRed] = static_cast<uint8_t>(pixel);
-        to[kGreen] = static_cast<uint8_t>(pixel >> 8);
-        to[kBlue] = static_cast<uint8_t>(pixel >> 16);
-        if constexpr (kAlpha >= 0) to[kAlpha] = static_cast<uint8_t>(pixel >> 24);
-    }
+    Vectorised([=] {
+        for (size_t i = 0; i < static_cast<size_t>(count); ++i) {
+            const Pixel pixel = Channel(from[i], 0) << 8 * kRed | Channel(from[i], 1) << 8 * kGreen |
+                                Channel(from[i], 2) << 8 * kBlue | Alpha(from[i]) << 8 * kAlpha;
+            std::memcpy(to + i * sizeof pixel, &pixel, sizeof pixel);
+        }
+    });
 }
 
 struct Format {
@@ -26,12 +29,12 @@ struct Format {
 };
 constexpr Format kFormats[] = {{},
                                {},
-                               {3, PutRow<0, 1, 2, -1, 3>},
-                               {3, PutRow<2, 1, 0, -1, 3>},
-                               {4, PutRow<0, 1, 2, 3, 4>},
-                               {4, PutRow<2, 1, 0, 3, 4>},
-                               {4, PutRow<1, 2, 3, 0, 4>},
-                               {4, PutRow<3, 2, 1, 0, 4>}};
+                               {3, PackRgb},
+                               {3, PackBgr},
+                               {4, PutRow<0, 1, 2, 3>},
+                               {4, PutRow<2, 1, 0, 3>},
+                               {4, PutRow<1, 2, 3, 0>},
+                               {4, PutRow<3, 2, 1, 0>}};
 
 const Format& FormatOf(int32_t pixelFormat) {
     return kFormats[pixelFormat >= kPixelsRgb && pixelFormat <= kPixelsAbgr ? pixelFormat : 0];

@@ -1,5 +1,5 @@
-#include "engine/render/content_renderer_paint.h"
-#include "engine/render/stream_guard.h"
+#include "engine/content/cached_values.h"
+#include "engine/render/content_renderer.h"
 
 namespace tavro {
 
@@ -7,6 +7,8 @@ namespace {
 
 // Larger glyphs are rare and would fill the cache.
 constexpr double kMaxCachedSize = 100;
+// Font sizes in pixels from which glyphs are placed less finely.
+constexpr double kWholeLinesFrom = 8, kHalfStepsFrom = 24;
 
 struct ModeRow {
     bool fill, stroke, clip;
@@ -16,7 +18,38 @@ constexpr ModeRow kRenderModes[8] = {{true, false, false},  {false, true, false}
                                      {true, true, true},    {false, false, true}};
 
 double PixelSize(const Matrix& m) {
-    return std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+    return std::sqrt(std::max(m.a * m.a + m.b * m.b, m.c * m.c + m.d * m.d));
+}
+
+Matrix MovedTo(Matrix m, Point origin) {
+    m.e = origin.x;
+    m.f = origin.y;
+    return m;
+}
+
+// A coordinate as a whole pixel and one of the glyph cache's steps within it.
+struct PixelPlace {
+    int pixel, step;
+
+    // `steps` of them are used: 1, 2 or all.
+    PixelPlace(double at, int steps) {
+        constexpr int kLift = 1 << 30;  // above 0, cutting off the fraction rounds down
+        const int place = (static_cast<int>(at * steps + (kLift + 0.5)) - kLift) * (GlyphCache::kSteps / steps);
+        step = place & (GlyphCache::kSteps - 1);
+        pixel = (place - step) / GlyphCache::kSteps;
+    }
+};
+
+// Whether there is ink, and none of it on the border.
+bool KeepsInside(const Bitmap& bitmap) {
+    const IntRect& box = bitmap.box;
+    for (int y = box.y0; y < box.y1; ++y) {
+        const int step = y == box.y0 || y == box.y1 - 1 ? 1 : box.Width() - 1;
+        for (int x = box.x0; x < box.x1; x += step) {
+            if (*bitmap.At(x, y)) return false;
+        }
+    }
+    return std::ranges::any_of(bitmap.pixels, [](Pixel p) { return p != 0; });
 }
 
 }  // namespace
@@ -38,17 +71,17 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             text.wordSpacing = value;
             break;
         case PsrOperator::HorizontalScaling:
-            text.horizontalScale = value / 100;
+            if (const double percent = OperandNumberOr(op, 0, 100); percent != 0) text.horizontalScale = percent / 100;
             break;
         case PsrOperator::Leading:
             text.leading = value;
             break;
         case PsrOperator::Font:
             text.font = scope_->Font(OperandText(op, 0));
-            text.size = OperandNumberOr(op, 1, 0);
+            text.size = OperandNumberOr(op, 1, text.size);
             break;
         case PsrOperator::TextRenderMode:
-            text.renderMode = std::clamp(static_cast<int>(value), 0, 7);
+            text.renderMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 7.0)));
             break;
         case PsrOperator::TextRise:
             text.rise = value;
@@ -72,20 +105,18 @@ void ContentRenderer::ExecuteText(const PsrOp& op) {
             MoveTextLine(0, -text.leading);
             break;
         case PsrOperator::ShowText:
-            ShowString(OperandText(op, 0));
-            break;
         case PsrOperator::ShowTextArray:
-            if (!op.operands.empty()) ShowArray(op.operands[0]);
+            ShowText(op, 0);
             break;
         case PsrOperator::NextLineShow:
             MoveTextLine(0, -text.leading);
-            ShowString(OperandText(op, 0));
+            ShowText(op, 0);
             break;
         case PsrOperator::NextLineShowSpaced:
             text.wordSpacing = value;
             text.charSpacing = OperandNumberOr(op, 1, 0);
             MoveTextLine(0, -text.leading);
-            ShowString(OperandText(op, 2));
+            ShowText(op, 2);
             break;
         default:
             break;
@@ -96,108 +127,89 @@ void ContentRenderer::MoveTextLine(double x, double y) {
     textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_;
 }
 
-void ContentRenderer::AdvanceText(double x, double y) {
-    textMatrix_ = Matrix::Translate(x, y) * textMatrix_;
-}
-
-void ContentRenderer::ShowArray(const PsrOperand& array) {
-    if (array.kind == PsrOperandKind::String) return ShowString(array.Text());
-    for (const PsrOperand& item : array.Items()) {
-        if (item.kind == PsrOperandKind::String) {
-            ShowString(item.Text());
-        } else {
-            const double shift = -item.Number() / 1000 * state_.text.size;
-            if (state_.text.font && state_.text.font->IsVertical()) {
-                AdvanceText(0, shift);
-            } else {
-                AdvanceText(shift * state_.text.horizontalScale, 0);
-            }
-        }
-    }
-}
-
-Matrix ContentRenderer::GlyphToPixels(const TextCode& code) const {
+// Finds the codes and their places, and moves the text matrix behind them.
+void ContentRenderer::LayOutText(std::span<const PsrOperand> items) {
     const TextState& text = state_.text;
-    const Matrix glyphToText{text.size * text.horizontalScale, 0, 0, text.size, 0, text.rise};
-    const Matrix m = glyphToText * textMatrix_ * state_.ctm;
-    return text.font->IsVertical() ? Matrix::Translate(-code.originX, -code.originY) * m : m;
-}
-
-void ContentRenderer::AdvanceOver(const TextCode& code) {
-    const TextState& text = state_.text;
-    const double spacing = text.charSpacing + (code.isSpace ? text.wordSpacing : 0);
-    if (text.font->IsVertical()) return AdvanceText(0, code.verticalAdvance * text.size + spacing);
-    AdvanceText((code.width * text.size + spacing) * text.horizontalScale, 0);
-}
-
-void ContentRenderer::ShowString(std::string_view bytes) {
-    const TextState& text = state_.text;
-    if (!text.font || bytes.empty()) return;
+    const bool isVertical = text.font->IsVertical();
+    const Matrix textToPixels = textMatrix_ * state_.ctm;
     codes_.clear();
-    text.font->Decode(bytes, codes_);
-    const PageFont::Type3* type3 = text.font->AsType3();
-    const ModeRow mode = type3 ? ModeRow{text.renderMode != 3, false, false} : kRenderModes[text.renderMode];
-    const double size = PixelSize(GlyphToPixels({}));
-    const bool isVisible = !IsHidden() && (mode.fill || mode.stroke || mode.clip) && std::isfinite(size);
-    if (isVisible && mode.fill && !mode.stroke && !mode.clip && size <= kMaxCachedSize) {
-        const Matrix textMatrix = textMatrix_;
-        WithPainter(state_.fill, [&](Painter& painter) { DrawCachedGlyphs(painter); });
-        textMatrix_ = textMatrix;
-    } else if (isVisible) {
-        const Matrix textMatrix = textMatrix_;
-        for (const TextCode& code : codes_) {
-            if (session_.IsStopped()) return;
-            type3 ? DrawType3Glyph(*type3, code, GlyphToPixels(code)) : DrawGlyph(code, GlyphToPixels(code));
-            AdvanceOver(code);
+    origins_.clear();
+    double pen = 0;  // along the line, before horizontal scaling
+    for (const PsrOperand& item : items) {
+        pen -= item.Number() / 1000 * text.size;
+        if (item.kind != PsrOperandKind::String) continue;
+        text.font->Decode(item.Text(), codes_);
+        for (const TextCode& code : std::span(codes_).subspan(origins_.size())) {
+            const Point at =
+                isVertical ? Point{-code.originX * text.size, pen - code.originY * text.size} : Point{pen, 0};
+            origins_.push_back(textToPixels.Apply(Point{at.x * text.horizontalScale, at.y + text.rise}));
+            pen += (isVertical ? code.verticalAdvance : code.width) * text.size + text.charSpacing +
+                   (code.isSpace ? text.wordSpacing : 0);
         }
-        textMatrix_ = textMatrix;
     }
-    for (const TextCode& code : codes_) AdvanceOver(code);
+    textMatrix_ =
+        (isVertical ? Matrix::Translate(0, pen) : Matrix::Translate(pen * text.horizontalScale, 0)) * textMatrix_;
 }
 
-void ContentRenderer::DrawCachedGlyphs(Painter& painter) {
-    const std::shared_ptr<const PageFont> font = state_.text.font;
+void ContentRenderer::ShowText(const PsrOp& op, size_t operand) {
+    const TextState& text = state_.text;
+    if (operand >= op.operands.size()) return;
+    if (!text.font) state_.text.font = scope_->Font(IPtr<IPdfObj>());
+    const PsrOperand& shown = op.operands[operand];
+    LayOutText(shown.kind == PsrOperandKind::String ? std::span(&shown, 1) : shown.Items());
+    constexpr size_t kGlyphCost = 5;
+    session_.work.Spend(codes_.size() * kGlyphCost);
+
+    const PageFont::Type3* type3 = text.font->AsType3();
+    const ModeRow mode = type3 ? ModeRow{text.renderMode % 4 != 3, false, false} : kRenderModes[text.renderMode];
+    const Matrix glyphToPixels = Matrix::Scale(text.size * text.horizontalScale, text.size) * textMatrix_ * state_.ctm;
+    const double size = PixelSize(glyphToPixels);
+    if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
+    if (!mode.stroke && !mode.clip && size <= kMaxCachedSize) return DrawCachedGlyphs(glyphToPixels);
+    for (size_t i = 0; i < codes_.size() && !session_.IsStopped(); ++i)
+        DrawGlyph(codes_[i], MovedTo(glyphToPixels, origins_[i]));
+}
+
+void ContentRenderer::DrawCachedGlyphs(const Matrix& glyphToPixels) {
+    if (!UseInk(state_.fill, state_.clip.box)) return;
+    const std::shared_ptr<const PageFont>& font = state_.text.font;
     const PageFont::Type3* type3 = font->AsType3();
-    const std::shared_ptr<GlyphCache::Face> face = session_.scratch.glyphs.Select(font, GlyphToPixels({}));
-    const IntRect clip = state_.clip.box;
-    for (const TextCode& code : codes_) {
-        const Matrix m = GlyphToPixels(code);
-        AdvanceOver(code);
-        if (!(std::abs(m.e) < 1e8 && std::abs(m.f) < 1e8)) continue;
-        constexpr int kSteps = GlyphCache::kSteps;
-        const auto x = static_cast<int>(std::lround(m.e * kSteps)), y = static_cast<int>(std::lround(m.f * kSteps));
-        const int stepX = x & (kSteps - 1), stepY = y & (kSteps - 1);
-        const int column = (x - stepX) / kSteps, row = (y - stepY) / kSteps;
-        const GlyphBitmap& glyph = face->Get(code.code, stepX, stepY, [&](const Matrix& placed) {
+    GlyphCache& glyphs = session_.scratch.glyphs;
+    const std::shared_ptr<GlyphCache::Face> face = glyphs.Select(font, glyphToPixels);
+    const std::shared_ptr<const void> owner = face;
+
+    // Lines along the axes stand on whole pixels, so that all of them are equally sharp. Along the line, the larger the
+    // glyphs, the less a fraction of a pixel shows.
+    const double size = PixelSize(glyphToPixels);
+    const int steps = size < kHalfStepsFrom ? GlyphCache::kSteps : 2;
+    const bool snaps = !state_.exactEdges && !font->IsVertical() && size >= kWholeLinesFrom;
+    const int stepsX = snaps && std::abs(glyphToPixels.a) < 1e-6 ? 1 : steps;
+    const int stepsY = snaps && std::abs(glyphToPixels.b) < 1e-6 ? 1 : steps;
+    for (size_t i = 0; i < codes_.size(); ++i) {
+        const TextCode& code = codes_[i];
+        const Point origin = origins_[i];
+        if (!(std::abs(origin.x) < 1e8 && std::abs(origin.y) < 1e8)) continue;
+        const PixelPlace x(origin.x, stepsX), y(origin.y, stepsY);
+        const GlyphBitmap& glyph = face->Get(code.code, x.step, y.step, [&](const Matrix& placed) {
             return type3 ? MakeType3Glyph(*type3, code, placed)
-                         : DrawGlyphOutline(session_.scratch.glyphs.Outline(font, code), placed,
-                                            session_.scratch.rasterizer);
+                         : glyphs.Draw(glyphs.Outline(font, code), placed, session_.scratch.rasterizer);
         });
-        if (glyph.hasColors) {
-            DrawType3Glyph(*type3, code, m);
-            continue;
+        if (glyph.isDrawnEachTime) {
+            DrawGlyph(code, MovedTo(glyphToPixels, origin));
+            UseInk(state_.fill, state_.clip.box);
+        } else {
+            canvas_.Stamp(glyph, x.pixel, y.pixel, owner);
         }
-        const int x0 = std::max(clip.x0, column + glyph.box.x0), x1 = std::min(clip.x1, column + glyph.box.x1);
-        const int y0 = std::max(clip.y0, row + glyph.box.y0), y1 = std::min(clip.y1, row + glyph.box.y1);
-        if (x0 >= x1 || y0 >= y1) continue;
-        const int width = glyph.box.Width();
-        const uint8_t* coverage =
-            glyph.coverage.data() + (y0 - row - glyph.box.y0) * width + (x0 - column - glyph.box.x0);
-        for (int at = y0; at < y1; ++at, coverage += width) painter.Row(at, x0, x1, coverage);
     }
 }
 
 void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
+    if (const PageFont::Type3* type3 = state_.text.font->AsType3()) return DrawType3Glyph(*type3, code, toPixels);
     const ModeRow mode = kRenderModes[state_.text.renderMode];
     Path path;
     path.Append(session_.scratch.glyphs.Outline(state_.text.font, code), toPixels);
     if (path.IsEmpty()) return;
-    if (mode.fill) {
-        shape_.Clear();
-        Flatten(path, {}, shape_);
-        PaintShape(shape_, FillRule::NonZero, state_.fill);
-    }
-    if (mode.stroke) StrokeOutline(path, LineFit::Exact);
+    if (mode.fill || mode.stroke) PaintOutline(path, mode.fill, mode.stroke, FillRule::NonZero, true);
     if (mode.clip) {
         clipsText_ = true;
         textClip_.Append(path, {});
@@ -205,22 +217,21 @@ void ContentRenderer::DrawGlyph(const TextCode& code, const Matrix& toPixels) {
 }
 
 void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<IPdfStreamObj>& procedure,
-                                        Surface& surface, RenderGraphicsState state) {
-    const StreamGuard guard(session_, procedure.get());
+                                        Canvas& canvas, RenderGraphicsState state) {
+    const StreamGuard guard(session_, scope_->Source(), procedure);
     if (!guard) return;
     state.text = {};
-    state.stroke = state.fill;  // what a glyph strokes has its text's colour
-    const ObjectSource& source = scope_->Source();
     const auto scope =
-        font.resources ? std::make_shared<const ResourceScope>(source, font.resources, session_.cache) : scope_;
-    ContentRenderer(session_, surface, scope, state).Run(*StreamContent(session_, source, procedure));
+        font.resources ? std::make_shared<const ResourceScope>(scope_->Source(), font.resources, session_.cache, scope_)
+                       : scope_;
+    ContentRenderer(session_, canvas, scope, state).Run(guard.Content());
 }
 
 void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
     if (code.code >= font.procedures.size() || !font.procedures[code.code]) return;
     RenderGraphicsState inside = state_;
     inside.ctm = font.matrix * toPixels;
-    RunGlyphProcedure(font, font.procedures[code.code], surface_, inside);
+    RunGlyphProcedure(font, font.procedures[code.code], canvas_, inside);
 }
 
 // A glyph that only gives its shape is drawn several times larger and then averaged, which places the small pictures of
@@ -230,7 +241,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     GlyphBitmap glyph;
     if (code.code >= font.procedures.size() || !font.procedures[code.code]) return glyph;
     const std::shared_ptr<const PsrContent> content =
-        StreamContent(session_, scope_->Source(), font.procedures[code.code]);
+        StreamContent(session_.cache.Values(), scope_->Source(), font.procedures[code.code]);
     const Matrix toFine = font.matrix * toPixels * Matrix::Scale(kFiner, kFiner);
     Rect marks;
     if (!content->ops.empty() && content->ops[0].op == PsrOperator::Type3WidthBox) {
@@ -238,28 +249,30 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
         marks = toFine.Apply(Rect{number(2), number(3), number(4), number(5)}.Normalised());
     }
     const double size = std::max(marks.Width(), marks.Height());
-    glyph.hasColors = marks.IsEmpty() || !(size < 3 * kFiner * kMaxCachedSize);
-    if (glyph.hasColors) return glyph;
+    glyph.isDrawnEachTime = marks.IsEmpty() || !(size < 3 * kFiner * kMaxCachedSize);
+    if (glyph.isDrawnEachTime) return glyph;
 
     // Some fonts state their boxes a little too small.
     const double margin = size / 4 + kFiner;
     const auto low = [&](double v) { return static_cast<int>(std::floor((v - margin) / kFiner)); };
     const auto high = [&](double v) { return static_cast<int>(std::ceil((v + margin) / kFiner)); };
-    glyph.box = {low(marks.x0), low(marks.y0), high(marks.x1), high(marks.y1)};
+    glyph = GlyphBitmap({low(marks.x0), low(marks.y0), high(marks.x1), high(marks.y1)});
     RenderGraphicsState state;
     state.ctm = toFine;
     state.clip.box = {glyph.box.x0 * kFiner, glyph.box.y0 * kFiner, glyph.box.x1 * kFiner, glyph.box.y1 * kFiner};
-    Surface surface;
-    surface.bitmap = Bitmap(state.clip.box, 0);
-    RunGlyphProcedure(font, font.procedures[code.code], surface, state);
-    glyph.coverage.reserve(static_cast<size_t>(glyph.box.Width()) * static_cast<size_t>(glyph.box.Height()));
+    Canvas canvas(state.clip.box, 0, session_.scratch);
+    RunGlyphProcedure(font, font.procedures[code.code], canvas, state);
+    Bitmap fine;
+    canvas.Finish(fine);
+    // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.
+    glyph.isDrawnEachTime = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(fine);
     for (int y = glyph.box.y0; y < glyph.box.y1; ++y) {
         for (int x = glyph.box.x0; x < glyph.box.x1; ++x) {
             uint32_t sum = 0;
             for (int i = 0; i < kFiner * kFiner; ++i) {
-                sum += Alpha(*surface.bitmap.At(x * kFiner + i % kFiner, y * kFiner + i / kFiner));
+                sum += Alpha(*fine.At(x * kFiner + i % kFiner, y * kFiner + i / kFiner));
             }
-            glyph.coverage.push_back(static_cast<uint8_t>((sum + kFiner * kFiner / 2) / (kFiner * kFiner)));
+            *glyph.At(x, y) = static_cast<uint8_t>((sum + kFiner * kFiner / 2) / (kFiner * kFiner));
         }
     }
     return glyph;
@@ -267,9 +280,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
 
 void ContentRenderer::EndText() {
     if (!clipsText_) return;
-    PolygonList shape;
-    Flatten(textClip_, {}, shape);
-    state_.clip.Intersect(shape, FillRule::NonZero, session_.scratch.rasterizer);
+    Clip(state_, textClip_, FillRule::NonZero);
     textClip_.Clear();
     clipsText_ = false;
 }

@@ -21,7 +21,8 @@ class SvgTarget {
         settings.strokeAlpha = strokeOpacity;
         settings.blendMode = blendMode;
         const int32_t handle = CreateExtGState(doc_, settings);
-        return ResourceName(doc_, page_, "ExtGState", "GS", doc_.resources.extGStates[static_cast<size_t>(handle) - 1]);
+        return ResourceName(doc_, page_, "ExtGState", "GS",
+                            doc_.resources.extGStates[static_cast<size_t>(handle) - 1].object);
     }
 
     std::string AddGroup(const std::string& content, const Rect& box, double opacity, int32_t blendMode) {

@@ -26,8 +26,9 @@ uint64_t Digest(const IPdfStreamObj& stream) {
 
 }  // namespace
 
-CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, const std::vector<uint32_t>& pages)
-    : doc_(doc), file_(file), pages_(pages) {
+CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32_t catalog,
+                               const std::vector<uint32_t>& pages)
+    : doc_(doc), file_(file), catalog_(catalog), pages_(pages) {
     for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
         const int32_t index = doc.PageOfSource(placeholder.page);
         table_.numbers[placeholder.objectNumber] = index < 0 ? 0 : pages[static_cast<size_t>(index)];
@@ -62,8 +63,10 @@ uint32_t CarriedObjects::NumberOf(const ObjectSource& from, uint32_t objectNumbe
 
     const IPtr<IPdfObj> object = from.GetObject(objectNumber);
     const IPtr<IPdfDict> dict = AsDict(object);
-    const bool isPageTree = dict && GetNameStr(dict->Get("Type")) == "Pages";
-    const bool isNothing = !object || object->Type() == kPdfNull || object->Type() == kPdfRef || isPageTree;
+    const std::string type = dict ? GetNameStr(dict->Get("Type")) : std::string();
+    // Signatures refer to the catalogue; the old one would bring a second outline and form along.
+    if (type == "Catalog") return space.numbers[objectNumber] = catalog_;
+    const bool isNothing = !object || object->Type() == kPdfNull || object->Type() == kPdfRef || type == "Pages";
     if (isNothing) return space.numbers[objectNumber] = 0;
 
     if (const IPtr<IPdfStreamObj> stream = AsStream(object); stream && stream->DataSize() >= kSharedStreamSize) {

@@ -16,8 +16,8 @@ namespace tavro {
 // and its stream data as it is.
 class CarriedObjects {
   public:
-    // `pages` are the numbers of the document's pages in the new file.
-    CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, const std::vector<uint32_t>& pages);
+    // `catalog` and `pages` are numbers in the new file.
+    CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32_t catalog, const std::vector<uint32_t>& pages);
 
     // The value with references that hold in the new file. In a dictionary, an entry that leads to nothing is left out.
     IPtr<IPdfObj> Carry(const ObjectSource& from, const IPtr<IPdfObj>& value);
@@ -25,7 +25,9 @@ class CarriedObjects {
     uint32_t NumberOf(const ObjectSource& from, uint32_t objectNumber);
     // References to an object of the document's table lead to this number, under which the caller writes it; 0 for
     // an object that is gone.
-    void Replace(int32_t tableObject, uint32_t number) { table_.numbers[static_cast<uint32_t>(tableObject)] = number; }
+    void Replace(int32_t tableObject, uint32_t number) {
+        if (tableObject) table_.numbers[static_cast<uint32_t>(tableObject)] = number;
+    }
 
     // What was referred to so far, with all that it refers to.
     void WriteWaiting();
@@ -53,6 +55,7 @@ class CarriedObjects {
 
     const TTavroPdfDoc& doc_;
     FileWriter& file_;
+    const uint32_t catalog_;
     const std::vector<uint32_t>& pages_;
     Space table_;
     std::unordered_map<const PdfParserContext*, Space> files_;

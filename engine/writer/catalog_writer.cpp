@@ -1,5 +1,7 @@
 #include <algorithm>
+#include <map>
 
+#include "engine/document/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -18,15 +20,24 @@ void SetNamed(const IPtr<IPdfDict>& dict, const char* key, const char* const (&n
     if (code >= 0 && static_cast<size_t>(code) < count) dict->Set(key, NewPdfName(names[code]));
 }
 
-// Readers find a name by bisection, so a name tree has to be in order.
+// What belongs to a file as a whole. Pages that were taken out of it go without.
+constexpr const char* kEntriesOfWholeFile[] = {"AF",       "Collection", "DPartRoot",     "DSS",
+                                               "MarkInfo", "Metadata",   "NeedsRendering"};
+
+// Readers find a name by bisection, so a name tree has to be in order and to hold each name once.
 class NameTree {
   public:
-    void Add(const std::string& name, const IPtr<IPdfObj>& value) {
-        if (!name.empty()) pairs_.emplace_back(name, value);
+    void Add(const std::string& name, const IPtr<IPdfObj>& value) { pairs_.try_emplace(name, value); }
+    // For what must not get lost when its name is taken.
+    void AddUnderFreeName(const std::string& name, const IPtr<IPdfObj>& value) {
+        std::string free = name;
+        for (size_t n = pairs_.size(); pairs_.count(free); ++n) {
+            free = EncodePdfText(PdfTextToWide(name) + BytesToWide("_" + std::to_string(n)));
+        }
+        Add(free, value);
     }
-    void SetInto(const IPtr<IPdfDict>& names, const char* key) {
+    void SetInto(const IPtr<IPdfDict>& names, const char* key) const {
         if (pairs_.empty()) return;
-        std::stable_sort(pairs_.begin(), pairs_.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
         const IPtr<IPdfArray> array = NewPdfArray();
         for (const auto& [name, value] : pairs_) {
             array->Append(NewPdfLitStr(name));
@@ -38,13 +49,14 @@ class NameTree {
     }
 
   private:
-    std::vector<std::pair<std::string, IPtr<IPdfObj>>> pairs_;
+    std::map<std::string, IPtr<IPdfObj>> pairs_;
 };
 
-IPtr<IPdfObj> ScriptAction(const std::string& script) {
+IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
+    if (script.importedAction) return save.Carry(script.importedAction);
     const IPtr<IPdfDict> action = NewPdfDict();
     action->Set("S", NewPdfName("JavaScript"));
-    action->Set("JS", NewPdfLitStr(script));
+    action->Set("JS", NewPdfLitStr(script.script));
     return action;
 }
 
@@ -52,14 +64,21 @@ void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     const CatalogRecords& records = save.doc.catalog;
     NameTree scripts, files, destinations;
     const IPtr<IPdfDict> oldDestinations = NewPdfDict();
-    for (const DocumentScript& script : records.scripts) scripts.Add(script.name, ScriptAction(script.script));
+    for (const DocumentScript& script : records.scripts) scripts.Add(script.name, ScriptAction(save, script));
     for (const EmbeddedFileRecord& file : records.embeddedFiles) {
-        files.Add(file.name, Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
+        files.AddUnderFreeName(file.treeKey.empty() ? file.name : file.treeKey,
+                               Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
     }
+    for (const PdfDictEntry& file : records.externalFiles) files.AddUnderFreeName(file.key, save.Carry(file.value));
     for (const NamedDest& dest : records.namedDests) {
         const IPtr<IPdfObj> page = save.PageReference(dest.page - 1);
         if (!page) continue;
-        const IPtr<IPdfObj> target = DestinationArray(page, dest.fit, dest.values);
+        IPtr<IPdfObj> target = DestinationArray(page, dest.fit, dest.values, dest.destTail);
+        if (dest.other) {
+            const IPtr<IPdfDict> dict = save.CarryEntries(dest.other);
+            dict->Set("D", target);
+            target = dict;
+        }
         dest.isInDictionary ? oldDestinations->Set(dest.name, target) : destinations.Add(dest.name, target);
     }
     const IPtr<IPdfDict> names = save.CarryEntries(records.names);
@@ -75,10 +94,11 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     if (labels.empty()) return;
     const IPtr<IPdfArray> ranges = NewPdfArray();
     for (const PageLabelRecord& label : labels) {
+        if (label.firstPage >= save.doc.PageCount()) continue;
         const IPtr<IPdfDict> dict = NewPdfDict();
         SetNamed(dict, "S", kLabelStyles, label.style);
         if (!label.prefix.empty()) dict->Set("P", NewPdfLitStr(label.prefix));
-        if (label.firstNumber >= 2) dict->Set("St", NewPdfInt(label.firstNumber));
+        if (label.firstNumber != 1) dict->Set("St", NewPdfInt(label.firstNumber));
         ranges->Append(NewPdfInt(label.firstPage));
         ranges->Append(dict);
     }
@@ -89,7 +109,8 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 
 // Files that belong to the document as a whole, such as the data of an invoice.
 void SetAssociatedFiles(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfArray> files = save.CarryArray(save.doc.catalog.catalog, "AF");
+    const IPtr<IPdfArray> files =
+        save.CarryArray(save.doc.catalog.isImported ? save.doc.catalog.catalog : nullptr, "AF");
     for (const EmbeddedFileRecord& file : save.doc.catalog.embeddedFiles) {
         if (file.importedSpec || file.relationship.empty()) continue;
         files->Append(Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
@@ -119,6 +140,7 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
     for (size_t i = 0; i < viewer.printPageRanges.size() / 2 * 2; ++i) {
         ranges->Append(NewPdfInt(viewer.printPageRanges[i]));
     }
+    if (!records.isImported) preferences->Remove("PrintPageRange");  // it counts the pages of the whole file
     if (ranges->Size()) preferences->Set("PrintPageRange", ranges);
     if (preferences->Count()) catalog->Set("ViewerPreferences", preferences);
 }
@@ -143,17 +165,24 @@ void SetStructure(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     catalog->Set("MarkInfo", marks);
 }
 
+IPtr<IPdfDict> OtherCatalogEntries(SaveContext& save) {
+    const CatalogRecords& records = save.doc.catalog;
+    const IPtr<IPdfDict> entries = CopyOfDict(records.catalog);
+    if (save.IsLostTarget(entries->Get("OpenAction"))) entries->Remove("OpenAction");
+    for (const char* key : kEntriesOfWholeFile) {
+        if (!records.isImported) entries->Remove(key);
+    }
+    if (!save.doc.output.XmpMetadata.empty()) entries->Remove("Metadata");  // or the old one stays in the file unseen
+    return save.CarryEntries(entries);
+}
+
 }  // namespace
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
     const IPtr<IPdfDict> catalog = NewPdfDict();
     catalog->Set("Type", NewPdfName("Catalog"));
     catalog->Set("Pages", Reference(pageTree));
-    const IPtr<IPdfDict> others = save.CarryEntries(save.doc.catalog.catalog);
-    for (uint32_t i = 0; i < others->Count(); ++i) catalog->Set(others->KeyAt(i), others->ValueAt(i));
-    if (save.doc.catalog.catalog && save.IsLostTarget(save.doc.catalog.catalog->Get("OpenAction"))) {
-        catalog->Remove("OpenAction");
-    }
+    SetEntries(catalog, OtherCatalogEntries(save));
 
     const uint32_t outline = WriteOutline(save), form = WriteForm(save);
     if (outline) catalog->Set("Outlines", Reference(outline));

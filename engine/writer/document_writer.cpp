@@ -1,11 +1,13 @@
 #include "engine/writer/document_writer.h"
 
+#include <algorithm>
+
 #include "engine/cos/security.h"
 #include "engine/cos/serialize.h"
 #include "engine/document/fields.h"
-#include "engine/document/pages.h"
+#include "engine/document/structure.h"
 #include "engine/generate/font_objects.h"
-#include "engine/import/outline_import.h"
+#include "engine/import/opened_source.h"
 #include "engine/writer/encryption_scope.h"
 #include "engine/writer/writer_parts.h"
 
@@ -13,23 +15,29 @@ namespace tavro {
 namespace {
 
 constexpr const char* kVersions[] = {"1.0", "1.1", "1.2", "1.3", "1.4", "1.5", "1.6", "1.7", "2.0"};
-constexpr int32_t kFirstWithObjectStreams = 5;
+constexpr int32_t kFirstWithObjectStreams = 5, kUsualVersion = 7;
 
-std::string_view VersionText(int32_t code, FileLayout layout) {
-    const bool isKnown = code >= 0 && static_cast<size_t>(code) < std::size(kVersions);
-    if (layout == FileLayout::Compact) return kVersions[isKnown ? std::max(code, kFirstWithObjectStreams) : 5];
-    return kVersions[isKnown ? code : 7];
+std::string_view VersionText(const TTavroPdfDoc& doc, FileLayout layout) {
+    const bool isCompact = layout == FileLayout::Compact;
+    const int32_t wanted = doc.output.versionCode;
+    if (static_cast<size_t>(wanted) < std::size(kVersions)) {
+        return kVersions[isCompact ? std::max(wanted, kFirstWithObjectStreams) : wanted];
+    }
+    return kVersions[std::max(doc.import.versionCode, isCompact ? kFirstWithObjectStreams : kUsualVersion)];
 }
 
-// Brings the records into the state that is written, and takes over what they still leave in the files that they came
-// from. Names, labels, attachments and structure come by ImportCatalog only: pages that were taken out of a file go
-// without them.
+// Brings the records into the state that is written.
 void FinishRecords(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
-    if (const auto primary = doc.import.primary) primary->ImportOtherEntries(doc);
-    ResolveAllBookmarks(doc);
+    CompleteImport(doc);
     UpdateFieldKids(doc);
+    PruneStructure(doc);
     SubsetFonts(doc);
+}
+
+// An attachment can have a password that the pages do without.
+bool LacksLockedData(const TTavroPdfDoc& doc) {
+    const auto missed = [](const auto& source) { return source->parser->missedLockedData.load(); };
+    return doc.import.missedLockedData || std::ranges::any_of(doc.import.sources, missed);
 }
 
 }  // namespace
@@ -40,14 +48,14 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout la
     const EncryptionScope encryption(doc.output.encryption, id);
     if (encryption.IsActive()) layout = FileLayout::Classic;
 
-    FileWriter file(out, VersionText(doc.output.versionCode, layout), layout);
+    FileWriter file(out, VersionText(doc, layout), layout);
     const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
     const uint32_t encrypt = encryption.IsActive() ? file.Allocate() : 0;
     if (encrypt) ExcludeObjectFromEncryption(encrypt);
     std::vector<uint32_t> pages;
     for (int32_t i = 0; i < doc.PageCount(); ++i) pages.push_back(file.Allocate());
 
-    CarriedObjects carried(doc, file, pages);
+    CarriedObjects carried(doc, file, catalog, pages);
     SaveContext save{doc, file, carried, pages};
     NumberAnnotations(save);
     NumberLayers(save);
@@ -56,6 +64,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout la
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
+    if (LacksLockedData(doc)) throw StreamError("An attachment is protected by a password and would be lost");
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -50,22 +48,26 @@ uint32_t WriteHelvetica(SaveContext& save) {
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
-    if (!fields->Size() && !save.doc.forms.acroForm && save.doc.forms.DRFonts.empty()) return 0;
-    const IPtr<IPdfDict> form = save.CarryEntries(save.doc.forms.acroForm);
+    const FormRecords& forms = save.doc.forms;
+    if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
+    const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
+    // It holds every page of the form and all that was filled in.
+    if (!save.doc.catalog.isImported) settings->Remove("XFA");
+    if (forms.NeedAppearances) settings->Set("NeedAppearances", NewPdfBool(true));
+    const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);
 
     const IPtr<IPdfArray> order = NewPdfArray();
-    for (const int32_t handle : save.doc.forms.CalculationOrder) {
+    for (const int32_t handle : forms.CalculationOrder) {
         if (const uint32_t number = FieldNumber(save, handle)) order->Append(Reference(number));
     }
     if (order->Size()) form->Set("CO", order);
 
-    const IPtr<IPdfDict> fonts = FormFonts(save), resources = NewPdfDict(), others = AsDict(form->Get("DR"));
+    const IPtr<IPdfDict> fonts = FormFonts(save), resources = CopyOfDict(AsDict(form->Get("DR")));
     if (fields->Size()) {
         if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
         if (!form->Has("DA")) form->Set("DA", NewPdfLitStr("/Helv 0 Tf 0 g"));
     }
-    for (uint32_t i = 0; others && i < others->Count(); ++i) resources->Set(others->KeyAt(i), others->ValueAt(i));
     if (fonts->Count()) resources->Set("Font", fonts);
     if (resources->Count()) form->Set("DR", resources);
     return save.file.Add(form);

@@ -10,11 +10,7 @@ uint32_t WriteInfo(SaveContext& save) {
         const std::string key(InfoKeyName(entry.key));
         if (!key.empty() && !entry.value.empty() && !info->Has(key)) info->Set(key, NewPdfLitStr(entry.value));
     }
-    for (const CustomInfoEntry& entry : records.customInfo) {
-        // The one entry that is a name and not a text
-        const bool isTrapped = entry.key == "Trapped";
-        if (!entry.key.empty()) info->Set(entry.key, isTrapped ? NewPdfName(entry.value) : NewPdfLitStr(entry.value));
-    }
+    SetEntries(info, save.CarryEntries(records.otherInfo));
     return info->Count() ? save.file.Add(info) : 0;
 }
 

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "engine/document/layers.h"
 #include "engine/writer/writer_parts.h"
 
@@ -8,12 +6,15 @@ namespace {
 
 constexpr const char* kPolicies[] = {"AllOff", "AllOn", "AnyOff", "AnyOn"};
 
-// The file whose own layer settings the document keeps; 0 when it keeps none.
-uint32_t SourceOfSettings(const LayerRecords& records) {
-    const auto imported = std::find_if(records.layers.begin(), records.layers.end(),
-                                       [](const LayerRecord& layer) { return layer.importedObject != 0; });
-    const bool hasSettings = records.defaultConfig || records.properties;
-    return hasSettings && imported != records.layers.end() ? imported->source : 0;
+// One of the lists of the default configuration, out of all files that pages came from.
+IPtr<IPdfArray> JoinedList(SaveContext& save, const char* key) {
+    const LayerRecords& records = save.doc.layers;
+    const IPtr<IPdfArray> list = save.CarryArray(records.defaultConfig, key);
+    for (const PdfDictEntry& added : records.addedLists) {
+        const IPtr<IPdfArray> more = added.key == key ? AsArray(save.Carry(added.value)) : nullptr;
+        for (uint32_t i = 0; more && i < more->Size(); ++i) list->Append(more->Get(i));
+    }
+    return list;
 }
 
 void WriteMembership(SaveContext& save, const OCMDRecord& record) {
@@ -55,15 +56,13 @@ IPtr<IPdfDict> WriteLayers(SaveContext& save) {
 
     const IPtr<IPdfDict> config = save.CarryEntries(records.defaultConfig);
     const IPtr<IPdfArray> all = NewPdfArray(), on = NewPdfArray(), off = NewPdfArray(), locked = NewPdfArray(),
-                          order = save.CarryArray(records.defaultConfig, "Order");
-    const uint32_t ownSource = SourceOfSettings(records);
+                          order = JoinedList(save, "Order");
     for (const LayerRecord& layer : records.layers) {
         const IPtr<IPdfObj> group = Reference(static_cast<uint32_t>(layer.objectNumber));
         all->Append(group);
         (layer.state ? on : off)->Append(group);
         if (layer.locked) locked->Append(group);
-        // A file may keep some of its own layers out of the list that it shows.
-        if (layer.listed && (!ownSource || layer.source != ownSource)) order->Append(group);
+        if (layer.listed) order->Append(group);
         if (layer.importedObject) continue;
         const IPtr<IPdfDict> dict = NewPdfDict();
         dict->Set("Type", NewPdfName("OCG"));
@@ -72,7 +71,10 @@ IPtr<IPdfDict> WriteLayers(SaveContext& save) {
     }
     config->Set("ON", on);
     config->Set("OFF", off);
-    config->Set("Order", order);
+    if (order->Size()) config->Set("Order", order);
+    for (const char* key : {"RBGroups", "AS"}) {
+        if (const IPtr<IPdfArray> list = JoinedList(save, key); list->Size()) config->Set(key, list);
+    }
     if (locked->Size()) config->Set("Locked", locked);
 
     const IPtr<IPdfDict> properties = save.CarryEntries(records.properties);

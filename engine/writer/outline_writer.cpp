@@ -9,7 +9,7 @@ namespace {
 // The entries around one entry, by position in the list; -1 for none.
 struct Neighbours {
     int parent = -1, previous = -1, next = -1, first = -1, last = -1;
-    int64_t children = 0;
+    int64_t shown = 0;  // entries below it that show while it is open
 };
 
 void Hang(std::vector<Neighbours>& all, int child, Neighbours& parent) {
@@ -20,17 +20,16 @@ void Hang(std::vector<Neighbours>& all, int child, Neighbours& parent) {
         all[static_cast<size_t>(child)].previous = parent.last;
     }
     parent.last = child;
-    ++parent.children;
 }
 
 void SetTarget(SaveContext& save, const OutlineEntry& entry, const IPtr<IPdfDict>& dict) {
     const IPtr<IPdfObj> page = save.PageReference(entry.page - 1);
-    if (entry.action) {
+    if (entry.action && !save.IsLostTarget(entry.action)) {
         dict->Set("A", save.Carry(entry.action));
     } else if (!entry.destName.empty()) {
         dict->Set("Dest", NewPdfLitStr(entry.destName));
     } else if (page) {
-        dict->Set("Dest", DestinationArray(page, entry.destFit, entry.destValues));
+        dict->Set("Dest", DestinationArray(page, entry.destFit, entry.destValues, entry.destTail));
     }
 }
 
@@ -52,6 +51,10 @@ uint32_t WriteOutline(SaveContext& save) {
         if (!isTop) around[i].parent = parent->second;
         Hang(around, position, isTop ? top : around[static_cast<size_t>(parent->second)]);
     }
+    for (size_t i = entries.size(); i-- > 0;) {
+        Neighbours& parent = around[i].parent < 0 ? top : around[static_cast<size_t>(around[i].parent)];
+        parent.shown += 1 + (entries[i].open ? around[i].shown : 0);
+    }
 
     const uint32_t root = save.file.Allocate();
     std::vector<uint32_t> numbers;
@@ -64,12 +67,12 @@ uint32_t WriteOutline(SaveContext& save) {
     rootDict->Set("Type", NewPdfName("Outlines"));
     setReference(rootDict, "First", top.first);
     setReference(rootDict, "Last", top.last);
-    rootDict->Set("Count", NewPdfInt(top.children));
+    rootDict->Set("Count", NewPdfInt(top.shown));
     save.file.Write(root, rootDict);
     for (size_t i = 0; i < entries.size(); ++i) {
         const OutlineEntry& entry = entries[i];
         const Neighbours& near = around[i];
-        const IPtr<IPdfDict> dict = NewPdfDict();
+        const IPtr<IPdfDict> dict = save.CarryEntries(entry.other);
         dict->Set("Title", NewPdfHexStr(entry.title.empty() ? "\xFE\xFF" : Utf16ToPdfTextString(entry.title)));
         dict->Set("Parent", Reference(near.parent < 0 ? root : numbers[static_cast<size_t>(near.parent)]));
         SetTarget(save, entry, dict);
@@ -77,8 +80,8 @@ uint32_t WriteOutline(SaveContext& save) {
         setReference(dict, "Prev", near.previous);
         setReference(dict, "First", near.first);
         setReference(dict, "Last", near.last);
-        if (near.children) dict->Set("Count", NewPdfInt(entry.open ? near.children : -near.children));
-        if (entry.color) dict->Set("C", ColorArray(entry.color));
+        if (near.shown) dict->Set("Count", NewPdfInt(entry.open ? near.shown : -near.shown));
+        if (entry.color) dict->Set("C", MakeColorArray(entry.color));
         if (entry.style) dict->Set("F", NewPdfInt(entry.style));
         save.file.Write(numbers[i], dict);
     }

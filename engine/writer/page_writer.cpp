@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "engine/document/page.h"
+#include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -8,15 +8,14 @@ namespace {
 
 void SetBoxes(const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
-    dict->Set("MediaBox", RectArray(media));
+    dict->Set("MediaBox", MakeRectArray(media));
     if (page.cropBox) {
-        const Rect crop{std::max(page.cropBox->x0, media.x0), std::max(page.cropBox->y0, media.y0),
-                        std::min(page.cropBox->x1, media.x1), std::min(page.cropBox->y1, media.y1)};
-        dict->Set("CropBox", RectArray(crop.IsEmpty() ? *page.cropBox : crop));
+        const Rect crop = page.cropBox->Intersected(media);
+        dict->Set("CropBox", MakeRectArray(crop.IsEmpty() ? *page.cropBox : crop));
     }
-    if (page.bleedBox) dict->Set("BleedBox", RectArray(*page.bleedBox));
-    if (page.trimBox) dict->Set("TrimBox", RectArray(*page.trimBox));
-    if (page.artBox) dict->Set("ArtBox", RectArray(*page.artBox));
+    if (page.bleedBox) dict->Set("BleedBox", MakeRectArray(*page.bleedBox));
+    if (page.trimBox) dict->Set("TrimBox", MakeRectArray(*page.trimBox));
+    if (page.artBox) dict->Set("ArtBox", MakeRectArray(*page.artBox));
     if (page.userUnit > 0 && page.userUnit != 1) dict->Set("UserUnit", NewPdfReal(page.userUnit));
     if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
 }
@@ -39,8 +38,7 @@ void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdf
     const uint32_t resources = page.resourcesObject ? save.NumberOf(page.resourcesObject) : 0;
     dict->Set("Resources", resources ? Reference(resources) : IPtr<IPdfObj>(NewPdfDict()));
     if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, page.writer->text))));
-    const IPtr<IPdfDict> others = save.CarryEntries(page.otherEntries);
-    for (uint32_t i = 0; i < others->Count(); ++i) dict->Set(others->KeyAt(i), others->ValueAt(i));
+    SetEntries(dict, save.CarryEntries(page.otherEntries));
 }
 
 void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
@@ -50,7 +48,7 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
     dict->Set("Parent", Reference(pageTree));
     SetBoxes(page, dict);
     if (!page.tabs.empty()) dict->Set("Tabs", NewPdfName(page.tabs));
-    if (page.structParents >= 0 && save.doc.catalog.structTreeRoot) {
+    if (page.structParents >= 0 && IsInStructure(save.doc, page)) {
         dict->Set("StructParents", NewPdfInt(page.structParents));
     }
     page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
@@ -78,7 +76,11 @@ void WritePages(SaveContext& save, uint32_t pageTree) {
     root->Set("Kids", kids);
     root->Set("Count", NewPdfInt(save.doc.PageCount()));
     save.file.Write(pageTree, root);
-    for (int32_t i = 0; i < save.doc.PageCount(); ++i) WritePage(save, i, pageTree);
+    if (!InvokeProgress(save.doc.progress, 1, save.doc.PageCount())) throw ProgressCanceled();
+    for (int32_t i = 0; i < save.doc.PageCount(); ++i) {
+        if (!InvokeProgressStep(save.doc.progress, i + 1)) throw ProgressCanceled();
+        WritePage(save, i, pageTree);
+    }
 }
 
 }  // namespace tavro

@@ -36,20 +36,6 @@ IPtr<IPdfObj> Reference(uint32_t number) {
     return NewPdfRef(static_cast<int32_t>(number), 0);
 }
 
-IPtr<IPdfArray> Reals(std::initializer_list<double> values) {
-    const IPtr<IPdfArray> array = NewPdfArray();
-    for (const double value : values) array->Append(NewPdfReal(value));
-    return array;
-}
-
-IPtr<IPdfArray> RectArray(const Rect& rect) {
-    return Reals({rect.x0, rect.y0, rect.x1, rect.y1});
-}
-
-IPtr<IPdfArray> ColorArray(int32_t packed) {
-    return Reals({(packed & 0xFF) / 255.0, (packed >> 8 & 0xFF) / 255.0, (packed >> 16 & 0xFF) / 255.0});
-}
-
 IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data) {
     const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
     const bool compress = doc.output.compression >= 1 && !data.empty();
@@ -60,7 +46,8 @@ IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data)
     return stream;
 }
 
-IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4]) {
+IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
+                               const DestinationTail& tail) {
     constexpr struct {
         const char* name;
         int numbers;
@@ -69,6 +56,8 @@ IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const dou
     const auto& [name, numbers] = kFits[fit > kFitXYZ && fit <= kFitBV ? fit : kFitXYZ];
     const IPtr<IPdfArray> array = NewPdfArray();
     array->Append(page);
+    for (uint32_t i = 0; tail && i < tail->Size(); ++i) array->Append(tail->Get(i));
+    if (tail) return array;
     array->Append(NewPdfName(name));
     for (int i = 0; i < numbers; ++i) {
         const bool isUnchanged = numbers == 3 && values[i] == 0;

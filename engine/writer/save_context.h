@@ -1,12 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <initializer_list>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/values.h"
 #include "engine/writer/carried_objects.h"
 #include "engine/writer/file_writer.h"
 
@@ -41,13 +41,11 @@ struct SaveContext {
 
 // Values as they are written over and over.
 IPtr<IPdfObj> Reference(uint32_t number);
-IPtr<IPdfArray> Reals(std::initializer_list<double> values);
-IPtr<IPdfArray> RectArray(const Rect& rect);
-IPtr<IPdfArray> ColorArray(int32_t packed);  // 0x00BBGGRR
 // A stream with its data compressed as the document wants it.
 IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data);
-// "/Page /FitH 700": how a place in this document is written. A number that is 0 leaves a position or the zoom as it
-// is.
-IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4]);
+// "/Page /FitH 700": how a place in this document is written. Without a tail, a number that is 0 leaves a position or
+// the zoom as it is.
+IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
+                               const DestinationTail& tail);
 
 }  // namespace tavro

@@ -1,10 +1,10 @@
 #include "engine/writer/save_path.h"
 
 #include <functional>
+#include <utility>
 
 #include "engine/cos/stream.h"
 #include "engine/document/pages.h"
-#include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/writer/document_writer.h"
@@ -127,12 +127,14 @@ int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string
     const std::string sourcePath = source->path;
     CreateNewPDF(doc, path);
     doc.output.encryption = {};
-    doc.flags |= kDocLazyContent | kDocLazyAnnotations;  // the pages go over untouched
-    doc.import.flags = ImportRecords().flags;            // everything
     if (!OpenImportFile(doc, sourcePath, password)) return 0;
+    // Everything comes, and the pages go over untouched.
+    const uint32_t flags = std::exchange(doc.flags, doc.flags | kDocLazyContent | kDocLazyAnnotations);
+    const uint32_t importFlags = std::exchange(doc.import.flags, ImportRecords().flags | kImportAsPages);
     const int32_t pages = ImportPDFFile(doc);
-    ImportCatalog(doc);
-    return CloseFile(doc) ? pages : 0;
+    doc.flags = flags;
+    doc.import.flags = importFlags;
+    return pages > 0 && CloseFile(doc) ? pages : 0;
 }
 
 }  // namespace tavro

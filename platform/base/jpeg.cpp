@@ -1,16 +1,24 @@
 #include "platform/base/jpeg.h"
 
+#include <algorithm>
 #include <array>
 #include <csetjmp>
 #include <cstdio>
 // jpeglib.h needs FILE and size_t declared before it.
 #include <jpeglib.h>
+// jerror.h needs jpeglib.h.
+#include <jerror.h>
+
+#include "platform/base/jpeg_repair.h"
 
 namespace base {
 namespace {
 
 // A picture of this many scans is made to cost time: progressive files of real programs have about ten.
-constexpr int kMostScans = 200;
+constexpr int kMostScans = 100;
+// No Huffman code gets more than 512 pixels into a byte. Large pictures with less than a quarter of that are false.
+constexpr uint64_t kUsualPixels = 1 << 22, kMostPixelsPerByte = 2048;
+constexpr long kMostMemory = 1 << 30;  // progressive pictures are kept whole
 
 // An error of libjpeg jumps back to where Guarded() began and not through any C++ object.
 class JpegErrors {
@@ -28,48 +36,103 @@ class JpegErrors {
     void Watch(Info& info) {
         info.err = jpeg_std_error(&manager_);
         manager_.error_exit = [](j_common_ptr common) { Of(common).GiveUp(); };
-        manager_.emit_message = [](j_common_ptr common, int level) {
-            if (level < 0) ++common->err->num_warnings;
+        manager_.emit_message = [](j_common_ptr common, int) {
+            if (common->err->msg_code == JWRN_HIT_MARKER) Of(common).hasRunDry_ = true;
         };
         info.client_data = this;
     }
     static JpegErrors& Of(j_common_ptr common) { return *static_cast<JpegErrors*>(common->client_data); }
     [[noreturn]] void GiveUp() { longjmp(jump_, 1); }
 
+    bool hasRunDry_ = false;  // a scan has ended before its last block
+
   private:
     jpeg_error_mgr manager_{};
     jmp_buf jump_;
 };
 
-class Decompressor : public JpegErrors {
+class Decompressor final : public JpegReader, JpegErrors {
   public:
-    explicit Decompressor(std::string_view data) {
-        Watch(info);
-        ready_ = Guarded([&] {
-            jpeg_create_decompress(&info);
-            progress_.progress_monitor = [](j_common_ptr common) {
-                auto& self = static_cast<Decompressor&>(Of(common));
-                if (self.info.input_scan_number > kMostScans) self.GiveUp();
-            };
-            info.progress = &progress_;
-            // Some writers leave a line break in front of the picture.
-            const size_t start = data.find("\xFF\xD8");
-            if (start != std::string_view::npos) data.remove_prefix(start);
-            jpeg_mem_src(&info, reinterpret_cast<const unsigned char*>(data.data()), data.size());
-            jpeg_read_header(&info, TRUE);
-        });
-    }
-    ~Decompressor() { jpeg_destroy_decompress(&info); }
+    explicit Decompressor(std::string_view data) : data_(data) { ReadHeader(); }
+    explicit Decompressor(std::string&& repaired) : repaired_(std::move(repaired)), data_(repaired_) { ReadHeader(); }
+    ~Decompressor() override { jpeg_destroy_decompress(&info_); }
     Decompressor(const Decompressor&) = delete;
     Decompressor& operator=(const Decompressor&) = delete;
 
-    bool Ready() const { return ready_; }
+    // Reads all scans of a progressive picture.
+    bool Start(const JpegOptions& options) {
+        if (!hasHeader_ || uint64_t{fullWidth} * fullHeight > kUsualPixels + kMostPixelsPerByte * data_.size())
+            return false;
+        ChooseColours(options.colourTransform);
+        info_.scale_num = 1;
+        info_.scale_denom = static_cast<unsigned>(options.reduce);
+        if (!Guarded([&] { jpeg_start_decompress(&info_); })) return false;
+        width = info_.output_width;
+        height = info_.output_height;
+        components = info_.output_components;
+        return true;
+    }
 
-    jpeg_decompress_struct info{};
+    bool ReadRow(uint8_t* row) override {
+        JDIMENSION count = 0;
+        if (!isBroken_ && info_.output_scanline < height)
+            Guarded([&] { count = jpeg_read_scanlines(&info_, &row, 1); });
+        isBroken_ = count == 0;
+        return !isBroken_;
+    }
+
+    // Whether the picture is less high than it says. Some scanners write any height before they know the true one.
+    bool EndsEarly() const {
+        if (!hasHeader_) return false;
+        if (FindJpegLineCount(data_.substr(Position())) > 0) return true;
+        Decompressor trial(data_);
+        if (!trial.Start({.reduce = 8})) return true;
+        std::vector<uint8_t> row(size_t{trial.width} * static_cast<size_t>(trial.components));
+        while (!trial.hasRunDry_ && trial.ReadRow(row.data())) continue;
+        return trial.hasRunDry_;
+    }
+
+    // After Start() has failed: the data before what made it fail.
+    std::string SoundPart() const { return std::string(data_.substr(0, soundSize_)); }
 
   private:
+    size_t Position() const { return data_.size() - std::min(info_.src->bytes_in_buffer, data_.size()); }
+
+    void ReadHeader() {
+        Watch(info_);
+        hasHeader_ = Guarded([&] {
+            jpeg_create_decompress(&info_);
+            info_.mem->max_memory_to_use = kMostMemory;
+            progress_.progress_monitor = [](j_common_ptr common) {
+                static_cast<Decompressor&>(Of(common)).NoteProgress();
+            };
+            info_.progress = &progress_;
+            jpeg_mem_src(&info_, reinterpret_cast<const unsigned char*>(data_.data()), data_.size());
+            jpeg_read_header(&info_, TRUE);
+        });
+        fullWidth = info_.image_width;
+        fullHeight = info_.image_height;
+        hasAdobeMarker = info_.saw_Adobe_marker;
+    }
+
+    void NoteProgress() {
+        if (info_.input_scan_number > kMostScans) GiveUp();
+        if (info_.input_iMCU_row > 0) soundSize_ = Position() - (info_.unread_marker ? 2 : 0);
+    }
+
+    // The Adobe marker holds over the parameter, and without both libjpeg tells by the components' names.
+    void ChooseColours(int transform) {
+        if (info_.saw_Adobe_marker || transform < 0) return;
+        if (info_.num_components == 3) info_.jpeg_color_space = transform ? JCS_YCbCr : JCS_RGB;
+        if (info_.num_components == 4) info_.jpeg_color_space = transform ? JCS_YCCK : JCS_CMYK;
+    }
+
+    const std::string repaired_;
+    const std::string_view data_;
+    jpeg_decompress_struct info_{};
     jpeg_progress_mgr progress_{};
-    bool ready_ = false;
+    size_t soundSize_ = 0;
+    bool hasHeader_ = false, isBroken_ = false;
 };
 
 class Compressor : public JpegErrors {
@@ -143,76 +206,43 @@ class Compressor : public JpegErrors {
     std::array<JOCTET, kPiece> buffer_;
 };
 
-// The Adobe marker holds over the parameter, and without both libjpeg tells by the components' names.
-void ChooseSourceColours(jpeg_decompress_struct& info, int colourTransform) {
-    if (info.saw_Adobe_marker || colourTransform < 0) return;
-    if (info.num_components == 3) info.jpeg_color_space = colourTransform ? JCS_YCbCr : JCS_RGB;
-    if (info.num_components == 4) info.jpeg_color_space = colourTransform ? JCS_YCCK : JCS_CMYK;
-}
-
-J_COLOR_SPACE TargetColours(const jpeg_decompress_struct& info, JpegColours colours) {
-    if (info.num_components == 4) return JCS_CMYK;
-    if (info.num_components == 3) return JCS_RGB;
-    if (info.num_components == 1) return colours == JpegColours::Rgb ? JCS_RGB : JCS_GRAYSCALE;
-    return JCS_UNKNOWN;
-}
-
-void CmykToRgb(JpegPicture& picture, bool inverted) {
-    const uint8_t flip = inverted ? 0 : 255;
-    const uint8_t* from = picture.samples.data();
-    uint8_t* to = picture.samples.data();
-    for (size_t pixel = picture.samples.size() / 4; pixel > 0; --pixel, from += 4, to += 3) {
-        const unsigned light = from[3] ^ flip;
-        for (int i = 0; i < 3; ++i) to[i] = static_cast<uint8_t>((from[i] ^ flip) * light / 255);
+void ToRgb(const uint8_t* from, int components, bool isInverted, size_t count, uint8_t* to) {
+    const uint8_t flip = isInverted ? 0 : 255;
+    for (; count > 0; --count, from += components, to += 3) {
+        for (int i = 0; i < 3; ++i) {
+            to[i] = components == 4 ? static_cast<uint8_t>((from[i] ^ flip) * (from[3] ^ flip) / 255) : from[0];
+        }
     }
-    picture.samples.resize(picture.samples.size() / 4 * 3);
-    picture.components = 3;
 }
 
 }  // namespace
 
-bool ReadJpegInfo(std::string_view data, JpegInfo& info) {
-    Decompressor decompressor(data);
-    if (!decompressor.Ready()) return false;
-    const jpeg_decompress_struct& source = decompressor.info;
-    info.width = source.image_width;
-    info.height = source.image_height;
-    info.components = source.num_components;
-    info.adobeMarker = source.saw_Adobe_marker;
-    info.adobeTransform = source.saw_Adobe_marker ? source.Adobe_transform : -1;
-    return true;
+std::unique_ptr<JpegReader> JpegReader::Open(std::string_view data, const JpegOptions& options) {
+    auto reader = std::make_unique<Decompressor>(data);
+    const bool isHeightWrong = options.height > 0 && reader->fullHeight > options.height && reader->EndsEarly();
+    if (!isHeightWrong && reader->Start(options)) return reader;
+    reader = std::make_unique<Decompressor>(RepairJpeg(data, options.width, options.height, isHeightWrong));
+    if (reader->Start(options)) return reader;
+    reader = std::make_unique<Decompressor>(reader->SoundPart());
+    if (reader->Start(options)) return reader;
+    return nullptr;
 }
 
-bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, int colourTransform, int reduce) {
+bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, const JpegOptions& options) {
     picture = {};
-    Decompressor decompressor(data);
-    if (!decompressor.Ready()) return false;
-    jpeg_decompress_struct& info = decompressor.info;
-    ChooseSourceColours(info, colourTransform);
-    info.out_color_space = TargetColours(info, colours);
-    if (colours == JpegColours::Rgb && info.out_color_space == JCS_UNKNOWN) return false;
-    info.scale_num = 1;
-    info.scale_denom = static_cast<unsigned>(reduce);
-    if (!decompressor.Guarded([&] { jpeg_calc_output_dimensions(&info); })) return false;
-    if (uint64_t{info.output_width} * info.output_height > kMaxPicturePixels) return false;
-    if (!decompressor.Guarded([&] { jpeg_start_decompress(&info); })) return false;
-
-    picture.width = info.output_width;
-    picture.height = info.output_height;
-    picture.components = info.output_components;
-    const size_t rowSize = size_t{info.output_width} * static_cast<size_t>(info.output_components);
-    picture.samples.resize(rowSize * info.output_height);
-    decompressor.Guarded([&] {
-        while (info.output_scanline < info.output_height) {
-            JSAMPROW row = picture.samples.data() + rowSize * info.output_scanline;
-            if (jpeg_read_scanlines(&info, &row, 1) == 0) break;
-        }
-    });
-    if (info.output_scanline == 0) {
-        picture = {};
-        return false;
+    const std::unique_ptr<JpegReader> reader = JpegReader::Open(data, options);
+    if (!reader || uint64_t{reader->width} * reader->height > kMaxPicturePixels) return false;
+    const int components = colours == JpegColours::Rgb ? 3 : reader->components;
+    const size_t rowSize = size_t{reader->width} * static_cast<size_t>(components);
+    std::vector<uint8_t> samples(rowSize * reader->height);
+    std::vector<uint8_t> own(size_t{reader->width} * static_cast<size_t>(reader->components));
+    for (uint32_t y = 0; y < reader->height; ++y) {
+        uint8_t* row = samples.data() + y * rowSize;
+        const bool isAsWanted = components == reader->components;
+        if (!reader->ReadRow(isAsWanted ? row : own.data()) && y == 0) return false;
+        if (!isAsWanted) ToRgb(own.data(), reader->components, reader->hasAdobeMarker, reader->width, row);
     }
-    if (colours == JpegColours::Rgb && picture.components == 4) CmykToRgb(picture, info.saw_Adobe_marker);
+    picture = {reader->width, reader->height, components, std::move(samples)};
     return true;
 }
 

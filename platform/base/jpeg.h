@@ -3,17 +3,11 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string_view>
 #include <vector>
 
 namespace base {
-
-struct JpegInfo {
-    uint32_t width = 0, height = 0;
-    int components = 0;
-    bool adobeMarker = false;
-    int adobeTransform = -1;  // -1 without the marker
-};
 
 // No picture of any format is decoded beyond this size: a few bytes can claim gigabytes.
 constexpr uint64_t kMaxPicturePixels = 67'108'864;
@@ -24,17 +18,37 @@ struct JpegPicture {
     std::vector<uint8_t> samples;
 };
 
-// What becomes of the colours. `Native`: the components that the picture holds, 1 grey, 3 RGB or 4 CMYK; CMYK samples
-// as they are stored, since a PDF says by /Decode when they are inverted. `Rgb`: always three, for a picture by itself:
-// there the Adobe marker says that CMYK samples are inverted.
+struct JpegOptions {
+    int colourTransform = -1;  // the PDF decode parameter; -1 when there is none
+    int reduce = 1;            // 1, 2, 4 or 8: so many times smaller each way, which is much faster
+    // What a document says of the picture, 0 when it says nothing. It counts where the picture's own size cannot be
+    // true.
+    uint32_t width = 0, height = 0;
+};
+
+// Gives the rows of a baseline or progressive picture one by one; of a damaged one whatever can be made out. They hold
+// the picture's own components, 1 grey, 3 RGB or 4 CMYK; CMYK as it is stored, since a PDF says by /Decode when it is
+// inverted. Any number of readers may work at once.
+class JpegReader {
+  public:
+    // Null when there is no picture. The data has to outlive the reader.
+    static std::unique_ptr<JpegReader> Open(std::string_view data, const JpegOptions& options = {});
+    virtual ~JpegReader() = default;
+
+    // False behind the last row, and where no more can be read.
+    virtual bool ReadRow(uint8_t* row) = 0;
+
+    uint32_t width = 0, height = 0;
+    uint32_t fullWidth = 0, fullHeight = 0;  // before it was reduced
+    int components = 0;
+    bool hasAdobeMarker = false;
+};
+
+// `Native`: as JpegReader gives them. `Rgb`: always three, for a picture by itself: there the Adobe marker says that
+// CMYK samples are inverted.
 enum class JpegColours { Native, Rgb };
 
-bool ReadJpegInfo(std::string_view data, JpegInfo& info);
-// Baseline and progressive; damaged data gives the rows before the damage. `colourTransform` is the PDF decode
-// parameter, -1 when there is none. `reduce` 1, 2, 4 or 8 asks for a picture that many times smaller each way, which is
-// much faster. Any number of threads at once.
-bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, int colourTransform = -1,
-                int reduce = 1);
+bool DecodeJpeg(std::string_view data, JpegColours colours, JpegPicture& picture, const JpegOptions& options = {});
 
 struct JpegFormat {
     uint32_t width = 0, height = 0;

@@ -34,7 +34,7 @@ constexpr Verb kVerbs[] = {
     {"info", "FILE [PASSWORD]", 1, 2, Info},
     {"find", "FILE TEXT [PASSWORD]", 2, 3, Find},
     {"text", "FILE [PAGE] [PASSWORD]", 1, 3, Text},
-    {"render", "FILE PAGE DPI OUT.ppm [PASSWORD]", 4, 5, Render},
+    {"render", "FILE PAGE[-LAST] DPI OUT.ppm [PASSWORD]", 4, 5, Render},
     {"image", "FILE PAGE DPI OUT.png|jpg|bmp|tif [PASSWORD]", 4, 5, Image},
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},
     {"pages", "FILE OUT.pdf delete:PAGE|move:FROM:TO|insert:FILE...", 3, 1000, Pages},

@@ -21,7 +21,10 @@ class OpenedFile {
             ImportPDFFile(document);
             return;
         }
-        const std::string message = pdfLastMessage(document);
+        TPdfMessage last{};
+        pdfGetMessage(document, pdfMessageCount(document) - 1, &last);
+        const std::string message =
+            last.flags & kMessageNeedsPassword ? "the password does not open the file" : last.text;
         pdfDeleteDocument(document);
         throw ToolError(message);
     }

@@ -1,57 +1,51 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
+#include <memory>
 #include <string>
 #include <thread>
 #include <vector>
 
-#include "engine/render/annotation_appearances.h"
+#include "engine/document/api_frame.h"
+#include "engine/render/document_page.h"
+#include "engine/render/pixel_rows.h"
+#include "opened_file.h"
 #include "platform/base/numbers.h"
-#include "verbs.h"
 
 namespace {
 
-void WritePpm(const tavro::Bitmap& bitmap, const char* path) {
-    std::FILE* file = std::fopen(path, "wb");
-    if (!file) throw ToolError("cannot write the picture");
-    bool written = std::fprintf(file, "P6\n%d %d\n255\n", bitmap.box.Width(), bitmap.box.Height()) > 0;
-    std::string row(static_cast<size_t>(bitmap.box.Width()) * 3, 0);
-    for (int y = bitmap.box.y0; y < bitmap.box.y1; ++y) {
-        const tavro::Pixel* pixel = bitmap.At(bitmap.box.x0, y);
-        for (size_t i = 0; i < row.size(); i += 3, ++pixel) {
-            row[i] = static_cast<char>(*pixel);
-            row[i + 1] = static_cast<char>(*pixel >> 8);
-            row[i + 2] = static_cast<char>(*pixel >> 16);
-        }
-        written &= std::fwrite(row.data(), 1, row.size(), file) == row.size();
-    }
-    if (std::fclose(file) != 0 || !written) throw ToolError("cannot write the picture");
+const tavro::TTavroPdfDoc& DocumentOf(const OpenedFile& file) {
+    return *tavro::LookupHandle<tavro::TTavroPdfDoc>(file.document);
 }
 
-// An opened file with what all its pages share.
-class OpenFile {
+// Draws pages, from 1, as PPM pictures: write(bytes) gets them piece by piece.
+class PpmRenderer {
   public:
-    OpenFile(const char* path, const char* password)
-        : file(tavro::NewFilePdfStream(path, tavro::kOpenToRead), password, 0) {
-        if (!file.hasTrailer)
-            throw ToolError(file.isEncrypted ? "the password does not open the file" : "not a PDF file");
-        const tavro::ObjectSource source(&file);
-        layers_ = tavro::OptionalContent(source, source.ResolveKeyDict(file.GetCatalog(), "OCProperties"));
+    PpmRenderer(const OpenedFile& file, double dpi) : doc_(DocumentOf(file)), dpi_(dpi) {}
+
+    template <class Write>
+    bool Draw(int64_t page, Write&& write) {
+        const auto place = [&](const tavro::PageGeometry& geometry) {
+            tavro::RenderOptions options = tavro::OptionsForDpi(geometry, dpi_);
+            write("P6\n" + std::to_string(options.area.Width()) + " " + std::to_string(options.area.Height()) +
+                  "\n255\n");
+            options.stripDone = [&](const tavro::Bitmap& strip) {
+                const size_t size = strip.pixels.size() * 3;
+                if (bytes_.size() < size) bytes_.resize(size);
+                tavro::PackRgb(strip.pixels.data(), reinterpret_cast<uint8_t*>(bytes_.data()),
+                               static_cast<int>(strip.pixels.size()));
+                write(std::string_view(bytes_.data(), size));
+            };
+            return options;
+        };
+        tavro::Bitmap unused;
+        return page <= doc_.PageCount() && DrawDocumentPage(doc_, static_cast<int32_t>(page - 1), {}, place, unused);
     }
-    // Pages count from 1. False when there is no such page.
-    bool RenderPage(int64_t page, double dpi, tavro::Bitmap& bitmap) {
-        tavro::PageContent content;
-        if (!tavro::ReadPageContent(file, static_cast<int32_t>(page - 1), content)) return false;
-        tavro::RenderOptions options = tavro::OptionsForDpi(content.geometry, dpi);
-        options.layers = &layers_;
-        options.above = tavro::PrepareAnnotAppearances(content, &layers_);
-        return tavro::RenderContentToRgb(content, options, cache_, bitmap);
-    }
-    tavro::PdfParserContext file;
 
   private:
-    tavro::OptionalContent layers_;
-    tavro::RenderCache cache_;
+    const tavro::TTavroPdfDoc& doc_;
+    const double dpi_;
+    std::string bytes_;
 };
 
 double ReadDpi(const char* text) {
@@ -60,7 +54,7 @@ double ReadDpi(const char* text) {
     return *dpi;
 }
 
-int64_t ReadCount(const char* text) {
+int64_t ReadCount(std::string_view text) {
     const auto count = base::ParseInteger(text);
     if (!count || *count < 1) throw ToolError("numbers count from 1");
     return *count;
@@ -68,31 +62,45 @@ int64_t ReadCount(const char* text) {
 
 }  // namespace
 
+// The pictures of several pages follow each other in the file.
 void Render(Arguments arguments) {
-    const int64_t page = ReadCount(arguments[1]);
+    const std::string_view pages = arguments[1];
+    const size_t dash = pages.find('-');
+    const int64_t first = ReadCount(pages.substr(0, dash));
+    const int64_t last = dash == pages.npos ? first : ReadCount(pages.substr(dash + 1));
     const double dpi = ReadDpi(arguments[2]);
-    OpenFile file(arguments[0], arguments.size() > 4 ? arguments[4] : "");
-    tavro::Bitmap bitmap;
-    if (!file.RenderPage(page, dpi, bitmap)) throw ToolError("there is no such page");
-    WritePpm(bitmap, arguments[3]);
+    const OpenedFile file(arguments[0], arguments.size() > 4 ? arguments[4] : nullptr);
+    if (first > last || last > DocumentOf(file).PageCount()) throw ToolError("there is no such page");
+
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> out(std::fopen(arguments[3], "wb"), std::fclose);
+    if (!out) throw ToolError("cannot write the picture");
+    std::setbuf(out.get(), nullptr);
+    const auto write = [&](std::string_view bytes) {
+        if (std::fwrite(bytes.data(), 1, bytes.size(), out.get()) != bytes.size())
+            throw ToolError("cannot write the picture");
+    };
+    PpmRenderer renderer(file, dpi);
+    for (int64_t page = first; page <= last; ++page) {
+        if (!renderer.Draw(page, write)) throw ToolError("the page cannot be drawn");
+    }
 }
 
 void TimeRendering(Arguments arguments) {
     const double dpi = ReadDpi(arguments[1]);
     const int64_t threadCount = std::min<int64_t>(ReadCount(arguments[2]), 64);
-    OpenFile file(arguments[0], "");
-    const int64_t pages = file.file.GetPageCount();
+    const OpenedFile file(arguments[0], nullptr);
+    const int64_t pages = DocumentOf(file).PageCount();
     std::atomic<int64_t> next{1};
     const auto start = std::chrono::steady_clock::now();
     std::vector<std::thread> threads;
     for (int64_t i = 0; i < threadCount; ++i) {
         threads.emplace_back([&] {
-            tavro::Bitmap bitmap;
-            for (int64_t page = next++; page <= pages; page = next++) file.RenderPage(page, dpi, bitmap);
+            PpmRenderer renderer(file, dpi);
+            for (int64_t page = next++; page <= pages; page = next++) renderer.Draw(page, [](std::string_view) {});
         });
     }
     for (std::thread& thread : threads) thread.join();
     const std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
-    std::printf("%lld pages, %.1f ms each\n", static_cast<long long>(pages),
+    std::printf("%lld pages, %.2f ms each\n", static_cast<long long>(pages),
                 spent.count() / static_cast<double>(pages));
 }

@@ -1,6 +1,7 @@
 #include "engine/cos/filters.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <cstdlib>
 
@@ -41,8 +42,24 @@ TEST(Filters, InflatesWhatCanBeRead) {
     std::string badChecksum = deflated;
     badChecksum.back() ^= 1;
     EXPECT_EQ(InflateBuffer(badChecksum), kText);
+    for (const char* header : {"", "xx", "\n\x78\xda"}) EXPECT_EQ(InflateBuffer(header + deflated.substr(2)), kText);
     EXPECT_EQ(InflateBuffer(""), "");
     EXPECT_EQ(InflateBuffer("no zlib data"), "");
+}
+
+TEST(Filters, AFewBytesCannotAskForAllMemory) {
+    // After a full flush deflate data stands by itself, so the piece can be repeated: 16 MiB each time.
+    std::string zeros(16 << 20, '\0'), piece(1 << 20, '\0');
+    z_stream zlib{};
+    ASSERT_EQ(deflateInit2(&zlib, 1, Z_DEFLATED, -MAX_WBITS, 8, Z_RLE), Z_OK);
+    zlib.next_in = reinterpret_cast<Bytef*>(zeros.data());
+    zlib.avail_in = static_cast<uInt>(zeros.size());
+    zlib.next_out = reinterpret_cast<Bytef*>(piece.data());
+    zlib.avail_out = static_cast<uInt>(piece.size());
+    deflate(&zlib, Z_FULL_FLUSH);
+    piece.resize(zlib.total_out);
+    deflateEnd(&zlib);
+    EXPECT_EQ(InflateBuffer("\x78\x01" + Repeat(piece, 200)).size(), kMaxDecodedSize);
 }
 
 TEST(Filters, DeflateRoundTrip) {
@@ -134,6 +151,9 @@ TEST(Filters, PngPredictorOfEveryPixelSize) {
         const std::string coded = EncodePng(pixels, rowBytes, pixelBytes);
         EXPECT_TRUE(ApplyPredictor(coded, 12, layout.columns, layout.colors, layout.bits) == pixels)
             << layout.colors << " colours, " << layout.bits << " bits";
+        const std::string cut = coded.substr(0, coded.size() - rowBytes * 3 - 4);  // within a row of the last type
+        EXPECT_TRUE(ApplyPredictor(cut, 12, layout.columns, layout.colors, layout.bits) ==
+                    pixels.substr(0, rowBytes * 10 - 1));
     }
 }
 
@@ -154,11 +174,6 @@ TEST(Filters, PredictorSizesAreNotTrusted) {
         EXPECT_EQ(ApplyPredictor(data, predictor, 1, INT32_MAX, 8), "");
         EXPECT_EQ(ApplyPredictor("", predictor, -1, 0, -8), "");
     }
-}
-
-// References in the tests' dictionaries all lead to one object.
-IPtr<IPdfObj> FollowToTarget(void* context, const IPtr<IPdfObj>&) {
-    return *static_cast<IPtr<IPdfObj>*>(context);
 }
 
 TEST(Filters, ChainUsesTheParametersOfEachFilter) {
@@ -185,14 +200,16 @@ TEST(Filters, ChainUsesTheParametersOfEachFilter) {
     stream->Set("Filter", filters);
     stream->Set("DecodeParms", allParameters);
 
-    IPtr<IPdfObj> target = parameters;
-    EXPECT_EQ(DecodeStreamFilters(stream, FollowToTarget, &target), pixels);
+    const auto follow = [&](const IPtr<IPdfObj>& object) {
+        return RefObjNum(object) ? IPtr<IPdfObj>(parameters) : object;
+    };
+    EXPECT_EQ(DecodeStreamFilters(stream, follow), pixels);
 
     // An image codec ends the chain and is named with its parameters, which here follow the same reference.
     filters->Append(NewPdfName("DCT"));
     allParameters->Append(NewPdfRef(8, 0));
     ImageCodec codec;
-    EXPECT_EQ(DecodeStreamFilters(stream, FollowToTarget, &target, &codec), pixels);
+    EXPECT_EQ(DecodeStreamFilters(stream, follow, &codec), pixels);
     EXPECT_EQ(codec.name, "DCTDecode");
     EXPECT_EQ(codec.parameters, parameters);
 }
@@ -200,13 +217,13 @@ TEST(Filters, ChainUsesTheParametersOfEachFilter) {
 TEST(Filters, OneFilterWithoutArrays) {
     const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
     stream->SetData("4142>", 5);
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
     stream->Set("F", NewPdfLitStr("AHx"));  // a file
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
     stream->Set("F", NewPdfName("AHx"));
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "AB");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "AB");
     stream->Set("Filter", NewPdfName("asciihexdecode"));
-    EXPECT_EQ(DecodeStreamFilters(stream, nullptr, nullptr), "4142>");
+    EXPECT_EQ(DecodeStreamFilters(stream, nullptr), "4142>");
 }
 
 }  // namespace

@@ -67,8 +67,8 @@ TEST(Lexer, CutsBytesIntoTokens) {
         {"<41", "error:A"},
         {">", "error:>"},
         // Names
-        {"/A#42 /A#zzB /", "/AB /A#B /"},
-        {"/A#4", "/A#"},
+        {"/A#42#20#23 /", "/AB # /"},
+        {"/A#zzB /C#/D#1 5 /A#4", "/A#zzB /C# /D#1 5 /A#4"},
     };
     for (const auto& [text, tokens] : cases) EXPECT_EQ(Tokens(text), tokens) << text;
 }

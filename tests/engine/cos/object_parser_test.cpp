@@ -35,6 +35,11 @@ TEST(ObjectParser, ReadsWhatIsThereAndLeavesOutTheRest) {
         {"[<< /A 1 /B >> 7]", "[<</A 1>>7]"},  // a key without a value
         {"<< /A [1 2 endobj 5 0 obj << /C 3 >>", "<</A [1 2]>>"},
         {"foo", "nothing"},
+        {"[3 0 R4 0R]", "[3 0 R 4 0 R]"},
+        {"<</A 1 0 Rendobj", "<</A 1 0 R>>"},
+        {"[--5 1.5.2 0.0-7 612pt - 7]", "[-5. 1.5 0. 612. 0. 7]"},  // the last stays the sixth
+        {"<</A<</B 1>>stream\nx\nendstream", "<</A<</B 1>>>>stream\nx\nendstream"},
+        {"<</A 1>>>>streamx\nendstream", "<</A 1>>stream\nx\nendstream"},
     };
     for (const auto& [text, sameAs] : cases) EXPECT_EQ(Reread(text), Reread(sameAs)) << text;
     EXPECT_NE(Reread("[1 0 R 2]"), Reread("[1 0 2]"));
@@ -61,6 +66,7 @@ TEST(ObjectParser, FindsTheEndOfStreamData) {
         {"exact", "6", "stream\r\n", "a\nb\r\n\n"},
         {"line feed before", "6", "stream\n", "a\nb\r\n\n"},
         {"blanks behind the keyword", "6", "stream  \n", "a\nb\r\n\n"},
+        {"a blank in place of the line end", "6", "stream ", "a\nb\r\n\n"},
         {"indirect: trailing line ends are data", "8 0 R", "stream\n", "a\nb\r\n\n"},
         {"indirect without its object", "9 0 R", "stream\n", "a\nb\r\n\n"},
         {"too small", "2", "stream\n", "a\nb\r\n\n"},
@@ -83,6 +89,29 @@ TEST(ObjectParser, FindsTheEndOfStreamData) {
             << test.what;
         EXPECT_EQ(GetIntOr(stream->Get("Length"), 0), 6) << test.what;
         EXPECT_EQ(lexer.Next().intValue, 5) << test.what;
+    }
+}
+
+TEST(ObjectParser, AStreamWithoutItsKeywordEndsWithItsObject) {
+    for (const char* text : {"<</Length 10>>stream\n(endobj)Tj\n7 0 obj<<>>stream\nx\nendstream",
+                             "<<>>stream\n(endobj)Tj\nendobj\n7 0 obj<<>>stream\nx\nendstream"}) {
+        EXPECT_EQ(Reread(text), "<< /Length 10\n>>\nstream\n(endobj)Tj\nendstream");
+    }
+}
+
+TEST(ObjectParser, ReadsDictionariesOfAnySize) {
+    constexpr int kKeys = 200'000;
+    std::string text = "<<";
+    for (int i = 0; i < kKeys; ++i) text += "/K" + std::to_string(i) + " " + std::to_string(i);
+    CosLexer lexer(NewMemoryPdfStreamFromString(text + "/K7 -7>>"));
+    const IPtr<IPdfDict> dict = AsDict(ParseCosObject(lexer));
+    dict->Remove("K5");
+    dict->Set("K5", NewPdfInt(-5));
+    ASSERT_EQ(dict->Count(), uint64_t{kKeys});
+    EXPECT_EQ(dict->KeyAt(6), "K7");
+    EXPECT_EQ(dict->KeyAt(kKeys - 1), "K5");
+    for (const auto& [key, value] : {std::pair{"K4", 4}, {"K5", -5}, {"K7", -7}, {"K199999", 199999}, {"K", 0}}) {
+        EXPECT_EQ(GetIntOr(dict->Get(key), 0), value);
     }
 }
 

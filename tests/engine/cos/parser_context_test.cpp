@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "engine/cos/filters.h"
+#include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "pdf_file.h"
 
@@ -63,6 +64,14 @@ TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
         {"no end", plain.bytes.substr(0, plain.bytes.find("xref")), 50, 60, true},
         {"no start of the table named", replaced("startxref", "started"), 50, 60, true},
         {"older table gone", PdfFile(plain).Object(5, "51").Table("/Prev 99999").bytes, 51, 60, true},
+        {"older table named by a reference", PdfFile(plain).Object(5, "51").Table("/Prev 9 0 R").bytes, 51, 60, true},
+        {"older table gone, what the newer one frees stays free", PdfFile(plain).Free(6).Table("/Prev 1").bytes, 50, -1,
+         true},
+        {"the page is listed as free", PdfFile(plain).Free(3).Table().bytes, 50, 60, true},
+        {"file ends within an update", plain.bytes + std::string(2000, ' ') + "5 0 obj 5", 50, 60, true},
+        {"no blanks around objects", replaced(" 0 obj\n", " 0obj"), 50, 60, true},
+        {"catalogue lost", replaced("1 0 obj", "       "), 50, 60, true},
+        {"root of the page tree lost", replaced("2 0 obj", "       "), 50, 60, true},
         {"trailer without a catalogue", replaced("/Root", "/Ruth"), 50, 60, true},
     };
     for (const auto& test : cases) {
@@ -78,10 +87,34 @@ TEST(ParserContext, FindsObjectsThroughEveryKindOfCrossReferenceData) {
 TEST(ParserContext, WhatIsNoPdfHasNothing) {
     for (const std::string bytes : {"", "%PDF-1.4", "startxref 9999999999999999999999 %%EOF", "1 0 obj 5 endobj"}) {
         OpenedFile file(bytes);
+        EXPECT_FALSE(file.hasTrailer) << bytes;
         EXPECT_EQ(file.GetPageCount(), 0) << bytes;
         EXPECT_FALSE(file.GetCatalog() || file.GetPageDict(0)) << bytes;
         EXPECT_TRUE(file.GetPageObjNums().empty()) << bytes;
     }
+}
+
+TEST(ParserContext, FormDataNeedsNeitherTableNorPages) {
+    OpenedFile file("%FDF-1.2\n1 0 obj<</FDF<</N 7>>>>endobj trailer<</Root 1 0 R>>");
+    EXPECT_EQ(file.Int(file.ResolveKeyDict(file.GetCatalog(), "FDF"), "N"), 7);
+}
+
+TEST(ParserContext, ReadsACrossReferenceStreamThroughItsFiltersAndPredictor) {
+    PdfFile file;
+    AddObjectStream(file, 4,
+                    {{1, "<</Type/Catalog/Pages 2 0 R>>"}, {2, "<</Count 1/Kids[3 0 R]>>"}, {3, "<</Type/Page>>"}});
+    const size_t start = file.bytes.size();
+    std::string rows;
+    for (const std::string& row : {Row(2, 4, 0), Row(2, 4, 1), Row(2, 4, 2), Row(1, 9, 0)}) rows += '\0' + row;
+    file.Stream(5, "/Type/XRef/Root 1 0 R/W[1 4 2]/Index[1 4]/Filter[/Fl]/DecodeParms[<</Predictor 12/Columns 7>>]",
+                DeflateBuffer(rows, 6));
+    file.Raw("startxref\n" + std::to_string(start) + "\n%%EOF");
+    OpenedFile sound(file);
+    EXPECT_TRUE(sound.GetPageDict(0));
+    EXPECT_FALSE(sound.repairMode);
+
+    file.bytes.replace(file.bytes.find("[1 4 2]"), 7, "[1 7 2]");
+    EXPECT_TRUE(OpenedFile(file).GetPageDict(0));
 }
 
 TEST(ParserContext, ReadsObjectStreamsAndHybridFiles) {
@@ -144,38 +177,70 @@ TEST(ParserContext, ARepairLeavesTheObjectsOfAttachmentsOut) {
     }
 }
 
-// A protected file whose end is lost keeps its protection in an older trailer.
+std::string Hex(const std::string& bytes) {
+    std::string text = "<";
+    for (const char byte : bytes) AppendHex(text, static_cast<uint8_t>(byte), 2);
+    return text + ">";
+}
+
+std::string Aes256Dictionary(const SecurityHandlerState& state, const std::string& filters) {
+    return "<</Filter/Standard/V 5/R 5/P -4/CF<</StdCF<</CFM/AESV3>>>>" + filters + "/O" + Hex(state.O) + "/U" +
+           Hex(state.U) + "/OE" + Hex(state.OE) + "/UE" + Hex(state.UE) + ">>";
+}
+
+// A damaged file that is protected is never read as if it were plain.
 TEST(ParserContext, RepairsEncryptedFiles) {
     SecurityHandlerState state;
-    ASSERT_TRUE(PrepareStandardEncryption(state, 3, "user", "owner", -4, "0123456789abcdef"));
-    const auto hex = [](const std::string& bytes) {
-        std::string text = "<";
-        for (const unsigned char byte : bytes) {
-            char digits[3];
-            std::snprintf(digits, sizeof digits, "%02x", byte);
-            text += digits;
-        }
-        return text + ">";
-    };
+    ASSERT_TRUE(PrepareAes256Encryption(state, "user", "owner", -4, 5));
     size_t first = 0;
     const std::string inner = EncryptObjectData(&state, ObjectStreamData({{5, "50"}}, first), 10, 0);
-    PdfFile file = OnePage().Object(4, hex(EncryptObjectData(&state, "secret", 4, 0)));
-    file.Stream(10, "/Type/ObjStm/N 1/First " + std::to_string(first) + "/Length " + std::to_string(inner.size()),
+    PdfFile body = OnePage().Object(4, Hex(EncryptObjectData(&state, "secret", 4, 0)));
+    body.Stream(10, "/Type/ObjStm/N 1/First " + std::to_string(first) + "/Length " + std::to_string(inner.size()),
                 inner);
-    file.Object(12, "<</Filter/Standard/V 4/R 4/Length 128/P -4/CF<</StdCF<</CFM/AESV2>>>>/StmF/StdCF/StrF/StdCF/O" +
-                        hex(state.O) + "/U" + hex(state.U) + ">>");
-    file.Table("/Encrypt 12 0 R/ID[(0123456789abcdef)()]");
-    file.bytes.replace(file.bytes.rfind("startxref"), 9, "lost");
-    file.Raw("trailer<</Root 1 0 R>>");
-    for (const char* password : {"user", "owner"}) {
-        OpenedFile opened(file.bytes, password);
-        ASSERT_TRUE(opened.hasTrailer && opened.isEncrypted) << password;
-        EXPECT_EQ(GetStringBytes(opened.GetObject(4)), "secret");
-        EXPECT_EQ(opened.Int(5), 50);
+    body.Object(12, Aes256Dictionary(state, "/StmF/StdCF/StrF/StdCF"));
+    std::string withoutOpening = body.bytes;
+    withoutOpening.replace(withoutOpening.find("<</Filter/Standard"), 2, "E<");
+    const std::pair<const char*, std::string> cases[] = {
+        {"only an older trailer knows", body.bytes + "trailer<</Encrypt 12 0 R>> trailer<</Root 1 0 R>>"},
+        {"no trailer left", body.bytes},
+        {"trailer without its keyword", withoutOpening + "<</Root 1 0 R/Encrypt 12 0 R>>"},
+        {"dictionary listed as free", PdfFile(body).Free(12).Table("/Encrypt 12 0 R").bytes},
+    };
+    for (const auto& [what, bytes] : cases) {
+        SCOPED_TRACE(what);
+        for (const char* password : {"user", "owner"}) {
+            OpenedFile opened(bytes, password);
+            ASSERT_TRUE(opened.hasTrailer && opened.isEncrypted) << password;
+            EXPECT_EQ(GetStringBytes(opened.GetObject(4)), "secret");
+            EXPECT_EQ(opened.Int(5), 50);
+        }
+        OpenedFile refused(bytes, "wrong");
+        EXPECT_TRUE(refused.isEncrypted);
+        EXPECT_FALSE(refused.hasTrailer || refused.GetObject(4) || refused.GetPageCount() > 0);
     }
-    OpenedFile refused(file.bytes, "wrong");
-    EXPECT_TRUE(refused.isEncrypted);
-    EXPECT_FALSE(refused.hasTrailer || refused.GetObject(4));
+    OpenedFile leftOver(OnePage().Table("/Encrypt 12 0 R"));
+    EXPECT_TRUE(leftOver.GetPageDict(0));
+    EXPECT_FALSE(leftOver.isEncrypted);
+}
+
+TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
+    SecurityHandlerState state;
+    ASSERT_TRUE(PrepareAes256Encryption(state, "user", "owner", -4, 5));
+    PdfFile file = OnePage().Object(12, Aes256Dictionary(state, "/StmF/Identity/StrF/Identity"));
+    file.Stream(4, "", "page");
+    file.Stream(5, "/Filter[/Crypt/AHx]/DecodeParms[<</Name/StdCF>>null]", EncryptObjectData(&state, "4142", 5, 0));
+    file.Table("/Encrypt 12 0 R");
+
+    OpenedFile without(file);
+    EXPECT_EQ(without.GetDecodedStream(NewPdfRef(4, 0)), "page");
+    EXPECT_FALSE(without.missedLockedData);
+    EXPECT_FALSE(AsStream(without.GetObject(5)));
+    EXPECT_TRUE(without.missedLockedData);
+    EXPECT_FALSE(OpenedFile(file.bytes, "wrong").hasTrailer);
+
+    OpenedFile with(file.bytes, "user");
+    EXPECT_EQ(with.GetDecodedStream(NewPdfRef(5, 0)), "AB");
+    EXPECT_EQ(AsArray(AsDict(with.GetObject(5))->Get("Filter"))->Size(), 1u);  // a saved file would not have "StdCF"
 }
 
 // The pages of a tree written as "kids/count" with its objects.
@@ -188,7 +253,9 @@ TEST(PageTree, CountsThePagesThatAreThere) {
         {"flat", "/Count 2/Kids[3 0 R 4 0 R]", "/Type/Page", "/Type/Page", 2},
         {"count too large", "/Count 2000000000/Kids[3 0 R 4 0 R]", "/Type/Page", "/Type/Page", 2},
         {"count missing", "/Kids[3 0 R 4 0 R]", "/Type/Page", "/Type/Page", 2},
-        {"kid missing", "/Count 2/Kids[3 0 R 99 0 R]", "/Type/Page", "/Type/Page", 1},
+        {"kid that nobody counts", "/Count 1/Kids[3 0 R null]", "/Type/Page", "/Type/Page", 1},
+        {"kid without an array", "/Count 1/Kids 3 0 R", "/Type/Page", "/Type/Page", 1},
+        {"types exchanged", "/Count 1/Kids[3 0 R]", "/Type/Page/Kids[4 0 R]", "/Type/Pages/Contents[]", 1},
         {"node below", "/Count 2/Kids[3 0 R]", "/Type/Pages/Count 2/Kids[4 0 R 4 0 R]", "/Type/Page", 2},
         {"node for every page", "/Count 1/Kids[3 0 R]", "/Type/Pages/Count 1/Kids[4 0 R]", "/Type/Page", 1},
         {"node without type", "/Count 1/Kids[3 0 R]", "/Kids[4 0 R]", "/Type/Page", 1},
@@ -196,6 +263,8 @@ TEST(PageTree, CountsThePagesThatAreThere) {
         {"direct page", "/Count 1/Kids[<</Type/Page>>]", "", "", 1},
         {"kid that is its parent", "/Count 3/Kids[2 0 R 3 0 R 2 0 R]", "/Kids[3 0 R 2 0 R 4 0 R]", "/Type/Page", 1},
         {"empty", "/Count 5/Kids[]", "", "", 0},
+        {"all pages deleted", "/Count 0/Kids[]", "/Type/Page", "", 0},
+        {"kids lost", "/Count 2", "/Type/Page", "/Type/Page", 2},
     };
     for (const auto& test : cases) {
         PdfFile file;
@@ -208,9 +277,48 @@ TEST(PageTree, CountsThePagesThatAreThere) {
     }
 }
 
-// What lies about in the file must not lock one that is open.
+TEST(PageTree, ALostPageKeepsItsPlace) {
+    PdfFile file;
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R>>").Object(2, "<</Type/Pages/Count 3/Kids[3 0 R 9 0 R 4 0 R]>>");
+    file.Object(3, "<</Type/Page/N 1>>").Object(4, "<</Type/Page/N 3>>").Object(5, "<</Type/Page/Deleted true>>");
+    OpenedFile opened(file.Table());
+    EXPECT_EQ(opened.GetPageObjNums(), (std::vector<int32_t>{3, 0, 4}));
+    EXPECT_FALSE(opened.GetPageDict(1));
+    EXPECT_EQ(opened.Int(opened.GetPageDict(2), "N"), 3);
+    EXPECT_FALSE(opened.repairMode);  // the scan found nothing more
+}
+
+TEST(PageTree, IsPutTogetherFromWhatACutFileHasLeft) {
+    PdfFile file;
+    file.Object(1, "<</Type/Catalog/Pages 2 0 R/Lang(de)>>");
+    file.Object(9, "<</Type/Page/Parent 20 0 R>>").Object(3, "<</Type/Page/Parent 21 0 R>>");
+    EXPECT_EQ(OpenedFile(file).GetPageObjNums(), (std::vector<int32_t>{9, 3}));
+
+    file.Object(20, "<</Type/Pages/Parent 2 0 R/Kids[9 0 R]/MediaBox[0 0 7 7]>>");
+    OpenedFile someNodes(file);
+    EXPECT_EQ(someNodes.GetPageObjNums(), (std::vector<int32_t>{9, 3}));
+    EXPECT_TRUE(someNodes.GetPageDict(0)->Has("MediaBox"));
+    EXPECT_EQ(GetStringBytes(someNodes.GetCatalog()->Get("Lang")), "de");
+
+    // Without a catalogue the tree still knows the order, and that a page was deleted.
+    PdfFile tree;
+    tree.Object(2, "<</Type/Pages/Count 2/Kids[5 0 R 3 0 R]>>");
+    for (const int objNum : {3, 4, 5}) tree.Object(objNum, "<</Type/Page/Parent 2 0 R>>");
+    EXPECT_EQ(OpenedFile(tree).GetPageObjNums(), (std::vector<int32_t>{5, 3}));
+}
+
+TEST(PageTree, MayHaveOneLevelForEveryPage) {
+    constexpr int kPages = 5000;
+    PdfFile file;
+    file.Object(1, "<</Type/Catalog/Pages 10 0 R>>").Object(3, "<</Type/Page>>");
+    for (int i = 0; i < kPages; ++i) file.Object(10 + i, "<</Kids[" + std::to_string(11 + i) + " 0 R 3 0 R]>>");
+    EXPECT_EQ(OpenedFile(file.Table()).GetPageCount(), kPages);
+}
+
+// What lies about in the file must neither lock one that is open nor change what its table gives.
 TEST(ParserContext, ALateRepairKeepsTheFileOpen) {
-    PdfFile file = OnePage().Raw("trailer<</Encrypt<</Filter/Standard>>>>\n").Object(5, "50").Object(6, "60").Table();
+    PdfFile file = OnePage().Raw("trailer<</Encrypt<</Filter/Standard>>>>\n").Object(5, "50").Object(6, "60");
+    file.Raw("6 0 obj 66 endobj\n").Table();
     file.bytes.replace(file.bytes.find("\n5 1\n") + 5, 10, "0000000011");
     OpenedFile opened(file);
     EXPECT_FALSE(opened.repairMode);
@@ -239,7 +347,16 @@ TEST(ParserContext, HostileFilesDoNotHang) {
         start + "2 0 obj<</Kids[" + kids + "]>>endobj " + objects("<<>>stream "),
         start + "2 0 obj<</Kids[" + kids + "]>>endobj " + repeated(100'000, [](int) { return "trailer%"; }),
     };
-    for (const std::string& bytes : cases) EXPECT_LE(OpenedFile(bytes).GetPageCount(), 0);
+    for (const std::string& bytes : cases) EXPECT_FALSE(OpenedFile(bytes).GetPageDict(0));
+}
+
+// What guards against hostile files must not run out on a large one that is merely sloppy.
+TEST(ParserContext, ReadsThousandsOfStreamsWithoutLengths) {
+    constexpr int kStreams = 20'000;
+    PdfFile file = OnePage();
+    for (int i = 0; i < kStreams; ++i) file.Stream(10 + i, "/Length 0", "data");
+    OpenedFile opened(file.Table());
+    for (int i = 0; i < kStreams; ++i) ASSERT_EQ(opened.GetDecodedStream(NewPdfRef(10 + i, 0)), "data") << i;
 }
 
 // Between two pages stands a node, which their count does not give away.
@@ -250,6 +367,7 @@ TEST(PageTree, LooksCloserWhenAPageIsNone) {
         .Object(4, "<</Type/Pages/Count 1/Kids[5 0 R]/Rotate 90>>")
         .Object(5, "<</Type/Page/N 2>>");
     OpenedFile opened(file.Table());
+    EXPECT_EQ(OpenedFile(file).GetPageObjNums(), (std::vector<int32_t>{3, 5, 3}));
     EXPECT_EQ(opened.Int(opened.GetPageDict(1), "N"), 2);
     EXPECT_EQ(opened.Int(opened.GetPageDict(1), "Rotate"), 90);
     EXPECT_EQ(opened.GetPageObjNums(), (std::vector<int32_t>{3, 5, 3}));

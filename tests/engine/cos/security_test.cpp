@@ -80,7 +80,7 @@ IPtr<IPdfDict> EncryptDictOf(const EncryptedFile& file) {
 }
 
 bool Open(SecurityHandlerState& state, const IPtr<IPdfDict>& dict, const std::string& password) {
-    return OpenSecurityHandler(state, dict, kFileId, password, true, nullptr, nullptr);
+    return OpenSecurityHandler(state, dict, kFileId, password, true, nullptr);
 }
 
 IPtr<IPdfStreamObj> StreamOf(const std::string& data, const char* type = "") {
@@ -110,6 +110,16 @@ TEST(Security, OpensFilesOfEveryRevisionWithBothPasswords) {
             EXPECT_FALSE(state.ready);
             EXPECT_TRUE(state.fileKey.empty());
         }
+    }
+}
+
+TEST(Security, AWrongKeyLengthDoesNotLockAFile) {
+    for (const EncryptedFile& file : kFiles) {
+        const IPtr<IPdfDict> dict = EncryptDictOf(file);
+        dict->Set("Length", NewPdfInt(64));
+        SecurityHandlerState state;
+        ASSERT_TRUE(Open(state, dict, "user")) << file.name;
+        EXPECT_EQ(GetStringBytes(DecryptObject(state, NewPdfHexStr(FromHex(file.title)), 2, 0)), "A secret title");
     }
 }
 

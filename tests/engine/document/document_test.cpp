@@ -56,6 +56,17 @@ TEST(PdfText, KeepsEveryCharacter) {
     EXPECT_EQ(EncodePdfText(u"Café"), "Caf\xE9");
     EXPECT_EQ(PdfTextToWide(EncodePdfText(u"\u00FE\u00FFx")), u"\u00FE\u00FFx");  // looks like a mark
     EXPECT_EQ(NarrowPdfText(std::string("\xFE\xFF\x00\xE9", 4)), "\xE9");
+    EXPECT_EQ(EscapePdfLiteral("a(\r\n\\)\t"), "a\\(\\r\\n\\\\\\)\t");
+}
+
+TEST(Document, DescriptorsGoWithIt) {
+    Handle descriptor;
+    {
+        TTavroPdfDoc doc;
+        descriptor = static_cast<LObject*>(&doc.Descriptor(1, 7));
+        EXPECT_EQ(LookupHandle<FieldDescriptor>(descriptor), &doc.Descriptor(1, 7));
+    }
+    EXPECT_FALSE(HandleRegistry::Lookup(descriptor));
 }
 
 TEST(Pages, EditingAMissingPageAddsThoseBefore) {

@@ -52,6 +52,10 @@ TEST(ColorSpaceTest, ConvertsColors) {
         {"[/Indexed /DeviceGray 3 <10>]", {2}, {0, 0, 0}},  // the table is too short
         {"[/Separation /Blue /DeviceRGB " + invert + "]", {1}, {0, 0, 255}},
         {"[/DeviceN [/Blue] /DeviceRGB " + invert + "]", {0.5}, {128, 128, 255}},
+        {"[/Separation /Spot /DeviceRGB]", {0.75}, {64, 64, 64}},  // without a function: ink is dark
+        {"[/Indexed /DeviceRGB 1 <102030 405060>]", {0.9}, {0x40, 0x50, 0x60}},
+        {"[/CalRGB<</WhitePoint[1 1 1]/Gamma[1 1 1 1 1]>>]", {1, 1, 1}, {255, 255, 255}},
+        {"[/Lab<</WhitePoint[96.42 100 82.49]>>]", {50, 0, 0}, {119, 119, 119}},
         {"[/Pattern /DeviceRGB]", {1, 0, 0}, {255, 0, 0}},
     };
     for (const auto& c : cases) {
@@ -102,7 +106,6 @@ TEST(ColorSpaceTest, FindsNamedAndDefaultSpaces) {
     EXPECT_EQ(Load("/DeviceRGB", resources)->GetKind(), Kind::DeviceRgb);  // a default with too few components
     EXPECT_FALSE(Load("/Self", resources));
     EXPECT_FALSE(Load("/Missing", resources));
-    EXPECT_FALSE(Load("[/Separation /Spot /DeviceRGB]"));
 }
 
 // Numbers that make no sense must not reach an index.

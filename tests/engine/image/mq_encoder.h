@@ -12,7 +12,7 @@ class MqEncoder {
   public:
     void Encode(MqContext& context, int bit) {
         const mq::State& state = mq::kStates[context];
-        const uint32_t lessLikely = state.lessLikely >> 16;
+        const uint32_t lessLikely = static_cast<uint32_t>(state.lessLikely >> 48);
         const bool isLikely = bit == (context & 1);
         interval_ -= lessLikely;
         // The likely bit lies in the upper part, unless that has become the smaller one.
@@ -22,7 +22,7 @@ class MqEncoder {
             interval_ = lessLikely;
         }
         if (isLikely && interval_ & 0x8000) return;
-        context = isLikely ? state.afterLikely : state.afterUnlikely;
+        context = state.next[isLikely ? 0 : 1];
         do {
             interval_ <<= 1;
             code_ <<= 1;

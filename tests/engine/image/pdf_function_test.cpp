@@ -135,8 +135,8 @@ TEST(PdfFunctionTest, PostScriptKeepsWithinItsStack) {
     std::string doubling = "{ ";
     for (int i = 1; i <= 1 << 20; i *= 2) doubling += std::to_string(i) + " copy ";
     double out[4];
-    EXPECT_EQ(PdfFunction::NewPostScript({0, 1}, {0, 1}, doubling + "}")->Evaluate(Values{1}, out), 1);
-    EXPECT_EQ(PdfFunction::NewPostScript({0, 1}, {0, 1}, std::string(100000, '{'))->Evaluate(Values{1}, out), 1);
+    EXPECT_EQ(PdfFunction::NewPostScript({0, 1}, {0, 1}, doubling + "}")->Evaluate(Values{1}, out), 0);
+    EXPECT_EQ(PdfFunction::NewPostScript({0, 1}, {0, 1}, std::string(100000, '{'))->Evaluate(Values{1}, out), 0);
 }
 
 }  // namespace

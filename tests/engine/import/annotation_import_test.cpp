@@ -28,6 +28,21 @@ TEST(AnnotationImport, LinksAnnotationsWithEachOtherInAnyOrder) {
     EXPECT_FALSE(DeleteAnnot(doc, note.handle));
 }
 
+TEST(AnnotationImport, FindsRepliesAcrossPagesAndPopupsThatAreNotNamed) {
+    OpenedDocument doc(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Text/IRT 5 0 R>>]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Popup/Parent 5 0 R>>5 0 R]>>", "<</Subtype/Text>>"}));
+    AnnotRecord authored;
+    authored.handle = 1;
+    doc.annots.Append(authored);
+    ProcessPendingPages(doc);
+    EXPECT_EQ(doc.annots.Find(1)->kind, kAnnotLink);  // a handle that is taken is not given again
+    EXPECT_EQ(doc.annots.Find(0)->inReplyToHandle, 3);
+    EXPECT_TRUE(DeleteAnnot(doc, 3));
+    EXPECT_TRUE(doc.annots.Find(2)->deleted);
+}
+
 TEST(AnnotationImport, ReadsProperties) {
     OpenedDocument doc(SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",

@@ -1,6 +1,7 @@
 #include "engine/document/catalog.h"
 #include "engine/document/layers.h"
 #include "engine/document/page_content.h"
+#include "engine/document/pdf_text.h"
 #include "engine/import/source_facts.h"
 #include "opened_document.h"
 
@@ -30,7 +31,7 @@ TEST(CatalogImport, KeepsEntriesThatTheDocumentDoesNotModel) {
     ImportCatalog(doc);
     LoadAllImportedContent(doc);
     EXPECT_EQ(Keys(doc.catalog.catalog), "Lang OpenAction ");
-    EXPECT_EQ(Keys(doc.catalog.viewer.other), "Direction ");
+    EXPECT_EQ(Keys(doc.catalog.viewer.other), "FitWindow Direction ");
     EXPECT_EQ(doc.catalog.viewer.flags, 8);
     EXPECT_EQ(Keys(doc.catalog.names), "AP ");
     EXPECT_EQ(Keys(doc.forms.acroForm), "NeedAppearances ");
@@ -61,22 +62,27 @@ TEST(CatalogImport, LayersStartAsTheFileSays) {
 
 TEST(CatalogImport, AttachmentsAndInformation) {
     OpenedDocument doc(
-        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(k)4 0 R]>>>>>>",
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(k)4 0 "
+                  "R(l)<</UF<FEFF0078002F0416042F>/EF<</UF 5 0 R>>>>]>>>>>>",
                   "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
                   "<</F(dir/a.txt)/Desc(about)/EF<</F 5 0 R>>>>", PdfStreamText("6162>", "/Filter/ASCIIHexDecode"),
-                  "<</Title<FEFF00E9>/Author<FEFF0416>/Mine(1)>>"},
+                  "<</Title<FEFF00E9>/Author<FEFF0416>/Subject<FEFF003100A00032>>>"},
                  "/Info 6 0 R"));
     ImportCatalog(doc);
-    const EmbeddedFileRecord* file = EmbeddedFileAt(doc, 1);
-    ASSERT_TRUE(file);
-    EXPECT_EQ(file->name, "a.txt");
-    EXPECT_EQ(EmbeddedFileData(doc, *file), "ab");
+    std::string name, data;
+    ASSERT_TRUE(GetEmbeddedFileName(doc, 1, name) && GetEmbeddedFileData(doc, 1, data));
+    EXPECT_EQ(name, "a.txt");
+    EXPECT_EQ(data, "ab");
+    // The second half of the last letter looks like a slash.
+    ASSERT_TRUE(GetEmbeddedFileName(doc, 2, name));
+    EXPECT_EQ(name, "\xFE\xFF\x04\x16\x04\x2F");
+    EXPECT_FALSE(GetEmbeddedFileData(doc, 3, data));
 
     EXPECT_TRUE(ImportDocInfo(doc, false));
     EXPECT_EQ(GetInfoEntry(doc, kInfoTitle), "\xE9");
     EXPECT_EQ(GetInfoEntry(doc, kInfoAuthor), std::string("\xFE\xFF\x04\x16", 4));
-    ASSERT_EQ(doc.catalog.customInfo.size(), 1u);
-    EXPECT_EQ(doc.catalog.customInfo[0].key, "Mine");
+    // As a single byte the fixed blank would be a euro sign.
+    EXPECT_EQ(PdfTextToWide(GetInfoEntry(doc, kInfoSubject)), u"1\u00A02");
 }
 
 }  // namespace

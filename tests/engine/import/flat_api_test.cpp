@@ -46,6 +46,7 @@ TEST(FlatApi, LinksTellThePlaceThatTheyLeadTo) {
     Document document;
     pdfSetImportFlags(document.handle, 0x81BF2430);
     ASSERT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
+    EXPECT_EQ(pdfImportLinkCount(document.handle, 1), 5);  // before any page came
     pdfImportPage(document.handle, 1);
     TPageLink links[9];
     ASSERT_EQ(pdfGetImportLinks(document.handle, 1, links, 9), 5);
@@ -68,6 +69,57 @@ TEST(FlatApi, SaysWhyAFileDoesNotOpen) {
     message.structSize = sizeof message;
     EXPECT_EQ(pdfGetMessage(document.handle, 0, &message), -1);
     EXPECT_EQ(message.flags, 0x20u);
+    EXPECT_EQ(OpenImportFile(document.handle, u"/", 0, nullptr), -1);
+    EXPECT_STREQ(pdfLastMessage(document.handle), "Cannot open import file: /");
+    EXPECT_EQ(OpenImportBuffer(document.handle, "text", 4), -1);
+    EXPECT_EQ(pdfMessageCount(document.handle), 3);
+}
+
+TEST(FlatApi, FactsOfAFile) {
+    const struct {
+        const char* catalog;
+        int32_t (*question)(Handle);
+        int32_t answer;
+    } kCases[] = {{"/MarkInfo<</Marked false>>", pdfImportIsTagged, 1},
+                  {"/MarkInfo<<>>", pdfImportIsTagged, 0},
+                  {"/AcroForm<</SigFlags 3>>", pdfImportIsSigned, 1},
+                  {"/AcroForm<</SigFlags 2>>", pdfImportIsSigned, 0},
+                  {"/Perms<<>>", pdfImportIsSigned, 1},
+                  {"/AcroForm<</XFA[]>>", pdfImportHasXfa, 1},
+                  {"/Collection<<>>", pdfImportIsPortfolio, 1},
+                  {"", pdfImportIsPortfolio, 0},
+                  {"", pdfImportPdfVersion, 7},
+                  {"", pdfImportObjectCount, 3},
+                  {"", pdfGetRepairMode, 0}};
+    Document document;
+    for (const auto& [catalog, question, answer] : kCases) {
+        const std::string file = SmallPdf({"<</Type/Catalog/Pages 2 0 R" + std::string(catalog) + ">>",
+                                           "<</Type/Pages/Count 0/Kids[]>>", "<</Title(\xE9)/Company(x)>>"},
+                                          "/Info 3 0 R");
+        ASSERT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
+        EXPECT_EQ(question(document.handle), answer) << catalog;
+    }
+    const char16_t* text = nullptr;
+    ASSERT_EQ(pdfGetImportInfo(document.handle, 5, &text), 1);
+    EXPECT_EQ(text[0], 0xE9);
+    EXPECT_EQ(pdfGetImportInfo(document.handle, 6, &text), 0);
+    EXPECT_EQ(text, nullptr);
+}
+
+TEST(FlatApi, LayersHaveTheirNamesInUtf8) {
+    // Only the page knows the second one.
+    const std::string file =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Resources<</Properties<</M<</Type/OCMD/OCGs[4 0 R 5 0 R]>>>>>>>>",
+                  "<</Type/OCG/Name<FEFF00610416>>>", "<</Type/OCG>>"});
+    Document document;
+    ASSERT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
+    ImportPDFFile(document.handle);
+    EXPECT_EQ(pdfLayerCount(document.handle), 2);
+    TLayerInfo layer{};
+    ASSERT_EQ(GetLayerInfo(document.handle, 1, &layer), -1);
+    EXPECT_STREQ(layer.name, "a\u0416");
+    EXPECT_EQ(GetLayerInfo(document.handle, 3, &layer), 0);
 }
 
 TEST(FlatApi, DrawingIsRefusedWhileAPageIsOpen) {

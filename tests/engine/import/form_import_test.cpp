@@ -49,6 +49,8 @@ TEST(FormImport, KeepsTheTreeOfFields) {
     EXPECT_EQ(FieldCount(doc), 4);
 
     const int32_t town = FindFieldByName(doc, "town"), choice = FindFieldByName(doc, "choice");
+    EXPECT_EQ(FindFieldByName(doc, "person.address.town"), town);
+    EXPECT_EQ(FindFieldByName(doc, "other.town"), 0);
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, town, "FT")), "Tx");
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldEntry(doc, choice)->KidHandles.at(0), "V")), "b");
     EXPECT_EQ(doc.forms.CalculationOrder, (std::vector<int32_t>{FindFieldByName(doc, "name"), town}));

@@ -1,4 +1,4 @@
-#include "engine/import/source_facts.h"
+#include "engine/import/page_links.h"
 #include "opened_document.h"
 
 namespace tavro {
@@ -42,6 +42,7 @@ TEST(PageNumbers, FollowWhenPagesMoveOrGo) {
         {"delete the second", [](TTavroPdfDoc& doc) { DeletePage(doc, 2); }, {3, 0, 3, 2, 3, 1, 0, 1}},
         {"delete the last", [](TTavroPdfDoc& doc) { DeletePage(doc, 4); }, {0, 2, 0, -1, 0, 2, 0, 2}},
         {"last to the front", [](TTavroPdfDoc& doc) { MovePage(doc, 4, 1); }, {1, 3, 1, 0, 1, 3, 0, 3}},
+        {"first to the end", [](TTavroPdfDoc& doc) { MovePage(doc, 1, 4); }, {3, 1, 3, 2, 3, 1, 0, 1}},
         {"new page in front", [](TTavroPdfDoc& doc) { MovePage(doc, AddPage(doc), 1); }, {5, 3, 5, 4, 5, 3, 0, 3}},
     };
     for (const auto& test : kCases) {

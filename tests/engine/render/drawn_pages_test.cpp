@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
@@ -45,6 +46,21 @@ class Picture {
 };
 
 constexpr int32_t kRed = 0x0000FF, kGreen = 0x00FF00, kBlue = 0xFF0000;
+
+TEST(ChangedAnnotations, ShowTheirNewLook) {
+    const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 40 40]/Annots[4 0 R]>>",
+                                     "<</Subtype/Square/Rect[5 5 35 35]/C[0 0 1]/AP<</N 5 0 R>>>>",
+                                     PdfStreamText("0 0 1 rg 0 0 1 1 re f", "/BBox[0 0 1 1]")}));
+    const Handle document = opened.document;
+    EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wbbb");
+    pdfSetAnnotColor(document, 0, 1, 0, kRed);
+    pdfSetAnnotColor(document, 0, 0, 0, kGreen);
+    pdfSetAnnotBorderWidth(document, 0, 4);
+    EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wrgg");
+    pdfSetAnnotFlags(document, 0, 2);
+    EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wwww");
+}
 
 class DrawnPages : public testing::Test {
   protected:

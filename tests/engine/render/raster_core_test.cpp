@@ -2,7 +2,8 @@
 
 #include <cmath>
 
-#include "engine/render/painter.h"
+#include "engine/render/canvas.h"
+#include "engine/render/render_scratch.h"
 #include "engine/render/stroker.h"
 
 namespace tavro {
@@ -73,7 +74,7 @@ TEST(Rasterizer, CutsShapesAtItsArea) {
 
 Coverage Stroke(const Path& path, const StrokeStyle& style, const Matrix& m = {}) {
     PolygonList outline;
-    StrokePath(path, style, m, outline, LineFit::Exact);
+    StrokePath(path, style, m, {0, 0, 100, 100}, outline, LineFit::Exact);
     return Coverage(outline);
 }
 
@@ -152,28 +153,29 @@ TEST(Stroker, PenFollowsTheMatrix) {
 }
 
 TEST(Painter, ClipsWithShapesAndBoxes) {
-    Rasterizer rasterizer;
-    Surface surface;
-    surface.bitmap = Bitmap(kArea, 0xFFFFFFFF);
+    RenderScratch scratch;
+    Rasterizer& rasterizer = scratch.rasterizer;
+    Canvas canvas(kArea, 0xFFFFFFFF, scratch);
     ClipRegion clip{kArea, nullptr};
     clip.Intersect(Lines({{10, 10}, {30, 10}, {30, 30}, {10, 30}}, true), FillRule::NonZero, rasterizer);
     EXPECT_FALSE(clip.mask);
     clip.Intersect(Lines({{10, 10}, {30, 10}, {10, 30}}, true), FillRule::NonZero, rasterizer);
     ASSERT_TRUE(clip.mask);
-    Painter painter(surface, clip, {}, OpaquePixel(255, 0, 0));
-    FillArea(kArea, clip, painter);
-    EXPECT_EQ(*surface.bitmap.At(12, 12), OpaquePixel(255, 0, 0));
-    EXPECT_EQ(*surface.bitmap.At(28, 28), 0xFFFFFFFF);
-    EXPECT_EQ(*surface.bitmap.At(9, 12), 0xFFFFFFFF);
-    EXPECT_NEAR(Channel(*surface.bitmap.At(20, 19), 1), 128, 1);
+    canvas.Use({clip, {}, OpaquePixel(255, 0, 0)});
+    canvas.FillArea(kArea);
+    Bitmap bitmap;
+    canvas.Finish(bitmap);
+    EXPECT_EQ(*bitmap.At(12, 12), OpaquePixel(255, 0, 0));
+    EXPECT_EQ(*bitmap.At(28, 28), 0xFFFFFFFF);
+    EXPECT_EQ(*bitmap.At(9, 12), 0xFFFFFFFF);
+    EXPECT_NEAR(Channel(*bitmap.At(20, 19), 1), 128, 1);
 }
 
 Pixel PaintOnce(Pixel below, Pixel color, const Compositing& compositing) {
     const ClipRegion clip{{0, 0, 1, 1}, nullptr};
     Surface surface;
     surface.bitmap = Bitmap(clip.box, below);
-    Painter painter(surface, clip, compositing, color);
-    FillArea(clip.box, clip, painter);
+    Painter(surface, {clip, compositing, color}).Area(clip.box);
     return surface.bitmap.pixels[0];
 }
 
@@ -190,7 +192,9 @@ TEST(Painter, BlendModes) {
         {"NoSuchMode", 100, 200, 50},
     };
     for (const auto& c : cases) {
-        const Pixel result = PaintOnce(below, color, {.blendMode = BlendModeFromName(c.name)});
+        Compositing compositing;
+        compositing.blendMode = BlendModeFromName(c.name);
+        const Pixel result = PaintOnce(below, color, compositing);
         EXPECT_NEAR(Channel(result, 0), c.r, 1) << c.name;
         EXPECT_NEAR(Channel(result, 1), c.g, 1) << c.name;
         EXPECT_NEAR(Channel(result, 2), c.b, 1) << c.name;

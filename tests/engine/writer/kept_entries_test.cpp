@@ -1,24 +1,8 @@
-#include "engine/api/outline.h"
-#include "opened_pdf.h"
-#include "saved_file.h"
+#include "complete_pdf.h"
 #include "small_pdf.h"
 
 namespace tavro {
 namespace {
-
-// A document as it is when the reader saves it.
-struct CompletePdf : OpenedPdf {
-    explicit CompletePdf(const std::string& file) : OpenedPdf(file) {
-        pdfImportBookmarks(document);
-        pdfImportDocInfo(document);
-        pdfImportCatalog(document);
-    }
-};
-
-std::string Resave(const std::string& file) {
-    const CompletePdf opened(file);
-    return SavedFile::Save(opened.document);
-}
 
 // One file with something of every kind, most of which no record of the document holds.
 const std::string& FullFile() {
@@ -30,7 +14,7 @@ const std::string& FullFile() {
          "/JavaScript<</Names[(js)<</S/JavaScript/JS(f\\(\\))>>]>>/AP<</Names[(ap)5 0 R]>>>>"
          "/PageLabels<</Nums[0<</S/r>>1<</P(A-)/St 5>>]>>/StructTreeRoot 10 0 R/AcroForm 13 0 R"
          "/OCProperties<</OCGs[16 0 R 17 0 R]/D<</Name(d)/OFF[17 0 R]/Order[(Head)[16 0 R]]/Locked[16 0 R]>>>>"
-         "/Threads[18 0 R]>>",
+         "/Threads[18 0 R]/AF[8 0 R]>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 200]/Resources<</ProcSet[/PDF]>>>>",
          "<</Type/Page/Parent 2 0 R/UserUnit 2.5/Group<</S/Transparency>>/Trans<</S/Wipe>>/Tabs/S/StructParents 0"
          "/AA<</O<</S/GoTo/D[4 0 R/Fit]>>>>/Contents 5 0 R/Rotate 450/Annots[12 0 R 14 0 R 15 0 R]>>",
@@ -43,7 +27,8 @@ const std::string& FullFile() {
          "<</Type/StructTreeRoot/K 11 0 R/ParentTree<</Nums[0[11 0 R]]>>>>",
          "<</S/Link/P 10 0 R/Pg 3 0 R/K[0<</Type/OBJR/Obj 12 0 R>>]>>",
          "<</Type/Annot/Subtype/Link/Rect[1 2 3 4]/P 3 0 R/Dest[4 0 R/Fit]/StructParent 1/OC 17 0 R>>",
-         "<</Fields[19 0 R]/NeedAppearances true/DA(/F 0 Tf)/DR<</Font<</F<</Type/Font>>>>/XObject<<>>>>/CO[14 0 R]>>",
+         "<</XFA 9 0 R/Fields[19 0 R]/NeedAppearances true/DA(/F 0 "
+         "Tf)/DR<</Font<</F<</Type/Font>>>>/XObject<<>>>>/CO[14 0 R]>>",
          "<</Type/Annot/Subtype/Widget/Rect[0 0 9 9]/P 3 0 R/Parent 19 0 R/T(x)/V(one)>>",
          "<</Type/Annot/Subtype/Widget/Rect[0 9 9 9]/P 3 0 R/Parent 19 0 R/T(y)>>",
          "<</Type/OCG/Name(on)>>",
@@ -70,7 +55,7 @@ TEST(Save, LosesNothing) {
         {"Names/EmbeddedFiles/Names/1/AFRelationship", "/Data"},
         {"Names/JavaScript/Names/1/JS", "(f\\(\\))"},
         {"Names/AP/Names/0", "(ap)"},
-        {"Names/Dests/Names/1/3", "2."},
+        {"Names/Dests/Names/1/3", "2"},
         {"PageLabels/Nums/1/S", "/r"},
         {"PageLabels/Nums/3/St", "5"},
         {"Outlines/First/A/URI", "(http://x)"},
@@ -109,6 +94,8 @@ TEST(Save, LosesNothing) {
         {"StructTreeRoot/K/Pg", "page 1"},
         {"StructTreeRoot/ParentTree/Nums/1/0", "StructTreeRoot/K"},
         {"AcroForm/Fields/0/Kids/1", "page 1/Annots/2"},
+        {"AF/0", "Names/EmbeddedFiles/Names/1"},
+        {"AcroForm/XFA", "AF/0/EF/F"},
         {"AcroForm/CO/0", "page 1/Annots/1"},
         {"OCProperties/D/Order/1/0", "OCProperties/OCGs/0"},
         {"page 2/B/0", "Threads/0/F"},
@@ -134,7 +121,7 @@ TEST(Save, NothingLeadsToADeletedPage) {
     EXPECT_EQ(pdfDeletePage(opened.document, 2), 1);
     SavedFile file(SavedFile::Save(opened.document));
     EXPECT_EQ(file.Reader().GetPageCount(), 1);
-    for (const char* path : {"OpenAction", "page 1/Annots/0/Dest", "Names/Dests", "Threads/0/F/P", "page 1/B"}) {
+    for (const char* path : {"OpenAction", "page 1/Annots/0/Dest", "Names/Dests", "Threads", "page 1/B"}) {
         EXPECT_EQ(file.Text(path), "") << path;
     }
     EXPECT_TRUE(file.IsSame("Dests/old/0", "page 1"));
@@ -147,6 +134,93 @@ TEST(Save, NothingLeadsToADeletedPage) {
     EXPECT_EQ(bytes.find("/Link\n/Rect"), std::string::npos);
 }
 
+std::string OnePage(const std::string& catalog, const std::string& page, std::vector<std::string> more = {},
+                    const std::string& trailer = "") {
+    more.insert(more.begin(), {"<</Type/Catalog/Pages 2 0 R" + catalog + ">>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                               "<</Type/Page/Parent 2 0 R" + page + ">>"});
+    return SmallPdf(more, trailer);
+}
+
+// A 0 is the edge of the page, a null leaves the view as it is.
+TEST(Save, KeepsDestinationsAsTheyAre) {
+    SavedFile file(Resave(OnePage(
+        "/Dests<</a[3 0 R/XYZ 0 0 null]/b<</D[3 0 R/FitH null]/Own 1>>>>/Outlines<</First 4 0 R>>/OpenAction[0/Fit]",
+        "",
+        {"<</Title(a)/Dest/a/Own 2/First 5 0 R/Count 2>>",
+         "<</Title(b)/A<</S/GoTo/D/b/Next<</S/Named/N/Print>>>>/First 6 0 R/Count 1>>",
+         "<</Title(c)/A<</S/GoToR/F(x.pdf)/D[0/Fit]>>>>"})));
+    ExpectEntries(file, {{"Dests/a/2", "0"},
+                         {"Dests/a/4", "null"},
+                         {"Dests/b/D/2", "null"},
+                         {"Dests/b/Own", "1"},
+                         {"Outlines/Count", "3"},
+                         {"Outlines/First/Count", "2"},
+                         {"Outlines/First/Dest/3", "0"},
+                         {"Outlines/First/Own", "2"},
+                         {"Outlines/First/First/A/Next/N", "/Print"},
+                         {"Outlines/First/First/First/A/D/0", "0"},
+                         {"Outlines/First/First/First/Dest", ""}});
+    EXPECT_TRUE(file.IsSame("OpenAction/0", "page 1"));
+}
+
+TEST(Save, KeepsWhatNoRecordHasAFieldFor) {
+    const std::string bytes =
+        Resave(OnePage("/Version/2.0/ViewerPreferences<</PickTrayByPDFSize false>>/Threads[4 0 R]/Own<</Data 1 0 R>>"
+                       "/Names<</EmbeddedFiles<</Names[(<1>a)<</F(b.txt)/EF<</F 6 0 R>>>>(far)<</F(c.txt)>>]>>"
+                       "/JavaScript<</Names[(js)<</S/JavaScript/JS(1)/Next<</S/Named>>>>]>>>>",
+                       "/Tabs(S)/Annots[<</Subtype/Link/A<</S/Thread/D 4 0 R/B 5 0 R>>>>]",
+                       {"<</I<</Author(me)>>/F 5 0 R>>", "<</T 4 0 R/N 5 0 R/P 3 0 R/R[0 0 1 1]>>",
+                        PdfStreamText("data"), "<</Pages 7/Words[(a)]>>"},
+                       "/Info 7 0 R"));
+    EXPECT_TRUE(bytes.starts_with("%PDF-2.0"));
+    SavedFile file(bytes);
+    ExpectEntries(file, {{"ViewerPreferences/PickTrayByPDFSize", "false"},
+                         {"Names/EmbeddedFiles/Names/0", "(<1>a)"},  // the folder of a portfolio
+                         {"Names/EmbeddedFiles/Names/3/F", "(c.txt)"},
+                         {"Names/JavaScript/Names/1/Next/S", "/Named"},
+                         {"Threads/0/I/Author", "(me)"},
+                         {"page 1/Tabs", "/S"},
+                         {"trailer/Info/Pages", "7"},
+                         {"trailer/Info/Words/0", "(a)"}});
+    EXPECT_TRUE(file.IsSame("page 1/Annots/0/A/D", "Threads/0"));
+    EXPECT_TRUE(file.IsSame("page 1/Annots/0/A/B", "Threads/0/F"));
+    EXPECT_TRUE(file.IsSame("Own/Data", "trailer/Root"));
+}
+
+TEST(Save, KeepsEveryFieldInItsPlace) {
+    SavedFile file(
+        Resave(OnePage("/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]>>", "/Annots[7 0 R 5 0 R]",
+                       {"<</Subtype/Widget/T(off the page)/V(1)>>", "<</Subtype/Widget/T(second)>>",
+                        "<</T(hidden)/V(2)>>", "<</Subtype/Widget/Parent 8 0 R>>", "<</T(without kids)>>"})));
+    ExpectEntries(file, {{"AcroForm/Fields/0/V", "(1)"},
+                         {"AcroForm/Fields/1/T", "(second)"},
+                         {"AcroForm/Fields/2/V", "(2)"},
+                         {"AcroForm/Fields/3/T", "(without kids)"}});
+    EXPECT_TRUE(file.IsSame("AcroForm/Fields/3/Kids/0", "page 1/Annots/0"));
+
+    SavedFile bare(Resave(OnePage("/AcroForm<</Fields[4 0 R]>>", "", {"<</T(hidden)/V(2)>>"})));
+    EXPECT_EQ(bare.Text("AcroForm/Fields/0/V"), "(2)");
+}
+
+TEST(Save, StructureLosesWhatStoodOnADeletedPage) {
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 5 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/StructParents 0>>", "<</Type/Page/Parent 2 0 R/StructParents 1>>",
+                  "<</K[6 0 R 8 0 R]/ParentTree<</Nums[0[7 0 R]1[8 0 R]]>>/IDTree<</Names[(id)7 0 R]>>>>",
+                  "<</S/Sect/P 5 0 R/K[7 0 R<</S/TD/Pg 3 0 R>>]>>", "<</S/Figure/P 6 0 R/Pg 3 0 R/K 0/Alt(secret)>>",
+                  "<</S/P/P 5 0 R/Pg 3 0 R/K[1<</Type/MCR/Pg 4 0 R/MCID 0>>]>>"}));
+    pdfDeletePage(opened.document, 1);
+    const std::string bytes = SavedFile::Save(opened.document);
+    EXPECT_EQ(bytes.find("secret"), std::string::npos);
+    SavedFile file(bytes);
+    ExpectEntries(file, {{"StructTreeRoot/K/0/K/0/MCID", "0"},
+                         {"StructTreeRoot/K/0/K/1", ""},
+                         {"StructTreeRoot/K/1", ""},
+                         {"StructTreeRoot/ParentTree/Nums/0", "1"},
+                         {"StructTreeRoot/IDTree/Names/0", ""},
+                         {"page 1/StructParents", "1"}});
+}
+
 // A page that is taken out of a file goes without what belongs to the whole of it.
 TEST(Save, APageAloneBringsNoAttachments) {
     const std::string source = FullFile();
@@ -154,6 +228,8 @@ TEST(Save, APageAloneBringsNoAttachments) {
     SavedFile file(SavedFile::Save(opened.document));
     EXPECT_EQ(file.Text("Names/EmbeddedFiles"), "");
     EXPECT_EQ(file.Text("StructTreeRoot"), "");
+    EXPECT_EQ(file.Text("AF"), "");
+    EXPECT_EQ(file.Text("AcroForm/XFA"), "");
     EXPECT_EQ(file.Text("AcroForm/Fields/0/Kids/0/V"), "(one)");
 }
 

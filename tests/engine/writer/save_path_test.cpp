@@ -51,6 +51,20 @@ TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
     EXPECT_EQ(pdfHasDocument(opened.document), -1);
 }
 
+TEST(SavePath, AnAttachmentWithAPasswordOfItsOwnIsNotDropped) {
+    std::string bytes =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)<</F(a)/EF<</F 4 0 R>>>>]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</Type/EmbeddedFile>>stream\nlocked\nendstream"});
+    bytes.insert(bytes.rfind("/Root"), "/Encrypt<</Filter/Standard/V 4/R 4/CF<</StdCF<</CFM/AESV2>>>>/EFF/StdCF>>");
+    OpenedPdf opened(bytes);
+    ASSERT_EQ(pdfPageCount(opened.document), 1);
+    pdfImportCatalog(opened.document);
+    uint32_t length = 0;
+    EXPECT_EQ(pdfSaveToMemory(opened.document, &length), nullptr);
+    EXPECT_NE(std::string(pdfLastMessage(opened.document)).find("attachment"), std::string::npos);
+}
+
 TEST(SavePath, AFailureLeavesDocumentAndFileAsTheyWere) {
     const base::TemporaryFolder folder;
     const std::u16string path = PathIn(folder, "missing/out.pdf");
@@ -79,12 +93,27 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
         ASSERT_EQ(pdfCloseFile(opened.document), -1);
         const std::string bytes = BytesAt(path);
         EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
-        EXPECT_TRUE(bytes.starts_with(version == 4 ? "%PDF-1.4" : version == 8 ? "%PDF-2.0" : "%PDF-1.5"));
+        EXPECT_TRUE(bytes.starts_with(version == 4 ? "%PDF-1.4" : version == 8 ? "%PDF-2.0" : "%PDF-1.7"));
         SavedFile file(bytes);
         EXPECT_FALSE(file.Reader().repairMode);
         EXPECT_EQ(file.Text("Lang"), "(secret)");
         EXPECT_EQ(file.Data("page 1/Contents"), "1 w");
     }
+}
+
+TEST(SavePath, ProgressCanStopIt) {
+    const base::TemporaryFolder folder;
+    const std::u16string path = PathIn(folder, "out.pdf");
+    OpenedPdf opened(kFile);
+    SetOutputFile(opened.document, path.c_str());
+    ProgressCallbacks& progress = DocFromHandle(opened.document)->progress;
+    progress.onStep = [](void*, int32_t page) { return -page; };
+    EXPECT_EQ(ImportPDFFile(opened.document), 0);
+    EXPECT_EQ(pdfCloseFile(opened.document), 0);
+    EXPECT_STREQ(pdfLastMessage(opened.document), "CloseFile: write canceled by progress callback");
+    EXPECT_FALSE(base::FileExists(base::EncodeUtf8(path)));
+    progress = {};
+    EXPECT_EQ(pdfCloseFile(opened.document), -1);
 }
 
 TEST(SavePath, ProtectionComesOffOntoTheSameFile) {
@@ -101,6 +130,7 @@ TEST(SavePath, ProtectionComesOffOntoTheSameFile) {
     SavedFile file(BytesAt(path));
     EXPECT_EQ(file.Text("Lang"), "(secret)");
     EXPECT_TRUE(file.IsSame("Outlines/First/Dest/0", "page 1"));
+    EXPECT_EQ(file.Text("Outlines/Count"), "1");  // not once more from the document that was there before
     EXPECT_EQ(pdfDecryptPDF(document, nullptr, 0, "user"), 0);
 }
 

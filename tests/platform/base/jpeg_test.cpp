@@ -101,20 +101,16 @@ TEST(Jpeg, DecodesEveryColourLayout) {
     };
     for (const auto& row : rows) {
         JpegPicture picture;
-        ASSERT_TRUE(DecodeJpeg("\r\n" + row.data, JpegColours::Native, picture, row.transform)) << row.what;
+        ASSERT_TRUE(DecodeJpeg("\r\n" + row.data, JpegColours::Native, picture, {row.transform})) << row.what;
         EXPECT_EQ(picture.width, uint32_t{kWidth});
         EXPECT_EQ(picture.height, uint32_t{kHeight});
         ExpectNear(Pixel(picture, 10, 4), row.native, row.what);
-        ASSERT_TRUE(DecodeJpeg(row.data, JpegColours::Rgb, picture, row.transform)) << row.what;
+        ASSERT_TRUE(DecodeJpeg(row.data, JpegColours::Rgb, picture, {row.transform})) << row.what;
         ExpectNear(Pixel(picture, 10, 4), row.rgb, row.what);
-        ASSERT_TRUE(DecodeJpeg(row.data, JpegColours::Rgb, picture, row.transform, 4)) << row.what;
+        ASSERT_TRUE(DecodeJpeg(row.data, JpegColours::Rgb, picture, {row.transform, 4})) << row.what;
         EXPECT_EQ(picture.width, uint32_t{kWidth} / 4);
         ExpectNear(Pixel(picture, 2, 1), row.rgb, row.what);
     }
-    JpegInfo info;
-    ASSERT_TRUE(ReadJpegInfo(rows[6].data, info));
-    EXPECT_EQ(info.components, 4);
-    EXPECT_EQ(info.adobeTransform, 2);
 }
 
 TEST(Jpeg, DamageKeepsWhatCameBefore) {

@@ -1,11 +1,11 @@
-#include "engine/import/name_tree.h"
+#include "engine/document/name_tree.h"
 
 #include <unordered_set>
 #include <vector>
 
 namespace tavro {
 
-void WalkTree(PdfParserContext& file, const IPtr<IPdfDict>& root, const char* pairsKey,
+void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* pairsKey,
               const std::function<void(const IPtr<IPdfObj>&, const IPtr<IPdfObj>&)>& visit) {
     constexpr size_t kMaxNodes = 200000;  // of direct dictionaries, which no set of numbers stops
     std::unordered_set<int32_t> seen;

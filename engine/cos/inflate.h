@@ -1,0 +1,12 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace tavro {
+
+// Deflate data (RFC 1951) without the header before it and the checksum behind it, which is wrong too often to be worth
+// its time. True when the data came to its proper end; else `result` holds what stood before the damage.
+bool InflateRaw(std::string_view data, std::string& result);
+
+}  // namespace tavro

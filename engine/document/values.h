@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <span>
+#include <string>
+
+#include "engine/api/geometry.h"
+#include "engine/cos/object.h"
+
+namespace tavro {
+
+// Values that records are turned into over and over.
+
+IPtr<IPdfArray> MakeRealArray(std::initializer_list<double> values);
+IPtr<IPdfArray> MakeRealArray(std::span<const float> values);
+IPtr<IPdfArray> MakeRectArray(const Rect& rect);
+IPtr<IPdfArray> MakeColorArray(int32_t packed);  // 0x00BBGGRR
+// How a measured length is shown: `factor` leads to the unit.
+IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor);
+
+// A dictionary of its own with the same entries, whose values are shared; an empty one for null.
+IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict);
+// Sets every entry of `entries`, which may be null.
+void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries);
+
+}  // namespace tavro

@@ -1,0 +1,80 @@
+#include "engine/import/form_resources.h"
+
+#include "engine/cos/lexer.h"
+#include "engine/document/objects.h"
+
+namespace tavro {
+namespace {
+
+std::string BaseFontOf(const ObjectSource& source, const IPtr<IPdfObj>& font) {
+    return source.NameKey(source.ResolveDict(font), "BaseFont");
+}
+
+}  // namespace
+
+void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
+    if (source.form.fontsImported) return;
+    source.form.fontsImported = true;
+    // The document's own fonts keep their names.
+    if (doc.import.primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import.primary));
+
+    FormRecords& forms = doc.forms;
+    std::unordered_map<std::string, IPtr<IPdfObj>> known;
+    for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
+    const ObjectSource file(source.parser.get()), table(&doc.objects);
+    const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
+    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
+        const std::string given = fonts->KeyAt(i), baseFont = BaseFontOf(file, fonts->ValueAt(i));
+        std::string name = given;
+        for (int n = 1; known.count(name) && BaseFontOf(table, known[name]) != baseFont; ++n) {
+            name = given + "_" + std::to_string(n);
+        }
+        if (name != given) source.form.renamedFonts[given] = name;
+        if (known.count(name)) continue;
+        forms.DRFontNames.push_back(name);
+        forms.DRFonts.push_back(known[name] = source.importer->DeepCopyObject(fonts->ValueAt(i)));
+    }
+}
+
+IPtr<IPdfDict> AcroForm(OpenedSource& source) {
+    return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
+}
+
+void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
+    if (!copy->Has("DA")) return;
+    ImportFormFonts(doc, source);
+    std::string text = GetStringBytes(ResolveObject(doc, copy->Get("DA")));
+    const size_t start = text.find('/') + 1;  // the font is the only name in it
+    size_t end = start;
+    while (end < text.size() && !IsPdfSpace(static_cast<uint8_t>(text[end]))) ++end;
+    const auto renamed = source.form.renamedFonts.find(text.substr(start, end - start));
+    if (renamed == source.form.renamedFonts.end()) return;
+    copy->Set("DA", NewPdfLitStr(text.replace(start, end - start, renamed->second)));
+}
+
+void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
+    if (doc.import.primary.get() == &source) return;
+    const ObjectSource file(source.parser.get());
+    const IPtr<IPdfDict> form = AcroForm(source);
+    doc.forms.NeedAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
+    if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
+        copy->Set("Q", NewPdfInt(alignment));
+    }
+    const std::string appearance = GetStringBytes(file.ResolveKey(form, "DA"));
+    if (appearance.empty() || copy->Has("DA")) return;
+    copy->Set("DA", NewPdfLitStr(appearance));
+    CopyDefaultAppearanceFont(doc, source, copy);
+}
+
+void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
+    const IPtr<IPdfDict> form = AcroForm(source);
+    if (!form) return;
+    ImportFormFonts(doc, source);
+    const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"}),
+                       resources =
+                           CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
+    doc.forms.acroForm = settings ? settings : NewPdfDict();
+    if (resources) doc.forms.acroForm->Set("DR", resources);
+}
+
+}  // namespace tavro

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/document/document.h"
+
+namespace tavro {
+
+struct PageLink {
+    Rect rect;
+    int32_t page;  // from 1; 0 for a link to somewhere else
+    double top;    // height on that page, in its user space; 0 when the link names only the page
+};
+
+// The links of a page, from 1, without importing them. Pages are those of the document, wherever they were moved; as
+// long as it has none, they are those of the import source.
+std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t page);
+
+}  // namespace tavro

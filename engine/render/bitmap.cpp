@@ -1,0 +1,14 @@
+#include "engine/render/bitmap.h"
+
+#include "engine/render/pixel_rows.h"
+
+namespace tavro {
+
+void Bitmap::Reset(const IntRect& area, Pixel fill) {
+    box = area;
+    if (pixels.capacity() < area.PixelCount()) return pixels.assign(area.PixelCount(), fill);
+    pixels.resize(area.PixelCount());
+    FillRow(pixels.data(), pixels.size(), fill);
+}
+
+}  // namespace tavro

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "engine/render/bitmap.h"
+
+namespace tavro {
+
+// What pixel_ops.h does to one pixel, for many at once. Shares go from 0 to 255.
+
+void FillRow(Pixel* pixels, size_t count, Pixel color);
+
+// A colour or a row of pixels over those that are there: everywhere by the same share, or by one for each pixel.
+void BlendColor(Pixel* pixels, int count, Pixel color);
+void BlendColor(Pixel* pixels, int count, Pixel color, const uint8_t* shares);
+void BlendRow(Pixel* pixels, int count, const Pixel* source, uint32_t share);
+void BlendRow(Pixel* pixels, int count, const Pixel* source, const uint8_t* shares);
+
+// The same for the rows of a glyph, which are too short for a loop to get going. `width` is a multiple of kBlockWidth,
+// and that many shares make a row.
+constexpr int kBlockWidth = 8;
+void BlendBlock(Pixel* pixels, size_t stride, int width, int height, Pixel color, const uint8_t* shares);
+
+void MultiplyShares(uint8_t* shares, int count, uint32_t by);
+void MultiplyShares(uint8_t* shares, int count, const uint8_t* by);
+
+// Three bytes for each pixel, without alpha.
+void PackRgb(const Pixel* pixels, uint8_t* bytes, int count);
+void PackBgr(const Pixel* pixels, uint8_t* bytes, int count);
+
+}  // namespace tavro

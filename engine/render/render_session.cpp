@@ -1,0 +1,38 @@
+#include "engine/render/render_session.h"
+
+#include <algorithm>
+
+#include "engine/content/cached_values.h"
+
+namespace tavro {
+
+// Parts of a page and small pictures of it must not run out sooner than the whole at the usual size.
+WorkBudget::WorkBudget(const IntRect& target) : pagePixels_(std::max(static_cast<double>(target.Area()), 1.3e6)) {}
+
+void WorkBudget::Earn(const PsrContent& content) {
+    constexpr int64_t kUnitsPerByte = 2'000, kMostUnits = 100'000'000;
+    earned_ = std::min(earned_ + static_cast<int64_t>(content.text.size()) * kUnitsPerByte, kMostUnits);
+}
+
+void WorkBudget::Spend(const IntRect& area, PixelCost cost) {
+    Spend(static_cast<size_t>(static_cast<double>(area.Area()) / pagePixels_ * static_cast<double>(cost)));
+}
+
+StreamGuard::StreamGuard(RenderSession& session, const ObjectSource& source, const IPtr<IPdfStreamObj>& stream)
+    : session_(session), isRepeat_(!session.drawnStreams.insert(stream.get()).second) {
+    constexpr size_t kEnteringCost = 20;
+    session.work.repeats_ += isRepeat_;
+    session.work.Spend(kEnteringCost);
+    std::vector<const void*>& active = session.activeStreams;
+    if (session.IsStopped() || active.size() >= kMaxDepth || std::ranges::count(active, stream.get())) return;
+    content_ = StreamContent(session.cache.Values(), source, stream);
+    active.push_back(stream.get());
+    if (!isRepeat_) session.work.Earn(*content_);
+}
+
+StreamGuard::~StreamGuard() {
+    session_.work.repeats_ -= isRepeat_;
+    if (content_) session_.activeStreams.pop_back();
+}
+
+}  // namespace tavro

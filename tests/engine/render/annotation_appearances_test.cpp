@@ -1,0 +1,98 @@
+#include "test_page.h"
+
+namespace tavro {
+namespace {
+
+Case Annotated(const char* name, const std::string& annotation, std::vector<Spot> spots, const std::string& page = "") {
+    // Form 10 is red all over, form 11 blue. The page has a black bar along its left edge.
+    return {name,
+            "0 0 4 40 re f",
+            "",
+            TestPage::Form(10, "", "1 0 0 rg 0 0 40 40 re f") + TestPage::Form(11, "", "0 0 1 rg 0 0 40 40 re f"),
+            std::move(spots),
+            page + "/Annots[<</Subtype" + annotation + ">>]"};
+}
+
+TEST(AnnotationAppearances, FillTheirRectangle) {
+    const std::string appearance =
+        TestPage::StreamObject(10, "/Subtype/Form/BBox[0 0 1 2]/Matrix[0 1 -1 0 0 0]", "1 0 0 rg 0 0 1 1 re f");
+    TestPage page("", "", appearance,
+                  "/Annots[<</Subtype/Stamp/Rect[30 10 10 0]/AP<</N 10 0 R>>>>"            // corners swapped, turned
+                  "<</Subtype/Stamp/F 2/Rect[0 0 40 40]/AP<</N 10 0 R>>>>"                 // hidden
+                  "<</Subtype/Square/Rect[0 20 20 40]/IC[0 0 1]/C[0 1 0]/BS<</W 4>>>>]");  // made by us
+    const Bitmap bitmap = page.Render();
+    const Spot spots[] = {{25, 5, kRed}, {15, 5, kWhite}, {35, 5, kWhite}, {2, 30, kGreen}, {10, 30, kBlue}};
+    for (const Spot& spot : spots) EXPECT_EQ(Hex(*bitmap.At(spot.x, 39 - spot.y)), spot.color) << spot.x;
+}
+
+TEST(AnnotationAppearances, FollowTheirState) {
+    const std::string box = "/Widget/FT/Btn/Rect[10 10 30 30]/MK<</BG[0 1 0]>>";
+    Check({
+        Annotated("on", box + "/AS/Yes/AP<</N<</Off 11 0 R/Yes 10 0 R>>>>", {{20, 20, kRed}}),
+        Annotated("off for want of a state", box + "/AP<</N<</Yes 10 0 R/Off 11 0 R>>>>", {{20, 20, kBlue}}),
+        Annotated("off, which has no appearance", box + "/AS/Off/AP<</N<</Yes 10 0 R>>>>", {{20, 20, kWhite}}),
+        Annotated("the only one", box + "/AP<</N<</Yes 10 0 R>>>>", {{20, 20, kRed}}),
+    });
+}
+
+TEST(AnnotationAppearances, CanStayUpright) {
+    // On the turned page the rectangle's top left corner is shown at (20, 30).
+    const std::string stamp = "/Stamp/Rect[10 15 25 20]/AP<</N 10 0 R>>";
+    Check({Annotated("turns", stamp, {{17, 20, kRed}, {30, 27, kWhite}}, "/Rotate 90"),
+           Annotated("stays", stamp + "/F 16", {{17, 20, kWhite}, {30, 27, kRed}}, "/Rotate 90")});
+}
+
+TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
+    const std::string red = "/Rect[0 0 40 40]/C[1 0 0]/BS<</W 2>>";
+    const std::string line = "/Rect[0 0 40 40]/C[1 0 0]/QuadPoints[0 32 40 32 0 0 40 0]";
+    Check({
+        Annotated("circle", "/Circle/IC[0 0 1]" + red, {{20, 20, kBlue}, {38, 38, kWhite}}),
+        Annotated("translucent", "/Square/Rect[10 10 30 30]/IC[0]/CA 0.5", {{20, 20, "7F7F7F"}}),
+        Annotated("dashed", "/Line/L[0 20 40 20]/Rect[0 0 40 40]/C[1 0 0]/BS<</W 2/S/D/D[10]>>",
+                  {{5, 20, kRed}, {15, 20, kWhite}}),
+        Annotated("arrow", "/Line/L[5 20 35 20]/LE[/None/ClosedArrow]/IC[0 0 1]" + red,
+                  {{25, 22, kBlue}, {15, 22, kWhite}}),
+        Annotated("ink", "/Ink/InkList[[5 5][5 20 35 20 1]]" + red, {{20, 20, kRed}, {5, 5, kWhite}}),
+        Annotated("polygon", "/Polygon/IC[0 0 1]/Vertices[10 10 30 10 30 30]" + red,
+                  {{25, 15, kBlue}, {15, 25, kWhite}}),
+        Annotated("no colour", "/Square/Rect[10 10 30 30]/C[1 0]", {{10, 20, kWhite}}),
+        Annotated("highlight lets the text through", "/Highlight" + line,
+                  {{2, 10, kBlack}, {20, 10, kRed}, {20, 36, kWhite}}),
+        Annotated("corners in the standard's order",
+                  "/Highlight/Rect[0 0 40 40]/C[1 0 0]/QuadPoints[0 0 40 0 40 32 0 32]",
+                  {{20, 2, kRed}, {38, 16, kRed}}),
+        Annotated("underline", "/Underline" + line, {{20, 2, kRed}, {20, 14, kWhite}}),
+        Annotated("strike-out", "/StrikeOut" + line, {{20, 2, kWhite}, {20, 14, kRed}}),
+        Annotated("a stamp has none", "/Stamp" + red, {{20, 20, kWhite}, {39, 20, kWhite}}),
+    });
+}
+
+TEST(AnnotationAppearances, AreMadeForText) {
+    const auto inked = [](const std::string& annotation) {
+        const Bitmap bitmap =
+            TestPage("", "", "", "/Annots[<</Rect[0 0 40 40]/Border[0 0 0]/Subtype" + annotation + ">>]").Render();
+        IntRect box;
+        for (int y = 0; y < 40; ++y) {
+            for (int x = 0; x < 40; ++x) {
+                if (Channel(*bitmap.At(x, y), 1) < 200) box = box.United({x, y, x + 1, y + 1});
+            }
+        }
+        return box;
+    };
+    const std::string field = "/Widget/Parent<</FT/Tx/DA(/Helv 10 Tf 1 0 0 rg)";
+    const IntRect left = inked(field + "/V(HH)>>");
+    EXPECT_NEAR(left.x0, 2, 1);
+    EXPECT_NEAR(left.Width(), 13, 2);
+    EXPECT_NEAR(left.y0 + left.y1, 40, 2);
+    EXPECT_NEAR(inked(field + "/V(HH)/Q 2>>").x1, 38, 1);
+    EXPECT_EQ(inked(field + "/V<FEFF041D041D>>>"), left) << "the Cyrillic letter of the same shape";
+    EXPECT_EQ(inked(field + "/V(HH)/Ff 8192>>"), inked(field + "/V(**)>>")) << "a password is not shown";
+    EXPECT_EQ(inked("/Widget/FT/Ch/DA(/Helv 10 Tf)/V(1)/Opt[[(0)(none)][(1)(HH)]]"), left);
+    EXPECT_TRUE(inked(field + ">>").IsEmpty());
+    const IntRect lines = inked("/FreeText/DA(/Helv 10 Tf)/Contents(HHH HHH\\rH)");
+    EXPECT_NEAR(lines.Width(), 21, 2);
+    EXPECT_NEAR(lines.Height(), 30, 2);
+}
+
+}  // namespace
+}  // namespace tavro
