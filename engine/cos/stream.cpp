@@ -54,15 +54,16 @@ class FilePdfStream final : public IPdfStream {
     }
 
     void Flush() override {
-        if (std::fflush(file_) != 0) Fail("cannot write ");
+        // A seek writes the buffer out too, and has no way to tell of a failure.
+        if (std::fflush(file_) != 0 || std::ferror(file_)) Fail("cannot write ");
     }
 
   private:
     enum class Use { None, Reading, Writing };
 
     static const char* OpenMode(uint16_t mode) {
-        if (mode >= kOpenToCreate) return "w+b";
-        return mode & 0xF ? "r+b" : "rb";
+        if (mode >= kOpenToCreate) return "w+be";
+        return mode & 0xF ? "r+be" : "rbe";
     }
 
     // A file opened for both must be repositioned between reading and writing.
