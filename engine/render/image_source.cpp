@@ -92,10 +92,11 @@ class UprightImage : public ImageSource {
         const bool keepsColumns =
             std::abs(toImage_.a - 1) < 1e-9 && first >= part_.x0 && first + area_.Width() <= part_.x1;
         if (keepsColumns && !isSmooth_ && std::abs(toImage_.d) > 0.999) return;
-        averaged_.resize(static_cast<size_t>(part_.Width()) + 1);
+        averaged_.resize(static_cast<size_t>(part_.Width()) + kBlockWidth);
         const int64_t low = int64_t{part_.x0} << 16, high = int64_t{part_.x1 - 1} << 16;
         for (int x = area_.x0; x < area_.x1; ++x) {
-            columns_.push_back(static_cast<uint32_t>((std::clamp(PlaceOf(x, area_.y0).first, low, high) - low) >> 8));
+            const int64_t place = std::clamp(PlaceOf(x, area_.y0).first, low, high) - low;
+            columns_.push_back(static_cast<uint32_t>(isSmooth_ ? place >> 8 : place >> 16 << 8));
         }
     }
 
@@ -105,16 +106,7 @@ class UprightImage : public ImageSource {
         kept.row = row;
         kept.pixels.resize(columns_.size());
         scaler_->Row(part_.x0, row, part_.Width(), averaged_.data());
-        Vectorised([into = kept.pixels.data(), from = averaged_.data(), columns = columns_.data(),
-                    count = columns_.size(), isSmooth = isSmooth_] {
-            Pixel* __restrict const to = into;
-            if (isSmooth) {
-                for (size_t i = 0; i < count; ++i)
-                    to[i] = Mix(from[columns[i] >> 8], from[(columns[i] >> 8) + 1], columns[i] & 255);
-            } else {
-                for (size_t i = 0; i < count; ++i) to[i] = from[columns[i] >> 8];
-            }
-        });
+        StretchRow(averaged_.data(), columns_.data(), kept.pixels.data(), area_.Width());
         return kept.pixels.data();
     }
 
