@@ -11,7 +11,9 @@ namespace {
 // The page's operations, parsed anew only when its text has changed.
 std::shared_ptr<const PsrContent> ParsedPage(const PageContent& page, RenderCache& cache) {
     const auto parse = [&] { return ParseContentOps(page.content); };
-    if (!page.page) return parse();
+    // An ordinary page is parsed in a millisecond; those of a whole book would take tens of megabytes.
+    constexpr size_t kWorthKeeping = 128 << 10;
+    if (!page.page || page.content.size() < kWorthKeeping) return parse();
     auto parsed = cache.Get<PsrContent>(RenderCache::Kind::Content, page.page, 0, parse,
                                         [](const PsrContent& content) { return content.Bytes(); });
     return parsed->text == page.content ? parsed : parse();
