@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/type2_charstring.h"
@@ -25,13 +26,19 @@ constexpr SidRange kExpertSubset[] = {{1, 1},     {231, 232}, {235, 238}, {13, 1
                                       {300, 302}, {305, 305}, {314, 315}, {158, 158}, {155, 155}, {163, 163},
                                       {320, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 346}};
 
-bool ReadMatrix(const CffDict& dict, Matrix& matrix) {
+std::optional<Matrix> ReadMatrix(const CffDict& dict) {
     const std::vector<double>* m = FindCffOperands(dict, kCffFontMatrix);
-    if (!m || m->size() < 6) return false;
+    if (!m || m->size() < 6) return std::nullopt;
     const Matrix read{(*m)[0], (*m)[1], (*m)[2], (*m)[3], (*m)[4], (*m)[5]};
-    if (!read.IsInvertible()) return false;
-    matrix = read;
-    return true;
+    return read.IsInvertible() ? std::optional(read) : std::nullopt;
+}
+
+// Of a Font DICT and the Top DICT, exactly one should scale down to the em. Some writers do so in both, some in none.
+Matrix CombinedMatrix(const std::optional<Matrix>& own, const std::optional<Matrix>& top, const Matrix& usual) {
+    constexpr double kSmallestScale = 1e-5, kLargestScale = 0.1;
+    if (own && top) return (*own * *top).MeanScale() < kSmallestScale ? *own : *own * *top;
+    const Matrix only = own ? *own : top.value_or(usual);
+    return only.MeanScale() > kLargestScale ? only * usual : only;
 }
 
 }  // namespace
@@ -53,28 +60,21 @@ bool CffFont::ParseCffFont(uint64_t headerSize, uint32_t unitsPerEm) {
     encodingPosition_ = CffOffset(top, kCffEncoding);
     isCidKeyed_ = FindCffOperands(top, kCffRos) != nullptr;
 
-    Matrix topMatrix = Matrix::Scale(1.0 / unitsPerEm, 1.0 / unitsPerEm);
-    const bool hasTopMatrix = ReadMatrix(top, topMatrix);
+    const Matrix usual = Matrix::Scale(1.0 / unitsPerEm, 1.0 / unitsPerEm);
+    const std::optional<Matrix> topMatrix = ReadMatrix(top);
     if (CffIndex fonts;
         isCidKeyed_ && CffOffset(top, kCffFdArray) && ReadCffIndex(data_, CffOffset(top, kCffFdArray), fonts)) {
         fdSelectPosition_ = CffOffset(top, kCffFdSelect);
         for (uint32_t i = 0; i < std::min(fonts.Size(), 256u); ++i) {
             const CffDict font = ParseCffDict(fonts[i]);
             CffFdRecord record = ReadPrivate(font);
-            Matrix own;
-            if (ReadMatrix(font, own)) {
-                record.matrix = hasTopMatrix ? own * topMatrix : own;
-                // Some writers give the whole matrix in both places.
-                if (record.matrix.MeanScale() < 1e-5) record.matrix = own;
-            } else {
-                record.matrix = topMatrix;
-            }
+            record.matrix = CombinedMatrix(ReadMatrix(font), topMatrix, usual);
             fdRecords_.push_back(record);
         }
     }
     if (fdRecords_.empty()) {
         fdRecords_.push_back(ReadPrivate(top));
-        fdRecords_[0].matrix = topMatrix;
+        fdRecords_[0].matrix = topMatrix.value_or(usual);
     }
     return true;
 }

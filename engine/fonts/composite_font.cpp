@@ -229,30 +229,43 @@ bool CompositeFont::Outline(const TextCode& code, base::GlyphOutline& outline) c
     return true;
 }
 
-bool CompositeFont::AppendCodeFor(std::u16string_view character, std::string& bytes) const {
+// Collections have a character in several shapes, of which an encoding or a subset has only some.
+std::vector<uint32_t> CompositeFont::CidsOf(std::u16string_view character) const {
     const auto& [toUnicode, collection] = LoadedTexts();
-    std::string code;
-    const auto appendCid = [&](uint32_t cid) {
-        if (encodingCMap_) return encodingCMap_->AppendCodeOf(cid, code);
-        code = {static_cast<char>(cid >> 8), static_cast<char>(cid)};
-        return cid <= kLargestCid;
-    };
-    if (const std::optional<uint32_t> value = toUnicode.CodeOf(character)) {
-        if (!appendCid(encodingCMap_ ? static_cast<uint32_t>(std::max(encodingCMap_->CodeToCid(*value), 0)) : *value))
-            return false;
-    } else if (const std::optional<uint32_t> cid = collection ? collection->CodeOf(character) : std::nullopt) {
-        if (!appendCid(*cid)) return false;
-    } else {
-        return false;
+    std::vector<uint32_t> cids = toUnicode.CodesOf(character);
+    for (uint32_t& each : cids) each = CodeOf(each, 2).cid;
+    if (collection) {
+        const std::vector<uint32_t> more = collection->CodesOf(character);
+        cids.insert(cids.end(), more.begin(), more.end());
+    } else if (toUnicode.Empty()) {
+        for (uint32_t cid = 1; cid <= kLargestCid; ++cid) {
+            if (TextOf(cid, cid) == character) cids.push_back(cid);
+        }
     }
+    return cids;
+}
+
+bool CompositeFont::Shows(std::string_view bytes, std::u16string_view character) const {
     std::vector<TextCode> codes;
-    Decode(code, codes);
+    Decode(bytes, codes);
+    if (codes.size() != 1 || codes[0].text != character || codes[0].glyph == 0) return false;
     base::GlyphOutline outline;
-    const bool missing = description_.program && codes.size() == 1 && codes[0].glyph == 0;
-    if (codes.size() != 1 || codes[0].text != character || missing) return false;
-    if (character != u" " && !(Outline(codes[0], outline) && !outline.verbs.empty())) return false;
-    bytes += code;
-    return true;
+    return character == u" " || character == u"\u3000" || (Outline(codes[0], outline) && !outline.verbs.empty());
+}
+
+bool CompositeFont::AppendCodeFor(std::u16string_view character, std::string& bytes) const {
+    for (const uint32_t cid : CidsOf(character)) {
+        std::string code;
+        if (encodingCMap_) {
+            encodingCMap_->AppendCodeOf(cid, code);
+        } else {
+            base::AppendBigEndian(code, cid, 2);
+        }
+        if (!Shows(code, character)) continue;
+        bytes += code;
+        return true;
+    }
+    return false;
 }
 
 bool CompositeFont::Encode(std::u16string_view text, std::string& bytes) const {

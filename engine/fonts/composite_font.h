@@ -46,6 +46,8 @@ class CompositeFont final : public PageFont {
     std::u16string_view TextOf(uint32_t code, uint32_t cid) const;
     std::u16string_view ShownText(uint32_t code, uint32_t cid) const;
     std::u16string_view TextOfGlyph(uint32_t cid) const;
+    std::vector<uint32_t> CidsOf(std::u16string_view character) const;
+    bool Shows(std::string_view bytes, std::u16string_view character) const;
     bool AppendCodeFor(std::u16string_view character, std::string& bytes) const;
 
     std::shared_ptr<const CMap> encodingCMap_;  // null: two-byte codes are the CIDs

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/fonts/sfnt_font.h"
 #include "engine/fonts/standard_fonts.h"
 #include "platform/base/numbers.h"
 
@@ -22,9 +21,9 @@ enum DescriptorFlag : int64_t {
 
 constexpr double kBoldWeight = 600;
 // Heights beyond these are damage or another unit.
-constexpr double kLargestHeight = 2, kUsualAscent = 0.9, kUsualDescent = -0.2;
+constexpr double kLargestHeight = 2, kUsualAscent = 0.95, kUsualDescent = -0.35;
 
-// What the standard fonts' own metrics say; files leave it out for them.
+// What the standard fonts' own metrics say; files leave it out for them, or tell those of another font.
 struct StandardHeights {
     StandardFace face;
     double ascent, descent;
@@ -70,6 +69,14 @@ FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::s
     return style;
 }
 
+// And not a narrow or black relative.
+bool IsStandardFamily(std::string_view name) {
+    constexpr std::string_view kFamilies[] = {"Arial", "Helvetica", "Times", "TimesNewRoman", "Courier", "CourierNew"};
+    name = name.substr(0, name.find_first_of(",-"));
+    for (std::string_view ending : {"MT", "PS"}) name.remove_suffix(name.ends_with(ending) ? ending.size() : 0);
+    return std::ranges::count(kFamilies, name) > 0;
+}
+
 std::string WithoutSubsetTag(std::string name) {
     if (name.size() > 7 && name[6] == '+') name.erase(0, 7);
     return name;
@@ -113,25 +120,19 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
         substituteStyle.italic |= source.RealKey(descriptor, "ItalicAngle", 0) != 0;
     }
     if (!program) substitute = SubstituteFont::For(substituteStyle);
-    ReadHeights(source, descriptor);
+    ReadHeights(source, font, descriptor);
 }
 
-void FontDescription::ReadHeights(const ObjectSource& source, const IPtr<IPdfDict>& descriptor) {
+void FontDescription::ReadHeights(const ObjectSource& source, const IPtr<IPdfDict>& font,
+                                  const IPtr<IPdfDict>& descriptor) {
     ascent = source.RealKey(descriptor, "Ascent", 0) / 1000;
     descent = -std::abs(source.RealKey(descriptor, "Descent", 0) / 1000);
-    if (ascent > 0 && ascent < kLargestHeight && descent < 0 && descent > -kLargestHeight) return;
-    ascent = substitute ? substitute->Ascent() : kUsualAscent;
-    descent = substitute ? substitute->Descent() : kUsualDescent;
-    const StandardFace face = descriptor ? StandardFace::Other : ClassifyStandardFont(baseName);
+    if (!(ascent > 0 && ascent < kLargestHeight)) ascent = kUsualAscent;
+    if (!(descent < 0 && descent > -kLargestHeight)) descent = kUsualDescent;
+    if (program || source.NameKey(font, "Subtype").starts_with("CID") || !IsStandardFamily(baseName)) return;
+    const StandardFace face = ClassifyStandardFont(baseName);
     for (const StandardHeights& row : kStandardHeights) {
         if (row.face == face) ascent = row.ascent, descent = row.descent;
-    }
-    if (const SfntFont* sfnt = program ? program->AsSfnt() : nullptr) {
-        base::BigEndianReader hhea = sfnt->Tables().Reader("hhea", 4);
-        const double up = hhea.S16(), down = hhea.S16();
-        if (up <= 0 || down >= 0) return;
-        ascent = up / sfnt->UnitsPerEm();
-        descent = down / sfnt->UnitsPerEm();
     }
 }
 

@@ -31,7 +31,7 @@ struct FontDescription {
     FontDescription(const ObjectSource& source, const IPtr<IPdfDict>& font, std::string_view ordering = {});
 
   private:
-    void ReadHeights(const ObjectSource& source, const IPtr<IPdfDict>& descriptor);
+    void ReadHeights(const ObjectSource& source, const IPtr<IPdfDict>& font, const IPtr<IPdfDict>& descriptor);
 };
 
 // Where a name belongs, some writers put a string, and the other way round.

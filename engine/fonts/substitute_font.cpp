@@ -124,17 +124,10 @@ SubstituteFont::SubstituteFont(FontFamilyStyle style, bool builtinFirst) : style
         face_ = SystemFace(base::FindSystemFont(style_.family, style_.bold, style_.italic, false, style_.language));
         builtin = LoadBuiltinFont("Arial", bits);
     }
-    if (face_.system) {
-        ascent_ = face_.system->Ascent() / face_.system->UnitsPerEm();
-        descent_ = face_.system->Descent() / face_.system->UnitsPerEm();
-        if (const NamedEncoding own = EncodingOfFamily(style_.family); own != NamedEncoding::WinAnsi) ReadSigns(own);
-        return;
-    }
-    face_.program = FontProgram::OpenInPlace(builtin);
-    if (const SfntFont* font = Builtin()) {
-        base::BigEndianReader hhea = font->Tables().Reader("hhea", 4);
-        ascent_ = hhea.S16() / static_cast<double>(font->UnitsPerEm());
-        descent_ = hhea.S16() / static_cast<double>(font->UnitsPerEm());
+    if (!face_.system) {
+        face_.program = FontProgram::OpenInPlace(builtin);
+    } else if (const NamedEncoding own = EncodingOfFamily(style_.family); own != NamedEncoding::WinAnsi) {
+        ReadSigns(own);
     }
 }
 

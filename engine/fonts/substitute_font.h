@@ -35,8 +35,6 @@ class SubstituteFont {
 
     // Characters from U+F020 to U+F0FF stand for the codes of Symbol and Wingdings.
     double Advance(char32_t character) const;  // parts of the em; 0 when no font has the character
-    double Ascent() const { return ascent_; }
-    double Descent() const { return descent_; }
     const SfntFont* Builtin() const { return face_.program ? face_.program->AsSfnt() : nullptr; }
     // The characters of one glyph, mostly a single one. Pressed together or widened to `width`, where that is known and
     // does not spoil the letter. False when no font has any of them.
@@ -66,7 +64,6 @@ class SubstituteFont {
     FontFamilyStyle style_;
     Face face_;
     std::unordered_map<char32_t, uint32_t> signs_;  // glyphs of a font of signs, where it has their names
-    double ascent_ = 0.9, descent_ = -0.2;
 
     mutable std::mutex lock_;
     mutable std::deque<Face> fallbacks_;

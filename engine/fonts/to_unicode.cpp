@@ -77,11 +77,12 @@ int32_t ToUnicodeMap::Lookup(uint32_t code) const {
     return text.empty() ? -1 : static_cast<int32_t>(base::NextCodePoint(text, position));
 }
 
-std::optional<uint32_t> ToUnicodeMap::CodeOf(std::u16string_view text) const {
+std::vector<uint32_t> ToUnicodeMap::CodesOf(std::u16string_view text) const {
+    std::vector<uint32_t> codes;
     for (const Entry& entry : entries_) {
-        if (TextOf(entry) == text) return entry.code;
+        if (TextOf(entry) == text) codes.push_back(entry.code);
     }
-    return std::nullopt;
+    return codes;
 }
 
 void ToUnicodeMap::ParseBfSections(std::string_view text, const std::string& kind) {

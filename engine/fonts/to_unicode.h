@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,8 +15,8 @@ class ToUnicodeMap {
     std::u16string_view Text(uint32_t code) const;
     // The first character of that text, or -1.
     int32_t Lookup(uint32_t code) const;
-    // The lowest code with exactly this text. Looks through the whole map.
-    std::optional<uint32_t> CodeOf(std::u16string_view text) const;
+    // The codes with exactly this text, from the lowest on. Looks through the whole map.
+    std::vector<uint32_t> CodesOf(std::u16string_view text) const;
     bool Empty() const { return entries_.empty(); }
 
   private:

@@ -152,8 +152,8 @@ TEST(ToUnicode, ReadsWhatDocumentsCarry) {
         const ToUnicodeMap map = ParseToUnicodeText(row.text);
         for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(map.Text(0x10 + i), row.texts[i]) << row.text << " " << i;
     }
-    EXPECT_EQ(ParseToUnicodeText(rows[0].text).CodeOf(u"ff"), 0x11u);
-    EXPECT_FALSE(ParseToUnicodeText(rows[0].text).CodeOf(u"f"));
+    EXPECT_EQ(ParseToUnicodeText(rows[0].text).CodesOf(u"ff"), std::vector<uint32_t>{0x11});
+    EXPECT_TRUE(ParseToUnicodeText(rows[0].text).CodesOf(u"f").empty());
 }
 
 TEST(ToUnicode, RangesWrittenOverAndOverStayBounded) {

@@ -290,15 +290,18 @@ TEST(PageFont, EncodesWhatItCanShow) {
         "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
         {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
     const auto standard = Load("<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const auto japanese = Load(Composite("X", "EUC-H", "Japan1")),
+               numbered = Load(Composite("Arial", "Identity-H", ""));
     const struct {
         const PageFont& font;
         const char16_t* text;
         bool can;
         std::string bytes;
     } rows[] = {
-        {*subset, u"AB C", true, "AB C"},       {*subset, u"AZ", false, ""},
-        {*composite, u"ab", true, "\0\5\0\6"s}, {*composite, u"c", false, ""},
-        {*standard, u"a\u20AC", true, "a\x80"}, {*standard, u"\u3042", false, ""},
+        {*subset, u"AB C", true, "AB C"},           {*subset, u"AZ", false, ""},
+        {*composite, u"ab", true, "\0\5\0\6"s},     {*composite, u"c", false, ""},
+        {*standard, u"a\u20AC", true, "a\x80"},     {*standard, u"\u3042", false, ""},
+        {*japanese, u"A\u3042", true, "A\xA4\xA2"}, {*numbered, u"A", true, "\0\x24"s},
     };
     for (const auto& row : rows) {
         std::string bytes;
