@@ -128,6 +128,15 @@ class TurnedImage : public ImageSource {
         auto [u, v] = PlaceOf(x, y);
         const int64_t du = ToFixed(toImage_.a), dv = ToFixed(toImage_.b);
         const IntRect box = averaged_.box;
+        const auto holds = [&](int64_t column, int64_t row) {
+            return column >= box.x0 && column < box.x1 && row >= box.y0 && row < box.y1;
+        };
+        // A scan that lies on its side: the row is one of its columns.
+        if (!isSmooth_ && du == 0 && holds(u >> 16, v >> 16) && holds(u >> 16, (v + dv * (count - 1)) >> 16)) {
+            const Pixel* const column = averaged_.At(static_cast<int>(u >> 16), box.y0);
+            for (int i = 0; i < count; ++i, v += dv) pixels[i] = column[((v >> 16) - box.y0) * box.Width()];
+            return;
+        }
         const auto at = [&box, first = averaged_.pixels.data()](int64_t column, int64_t row) {
             return first[(std::clamp<int64_t>(row, box.y0, box.y1 - 1) - box.y0) * box.Width() +
                          (std::clamp<int64_t>(column, box.x0, box.x1 - 1) - box.x0)];
@@ -159,8 +168,11 @@ class TurnedImage : public ImageSource {
         const IntRect part = PartUnder(served_);
         averaged_.Reset(part, 0);
         PictureScaler scaler(*picture_, width_, height_, part.x0, part.x1);
-        for (int row = part.y0; row < part.y1; ++row)
+        constexpr int kRowsAhead = 6;
+        for (int row = part.y0; row < part.y1; ++row) {
+            scaler.Prefetch(row + kRowsAhead);
             scaler.Row(part.x0, row, part.Width(), averaged_.At(part.x0, row));
+        }
     }
 
     mutable IntRect served_;

@@ -132,6 +132,22 @@ TEST(Canvas, GlyphsKeepToTheClipAndTheRow) {
     }
 }
 
+TEST(Canvas, RectanglesLookLikeOtherShapes) {
+    const Rect cases[] = {
+        {10.25, 20.5, 900.75, 300.125}, {5.2, 15, 5.7, 400.5}, {-50.5, 91.3, 2000, 91.9}, {3.5, 30.5, 4.5, 31.5}};
+    for (const Rect& r : cases) {
+        const auto draw = [](std::vector<Point> points) {
+            RenderScratch scratch;
+            Canvas page(kPage, kWhite, scratch);
+            page.Use(PlainInk(kRed));
+            page.Fill(Shape(std::move(points)), FillRule::NonZero);
+            return InStrips(page);
+        };
+        const Point a{r.x0, r.y0}, b{r.x1, r.y0}, c{r.x1, r.y1}, d{r.x0, r.y1};
+        EXPECT_LE(LargestDifference(draw({a, b, c, d}), draw({a, b, b, c, d}), kPage), 2) << r.x0;
+    }
+}
+
 TEST(Canvas, EdgesToFarPointsKeepTheirSlope) {
     RenderScratch scratch;
     Canvas page(kPage, kWhite, scratch);
