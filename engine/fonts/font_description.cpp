@@ -80,11 +80,14 @@ std::string WithoutSubsetTag(std::string name) {
     return name;
 }
 
-std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, const IPtr<IPdfDict>& descriptor) {
+std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, const IPtr<IPdfDict>& descriptor,
+                                                   size_t& bytes) {
     for (const char* key : {"FontFile2", "FontFile3", "FontFile"}) {
         const IPtr<IPdfStreamObj> stream = AsStream(source.ResolveKey(descriptor, key));
         if (!stream) continue;
-        if (auto program = FontProgram::Open(source.GetDecodedStream(stream))) return program;
+        std::string data = source.GetDecodedStream(stream);
+        bytes = data.size();
+        if (auto program = FontProgram::Open(std::move(data))) return program;
     }
     return nullptr;
 }
@@ -103,7 +106,7 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
     const int64_t flags = source.IntKey(descriptor, "Flags", 0);
     symbolic = (flags & kSymbolic) && !(flags & kNonsymbolic);
     missingWidth = source.RealKey(descriptor, "MissingWidth", 0) / 1000;
-    program = EmbeddedProgram(source, descriptor);
+    program = EmbeddedProgram(source, descriptor, programBytes);
 
     substituteStyle = SubstituteFor(*this, flags, ordering);
     // The names of the standard fonts say all, and their descriptors are often wrong.
