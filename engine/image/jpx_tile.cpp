@@ -67,6 +67,7 @@ class BandRows final : public JpxRows<T> {
 
   private:
     void DecodeStrip() {
+        const float step = band_.step;
         stripStart_ = y_;
         stripEnd_ = blocks_[nextBlock_]->area.y1;
         strip_.assign(width_ * (stripEnd_ - stripStart_), 0);
@@ -75,7 +76,7 @@ class BandRows final : public JpxRows<T> {
             JpxBlockDecoder& decoded = reader_.Decode(*blocks_[nextBlock_], band_, style_, roiShift_);
             for (uint32_t y = 0; y < area.Height(); ++y) {
                 T* row = strip_.data() + y * width_ + (area.x0 - band_.area.x0);
-                std::transform(decoded.Row(y), decoded.Row(y) + area.Width(), row, [step = band_.step](int32_t halves) {
+                std::transform(decoded.Row(y), decoded.Row(y) + area.Width(), row, [&](int32_t halves) {
                     if constexpr (std::is_integral_v<T>) {
                         return halves / 2;
                     } else {

@@ -1,17 +1,37 @@
 #include "engine/render/shading_source.h"
 
+#include <limits>
+
+#include "engine/render/wide_vectors.h"
+
 namespace tavro {
 
 namespace {
 
+// Where the parameter of a shading along one line has a colour.
 struct Extent {
-    bool before = false, after = false;
+    double first = 0, last = 1;
+
+    bool Holds(double t) const { return (t >= first) & (t <= last); }
+    bool IsEndless() const { return std::isinf(first) && std::isinf(last); }
 };
 
 Extent ReadExtend(const ObjectSource& source, const IPtr<IPdfDict>& shading) {
+    constexpr double kEndless = std::numeric_limits<double>::infinity();
     const IPtr<IPdfArray> extend = source.ResolveKeyArray(shading, "Extend");
-    if (!extend) return {};
-    return {GetBoolOr(source.Resolve(extend->Get(0)), false), GetBoolOr(source.Resolve(extend->Get(1)), false)};
+    const auto goesOn = [&](uint32_t end) { return extend && GetBoolOr(source.Resolve(extend->Get(end)), false); };
+    return {goesOn(0) ? -kEndless : 0, goesOn(1) ? kEndless : 1};
+}
+
+// indexOf(i) gives a pixel's place in the ramp, or kOutside. It works without branches, and so on several at once.
+constexpr int kOutside = -1;
+template <class IndexOf>
+void FillFromRamp(const ColorRamp& ramp, Pixel background, int count, Pixel* pixels, IndexOf indexOf) {
+    Vectorised([=, table = ramp.Table()] {
+        for (int i = 0; i < count; ++i) pixels[i] = static_cast<Pixel>(indexOf(i));
+        for (int i = 0; i < count; ++i)
+            pixels[i] = pixels[i] == static_cast<Pixel>(kOutside) ? background : table[pixels[i]];
+    });
 }
 
 // From (x0, y0) to (x1, y1) in shading space.
@@ -30,11 +50,17 @@ class AxialSource : public PaintSource {
         }
     }
     void Row(int x, int y, int count, Pixel* pixels) const override {
-        double t = start_ + perX_ * (x + 0.5) + perY_ * (y + 0.5);
-        for (int i = 0; i < count; ++i, t += perX_) {
-            const bool outside = (t < 0 && !extend_.before) || (t > 1 && !extend_.after);
-            pixels[i] = outside ? background_ : ramp_->At(t);
-        }
+        const double first = start_ + perX_ * (x + 0.5) + perY_ * (y + 0.5);
+        const auto indexOf = [first, step = perX_, extend = extend_](int i) {
+            const double t = first + step * i;
+            return ColorRamp::IndexOf(t) | (extend.Holds(t) ? 0 : kOutside);
+        };
+        const bool isOneColor = indexOf(0) != kOutside && indexOf(0) == indexOf(count - 1);
+        if (isOneColor) return FillRow(pixels, static_cast<size_t>(count), ramp_->At(first));
+        FillFromRamp(*ramp_, background_, count, pixels, indexOf);
+    }
+    bool IsOpaque() const override {
+        return background_ || (extend_.IsEndless() && std::isfinite(start_ + perX_ + perY_));
     }
 
   private:
@@ -52,44 +78,48 @@ class RadialSource : public PaintSource {
         : ramp_(std::move(ramp)),
           extend_(extend),
           background_(background),
-          toShading_(toPixels.Inverted()),
-          centre_{coords[0], coords[1]},
+          toCentred_(toPixels.Inverted() * Matrix::Translate(-coords[0], -coords[1])),
           way_{coords[3] - coords[0], coords[4] - coords[1]},
           radius_(coords[2]),
-          growth_(coords[5] - coords[2]) {}
+          growth_(coords[5] - coords[2]) {
+        // No circle has a negative radius.
+        if (growth_ > 0) extend_.first = std::max(extend_.first, -radius_ / growth_);
+        if (growth_ < 0) extend_.last = std::min(extend_.last, -radius_ / growth_);
+        if (growth_ == 0 && radius_ < 0) extend_ = {1, 0};
+    }
 
+    // The circle with parameter t goes through a point when a t^2 - 2 b t + c = 0.
     void Row(int x, int y, int count, Pixel* pixels) const override {
         const double a = way_.x * way_.x + way_.y * way_.y - growth_ * growth_;
-        for (int i = 0; i < count; ++i) {
-            const Point p = toShading_.Apply(Point{x + i + 0.5, y + 0.5});
-            const double px = p.x - centre_.x, py = p.y - centre_.y;
-            // The circle with parameter t goes through p when a t^2 - 2 b t + c = 0.
-            const double b = px * way_.x + py * way_.y + radius_ * growth_, c = px * px + py * py - radius_ * radius_;
-            pixels[i] = background_;
-            if (std::abs(a) <= 1e-9 * growth_ * growth_) {
-                if (b != 0) Try(c / (2 * b), pixels[i]);
-                continue;
-            }
-            const double root = b * b - a * c;
-            if (root < 0) continue;
-            const double t0 = (b + std::sqrt(root)) / a, t1 = (b - std::sqrt(root)) / a;
-            if (!Try(std::max(t0, t1), pixels[i])) Try(std::min(t0, t1), pixels[i]);
+        const auto fill = [&](auto solve) {
+            const auto indexOf = [=, m = toCentred_, way = way_, radius = radius_, growth = growth_,
+                                  extend = extend_](int i) {
+                const Point p = m.Apply(Point{x + i + 0.5, y + 0.5});
+                const auto [earlier, later] =
+                    solve(p.x * way.x + p.y * way.y + radius * growth, p.x * p.x + p.y * p.y - radius * radius);
+                const double t = extend.Holds(later) ? later : earlier;  // later circles lie above earlier ones
+                return ColorRamp::IndexOf(t) | (extend.Holds(t) ? 0 : kOutside);
+            };
+            FillFromRamp(*ramp_, background_, count, pixels, indexOf);
+        };
+        if (std::abs(a) <= 1e-9 * growth_ * growth_) {
+            return fill([](double b, double c) {
+                const double t = b != 0 ? c / (2 * b) : NAN;
+                return std::pair(t, t);
+            });
         }
+        fill([a, inverse = 1 / a](double b, double c) {
+            const double spread = std::sqrt(b * b - a * c) * std::abs(inverse);  // no number where no circle passes
+            return std::pair(b * inverse - spread, b * inverse + spread);
+        });
     }
 
   private:
-    // Later circles lie above earlier ones.
-    bool Try(double t, Pixel& pixel) const {
-        if ((t < 0 && !extend_.before) || (t > 1 && !extend_.after) || radius_ + t * growth_ < 0) return false;
-        pixel = ramp_->At(t);
-        return true;
-    }
-
     std::shared_ptr<const ColorRamp> ramp_;
     Extent extend_;
     Pixel background_;
-    Matrix toShading_;
-    Point centre_, way_;
+    Matrix toCentred_;  // from pixels to the shading's space, counted from the first centre
+    Point way_;
     double radius_, growth_;
 };
 
@@ -143,9 +173,11 @@ class BoxedSource : public PaintSource {
 
     void Row(int x, int y, int count, Pixel* pixels) const override {
         inner_->Row(x, y, count, pixels);
-        for (int i = 0; i < count; ++i) {
-            if (!box_.Contains(toBox_.Apply(Point{x + i + 0.5, y + 0.5}))) pixels[i] = 0;
-        }
+        const auto isInside = [&](int i) { return box_.Contains(toBox_.Apply(Point{x + i + 0.5, y + 0.5})); };
+        // What a row has inside the box is one piece.
+        int first = 0;
+        while (first < count && !isInside(first)) pixels[first++] = 0;
+        while (count > first && !isInside(count - 1)) pixels[--count] = 0;
     }
     size_t Bytes() const override { return inner_->Bytes(); }
 

@@ -32,9 +32,12 @@ class ShadingColors {
 class ColorRamp {
   public:
     ColorRamp(const ShadingColors& colors, double low, double high);
-    Pixel At(double share) const {  // 0 to 1 from low to high
-        return table_[static_cast<size_t>((share > 0 ? std::min(share, 1.0) : 0) * (kSize - 1) + 0.5)];
+    // A share goes from 0 to 1, from low to high.
+    static int IndexOf(double share) {
+        return static_cast<int>((share > 0 ? (share < 1 ? share : 1) : 0) * (kSize - 1) + 0.5);
     }
+    Pixel At(double share) const { return table_[static_cast<size_t>(IndexOf(share))]; }
+    const Pixel* Table() const { return table_.data(); }
 
   private:
     static constexpr size_t kSize = 1024;

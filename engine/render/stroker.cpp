@@ -29,7 +29,7 @@ double Dot(Point a, Point b) {
     return a.x * b.x + a.y * b.y;
 }
 double Length(Point a) {
-    return std::hypot(a.x, a.y);
+    return std::sqrt(Dot(a, a));
 }
 
 struct Vertex {
@@ -47,7 +47,7 @@ class OutlineWriter {
         : style_(style), half_(halfWidth), toPixels_(toPixels), result_(result) {
         // The longest arc whose chord stays within a thirtieth of a pixel.
         const double radius = std::max(halfWidth * pixelsPerUnit, 0.1);
-        arcStep_ = std::clamp(2 * std::acos(1 - std::min(0.03 / radius, 1.0)), 0.05, kPi / 2);
+        arcStep_ = std::clamp(std::sqrt(8 * 0.03 / radius), 0.05, kPi / 2);
     }
 
     void Write(std::vector<Vertex>& line, bool closed) {
@@ -117,10 +117,8 @@ class OutlineWriter {
 
     void Arc(Point centre, Point from, double angle) {
         const int steps = std::max(1, static_cast<int>(std::ceil(std::abs(angle) / arcStep_)));
-        for (int i = 0; i <= steps; ++i) {
-            const double a = angle * i / steps, c = std::cos(a), s = std::sin(a);
-            Add(centre + Point{from.x * c - from.y * s, from.x * s + from.y * c});
-        }
+        const double c = std::cos(angle / steps), s = std::sin(angle / steps);
+        for (int i = 0; i <= steps; ++i, from = {from.x * c - from.y * s, from.x * s + from.y * c}) Add(centre + from);
     }
 
     // One side of a corner: `before` and `after` are the edges in the direction of walking, `side` -1 on the way back.

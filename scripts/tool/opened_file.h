@@ -10,7 +10,9 @@
 // A file the way the reader opens it: nothing is read before it is needed.
 class OpenedFile {
   public:
-    OpenedFile(const char* path, const char* password) : document(tavro::pdfNewPDF()) {
+    // With a range, from 1, the document has only those pages: the others are not looked at.
+    OpenedFile(const char* path, const char* password, int32_t firstPage = 0, int32_t lastPage = 0)
+        : document(tavro::pdfNewPDF()) {
         using namespace tavro;
         constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
                           kImportForReading = static_cast<int32_t>(0x81BF2430);
@@ -18,7 +20,8 @@ class OpenedFile {
         pdfSetImportFlags(document, kImportForReading);
         pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
         if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
-            ImportPDFFile(document);
+            if (!firstPage) ImportPDFFile(document);
+            for (int32_t page = firstPage; page && page <= lastPage && pdfImportPage(document, page);) ++page;
             return;
         }
         TPdfMessage last{};

@@ -24,7 +24,7 @@ class PpmRenderer {
     PpmRenderer(const OpenedFile& file, double dpi) : doc_(DocumentOf(file)), dpi_(dpi) {}
 
     template <class Write>
-    bool Draw(int64_t page, Write&& write) {
+    bool Draw(int32_t page, Write&& write) {
         const auto place = [&](const tavro::PageGeometry& geometry) {
             tavro::RenderOptions options = tavro::OptionsForDpi(geometry, dpi_);
             write("P6\n" + std::to_string(options.area.Width()) + " " + std::to_string(options.area.Height()) +
@@ -39,7 +39,7 @@ class PpmRenderer {
             return options;
         };
         tavro::Bitmap unused;
-        return page <= doc_.PageCount() && DrawDocumentPage(doc_, static_cast<int32_t>(page - 1), {}, place, unused);
+        return DrawDocumentPage(doc_, page - 1, {}, place, unused);
     }
 
   private:
@@ -54,25 +54,27 @@ double ReadDpi(const char* text) {
     return *dpi;
 }
 
-int64_t ReadCount(std::string_view text) {
+int32_t ReadCount(std::string_view text) {
     const auto count = base::ParseInteger(text);
-    if (!count || *count < 1) throw ToolError("numbers count from 1");
-    return *count;
+    if (!count || *count < 1 || *count >= INT32_MAX) throw ToolError("numbers count from 1");
+    return static_cast<int32_t>(*count);
 }
 
 }  // namespace
 
-// The pictures of several pages follow each other in the file.
+// The pictures of several pages follow each other in the file, which is standard output for "-".
 void Render(Arguments arguments) {
     const std::string_view pages = arguments[1];
     const size_t dash = pages.find('-');
-    const int64_t first = ReadCount(pages.substr(0, dash));
-    const int64_t last = dash == pages.npos ? first : ReadCount(pages.substr(dash + 1));
+    const int32_t first = ReadCount(pages.substr(0, dash));
+    const int32_t last = dash == pages.npos ? first : ReadCount(pages.substr(dash + 1));
     const double dpi = ReadDpi(arguments[2]);
-    const OpenedFile file(arguments[0], arguments.size() > 4 ? arguments[4] : nullptr);
-    if (first > last || last > DocumentOf(file).PageCount()) throw ToolError("there is no such page");
+    const OpenedFile file(arguments[0], arguments.size() > 4 ? arguments[4] : nullptr, first, last);
+    const int32_t count = DocumentOf(file).PageCount();
+    if (first > last || count <= last - first) throw ToolError("there is no such page");
 
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> out(std::fopen(arguments[3], "wb"), std::fclose);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> out(
+        std::string_view(arguments[3]) == "-" ? stdout : std::fopen(arguments[3], "wb"), std::fclose);
     if (!out) throw ToolError("cannot write the picture");
     std::setbuf(out.get(), nullptr);
     const auto write = [&](std::string_view bytes) {
@@ -80,27 +82,26 @@ void Render(Arguments arguments) {
             throw ToolError("cannot write the picture");
     };
     PpmRenderer renderer(file, dpi);
-    for (int64_t page = first; page <= last; ++page) {
+    for (int32_t page = 1; page <= count; ++page) {
         if (!renderer.Draw(page, write)) throw ToolError("the page cannot be drawn");
     }
 }
 
 void TimeRendering(Arguments arguments) {
     const double dpi = ReadDpi(arguments[1]);
-    const int64_t threadCount = std::min<int64_t>(ReadCount(arguments[2]), 64);
+    const int64_t threadCount = std::min(ReadCount(arguments[2]), 64);
     const OpenedFile file(arguments[0], nullptr);
-    const int64_t pages = DocumentOf(file).PageCount();
-    std::atomic<int64_t> next{1};
+    const int32_t pages = DocumentOf(file).PageCount();
+    std::atomic<int32_t> next{1};
     const auto start = std::chrono::steady_clock::now();
     std::vector<std::thread> threads;
     for (int64_t i = 0; i < threadCount; ++i) {
         threads.emplace_back([&] {
             PpmRenderer renderer(file, dpi);
-            for (int64_t page = next++; page <= pages; page = next++) renderer.Draw(page, [](std::string_view) {});
+            for (int32_t page = next++; page <= pages; page = next++) renderer.Draw(page, [](std::string_view) {});
         });
     }
     for (std::thread& thread : threads) thread.join();
     const std::chrono::duration<double, std::milli> spent = std::chrono::steady_clock::now() - start;
-    std::printf("%lld pages, %.2f ms each\n", static_cast<long long>(pages),
-                spent.count() / static_cast<double>(pages));
+    std::printf("%d pages, %.2f ms each\n", pages, spent.count() / pages);
 }

@@ -95,5 +95,36 @@ TEST(CcittFax, Group4TellsWhereItEnds) {
     EXPECT_TRUE(std::string(bits.begin(), bits.end()) == ExpectedPicture());
 }
 
+TEST(CcittFax, ShortRowsAndStrayEndsOfLine) {
+    const std::string eol = "000000000001", black = "010 1";  // a row of one pixel: changes at 0 and at the end
+    const struct {
+        int k;
+        uint32_t columns;
+        std::string code;
+        std::vector<uint8_t> rows;
+    } cases[] = {
+        {-1, 1, black + "1 1" + "011", {0x80, 0x80, 0}},
+        {0,
+         3,
+         "00110101 010 000111 010"
+         "000111 11"
+         "1000",
+         {0xA0, 0x60, 0}},  // no ends of line, no filling
+        {-1, 1, eol + black + eol + "1 1" + eol + eol + black, {0x80, 0x80, 0}},
+    };
+    for (const auto& c : cases) {
+        std::string data;
+        int count = 0;
+        for (const char bit : c.code) {
+            if (bit == ' ') continue;
+            if (count % 8 == 0) data += '\0';
+            data.back() = static_cast<char>(data.back() | (bit - '0') << (7 - count++ % 8));
+        }
+        std::vector<uint8_t> bits;
+        ASSERT_TRUE(DecodeCcittFax(data, {c.k, c.columns, 3, false}, bits));
+        EXPECT_EQ(bits, c.rows) << c.code;
+    }
+}
+
 }  // namespace
 }  // namespace tavro

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <vector>
 
+#include "engine/image/color_space_kinds.h"
 #include "engine/image/icc_profile.h"
 #include "icc_profiles.h"
 #include "pdf_objects.h"
@@ -180,6 +181,52 @@ TEST(IccProfileTest, SurvivesTruncation) {
                 EXPECT_TRUE(std::isfinite(transform->ToRgb(color)[0]));
             }
         }
+    }
+}
+
+TEST(IccProfileTest, ReadsCurvesMatrixAndTableOfTheNewKind) {
+    using test::Be, test::Fixed;
+    const std::string identity = "curv" + Be(0, 8), identities = identity + identity + identity;
+    // x / 2 + 0.1 below one half, x squared + 0.2 from there on.
+    std::string curve = "para" + Be(0, 4) + Be(4, 2) + Be(0, 2);
+    for (const double value : {2.0, 1.0, 0.0, 0.5, 0.5, 0.2, 0.1}) curve += Fixed(value);
+    std::string matrix;  // the first channel as a grey; XYZ is stored at half its value
+    for (const double white : kD50) matrix += Fixed(white / 2) + Be(0, 8);
+    const std::string table = "\2" + std::string(15, '\0') + Be(0x01000000, 4) + Be(0, 3) + Be(0xFF0000, 3) + Be(0, 2);
+    const std::string tag = "mAB " + Be(0, 4) + "\1\3" + Be(0, 2) + Be(32, 4) + Be(68, 4) + Be(32, 4) + Be(116, 4) +
+                            Be(144, 4) + identities + matrix + Be(0, 8) + Be(0, 4) + table + curve;
+    const auto transform =
+        NewIccTransform(test::Profile("GRAY", "XYZ ", {{"A2B0", tag}}), IccIntent::RelativeColorimetric);
+    ASSERT_TRUE(transform);
+    for (const auto& [grey, light] : {std::pair{0.2, 0.2}, {0.7, 0.69}}) {
+        EXPECT_NEAR(transform->ToRgb(&grey)[1], EncodeSrgb(light), 0.001) << grey;
+    }
+}
+
+TEST(IccProfileTest, OnlyTheAbsoluteIntentShowsThePaper) {
+    const std::string white =
+        "XYZ " + test::Be(0, 4) + test::Fixed(kD50[0] / 2) + test::Fixed(0.5) + test::Fixed(kD50[2] / 2);
+    const std::string profile = test::Profile("GRAY", "XYZ ", {{"wtpt", white}});
+    const double paper = 1;
+    EXPECT_NEAR(NewIccTransform(profile)->ToRgb(&paper)[0], 1, 0.001);
+    EXPECT_NEAR(NewIccTransform(profile, IccIntent::AbsoluteColorimetric)->ToRgb(&paper)[0], EncodeSrgb(0.5), 0.001);
+}
+
+TEST(IccProfileTest, RefusesTablesLargerThanTheProfile) {
+    std::string profile = test::CmykLabProfile(2);
+    profile[profile.find("mft2") + 10] = '\xFF';
+    EXPECT_FALSE(NewIccTransform(profile));
+}
+
+TEST(IccProfileTest, RowsOfInksAgreeWithSingleColors) {
+    const ColorSpacePtr space = NewIccSpace(test::CmykLabProfile(2));
+    for (int i = 0; i < 256; ++i) {
+        const uint8_t inks[] = {static_cast<uint8_t>(i * 7), static_cast<uint8_t>(i * 91), static_cast<uint8_t>(i * 33),
+                                static_cast<uint8_t>(i)};
+        uint8_t row[3], single[3];
+        space->RowToRgb(inks, 1, row);
+        space->FewToRgb(inks, 1, single);
+        EXPECT_TRUE(IsNear({row[0], row[1], row[2]}, {single[0], single[1], single[2]}, 2)) << i;
     }
 }
 

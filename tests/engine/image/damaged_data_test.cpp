@@ -43,9 +43,22 @@ TEST(DamagedDataTest, ImageFiles) {
 }
 
 TEST(DamagedDataTest, ImagesOfDocuments) {
-    for (const char* name : {"picture-rpcl.jp2", "picture-styles.j2k", "picture-tiles.jp2"}) {
-        ReadDamaged(*base::ReadWholeFile(std::string(TEST_DATA) + "/" + name), [](const std::string& data) {
-            DecodeImageXObject(ObjectSource(), test::Stream("<</Width 53/Height 41/Filter/JPXDecode>>", data), nullptr,
+    const std::string small = "<</Width 53/Height 41/Filter",
+                      fax = "<</Width 2700/Height 136/Filter/CCF/DecodeParms<</Columns 2700";
+    const struct {
+        const char* name;
+        std::string dictionary;
+    } cases[] = {{"picture-rpcl.jp2", small + "/JPXDecode>>"},
+                 {"picture-styles.j2k", small + "/JPXDecode>>"},
+                 {"picture-tiles.jp2", small + "/JPXDecode>>"},
+                 {"picture-ppm.j2k", small + "/JPXDecode>>"},
+                 {"picture-jpeg.tif", small + "/DCTDecode>>"},
+                 {"huffman-aggregates.jb2", small + "/JBIG2Decode>>"},
+                 {"group4.fax", fax + "/K -1>>>>"},
+                 {"mixed-eol-aligned.fax", fax + "/K 4>>>>"}};
+    for (const auto& c : cases) {
+        ReadDamaged(*base::ReadWholeFile(std::string(TEST_DATA) + "/" + c.name), [&c](const std::string& data) {
+            DecodeImageXObject(ObjectSource(), test::Stream(c.dictionary, data), nullptr,
                                {.wantedWidth = 20, .wantedHeight = 20});
         });
     }

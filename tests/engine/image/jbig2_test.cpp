@@ -1,6 +1,7 @@
 #include "engine/image/jbig2.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <functional>
 #include <map>
@@ -94,6 +95,11 @@ std::string PlaceBytes(const std::vector<Place>& places) {
     return result;
 }
 
+std::vector<Place> Extended(std::vector<Place> adaptive) {
+    adaptive.insert(adaptive.end(), {{-1, 0}, {-1, -1}, {0, -1}, {1, -1}});
+    return adaptive;
+}
+
 // Writes pictures the way the standard draws its templates, pixel by pixel.
 class Encoder {
   public:
@@ -143,7 +149,7 @@ class Encoder {
             }
             for (int x = 0; x < pixels.width; ++x) {
                 size_t context = 0, bit = 0;
-                for (const Place& place : templates[shape])
+                for (const Place& place : a.size() == 12 ? Extended(a) : templates[shape])
                     context |= size_t{pixels.At(x + place.dx, y + place.dy)} << bit++;
                 mq.Encode(generic[context], pixels.At(x, y));
             }
@@ -235,7 +241,8 @@ std::string GenericSegment(const Pixels& pixels, int shape, const std::vector<Pl
     encoder.Generic(pixels, shape, adaptive, typical);
     return Segment(1, type,
                    RegionHeader(pixels.width, pixels.height, x, y, combine) +
-                       static_cast<char>(shape << 1 | typical << 3) + PlaceBytes(adaptive) + encoder.mq.Finish());
+                       static_cast<char>(shape << 1 | typical << 3 | (adaptive.size() == 12) << 4) +
+                       PlaceBytes(adaptive) + encoder.mq.Finish());
 }
 
 TEST(Jbig2, GenericRegionsOfEveryShape) {
@@ -482,6 +489,37 @@ TEST(Jbig2, DamagedDataEnds) {
     std::string wide = GenericSegment(Drawing(50, 0), 0, kUsual[0], false);
     wide.replace(11, 4, "\xFF\xFF\xFF\xFF");
     EXPECT_EQ(Decode(Page(50, 40) + wide, 50, 40), Pixels(50, 40));
+}
+
+TEST(Jbig2, TwelveAdaptivePixels) {
+    std::vector<Place> adaptive;
+    for (int i = 0; i < 12; ++i) adaptive.push_back({i % 3 == 0 ? -2 - i : 7 - i, -(i % 3) * 2});
+    EXPECT_EQ(Decode(Page(77, 60) + GenericSegment(Drawing(77, 60), 0, adaptive, false), 77, 60), Drawing(77, 60));
+}
+
+// Blank paper is skipped many pixels at a time: specks have to come out wherever they fall in such a stretch.
+TEST(Jbig2, SpecksOnBlankPaper) {
+    Pixels pixels(1003, 120);
+    for (int i = 0; i < 60; ++i) pixels.Set(i * 337 % 1003, 2 * i, 1);
+    pixels.Set(1002, 61, 1);
+    for (int shape = 0; shape < 4; ++shape) {
+        EXPECT_TRUE(Decode(Page(1003, 120) + GenericSegment(pixels, shape, kUsual[shape], false), 1003, 120) == pixels)
+            << shape;
+    }
+}
+
+// Values from both ends of the lines of the standard tables, refined symbols, and symbols made of several. The sums are
+// those of the pictures that another decoder makes of these files.
+TEST(Jbig2, StandardHuffmanTablesAndRefinements) {
+    for (const auto& [name, sum] : {std::pair{"text-a", 0x558A7BFEu},
+                                    {"text-b", 0xC0DD0AEBu},
+                                    {"text-c", 0xB9E0A1D8u},
+                                    {"aggregates", 0x87BB3010u}}) {
+        std::vector<uint8_t> bits;
+        ASSERT_TRUE(DecodeJbig2(*base::ReadWholeFile(TEST_DATA "/huffman-" + std::string(name) + ".jb2"), "", 12000,
+                                1600, bits));
+        EXPECT_EQ(crc32_z(0, bits.data(), bits.size()), sum) << name;
+    }
 }
 
 }  // namespace

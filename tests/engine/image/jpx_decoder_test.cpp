@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <numeric>
 
 #include "engine/image/image_file.h"
 #include "icc_profiles.h"
@@ -73,6 +74,63 @@ TEST(JpxDecoderTest, TellsOpacityFromColor) {
     EXPECT_EQ(picture.components, 1);
     ASSERT_EQ(picture.alpha.size(), picture.samples.size());
     for (size_t i = 0; i < picture.alpha.size(); ++i) EXPECT_EQ(picture.alpha[i] + 1, picture.samples[i]);
+}
+
+JpxPicture Decode(const std::string& data, const JpxOptions& options = {}) {
+    JpxPicture picture;
+    EXPECT_TRUE(DecodeJpx(data, options, picture));
+    return picture;
+}
+
+// Nothing in the codestream says that the fourth channel is no ink.
+TEST(JpxDecoderTest, ChannelsBeyondTheDocumentsColorsAreOpacity) {
+    EXPECT_EQ(Decode(Data("four-channels.j2k")).components, 4);
+    const JpxPicture picture = Decode(Data("four-channels.j2k"), {.colors = 3});
+    EXPECT_TRUE(picture.samples == Decode(Data("picture-rpcl.jp2")).samples);
+    ASSERT_EQ(3 * picture.alpha.size(), picture.samples.size());
+    for (size_t i = 0; i < picture.alpha.size(); ++i) ASSERT_EQ(picture.alpha[i], picture.samples[3 * i + 1]);
+}
+
+TEST(JpxDecoderTest, SpreadsColorDifferencesOfHalfTheResolution) {
+    const JpxPicture picture = Decode(Data("thinned-colors.j2k"));
+    ASSERT_EQ(picture.samples.size(), 3u * 8 * 8);
+    constexpr int kColor[] = {200, 60, 20};
+    for (size_t i = 0; i < picture.samples.size(); ++i) ASSERT_NEAR(picture.samples[i], kColor[i % 3], 3) << i;
+}
+
+TEST(JpxDecoderTest, StopsAtTheLayerLimit) {
+    const JpxPicture picture = Decode(Data("picture-changes-region.j2k"), {.layerLimit = 1});
+    EXPECT_EQ(std::accumulate(picture.samples.begin(), picture.samples.end(), 0), 641165);  // as another decoder has it
+}
+
+TEST(JpxDecoderTest, GetsPastWrongLengths) {
+    const std::string whole = Data("picture-tiles.jp2");
+    const size_t part = whole.find(std::string("\xFF\x90\0\x0A", 4));
+    for (const size_t length : {whole.find("jp2h") - 4, whole.find("jp2c") - 4, part + 6}) {
+        for (const uint64_t wrong : {0u, 30u, 0x7FFFFFFFu}) {
+            EXPECT_TRUE(Decode(std::string(whole).replace(length, 4, test::Be(wrong, 4))).samples ==
+                        Decode(whole).samples)
+                << length << ' ' << wrong;
+        }
+    }
+}
+
+TEST(JpxDecoderTest, ShowsWhatThereIsOfACutFile) {
+    const std::string whole = Data("picture-rpcl.jp2");
+    const JpxPicture all = Decode(whole), part = Decode(whole.substr(0, whole.size() / 2));
+    ASSERT_EQ(part.samples.size(), all.samples.size());
+    double error = 0;
+    for (size_t i = 0; i < all.samples.size(); ++i) error += std::abs(part.samples[i] - all.samples[i]);
+    EXPECT_LT(error / static_cast<double>(all.samples.size()), 20);  // blurred; plain grey would be over 70
+}
+
+// A blank scan takes next to no data. Such a size is believed when the document names it too.
+TEST(JpxDecoderTest, LargePicturesNeedDataOrAWitness) {
+    std::string data = Data("indices.j2k");
+    for (const size_t at : {8, 12, 24, 28}) data.replace(at, 4, test::Be(4000, 4));
+    JpxPicture picture;
+    EXPECT_FALSE(DecodeJpx(data, {}, picture));
+    EXPECT_EQ(Decode(data, {.reduce = 2, .pixels = 4000 * 4000}).width, 2000u);
 }
 
 }  // namespace

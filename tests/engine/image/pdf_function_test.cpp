@@ -139,5 +139,20 @@ TEST(PdfFunctionTest, PostScriptKeepsWithinItsStack) {
     EXPECT_EQ(PdfFunction::NewPostScript({0, 1}, {0, 1}, std::string(100000, '{'))->Evaluate(Values{1}, out), 0);
 }
 
+TEST(PdfFunctionTest, LongDescriptionsAreWhole) {
+    ObjectTable table;
+    table.Append(test::Parse("<</FunctionType 2/N 1/C0[0.25]/C1[0.75]>>"));
+    std::string parts, bounds, program = "{";
+    for (int i = 1; i <= 3000; ++i) {
+        parts += "1 0 R ";
+        if (i < 3000) bounds += std::to_string(i) + " ";
+        program += "1 add ";
+    }
+    const auto stripes =
+        test::Parse("<</FunctionType 3/Domain[0 3000]/Bounds[" + bounds + "]/Functions[" + parts + "]>>");
+    ExpectNear(Evaluate(ParsePdfFunction(ObjectSource(&table), stripes), {2999.5}), {0.5}, "stripes");
+    ExpectNear(Evaluate(PdfFunction::NewPostScript({0, 1}, {}, program + "}"), {0}), {3000}, "program");
+}
+
 }  // namespace
 }  // namespace tavro

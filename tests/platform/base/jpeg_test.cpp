@@ -144,4 +144,42 @@ TEST(Jpeg, AHugeClaimIsRefused) {
     EXPECT_FALSE(DecodeJpeg(data, JpegColours::Native, picture));
 }
 
+TEST(Jpeg, RepairsWhatWritersGetWrong) {
+    const std::string whole = Encode(JCS_RGB, JCS_YCbCr, {200, 40, 90}, {10, 250, 30});
+    const std::string progressive = Encode(JCS_RGB, JCS_YCbCr, {200, 40, 90}, {10, 250, 30},
+                                           [](jpeg_compress_struct& info) { jpeg_simple_progression(&info); });
+    const size_t frame = whole.find("\xFF\xC0"), scan = whole.find("\xFF\xDA");
+    const auto with = [](std::string data, size_t at, std::initializer_list<int> bytes) {
+        for (const int byte : bytes) data[at++] = static_cast<char>(byte);
+        return data;
+    };
+    const std::string counted = with(whole, whole.size() - 1, {0xDC}) + std::string("\0\4\0\x30\xFF\xD9", 6);
+    const struct {
+        const char* what;
+        std::string data;
+        uint32_t statedHeight = 0;
+    } rows[] = {
+        {"the height only behind the scan", with(counted, frame + 5, {0, 0})},
+        {"a wrong height, put right behind the scan", with(counted, frame + 5, {3, 0}), 50},
+        {"no height", with(whole, frame + 5, {0, 0}), kHeight},
+        {"an impossible height", with(whole, frame + 5, {255, 255}), kHeight},
+        {"more rows than data", with(whole, frame + 5, {3, 0}), kHeight},
+        {"a true height that the document denies", whole, 20},
+        {"no start", whole.substr(2)},
+        {"two starts", "\xFF\xD8" + whole},
+        {"unknown markers", std::string(whole).insert(frame, "\xFF\x02\xFF\xF3..")},
+        {"a length that swallows the tables", with(whole, 4, {0, 64})},
+        {"a wrong length of tables", with(whole, whole.find("\xFF\xC4") + 2, {0, 16})},
+        {"a scan of an unknown component", with(whole, scan + 5, {7})},
+        {"a table that is not there", with(whole, frame + 18, {3})},
+        {"a broken last scan", with(progressive, progressive.rfind("\xFF\xDA") + 7, {0x50, 2})},
+    };
+    for (const auto& row : rows) {
+        JpegPicture picture;
+        ASSERT_TRUE(DecodeJpeg(row.data, JpegColours::Rgb, picture, {.height = row.statedHeight})) << row.what;
+        ASSERT_EQ(picture.height, uint32_t{kHeight}) << row.what;
+        ExpectNear(Pixel(picture, 10, kHeight - 4), {10, 250, 30}, row.what);
+    }
+}
+
 }  // namespace
