@@ -58,7 +58,7 @@ void FitFirstPage() {
     app.document.zoom = ZoomThatFits(1, Fit::Width, ReadPreference("fitWidth") ? 1 : 0.9f);
     DocumentPlace top = CurrentPlace();
     top.page = 1;
-    top.intoPage = -1;
+    top.intoPage = -1000;  // as far up as it goes
     app.document.place = top;
     if (!IsDiagEnabled()) return;
     tavro::PageGeometry page;

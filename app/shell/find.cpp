@@ -7,6 +7,7 @@
 #include "app/shell/layout.h"
 #include "app/shell/messages.h"
 #include "app/shell/navigation.h"
+#include "app/shell/parked_stores.h"
 #include "app/shell/state.h"
 #include "app/shell/view_mapping.h"
 #include "platform/ui/dialogs.h"
@@ -114,7 +115,6 @@ void OnSearchFinished() {
     if (!find.search || !find.search->IsFinished()) return;  // the message is that of an earlier search
     const std::unique_ptr<TextSearch> search = std::move(find.search);
     InvalidateDocumentArea();
-    if (search->IsGivenUp()) return;
     TextSearch::Result result = search->TakeResult();
     const bool forward = search->Asked().forward;
     ForgetMatches();
@@ -126,15 +126,13 @@ void OnSearchFinished() {
 }
 
 bool IsSearching() {
-    return App().find.search && !App().find.search->IsGivenUp();
-}
-
-void GiveUpSearch() {
-    if (App().find.search) App().find.search->GiveUp();
+    return App().find.search != nullptr;
 }
 
 void StopSearch() {
-    App().find.search.reset();
+    if (!IsSearching()) return;
+    ParkSearch(std::move(App().find.search), App().window.main);
+    InvalidateDocumentArea();
 }
 
 void OpenFindDialog() {

@@ -15,8 +15,7 @@ void FindNext(bool forward);
 constexpr UINT kSearchFinishedMessage = 0x8004;
 void OnSearchFinished();
 bool IsSearching();
-void GiveUpSearch();
-void StopSearch();  // and waits for it: before the document changes or closes
+void StopSearch();
 void ForgetMatches();
 
 void OpenFindDialog();

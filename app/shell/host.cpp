@@ -69,8 +69,8 @@ class ReaderHost final : public ui::Host {
 
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
     void SetZoomPercent(int32_t percent) override {
-        SetZoom(ZoomOfShownPercent(percent));
-        SettleRender();  // the zoom may have been there as a preview
+        PreviewZoomPercent(percent);
+        SettleRender();
     }
     void PreviewZoomPercent(int32_t percent) override {
         SetZoom(ZoomOfShownPercent(percent), {App().ViewWidth() / 2, App().ViewHeight() / 2}, Settle::Later);

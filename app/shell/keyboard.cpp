@@ -50,8 +50,7 @@ void OnEscape() {
     ApplicationState& app = App();
     app.pointer.typedPage = 0;
     if (IsSearching()) {
-        GiveUpSearch();
-        InvalidateDocumentArea();
+        StopSearch();
     } else if (chrome::IsBackstageShown()) {
         chrome::ShowBackstage(false);
     } else if (app.window.fullScreen) {

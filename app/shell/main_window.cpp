@@ -23,6 +23,7 @@
 #include "app/shell/tabs.h"
 #include "app/shell/title.h"
 #include "app/shell/window_chrome.h"
+#include "platform/base/system.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/shell.h"
 
@@ -333,6 +334,7 @@ void PlaceFirstWindow(HWND main) {
 
 HWND OpenMainWindow() {
     tavro::pdfSetUseBuiltinFonts(std::getenv("TR_GDI_TEXT") ? 0 : -1);
+    base::ReleaseLargeBlocksAtOnce();
     WNDCLASSEXW windowClass;
     windowClass.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
     windowClass.lpfnWndProc = MainWindowProc;

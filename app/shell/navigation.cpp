@@ -164,7 +164,7 @@ void GoToPlace(int32_t page, double y) {
 
 DocumentPlace CurrentPlace() {
     const ApplicationState& app = App();
-    DocumentPlace place{app.view.PageAt(app.document.scroll), app.document.zoom / ScreenScale(), app.document.rotation,
+    DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation,
                         0};
     if (RECT rect; PageRectInView(place.page, rect)) {
         place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
@@ -178,14 +178,12 @@ void ShowPlace(const DocumentPlace& place) {
     app.document.zoom = LimitedZoom(place.zoom * ScreenScale());
     app.document.rotation = place.rotation;
     const bool exists = place.page <= app.document.working.pageCount;
-    const int32_t chosenPage = app.document.chosenPage, chosenScroll = app.document.chosenScroll;
     PutPageAtTop(exists ? place.page : 1);
     if (RECT rect; exists && PageRectInView(place.page, rect)) {
         const auto into = std::lround(place.intoPage * static_cast<float>(rect.bottom - rect.top));
         app.document.scroll = ClampedScroll(app.document.scroll + rect.top + static_cast<int32_t>(into));
     }
-    app.document.chosenPage = chosenPage;  // the place's page is only the one at the top
-    app.document.chosenScroll = chosenScroll;
+    app.document.chosenScroll = app.document.scroll;
     ShowNewView();
 }
 

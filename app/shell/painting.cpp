@@ -66,7 +66,7 @@ void PaintHint(HDC dc, const RECT& area) {
     const Painter painter = PainterOn(dc);
     painter.Fill(area, BehindPages());
     painter.Text(u"Ctrl+O to open a PDF, or drop one here", area, ChromeFont(15, App().window.dpi),
-                 CurrentChromeColours().secondaryText, TextAlign::Centre);
+                 CurrentChromeColours().text, TextAlign::Centre);
 }
 
 void PaintSearchProgress(HDC dc, const RECT& area) {

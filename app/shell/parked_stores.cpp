@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "platform/base/system.h"
@@ -12,47 +13,70 @@ namespace rireriredor {
 namespace {
 
 struct ParkedStore {
-    std::unique_ptr<PageStore> store;
-    tavro::Handle document;
+    tavro::Handle document = nullptr;
     std::atomic<bool> stopped = false;
-    std::jthread stopping;  // joins before the store goes
+    std::jthread stopping;
 };
 
-std::vector<std::unique_ptr<ParkedStore>>& Parked() {
-    static std::vector<std::unique_ptr<ParkedStore>> parked;
-    return parked;
+std::vector<std::unique_ptr<ParkedStore>> parked;
+std::vector<WorkingDocument> closing;
+
+template <class Stop>
+void Park(tavro::Handle document, HWND window, Stop stop) {
+    auto record = std::make_unique<ParkedStore>();
+    record->document = document;
+    record->stopping = std::jthread([&stopped = record->stopped, stop = std::move(stop), window]() mutable {
+        stop();
+        stopped = true;
+        PostMessageW(window, StoreParkedMessage, 0, 0);
+    });
+    parked.push_back(std::move(record));
+}
+
+void CloseIdleDocuments() {
+    for (WorkingDocument& working : closing) {
+        const auto reads = [&](const auto& record) { return record->document == working.document; };
+        if (std::ranges::none_of(parked, reads)) CloseWorking(working);
+    }
+    std::erase_if(closing, [](const WorkingDocument& working) { return !working.document; });
 }
 
 }  // namespace
 
 void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window) {
-    auto parked = std::make_unique<ParkedStore>();
-    parked->store = std::move(store);
-    parked->document = document;
-    parked->store->SetNotify({});
-    parked->store->RequestStop();
-    parked->stopping = std::jthread([record = parked.get(), parking, window] {
-        record->store->Stop();
-        if (parking == Parking::PutAway) {
-            tavro::pdfReleaseCaches(record->document);
-            base::ReleaseFreeMemory();
-        }
-        record->stopped = true;
-        PostMessageW(window, StoreParkedMessage, 0, 0);
+    store->SetNotify({});
+    store->RequestStop();
+    Park(document, window, [store = std::move(store), document, parking]() mutable {
+        store.reset();
+        if (parking != Parking::PutAway) return;
+        tavro::pdfReleaseCaches(document);
+        base::ReleaseFreeMemory();
     });
-    Parked().push_back(std::move(parked));
+}
+
+void ParkSearch(std::unique_ptr<TextSearch> search, HWND window) {
+    search->GiveUp();
+    const tavro::Handle document = search->Asked().document;
+    Park(document, window, [search = std::move(search)]() mutable { search.reset(); });
+}
+
+void CloseWhenIdle(WorkingDocument document) {
+    closing.push_back(std::move(document));
+    ReapParkedStores();
 }
 
 void ReapParkedStores() {
-    std::erase_if(Parked(), [](const auto& parked) { return parked->stopped.load(); });
+    std::erase_if(parked, [](const auto& record) { return record->stopped.load(); });
+    CloseIdleDocuments();
 }
 
 void JoinParkedStores(tavro::Handle document) {
-    std::erase_if(Parked(), [&](const auto& parked) { return parked->document == document; });
+    std::erase_if(parked, [&](const auto& record) { return record->document == document; });
 }
 
 void JoinAllParkedStores() {
-    Parked().clear();
+    parked.clear();
+    CloseIdleDocuments();
 }
 
 }  // namespace rireriredor

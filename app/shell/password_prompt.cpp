@@ -1,5 +1,7 @@
 #include "app/shell/password_prompt.h"
 
+#include <algorithm>
+
 #include "app/shell/dialog_template.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
@@ -32,12 +34,13 @@ INT_PTR PromptProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
 }  // namespace
 
 bool RunPromptDialog(const std::u16string& title, const std::u16string& prompt, bool masked, std::u16string& answer) {
-    DialogTemplate dialog(title, 240, 62);
-    dialog.Add(STATIC_ATOM, SS_NOPREFIX | SS_ENDELLIPSIS, 0, 8, 8, 224, 10, kPrompt)
-        .Add(EDIT_ATOM, ES_AUTOHSCROLL | WS_BORDER | WS_TABSTOP | (masked ? ES_PASSWORD : 0), WS_EX_CLIENTEDGE, 8, 20,
-             224, 12, kAnswer)
-        .Add(BUTTON_ATOM, BS_DEFPUSHBUTTON | WS_TABSTOP, 0, 124, 40, 50, 14, IDOK, u"OK")
-        .Add(BUTTON_ATOM, BS_PUSHBUTTON | WS_TABSTOP, 0, 180, 40, 50, 14, IDCANCEL, u"Cancel");
+    const int more = 10 * static_cast<int>(std::ranges::count(prompt, u'\n'));  // for further lines
+    DialogTemplate dialog(title, 240, 62 + more);
+    dialog.Add(STATIC_ATOM, SS_NOPREFIX, 0, 8, 8, 224, 10 + more, kPrompt)
+        .Add(EDIT_ATOM, ES_AUTOHSCROLL | WS_BORDER | WS_TABSTOP | (masked ? ES_PASSWORD : 0), WS_EX_CLIENTEDGE, 8,
+             20 + more, 224, 12, kAnswer)
+        .Add(BUTTON_ATOM, BS_DEFPUSHBUTTON | WS_TABSTOP, 0, 124, 40 + more, 50, 14, IDOK, u"OK")
+        .Add(BUTTON_ATOM, BS_PUSHBUTTON | WS_TABSTOP, 0, 180, 40 + more, 50, 14, IDCANCEL, u"Cancel");
     Question question{prompt, {}};
     if (DialogBoxIndirectParamW(nullptr, dialog.Data(), App().window.main, PromptProc,
                                 reinterpret_cast<LPARAM>(&question)) != IDOK) {
@@ -51,7 +54,7 @@ bool PromptOpenPassword(const std::u16string& path, int32_t attempt, std::string
     const std::u16string prompt = attempt ? u"The password was not accepted.  Try again:"
                                           : u"This document is password protected.  Enter the password to open:";
     std::u16string answer;
-    if (!RunPromptDialog(u"Password \u2014 " + FileNameOfPath(path), prompt, true, answer)) return false;
+    if (!RunPromptDialog(u"Password", FileNameOfPath(path) + u"\n" + prompt, true, answer)) return false;
     password = base::EncodeUtf8(answer);
     return !password.empty();
 }

@@ -53,7 +53,7 @@ std::optional<DocumentPlace> LoadDocState(const std::u16string& path) {
     if (numbers.size() < 3 || numbers[0] < 1 || numbers[1] < 0.05 || numbers[1] > 10) return {};
     DocumentPlace place{static_cast<int32_t>(numbers[0]), static_cast<float>(numbers[1]), 0, 0};
     place.rotation = (static_cast<int32_t>(numbers[2]) % 360 + 360) % 360 / 90 * 90;
-    if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], -1.0, 2.0));
+    if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], -1000.0, 1.0));
     return place;
 }
 

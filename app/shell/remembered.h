@@ -17,7 +17,7 @@ struct DocumentPlace {
     int32_t page = 1;
     float zoom = 1;  // as the user reads it, whatever the screen
     int32_t rotation = 0;
-    float intoPage = 0;  // where the top of the view is, as a part of the page's height
+    float intoPage = 0;  // where the top of the view is, in heights of the page: negative above it
 };
 std::optional<DocumentPlace> LoadDocState(const std::u16string& path);
 void WriteDocState(const std::u16string& path, const DocumentPlace& place);

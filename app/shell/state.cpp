@@ -20,13 +20,13 @@ ApplicationState::~ApplicationState() {
 int32_t ApplicationState::CurrentPage() const {
     if (!hasDocument) return 0;
     const int32_t top = view.PageAt(document.scroll);
-    const bool isChosen = document.chosenPage > 0 && document.scroll == document.chosenScroll;
-    const bool isAtEnd = document.scroll > 0 && document.scroll == view.ScrollMax();
-    if (view.Mode() == LayoutMode::SinglePage || (!isChosen && !isAtEnd)) return top;
     std::vector<int32_t> visible;
     view.VisiblePages(document.scroll, &visible);
-    if (isChosen && std::ranges::find(visible, document.chosenPage) != visible.end()) return document.chosenPage;
-    return isAtEnd && !visible.empty() ? visible.back() : top;
+    if (view.Mode() == LayoutMode::SinglePage || visible.empty()) return top;
+    const auto isVisible = [&](int32_t page) { return std::ranges::count(visible, page) > 0; };
+    if (document.scroll == document.chosenScroll && isVisible(document.chosenPage)) return document.chosenPage;
+    if (document.scroll > 0 && document.scroll == view.ScrollMax()) return visible.back();
+    return isVisible(top) ? top : visible.front();  // the view may begin in the gap below a page
 }
 
 ApplicationState& App() {

@@ -69,9 +69,7 @@ void RemoveTab(int32_t index, int32_t next) {
     ApplicationState& app = App();
     const bool wasActive = index == app.tabs.active;
     if (wasActive) ParkActive();
-    WorkingDocument& working = app.tabs.records[static_cast<size_t>(index)].working;
-    JoinParkedStores(working.document);
-    CloseWorking(working);
+    CloseWhenIdle(std::move(app.tabs.records[static_cast<size_t>(index)].working));
     app.tabs.records.erase(app.tabs.records.begin() + index);
     app.tabs.active -= index < app.tabs.active;
     app.tabs.hovered = -1;

@@ -34,7 +34,6 @@ class TextSearch {
     const Query& Asked() const { return query_; }
     int32_t PageReached() const { return reached_; }
     void GiveUp() { thread_.request_stop(); }  // without waiting
-    bool IsGivenUp() const { return thread_.get_stop_token().stop_requested(); }
     bool IsFinished(std::chrono::milliseconds wait = {}) const;
     Result TakeResult() { return result_.get(); }  // once
 

@@ -197,9 +197,14 @@ int64_t ObjectLoader::IndirectLength(int32_t objNum) {
     return GetIntOr(LoadObject(objNum), -1);
 }
 
+void ObjectLoader::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
+    const std::lock_guard guard(lock_);
+    if (copy->Size() == source_->Size()) source_ = copy;
+}
+
 bool ObjectLoader::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(lock_);
-    const IPtr<IPdfStream> memory = ReadIntoMemory(source_, limit);
+    const IPtr<IPdfStream> memory = ReadStreamIntoMemory(source_, limit);
     if (memory) source_ = memory;
     return static_cast<bool>(memory);
 }

@@ -60,6 +60,7 @@ class ObjectLoader : private StreamLengthSource {
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
     bool ReadAllIntoMemory(int64_t limit);
+    void GoOnWithCopy(const IPtr<IPdfStream>& copy);
 
   private:
     void Use(const XrefTable& table);

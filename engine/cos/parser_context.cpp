@@ -184,6 +184,10 @@ bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
     return loader_->ReadAllIntoMemory(limit);
 }
 
+void PdfParserContext::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
+    loader_->GoOnWithCopy(copy);
+}
+
 int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream) {
     char text[1024];
     if (!stream) return -1;

@@ -148,7 +148,7 @@ const uint8_t* MemoryStreamBytes(const IPtr<IPdfStream>& stream) {
     return memory ? memory->Bytes() : nullptr;
 }
 
-IPtr<IPdfStream> ReadIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit) {
+IPtr<IPdfStream> ReadStreamIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit) {
     if (!stream || MemoryStreamBytes(stream)) return stream;
     const int64_t size = stream->Size();
     if (size <= 0 || size > limit) return {};

@@ -33,7 +33,7 @@ struct Picture {
     // As the file has it; `color` is smaller when a smaller picture was asked for.
     uint32_t width = 0, height = 0;
 
-    size_t ByteSize() const { return color.samples.size() + alpha.samples.size(); }
+    size_t ByteSize() const { return color.samples.capacity() + alpha.samples.capacity(); }
 };
 
 struct PictureOptions {

@@ -47,6 +47,10 @@ LocalTime LocalTimeNow() {
     return LocalTimeOf(time(nullptr));
 }
 
+void ReleaseLargeBlocksAtOnce() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+}
+
 void ReleaseFreeMemory() {
     malloc_trim(0);
 }

@@ -24,6 +24,9 @@ uint64_t MonotonicMilliseconds();
 
 // What a block of memory of this size takes: large ones come in whole pages of 2 MiB.
 size_t BlockBytes(size_t size);
+// For a program that runs for long: a large block goes back to the system when it is freed. Otherwise each thread keeps
+// the holes that its pictures have left.
+void ReleaseLargeBlocksAtOnce();
 // Gives the system the memory that lies unused between blocks. It takes some milliseconds.
 void ReleaseFreeMemory();
 

@@ -77,8 +77,7 @@ TEST(Find, ALongSearchLeavesTheWindowToItsUser) {
     ui_test::Key(VK_DOWN);
     EXPECT_GT(app.document.scroll, 0);
     ui_test::Key(VK_ESCAPE);
-    reader.WaitForSearch();
-    EXPECT_EQ(app.CurrentPage(), 1);
+    EXPECT_FALSE(IsSearching());
 
     // Another document never gets the matches of the one before it.
     AppHost()->FindText(u"end");

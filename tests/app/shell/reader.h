@@ -52,7 +52,7 @@ class Reader {
         return {rect.left + App().window.documentArea.left, rect.top + App().window.documentArea.top};
     }
     static void WaitForSearch() {
-        EXPECT_TRUE(ui_test::PumpUntil([] { return !App().find.search; }, 20000));
+        EXPECT_TRUE(ui_test::PumpUntil([] { return !IsSearching(); }, 20000));
     }
 
   private:

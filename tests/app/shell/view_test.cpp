@@ -62,6 +62,10 @@ TEST(View, APageGoneToIsTheCurrentOneWhereverItStands) {
     AppHost()->FindText(u"two");
     reader.WaitForSearch();
     EXPECT_EQ(App().CurrentPage(), 2);
+    SetZoom(1);
+    GoToPage(2);
+    ScrollBy(-5);  // nothing of the first page is to be seen yet
+    EXPECT_EQ(App().CurrentPage(), 2);
 }
 
 TEST(View, SinglePagesTurnAtTheirEnds) {
