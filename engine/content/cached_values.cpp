@@ -1,5 +1,7 @@
 #include "engine/content/cached_values.h"
 
+#include "engine/fonts/font_description.h"
+
 namespace tavro {
 
 IPtr<IPdfObj> FindResource(const ObjectSource& source, const IPtr<IPdfDict>& resources, const char* category,
@@ -16,10 +18,10 @@ std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const Object
 }
 
 std::shared_ptr<const PageFont> LoadedFont(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfObj>& font) {
-    constexpr size_t kFontBytes = 100'000;  // larger than the object tells; a round figure keeps the budget honest
+    constexpr size_t kTableBytes = 100'000;  // for widths, encodings and texts, roughly
     return cache.Get<PageFont>(
         ObjectCache::Kind::Font, font, 0, [&] { return PageFont::Load(source, AsDict(font)); },
-        [](const PageFont&) { return kFontBytes; });
+        [](const PageFont& loaded) { return kTableBytes + loaded.Description().programBytes; });
 }
 
 }  // namespace tavro

@@ -42,14 +42,11 @@ constexpr struct {
                     {"Japan1", "MS Gothic", "ja"},
                     {"Korea1", "Malgun Gothic", "ko"}};
 
-bool ContainsAny(std::string_view name, std::initializer_list<std::string_view> words) {
-    return std::any_of(words.begin(), words.end(), [&](auto word) { return name.find(word) != name.npos; });
-}
-
 SignFont SignFontOf(const std::string& lowerCaseName) {
-    if (ContainsAny(lowerCaseName, {"dingbats"})) return SignFont::Dingbats;
+    if (ContainsIgnoreCase(lowerCaseName, {"dingbats"})) return SignFont::Dingbats;
     // The two sequels of Wingdings have other signs.
-    if (lowerCaseName.starts_with("wingdings") && !ContainsAny(lowerCaseName, {"2", "3"})) return SignFont::Wingdings;
+    if (lowerCaseName.starts_with("wingdings") && !ContainsIgnoreCase(lowerCaseName, {"2", "3"}))
+        return SignFont::Wingdings;
     return lowerCaseName.starts_with("symbol") && lowerCaseName != "symbola" ? SignFont::Symbol : SignFont::None;
 }
 
@@ -64,7 +61,8 @@ FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::s
     for (const auto& row : kCollections) {
         if (row.ordering == ordering) style.family = row.family, style.language = row.language;
     }
-    style.bold |= (flags & kForceBold) || ContainsAny(font.baseName, {"Black", "Heavy", "-Demi"});
+    style.bold |=
+        (flags & kForceBold) || ContainsIgnoreCase(font.baseName, {"-black", " black", "arialblack", "heavy", "-demi"});
     style.italic |= (flags & kItalic) != 0;
     return style;
 }
@@ -82,11 +80,14 @@ std::string WithoutSubsetTag(std::string name) {
     return name;
 }
 
-std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, const IPtr<IPdfDict>& descriptor) {
+std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, const IPtr<IPdfDict>& descriptor,
+                                                   size_t& bytes) {
     for (const char* key : {"FontFile2", "FontFile3", "FontFile"}) {
         const IPtr<IPdfStreamObj> stream = AsStream(source.ResolveKey(descriptor, key));
         if (!stream) continue;
-        if (auto program = FontProgram::Open(source.GetDecodedStream(stream))) return program;
+        std::string data = source.GetDecodedStream(stream);
+        bytes = data.size();
+        if (auto program = FontProgram::Open(std::move(data))) return program;
     }
     return nullptr;
 }
@@ -105,13 +106,13 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
     const int64_t flags = source.IntKey(descriptor, "Flags", 0);
     symbolic = (flags & kSymbolic) && !(flags & kNonsymbolic);
     missingWidth = source.RealKey(descriptor, "MissingWidth", 0) / 1000;
-    program = EmbeddedProgram(source, descriptor);
+    program = EmbeddedProgram(source, descriptor, programBytes);
 
     substituteStyle = SubstituteFor(*this, flags, ordering);
     // The names of the standard fonts say all, and their descriptors are often wrong.
     if (IsBase14Name(baseName)) {
-        substituteStyle.bold = ContainsAny(baseName, {"Bold"});
-        substituteStyle.italic = ContainsAny(baseName, {"Italic", "Oblique"});
+        substituteStyle.bold = ContainsIgnoreCase(baseName, {"bold"});
+        substituteStyle.italic = ContainsIgnoreCase(baseName, {"italic", "oblique"});
     } else {
         substituteStyle.bold |= source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
         substituteStyle.italic |= source.RealKey(descriptor, "ItalicAngle", 0) != 0;

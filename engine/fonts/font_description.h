@@ -17,8 +17,9 @@ enum class SignFont : uint8_t { None, Symbol, Dingbats, Wingdings };
 // What /Font dictionaries of every kind have in common, read from the one that carries the /FontDescriptor: the font's
 // own, or that of a descendant.
 struct FontDescription {
-    std::string baseName;                              // without a subset tag
-    std::shared_ptr<const FontProgram> program;        // the embedded one, when it is of use
+    std::string baseName;                        // without a subset tag
+    std::shared_ptr<const FontProgram> program;  // the embedded one, when it is of use
+    size_t programBytes = 0;
     std::shared_ptr<const SubstituteFont> substitute;  // in its place
     FontFamilyStyle substituteStyle;
     SignFont signs = SignFont::None;

@@ -29,13 +29,19 @@ class GroupSource : public PaintSource {
 };
 
 // Rules and the cells of tables.
-bool IsWholePixels(const PolygonList& shape, const Rect& bounds) {
+bool IsUprightRectangle(const PolygonList& shape) {
     const std::vector<Point>& p = shape.points;
     if (shape.contours.size() != 1 || !(p.size() == 4 || (p.size() == 5 && p[4] == p[0]))) return false;
-    const IntRect box = IntRect::Around(bounds);
-    if (bounds != box.ToRect()) return false;
     const Point a{p[0].x, p[2].y}, b{p[2].x, p[0].y};
     return (p[1] == a && p[3] == b) || (p[1] == b && p[3] == a);
+}
+
+// Of the first and the last of these pixels, by what lies between `low` and `high`.
+EndShares CoveredEnds(int first, int end, double low, double high) {
+    const auto share = [&](double pixel) {
+        return static_cast<uint8_t>(std::max(std::min(pixel + 1, high) - std::max(pixel, low), 0.0) * 255 + 0.5);
+    };
+    return {share(first), share(end - 1)};
 }
 
 }  // namespace
@@ -79,7 +85,13 @@ void Canvas::Use(Ink ink) {
 void Canvas::Fill(const PolygonList& shape, FillRule rule) {
     const Rect bounds = shape.Bounds();
     const IntRect box = Reached(IntRect::Around(bounds));
-    if (box.IsEmpty() || IsWholePixels(shape, bounds)) return FillArea(box);
+    if (box.IsEmpty()) return;
+    if (IsUprightRectangle(shape)) {
+        return Add({box, 0,
+                    AreaMark{CoveredEnds(box.x0, box.x1, bounds.x0, bounds.x1),
+                             CoveredEnds(box.y0, box.y1, bounds.y0, bounds.y1)}},
+                   0);
+    }
     const size_t first = outlines_.chains.size(), bytesBefore = outlines_.Bytes();
     AppendOutline(shape, box, outlines_);
     const ShapeMark mark{static_cast<uint32_t>(first), static_cast<uint32_t>(outlines_.chains.size() - first), rule};
@@ -166,7 +178,10 @@ void Canvas::PaintMark(Mark& mark, const IntRect& area, Surface& surface) {
     } else if (const auto* group = std::get_if<GroupMark>(&mark.what)) {
         PaintGroup(*group->canvas, area, surface, used.ink);
     } else {
-        Painter(surface, used.ink).Area(area);
+        const AreaMark& ends = std::get<AreaMark>(mark.what);
+        Painter(surface, used.ink)
+            .Area(area, ends.columns.Of(mark.box.x0, mark.box.x1, area.x0, area.x1),
+                  ends.rows.Of(mark.box.y0, mark.box.y1, area.y0, area.y1));
     }
     if (area.y1 < mark.box.y1) return;
     // What has served goes at once, so that the next picture finds its memory. The ink in use may get more marks.

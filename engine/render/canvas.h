@@ -48,7 +48,9 @@ class Canvas {
     void Finish(Bitmap& result);  // uses its memory again
 
   private:
-    struct AreaMark {};
+    struct AreaMark {
+        EndShares columns, rows;
+    };
     struct ShapeMark {
         uint32_t first, count;  // chains of outlines_
         FillRule rule;

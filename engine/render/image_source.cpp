@@ -92,10 +92,11 @@ class UprightImage : public ImageSource {
         const bool keepsColumns =
             std::abs(toImage_.a - 1) < 1e-9 && first >= part_.x0 && first + area_.Width() <= part_.x1;
         if (keepsColumns && !isSmooth_ && std::abs(toImage_.d) > 0.999) return;
-        averaged_.resize(static_cast<size_t>(part_.Width()) + 1);
+        averaged_.resize(static_cast<size_t>(part_.Width()) + kBlockWidth);
         const int64_t low = int64_t{part_.x0} << 16, high = int64_t{part_.x1 - 1} << 16;
         for (int x = area_.x0; x < area_.x1; ++x) {
-            columns_.push_back(static_cast<uint32_t>((std::clamp(PlaceOf(x, area_.y0).first, low, high) - low) >> 8));
+            const int64_t place = std::clamp(PlaceOf(x, area_.y0).first, low, high) - low;
+            columns_.push_back(static_cast<uint32_t>(isSmooth_ ? place >> 8 : place >> 16 << 8));
         }
     }
 
@@ -105,16 +106,7 @@ class UprightImage : public ImageSource {
         kept.row = row;
         kept.pixels.resize(columns_.size());
         scaler_->Row(part_.x0, row, part_.Width(), averaged_.data());
-        Vectorised([into = kept.pixels.data(), from = averaged_.data(), columns = columns_.data(),
-                    count = columns_.size(), isSmooth = isSmooth_] {
-            Pixel* __restrict const to = into;
-            if (isSmooth) {
-                for (size_t i = 0; i < count; ++i)
-                    to[i] = Mix(from[columns[i] >> 8], from[(columns[i] >> 8) + 1], columns[i] & 255);
-            } else {
-                for (size_t i = 0; i < count; ++i) to[i] = from[columns[i] >> 8];
-            }
-        });
+        StretchRow(averaged_.data(), columns_.data(), kept.pixels.data(), area_.Width());
         return kept.pixels.data();
     }
 
@@ -136,6 +128,15 @@ class TurnedImage : public ImageSource {
         auto [u, v] = PlaceOf(x, y);
         const int64_t du = ToFixed(toImage_.a), dv = ToFixed(toImage_.b);
         const IntRect box = averaged_.box;
+        const auto holds = [&](int64_t column, int64_t row) {
+            return column >= box.x0 && column < box.x1 && row >= box.y0 && row < box.y1;
+        };
+        // A scan that lies on its side: the row is one of its columns.
+        if (!isSmooth_ && du == 0 && holds(u >> 16, v >> 16) && holds(u >> 16, (v + dv * (count - 1)) >> 16)) {
+            const Pixel* const column = averaged_.At(static_cast<int>(u >> 16), box.y0);
+            for (int i = 0; i < count; ++i, v += dv) pixels[i] = column[((v >> 16) - box.y0) * box.Width()];
+            return;
+        }
         const auto at = [&box, first = averaged_.pixels.data()](int64_t column, int64_t row) {
             return first[(std::clamp<int64_t>(row, box.y0, box.y1 - 1) - box.y0) * box.Width() +
                          (std::clamp<int64_t>(column, box.x0, box.x1 - 1) - box.x0)];
@@ -167,8 +168,11 @@ class TurnedImage : public ImageSource {
         const IntRect part = PartUnder(served_);
         averaged_.Reset(part, 0);
         PictureScaler scaler(*picture_, width_, height_, part.x0, part.x1);
-        for (int row = part.y0; row < part.y1; ++row)
+        constexpr int kRowsAhead = 6;
+        for (int row = part.y0; row < part.y1; ++row) {
+            scaler.Prefetch(row + kRowsAhead);
             scaler.Row(part.x0, row, part.Width(), averaged_.At(part.x0, row));
+        }
     }
 
     mutable IntRect served_;

@@ -45,8 +45,14 @@ Painter::Painter(Surface& surface, const Ink& ink, const PaintSource* source)
       isPlainColor_(isPlain_ && !source && !clip_),
       color_(isPlain_ ? Scale(ink.color, compositing_.alpha) : ink.color) {}
 
-void Painter::Area(const IntRect& area) {
-    for (int y = area.y0; y < area.y1; ++y) ClippedRun(y, area.x0, area.x1, 255);
+void Painter::Area(const IntRect& area, EndShares columns, EndShares rows) {
+    const int x0 = area.x0 + (columns.first < 255), x1 = std::max(x0, area.x1 - (columns.last < 255));
+    for (int y = area.y0; y < area.y1; ++y) {
+        const uint32_t share = rows.At(y, area.y0, area.y1);
+        if (area.x0 < x0) Run(y, area.x0, x0, MulShare(share, columns.first));
+        if (x0 < x1) Run(y, x0, x1, share);
+        if (x1 < area.x1) Run(y, x1, area.x1, MulShare(share, columns.last));
+    }
 }
 
 void Painter::Glyph(const GlyphBitmap& glyph, int x, int y, const IntRect& area) {

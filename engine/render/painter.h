@@ -75,6 +75,17 @@ struct Ink {
     friend bool operator==(const Ink&, const Ink&) = default;
 };
 
+// How much of the first and of the last pixel in one direction is covered.
+struct EndShares {
+    uint8_t first = 255, last = 255;
+
+    uint32_t At(int at, int from, int to) const { return at == from ? first : at == to - 1 ? last : 255; }
+    // Those of a part of the pixels from `from` to `to`.
+    EndShares Of(int from, int to, int partFrom, int partTo) const {
+        return {static_cast<uint8_t>(At(partFrom, from, to)), static_cast<uint8_t>(At(partTo - 1, from, to))};
+    }
+};
+
 // Brings covered pixels onto a surface, through clip, soft mask and blend mode. What it is given lies within the
 // surface and the clip's box.
 class Painter {
@@ -89,7 +100,7 @@ class Painter {
         Pixel* pixel = surface_.bitmap.At(x0, y);
         for (int x = x0; x < x1; ++x, ++pixel) *pixel = Over(color, *pixel);
     }
-    void Area(const IntRect& area);
+    void Area(const IntRect& area, EndShares columns = {}, EndShares rows = {});
     // The part within `area` of a glyph whose origin is at (x, y).
     void Glyph(const GlyphBitmap& glyph, int x, int y, const IntRect& area);
 

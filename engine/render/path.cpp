@@ -124,7 +124,7 @@ void PolygonList::EndContour(bool closed) {
     if (points.size() > first) contours.push_back({static_cast<uint32_t>(points.size()), closed});
 }
 
-Rect PolygonList::Bounds() const {
+Rect BoundsOf(std::span<const Point> points) {
     constexpr double kInfinity = std::numeric_limits<double>::infinity();
     Rect box{kInfinity, kInfinity, -kInfinity, -kInfinity};
     for (const Point& p : points) {

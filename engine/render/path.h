@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "engine/render/bitmap.h"
@@ -8,6 +9,8 @@
 #include "platform/base/system_fonts.h"
 
 namespace tavro {
+
+Rect BoundsOf(std::span<const Point> points);
 
 // Outlines as content draws them, in any space.
 struct Path {
@@ -58,7 +61,7 @@ struct PolygonList {
         smooth.clear();
     }
     void EndContour(bool closed);
-    Rect Bounds() const;
+    Rect Bounds() const { return BoundsOf(points); }
 };
 
 // Curves become lines that stay within a twentieth of a pixel. `m` leads to pixels.

@@ -72,6 +72,18 @@ void AlignRectangles(PolygonList& shape) {
     }
 }
 
+// Most of a drawing lies outside the part that is looked at closely.
+bool MayShow(const Path& path, bool isStroked, const RenderGraphicsState& state) {
+    constexpr double kFitting = 4;  // pixels by which thin lines and rectangles may move and grow
+    const Matrix& m = state.ctm;
+    const double pen =
+        isStroked ? state.line.width * (std::abs(m.a) + std::abs(m.b) + std::abs(m.c) + std::abs(m.d)) : 0;
+    const double reach = kFitting + (pen + 1) * std::max(state.line.miterLimit, 2.0) / 2;
+    const Rect box = BoundsOf(path.points), clip = state.clip.box.ToRect();
+    return !(box.x1 + reach < clip.x0 || box.x0 - reach > clip.x1 || box.y1 + reach < clip.y0 ||
+             box.y0 - reach > clip.y1);
+}
+
 }  // namespace
 
 void ContentRenderer::ExecutePath(const PsrOp& op) {
@@ -139,6 +151,7 @@ void ContentRenderer::PaintPath(bool fill, bool stroke, FillRule rule) {
 }
 
 void ContentRenderer::PaintOutline(const Path& path, bool fill, bool stroke, FillRule rule, bool isGlyph) {
+    if (!MayShow(path, stroke, state_)) return;
     shape_.Clear();
     strokeShape_.Clear();
     if (fill) Flatten(path, {}, shape_);

@@ -40,6 +40,8 @@ RasterScaler::RasterScaler(const Raster& raster, int width, int height, int x0, 
       height_(height),
       x0_(x0),
       keepsSize_(static_cast<int>(raster.width) == width && static_cast<int>(raster.height) == height) {
+    firstByte_ = Footprint(raster.width, width, x0).First() * static_cast<size_t>(raster.channels);
+    endByte_ = Footprint(raster.width, width, x1 - 1).End() * static_cast<size_t>(raster.channels);
     if (keepsSize_) return;
     const auto count = static_cast<size_t>(x1 - x0);
     firstColumns_.reserve(count);
@@ -139,9 +141,23 @@ void RasterScaler::Color(int x, int y, int count, Pixel* pixels) {
     });
 }
 
+void RasterScaler::Prefetch(int y) const {
+    constexpr size_t kCacheLine = 64;
+    if (y >= height_) return;
+    const Footprint rows(raster_.height, height_, y);
+    for (uint32_t row = rows.First(), end = rows.End(); row < end; ++row) {
+        for (size_t at = firstByte_; at < endByte_; at += kCacheLine) __builtin_prefetch(raster_.Row(row) + at);
+    }
+}
+
 PictureScaler::PictureScaler(const Picture& picture, int width, int height, int x0, int x1) : picture_(picture) {
     if (!picture.color.IsEmpty()) color_.emplace(picture.color, width, height, x0, x1);
     if (!picture.alpha.IsEmpty()) alpha_.emplace(picture.alpha, width, height, x0, x1);
+}
+
+void PictureScaler::Prefetch(int y) const {
+    if (color_) color_->Prefetch(y);
+    if (alpha_) alpha_->Prefetch(y);
 }
 
 void PictureScaler::Row(int x, int y, int count, Pixel* pixels) {

@@ -16,6 +16,7 @@ class RasterScaler {
 
     const uint8_t* Gray(int x, int y, int count);        // of one channel; good until the next call
     void Color(int x, int y, int count, Pixel* pixels);  // of three
+    void Prefetch(int y) const;
 
   private:
     const uint16_t* AverageRows(int x, int y, int count);
@@ -24,6 +25,7 @@ class RasterScaler {
 
     const Raster& raster_;
     const int height_, x0_;
+    size_t firstByte_, endByte_;  // of each row of the raster, that are needed
     const bool keepsSize_;
     // For each scaled column the first of the raster's that it covers, and `taps_` weights that add up to 256.
     size_t taps_ = 1;
@@ -40,6 +42,8 @@ class PictureScaler {
   public:
     PictureScaler(const Picture& picture, int width, int height, int x0, int x1);
     void Row(int x, int y, int count, Pixel* pixels);
+    // Asks the memory for a row that will soon be wanted: the processor does not foresee that for a narrow band.
+    void Prefetch(int y) const;
 
   private:
     const Picture& picture_;

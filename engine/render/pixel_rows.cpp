@@ -38,6 +38,31 @@ TAVRO_WIDE_VECTORS void BlendBlockWide(Pixel* pixels, size_t stride, int width, 
     }
 }
 
+// Eight places lie among eight pixels, which are loaded at once. Returns how many it has done.
+TAVRO_WIDE_VECTORS int StretchWide(const Pixel* source, const uint32_t* places, Pixel* pixels, int count) {
+    const __m256i low = _mm256_set1_epi16(255);
+    int done = 0;
+    for (; done + 8 <= count; done += 8) {
+        const uint32_t first = std::min(places[done], places[done + 7]) >> 8;
+        const __m256i eight = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(places + done));
+        const __m256i index = _mm256_sub_epi32(_mm256_srli_epi32(eight, 8), _mm256_set1_epi32(static_cast<int>(first)));
+        const __m256i a =
+            _mm256_permutevar8x32_epi32(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(source + first)), index);
+        const __m256i b = _mm256_permutevar8x32_epi32(
+            _mm256_loadu_si256(reinterpret_cast<const __m256i*>(source + first + 1)), index);
+        const __m256i share = _mm256_and_si256(eight, _mm256_set1_epi32(255));
+        const __m256i ofB = _mm256_or_si256(share, _mm256_slli_epi32(share, 16));
+        const __m256i ofA = _mm256_sub_epi16(_mm256_set1_epi16(256), ofB);
+        const __m256i even = _mm256_add_epi16(_mm256_mullo_epi16(_mm256_and_si256(a, low), ofA),
+                                              _mm256_mullo_epi16(_mm256_and_si256(b, low), ofB));
+        const __m256i odd = _mm256_add_epi16(_mm256_mullo_epi16(_mm256_srli_epi16(a, 8), ofA),
+                                             _mm256_mullo_epi16(_mm256_srli_epi16(b, 8), ofB));
+        _mm256_storeu_si256(reinterpret_cast<__m256i*>(pixels + done),
+                            _mm256_or_si256(_mm256_srli_epi16(even, 8), _mm256_andnot_si256(low, odd)));
+    }
+    return done;
+}
+
 // Returns how many pixels it has done. Each step writes eight bytes too many, which the next pixels cover.
 template <char kFirst, char kLast>
 TAVRO_WIDE_VECTORS int PackWide(const Pixel* pixels, uint8_t* bytes, int count) {
@@ -107,6 +132,14 @@ void BlendBlock(Pixel* pixels, size_t stride, int width, int height, Pixel color
     if (HasWideVectors()) return BlendBlockWide(pixels, stride, width, height, color, shares);
 #endif
     for (int y = 0; y < height; ++y, pixels += stride, shares += width) BlendColor(pixels, width, color, shares);
+}
+
+void StretchRow(const Pixel* source, const uint32_t* places, Pixel* pixels, int count) {
+    int i = 0;
+#ifdef TAVRO_WIDE_VECTORS
+    if (HasWideVectors()) i = StretchWide(source, places, pixels, count);
+#endif
+    for (; i < count; ++i) pixels[i] = Mix(source[places[i] >> 8], source[(places[i] >> 8) + 1], places[i] & 255);
 }
 
 void MultiplyShares(uint8_t* shares, int count, uint32_t by) {

@@ -22,6 +22,10 @@ void BlendRow(Pixel* pixels, int count, const Pixel* source, const uint8_t* shar
 constexpr int kBlockWidth = 8;
 void BlendBlock(Pixel* pixels, size_t stride, int width, int height, Pixel color, const uint8_t* shares);
 
+// Each pixel is mixed of the two of `source` at its place, given in 1/256. The places move one way, by no more than
+// a pixel each, and `source` can be read for kBlockWidth pixels behind them.
+void StretchRow(const Pixel* source, const uint32_t* places, Pixel* pixels, int count);
+
 void MultiplyShares(uint8_t* shares, int count, uint32_t by);
 void MultiplyShares(uint8_t* shares, int count, const uint8_t* by);
 

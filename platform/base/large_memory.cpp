@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <algorithm>
@@ -16,6 +17,11 @@ namespace {
 
 constexpr std::size_t kHugePage = std::size_t{2} << 20;
 constexpr std::size_t kWorthIt = kHugePage / 4;  // of a huge page has to be used
+
+// Left alone, the heap of a thread grows by a system call for every few pages, which stops the other threads too. What
+// it gains in one step costs nothing until it is used.
+constexpr int kHeapStep = 32 << 20;
+[[maybe_unused]] const bool kHeapIsSetUp = mallopt(M_TOP_PAD, kHeapStep) && mallopt(M_MMAP_THRESHOLD, kHeapStep);
 
 std::size_t InHugePages(std::size_t size) {
     return (size + kHugePage - kWorthIt) / kHugePage * kHugePage;

@@ -53,6 +53,25 @@ TEST(Filters, AFewBytesCannotAskForAllMemory) {
     EXPECT_NEAR(static_cast<double>(LzwDecode(LzwEncode(zeros, 1), 1, kLimit).size()), kLimit - 2048, 2048);
 }
 
+// Repetitions at every short distance, and bytes so rare that their codes are long.
+TEST(Filters, InflatesEveryKindOfCodeUpToWhereItIsCut) {
+    std::string sample;
+    for (unsigned period = 1; period <= 40; ++period)
+        sample += Repeat(Noise(period, 200 + period), 300 / static_cast<int>(period));
+    for (const char c : Noise(30'000, 256)) sample += static_cast<char>(sample.size() % 97 ? c & 3 : c);
+    const std::string deflated = DeflateBuffer(sample, 9);
+    EXPECT_TRUE(InflateBuffer(deflated) == sample);
+    size_t before = 0;
+    for (size_t size = 2; size < deflated.size(); size += 37) {
+        const std::string part = InflateBuffer(deflated.substr(0, size));
+        EXPECT_TRUE(sample.starts_with(part)) << size;
+        EXPECT_TRUE(part.size() > before || size < 200) << size;
+        before = part.size();
+    }
+    // "a", and then a repetition that reaches back before it.
+    EXPECT_EQ(InflateBuffer(FromHex("789c4b044200")), "a");
+}
+
 TEST(Filters, DeflateRoundTrip) {
     const std::string samples[] = {"x", kText, std::string(3'000'000, 'a'), Noise(1'000'000, 256)};
     for (const std::string& sample : samples) {
