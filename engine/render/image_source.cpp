@@ -243,7 +243,7 @@ std::shared_ptr<const Picture> LoadPicture(const ResourceScope& scope, const IPt
     const ObjectSource& source = scope.Source();
     if (isInline) return DecodeImageXObject(source, image, scope.Resources());
     // Sizes go by powers of two, so that zooming does not decode a picture anew each time.
-    const auto own = [&](const char* key) { return static_cast<double>(source.IntKey(image, key, 1)); };
+    const auto own = [&](const char* key) { return std::clamp(source.RealKey(image, key, 1), 1.0, 1e9); };
     const double ratio =
         std::min(own("Width") / std::max(placement.Width(), 1.0), own("Height") / std::max(placement.Height(), 1.0));
     uint32_t level = 0;
