@@ -75,7 +75,7 @@ void PlaceAbovePages(HWND dialog) {
     if (!GetWindowRect(dialog, &size)) return;
     const RECT& area = app.window.documentArea;
     POINT at{std::max(area.right - (size.right - size.left), 0),
-             app.window.fullScreen ? 0 : app.chrome.ribbon.CaptionHeight()};
+             app.window.fullScreen ? 0 : app.chrome.ribbon.TopHeight()};
     ClientToScreen(app.window.main, &at);
     SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }

@@ -89,18 +89,20 @@ bool ClickTabStrip(int x, int y) {
     return true;
 }
 
-// Whole pixels out of wheel movements, which may come in fractions of a notch; the rest waits for the next one.
-int WheelPixels(int delta, int& remainder, int pageLength) {
+int NotchPixels(int pageLength) {
     UINT lines = 3;
     SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
-    const int notch = lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
+    return lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
+}
+
+}  // namespace
+
+int WheelPixels(int delta, int& remainder, int notch) {
     remainder += delta;
     const int pixels = static_cast<int>(int64_t{notch} * remainder / WHEEL_DELTA);
     remainder = notch > 0 ? remainder - static_cast<int>(int64_t{pixels} * WHEEL_DELTA / notch) : 0;
     return pixels;
 }
-
-}  // namespace
 
 void OnMouseMove(int x, int y, WPARAM keys) {
     ApplicationState& app = App();
@@ -181,7 +183,7 @@ void OnWheel(int x, int y, int delta, WPARAM keys) {
         StepZoom(turned > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
     } else if ((keys & MK_SHIFT) && app.view.ScrollXMax() > 0) {
         OnHorizontalWheel(-delta);
-    } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, app.ViewHeight())) {
+    } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, NotchPixels(app.ViewHeight()))) {
         ScrollBy(-pixels);
     }
 }
@@ -189,7 +191,7 @@ void OnWheel(int x, int y, int delta, WPARAM keys) {
 void OnHorizontalWheel(int delta) {
     ApplicationState& app = App();
     if (!app.hasDocument || app.view.ScrollXMax() <= 0) return;
-    const int pixels = WheelPixels(delta, app.pointer.horizontalWheelRemainder, app.ViewWidth());
+    const int pixels = WheelPixels(delta, app.pointer.horizontalWheelRemainder, NotchPixels(app.ViewWidth()));
     if (pixels) ScrollToX(app.view.ScrollX() + pixels);
 }
 

@@ -17,4 +17,7 @@ void OnHorizontalWheel(int delta);
 void OnScrollBar(UINT message, int code, HWND bar);
 bool OnSetCursor();
 
+// Whole pixels out of wheel movements, which may come in fractions of a notch; the rest waits for the next one.
+int WheelPixels(int delta, int& remainder, int notch);
+
 }  // namespace rireriredor

@@ -69,6 +69,36 @@ void RenewAppearance(const ObjectSource& table, const IPtr<IPdfDict>& dict) {
     if (const IPtr<IPdfStreamObj> form = GenerateShapeAppearance(table, dict)) SetAppearance(dict, form);
 }
 
+IPtr<IPdfArray> PointArray(const std::vector<double>& points) {
+    return MakeRealArray(std::vector<float>(points.begin(), points.end()));
+}
+
+// What an annotation that was made here looks like.
+IPtr<IPdfDict> AuthoredDictionary(const AnnotRecord& annot) {
+    constexpr const char* kShapes[] = {"Link", "Circle", "Square", "Ink", "Line", "Polygon", "PolyLine"};  // by kind
+    const bool isShape = annot.kind >= 0 && annot.kind < std::ssize(kShapes);
+    const IPtr<IPdfDict> dict = NewPdfDict(), style = NewPdfDict();
+    dict->Set("Subtype", NewPdfName(isShape && annot.subtypeName.empty() ? kShapes[annot.kind] : annot.subtypeName));
+    dict->Set("Rect", MakeRectArray(annot.rect));
+    if (annot.hasColor) dict->Set("C", MakeColorArray(annot.color));
+    if (annot.hasInteriorColor) dict->Set("IC", MakeColorArray(annot.interiorColor));
+    if (annot.opacity < 1) dict->Set("CA", NewPdfReal(annot.opacity));
+    if (annot.hasBorderWidth) {
+        style->Set("W", NewPdfReal(annot.borderWidth));
+        dict->Set("BS", style);
+    }
+    if (!annot.quadPoints.empty()) dict->Set("QuadPoints", MakeRealArray(annot.quadPoints));
+    if (!annot.vertices.empty()) dict->Set("Vertices", MakeRealArray(annot.vertices));
+    if (annot.kind == kAnnotLine) dict->Set("L", PointArray(annot.points));
+    if (annot.kind == kAnnotInk) {
+        const IPtr<IPdfArray> strokes = NewPdfArray();
+        strokes->Append(PointArray(annot.points));
+        for (const std::vector<double>& stroke : annot.moreStrokes) strokes->Append(PointArray(stroke));
+        dict->Set("InkList", strokes);
+    }
+    return dict;
+}
+
 }  // namespace
 
 IPtr<IPdfDict> AnnotDictionary(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
@@ -77,7 +107,7 @@ IPtr<IPdfDict> AnnotDictionary(const TTavroPdfDoc& doc, const AnnotRecord& annot
     if (annot.importedDict && !isChanged) return annot.importedDict;
 
     const ObjectSource table(&doc.objects);
-    const IPtr<IPdfDict> dict = CopyOfDict(annot.importedDict);
+    const IPtr<IPdfDict> dict = annot.importedDict ? CopyOfDict(annot.importedDict) : AuthoredDictionary(annot);
     for (const int32_t change : annot.changeKeys) ApplyChange(table, annot, change, dict);
     for (const PdfDictEntry& entry : annot.extraEntries) ApplyExtraEntry(table, entry, dict);
     if (shown) {

@@ -206,6 +206,14 @@ class ContentParser {
         operand.start = static_cast<uint32_t>(start);
         operand.end = static_cast<uint32_t>(next_);
         pending_.push_back(operand);
+        CountItem();
+    }
+
+    // A few compressed bytes can stand for gigabytes of operations. The text ends where no real page gets.
+    void CountItem() {
+        constexpr size_t kMaxItems = 16'000'000, kMaxPending = 2'000'000;
+        if (++itemCount_ > kMaxItems || pending_.size() > kMaxPending) [[unlikely]]
+            size_ = next_;
     }
 
     // Moves the values from `first` on out of the pending ones into lasting memory.
@@ -234,6 +242,7 @@ class ContentParser {
         added.start = static_cast<uint32_t>(opStart_);
         added.end = static_cast<uint32_t>(next_);
         added.operands = Keep(0);
+        CountItem();
     }
 
     void Keyword() {
@@ -578,7 +587,8 @@ class ContentParser {
 
     PsrContent& content_;
     const char* text_;
-    const size_t size_;
+    size_t size_;
+    size_t itemCount_ = 0;  // operations and operands
     size_t next_ = 0;
     size_t opStart_ = 0;
     size_t imageClose_ = 0;

@@ -21,6 +21,7 @@ class RefCounted {
     void Release() const noexcept {
         if (count_.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
     }
+    bool IsShared() const noexcept { return count_.load(std::memory_order_acquire) > 1; }
 
   protected:
     RefCounted() = default;

@@ -12,6 +12,7 @@ namespace {
 constexpr size_t kMaxNestedLoads = 16;
 
 constexpr int64_t kKeptObjectStreamBytes = int64_t{64} << 20;
+constexpr uint64_t kLargePicture = 16 << 10, kKeptPictureBytes = 16 << 20;
 
 // Notes which object is being loaded, so that none asks for itself.
 class LoadingGuard {
@@ -68,6 +69,7 @@ bool ObjectLoader::UseRebuiltTable() {
 void ObjectLoader::Use(const XrefTable& table) {
     xref_ = &table;
     objectCache_ = std::make_unique<LoadedObjects>();
+    pictures_.clear();
     settingUpSecurity_ = true;
     SetupSecurity();
     settingUpSecurity_ = false;
@@ -123,6 +125,7 @@ IPtr<IPdfObj> ObjectLoader::GetObject(int32_t objNum) {
 
 IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum) {
     if (IPtr<IPdfObj> known = objectCache_->Find(objNum)) return known;
+    if (const auto known = pictures_.find(objNum); known != pictures_.end()) return known->second;
     XrefEntry entry;
     if (!xref_->Lookup(objNum, entry)) return {};
     if (loading_.size() == kMaxNestedLoads || std::ranges::count(loading_, objNum) > 0) return {};
@@ -133,8 +136,22 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum) {
         object = Read(*scan_.table, objNum);
         if (object) owner_.repairMode = misleads_ = true;
     }
-    if (object) objectCache_->Keep(objNum, object);
+    if (object) Keep(objNum, object);
     return object;
+}
+
+// Else scrolling through a scanned book would bring all of it into memory. A picture that someone holds stays the same
+// object; the others are read again.
+void ObjectLoader::Keep(int32_t objNum, const IPtr<IPdfObj>& object) {
+    const IPtr<IPdfStreamObj> stream = AsStream(object);
+    if (!stream || stream->DataSize() < kLargePicture || GetNameStr(stream->Get("Subtype")) != "Image") {
+        return objectCache_->Keep(objNum, object);
+    }
+    pictures_[objNum] = object;
+    budget += static_cast<int64_t>(stream->DataSize());  // it may be read any number of times
+    if ((newPictureBytes_ += stream->DataSize()) < kKeptPictureBytes) return;
+    std::erase_if(pictures_, [](const auto& picture) { return !picture.second->IsShared(); });
+    newPictureBytes_ = 0;
 }
 
 IPtr<IPdfObj> ObjectLoader::Read(const XrefTable& table, int32_t objNum) {

@@ -69,6 +69,7 @@ class ObjectLoader : private StreamLengthSource {
     void IndexObjectStream(int32_t streamNum);
 
     IPtr<IPdfObj> LoadObject(int32_t objNum);
+    void Keep(int32_t objNum, const IPtr<IPdfObj>& object);
     IPtr<IPdfObj> Read(const XrefTable& table, int32_t objNum);
     IPtr<IPdfObj> ReadObjectAt(int32_t objNum, int64_t offset);
     std::shared_ptr<ObjectStream> ReadObjectStream(const XrefTable& table, int32_t streamNum);
@@ -90,6 +91,8 @@ class ObjectLoader : private StreamLengthSource {
     std::mutex lock_;  // for all that follows
     IPtr<IPdfStream> source_;
     std::vector<int32_t> loading_;
+    std::unordered_map<int32_t, IPtr<IPdfObj>> pictures_;  // large ones, which do not stay
+    uint64_t newPictureBytes_ = 0;
     std::unordered_map<int64_t, std::shared_ptr<ObjectStream>> objectStreams_;  // by their offsets
     int64_t objectStreamBytes_ = 0;
     uint64_t decodedBytesLeft_;  // streams that push each other out could be decoded again for every object

@@ -125,7 +125,7 @@ class CffSubsetter {
                                                           dicts[dict].localSubrs, pen, &called);
             if (!result.accented) continue;
             for (double code : {result.accented->baseCode, result.accented->accentCode}) {
-                const int32_t part = GlyphOfStandardCode(font_, code);
+                const int32_t part = GlyphIndexForCode(font_, code);
                 if (part >= 0) waiting.push_back(static_cast<uint16_t>(part));
             }
         }

@@ -69,7 +69,7 @@ struct AccentedGlyph {
 };
 
 // The glyph of such a code; -1 when the font has none.
-inline int32_t GlyphOfStandardCode(const FontProgram& font, double code) {
+inline int32_t GlyphIndexForCode(const FontProgram& font, double code) {
     if (!(code >= 0 && code <= 255)) return -1;
     return font.GlyphByName(NamesOfEncoding(NamedEncoding::Standard)[static_cast<size_t>(std::nearbyint(code))]);
 }
@@ -89,8 +89,8 @@ bool BuildSeacGlyph(const FontProgram& font, uint32_t glyph, base::GlyphOutline&
     if (glyph >= font.GlyphCount()) return false;
     const std::optional<AccentedGlyph> parts = draw(glyph, Point{}).accented;
     if (!parts) return true;
-    const int32_t letter = GlyphOfStandardCode(font, parts->baseCode);
-    const int32_t accent = GlyphOfStandardCode(font, parts->accentCode);
+    const int32_t letter = GlyphIndexForCode(font, parts->baseCode);
+    const int32_t accent = GlyphIndexForCode(font, parts->accentCode);
     if (letter >= 0) draw(static_cast<uint32_t>(letter), Point{});
     if (accent >= 0) draw(static_cast<uint32_t>(accent), parts->accentOrigin);
     return true;

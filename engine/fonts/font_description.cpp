@@ -42,14 +42,11 @@ constexpr struct {
                     {"Japan1", "MS Gothic", "ja"},
                     {"Korea1", "Malgun Gothic", "ko"}};
 
-bool ContainsAny(std::string_view name, std::initializer_list<std::string_view> words) {
-    return std::any_of(words.begin(), words.end(), [&](auto word) { return name.find(word) != name.npos; });
-}
-
 SignFont SignFontOf(const std::string& lowerCaseName) {
-    if (ContainsAny(lowerCaseName, {"dingbats"})) return SignFont::Dingbats;
+    if (ContainsIgnoreCase(lowerCaseName, {"dingbats"})) return SignFont::Dingbats;
     // The two sequels of Wingdings have other signs.
-    if (lowerCaseName.starts_with("wingdings") && !ContainsAny(lowerCaseName, {"2", "3"})) return SignFont::Wingdings;
+    if (lowerCaseName.starts_with("wingdings") && !ContainsIgnoreCase(lowerCaseName, {"2", "3"}))
+        return SignFont::Wingdings;
     return lowerCaseName.starts_with("symbol") && lowerCaseName != "symbola" ? SignFont::Symbol : SignFont::None;
 }
 
@@ -64,7 +61,8 @@ FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::s
     for (const auto& row : kCollections) {
         if (row.ordering == ordering) style.family = row.family, style.language = row.language;
     }
-    style.bold |= (flags & kForceBold) || ContainsAny(font.baseName, {"Black", "Heavy", "-Demi"});
+    style.bold |=
+        (flags & kForceBold) || ContainsIgnoreCase(font.baseName, {"-black", " black", "arialblack", "heavy", "-demi"});
     style.italic |= (flags & kItalic) != 0;
     return style;
 }
@@ -113,8 +111,8 @@ FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict
     substituteStyle = SubstituteFor(*this, flags, ordering);
     // The names of the standard fonts say all, and their descriptors are often wrong.
     if (IsBase14Name(baseName)) {
-        substituteStyle.bold = ContainsAny(baseName, {"Bold"});
-        substituteStyle.italic = ContainsAny(baseName, {"Italic", "Oblique"});
+        substituteStyle.bold = ContainsIgnoreCase(baseName, {"bold"});
+        substituteStyle.italic = ContainsIgnoreCase(baseName, {"italic", "oblique"});
     } else {
         substituteStyle.bold |= source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
         substituteStyle.italic |= source.RealKey(descriptor, "ItalicAngle", 0) != 0;

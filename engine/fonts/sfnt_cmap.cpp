@@ -8,7 +8,9 @@ namespace tavro {
 
 namespace {
 
-constexpr uint32_t kMaxSubtables = 64;
+constexpr uint32_t kMaxSubtables = 16;
+// Unsorted segments are searched one by one. Of very many, most will stand in order.
+constexpr uint32_t kMostUnsorted = 1024;
 // Codes that ForEach looks at: twice Unicode. Damaged segments may overlap any number of times.
 constexpr uint32_t kWalkBudget = 0x220000;
 
@@ -33,7 +35,7 @@ CmapSubtable::CmapSubtable(uint16_t platform, uint16_t encoding, std::string_vie
     } else if (format_ == 10) {
         count_ = CountThatFits(data_, 20, U32(16), 2);
     }
-    for (uint32_t i = 1; endSize && i < count_ && ordered_; ++i) {
+    for (uint32_t i = 1; endSize && count_ <= kMostUnsorted && i < count_ && ordered_; ++i) {
         const uint64_t at = endAt + uint64_t{step} * i;
         ordered_ = endSize == 2 ? U16(at) >= U16(at - step) : U32(at) >= U32(at - step);
     }

@@ -173,8 +173,9 @@ std::array<uint32_t, 256> SimpleEncoding::Glyphs(const std::array<std::u16string
         if (glyph <= 0 && cff && cff->IsCidKeyed()) glyph = cff->CidToGlyph(code);
         if (glyph < 0) glyph = cff ? cff->GlyphByCode(code) : program.GlyphByCode(code);
         if (glyph < 0) glyph = program.GlyphByName(".notdef");
-        // A blank that a subset has left out stays blank.
-        if (glyph == 0 && texts[code] == u" " && !(isTrueType && description_.symbolic)) glyph = -1;
+        // A blank that a subset has left out stays blank, and so do line ends and other codes that name nothing.
+        const bool isBlank = texts[code] == u" " || (isGiven_ && name.empty());
+        if (glyph == 0 && isBlank && !(isTrueType && description_.symbolic)) glyph = -1;
         glyphs[code] = glyph < 0 ? kNoGlyph : static_cast<uint32_t>(glyph);
     }
     return glyphs;

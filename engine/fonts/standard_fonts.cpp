@@ -137,11 +137,13 @@ constexpr uint16_t kZapfDingbatsWidths[223] = {
     748, 924, 748, 918, 927, 928, 928, 834, 873, 828, 924, 924, 917, 930, 931, 463, 883, 836, 836, 867, 867, 696,  696,
     874, 0,   874, 760, 946, 771, 865, 771, 888, 967, 888, 831, 873, 927, 970, 918};
 
-bool Contains(const std::string& lowerCaseName, std::string_view word) {
-    return lowerCaseName.find(word) != std::string::npos;
-}
-
 }  // namespace
+
+bool ContainsIgnoreCase(std::string_view name, std::initializer_list<std::string_view> words) {
+    const std::string lower = base::ToLowerAscii(name);
+    return std::any_of(words.begin(), words.end(),
+                       [&](auto word) { return !word.empty() && lower.find(word) != lower.npos; });
+}
 
 bool IsBase14Name(std::string_view name) {
     return std::any_of(std::begin(kAliases), std::end(kAliases),
@@ -157,18 +159,17 @@ std::string MapToBase14Name(std::string_view name, int style) {
     return std::string(name).append(kSuffixes[style]);
 }
 
-StandardFace ClassifyStandardFont(std::string_view fontName) {
-    const std::string name = base::ToLowerAscii(fontName);
-    if (Contains(name, "zapfdingbats")) return StandardFace::ZapfDingbats;
-    if (Contains(name, "symbol")) return StandardFace::Symbol;
-    if (Contains(name, "courier")) return StandardFace::Courier;
-    const bool isBold = Contains(name, "bold");
-    const bool isItalic = Contains(name, "italic") || Contains(name, "oblique");
-    if (Contains(name, "times")) {
+StandardFace ClassifyStandardFont(std::string_view name) {
+    if (ContainsIgnoreCase(name, {"zapfdingbats"})) return StandardFace::ZapfDingbats;
+    if (ContainsIgnoreCase(name, {"symbol"})) return StandardFace::Symbol;
+    if (ContainsIgnoreCase(name, {"courier"})) return StandardFace::Courier;
+    const bool isBold = ContainsIgnoreCase(name, {"bold"});
+    const bool isItalic = ContainsIgnoreCase(name, {"italic", "oblique"});
+    if (ContainsIgnoreCase(name, {"times"})) {
         if (isItalic) return isBold ? StandardFace::TimesBoldItalic : StandardFace::TimesItalic;
         return isBold ? StandardFace::TimesBold : StandardFace::TimesRoman;
     }
-    if (Contains(name, "helvetica") || Contains(name, "arial")) {
+    if (ContainsIgnoreCase(name, {"helvetica", "arial"})) {
         return isBold ? StandardFace::HelveticaBold : StandardFace::Helvetica;
     }
     return StandardFace::Other;

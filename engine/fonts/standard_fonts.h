@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 
@@ -20,14 +21,19 @@ enum class StandardFace : int32_t {
     ZapfDingbats = 9,
 };
 
+// Whether one of the words, which are in lower case, occurs in the name.
+bool ContainsIgnoreCase(std::string_view name, std::initializer_list<std::string_view> words);
+
 // Whether the name is exactly one of the 14.
 bool IsBase14Name(std::string_view name);
-// The standard name of a family and its usual aliases in a style (bold 1, italic 2); other names get the style behind them.
+// The standard name of a family and its usual aliases in a style (bold 1, italic 2); other names get the style behind
+// them.
 std::string MapToBase14Name(std::string_view name, int style);
 // The face whose widths are nearest to a font of any name.
 StandardFace ClassifyStandardFont(std::string_view name);
 
-// In thousandths of the font size. Codes are those of the Windows Latin encoding; Symbol and ZapfDingbats have their own.
+// In thousandths of the font size. Codes are those of the Windows Latin encoding; Symbol and ZapfDingbats have their
+// own.
 uint16_t StandardFontWidth(StandardFace face, uint8_t code);
 uint32_t StandardFontTextWidth(StandardFace face, std::string_view text);
 int32_t StandardFontTextWidthW(StandardFace face, std::u16string_view text);

@@ -7,7 +7,7 @@
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
-#include "platform/base/numbers.h"
+#include "engine/fonts/standard_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -65,13 +65,10 @@ char32_t CharacterMeant(std::string_view family, char32_t character) {
 }  // namespace
 
 bool SubstituteFontFamily(std::string_view name, FontFamilyStyle& result) {
-    const std::string lower = base::ToLowerAscii(name);
-    const auto has = [&](std::string_view part) { return lower.find(part) != lower.npos; };
-    result.bold = has("bold");
-    result.italic = has("italic") || has("oblique");
+    result.bold = ContainsIgnoreCase(name, {"bold"});
+    result.italic = ContainsIgnoreCase(name, {"italic", "oblique"});
     for (const auto& row : kFamilies) {
-        if (std::any_of(std::begin(row.parts), std::end(row.parts),
-                        [&](auto part) { return !part.empty() && has(part); })) {
+        if (std::ranges::any_of(row.parts, [&](auto part) { return ContainsIgnoreCase(name, {part}); })) {
             result.family = row.family;
             return true;
         }

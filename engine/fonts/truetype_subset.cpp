@@ -85,6 +85,16 @@ bool AddCopies(const SfntTables& source, std::initializer_list<std::string_view>
     return true;
 }
 
+// Advance and left side bearing, as a long entry of the hmtx table.
+std::string GlyphHorMetrics(const GlyfTables& source, uint16_t glyph) {
+    int32_t bearing = 0;
+    source.LeftBearing(glyph, bearing);
+    std::string entry;
+    base::AppendBigEndian(entry, source.AdvanceWidth(glyph), 2);
+    base::AppendBigEndian(entry, static_cast<uint32_t>(bearing), 2);
+    return entry;
+}
+
 std::string HeadForLongLoca(const SfntTables& tables) {
     std::string head = Copy(tables, "head");
     base::StoreBigEndian(head, kLocaFormat, 1, 2);
@@ -148,10 +158,7 @@ std::string SubsetTrueTypeRenumbered(std::string_view data, const std::vector<ui
             if (component < newIndices.size()) base::StoreBigEndian(outline, place, newIndices[component], 2);
         }
         result.Add(outline);
-        int32_t bearing = 0;
-        source.LeftBearing(glyph, bearing);
-        base::AppendBigEndian(hmtx, source.AdvanceWidth(glyph), 2);
-        base::AppendBigEndian(hmtx, static_cast<uint32_t>(bearing), 2);
+        hmtx += GlyphHorMetrics(source, glyph);
     }
     result.Finish();
 

@@ -8,7 +8,6 @@
 #include "engine/fonts/standard_fonts.h"
 #include "engine/fonts/system_font_lookup.h"
 #include "platform/base/files.h"
-#include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"
 
@@ -150,11 +149,7 @@ int32_t Select(TTavroPdfDoc& doc, int32_t font, double size) {
     return FontAt(doc, font)->id;
 }
 
-bool ContainsAny(const std::string& text, std::initializer_list<const char*> words) {
-    return std::any_of(words.begin(), words.end(), [&](const char* word) { return text.find(word) != text.npos; });
-}
-
-uint32_t DescriptorFlags(const std::string& fontName, const TrueTypeFontInfo* program) {
+uint32_t DescriptorFlags(const std::string& name, const TrueTypeFontInfo* program) {
     enum : uint32_t {
         kFixedPitch = 1,
         kSerif = 2,
@@ -163,15 +158,14 @@ uint32_t DescriptorFlags(const std::string& fontName, const TrueTypeFontInfo* pr
         kItalic = 64,
         kForceBold = 0x40000
     };
-    const std::string name = base::ToLowerAscii(fontName);
-    const bool isSymbolic = program ? program->isSymbolFont : ContainsAny(name, {"symbol", "dingbat"});
-    const bool isFixed = program ? program->isFixedPitch : ContainsAny(name, {"courier", "mono", "consol"});
-    const bool isSans = ContainsAny(name, {"sans"});
+    const bool isSymbolic = program ? program->isSymbolFont : ContainsIgnoreCase(name, {"symbol", "dingbat"});
+    const bool isFixed = program ? program->isFixedPitch : ContainsIgnoreCase(name, {"courier", "mono", "consol"});
+    const bool isSans = ContainsIgnoreCase(name, {"sans"});
     uint32_t flags = isSymbolic ? kSymbolic : kNonsymbolic;
     if (isFixed) flags |= kFixedPitch;
-    if (!isSans && ContainsAny(name, {"times", "serif", "georgia", "roman"})) flags |= kSerif;
-    if (ContainsAny(name, {"ital", "oblique"}) || (program && program->italicAngle != 0)) flags |= kItalic;
-    if (ContainsAny(name, {"bold"})) flags |= kForceBold;
+    if (!isSans && ContainsIgnoreCase(name, {"times", "serif", "georgia", "roman"})) flags |= kSerif;
+    if (ContainsIgnoreCase(name, {"ital", "oblique"}) || (program && program->italicAngle != 0)) flags |= kItalic;
+    if (ContainsIgnoreCase(name, {"bold"})) flags |= kForceBold;
     return flags;
 }
 

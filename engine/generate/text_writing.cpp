@@ -95,9 +95,12 @@ size_t FirstLineLength(TTavroPdfDoc& doc, std::u16string_view text, double width
             high = middle - 1;
         }
     }
-    if (fits == text.size() || text[fits] == u' ') return std::max<size_t>(fits, 1);
+    // At least one character, and never half of one.
+    fits = std::max<size_t>(fits, 1);
+    if (fits < text.size() && (text[fits] & 0xFC00) == 0xDC00) fits = fits > 1 ? fits - 1 : 2;
+    if (fits == text.size() || text[fits] == u' ') return fits;
     const size_t lastBlank = text.substr(0, fits).find_last_of(u' ');
-    return lastBlank == text.npos ? std::max<size_t>(fits, 1) : lastBlank + 1;
+    return lastBlank == text.npos ? fits : lastBlank + 1;
 }
 
 struct TextLine {

@@ -3,7 +3,6 @@
 #include "engine/annots/annotation_dictionary.h"
 #include "engine/annots/generated_appearance.h"
 #include "engine/document/annotations.h"
-#include "engine/generate/templates.h"
 #include "engine/render/resource_scope.h"
 
 namespace tavro {
@@ -22,11 +21,6 @@ Matrix KeepUpright(const Rect& rect, int pageRotation) {
     Matrix m = Matrix::Translate(-rect.x0, -rect.y1);
     for (int turned = 0; turned < pageRotation; turned += 90) m = m * quarter;
     return m * Matrix::Translate(rect.x0, rect.y1);
-}
-
-IPtr<IPdfStreamObj> TemplateForm(const TTavroPdfDoc& doc, int32_t handle) {
-    const TemplateRecord* record = FindTemplate(doc, handle);
-    return record ? AsStream(doc.objects.Get(static_cast<uint32_t>(record->object))) : nullptr;
 }
 
 }  // namespace
@@ -103,20 +97,15 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
-        std::optional<ExtraForm> form;
-        if (annot->templateHandle >= 0) {
-            const IPtr<IPdfStreamObj> shown = TemplateForm(doc, annot->templateHandle);
-            if (shown && !options.skipAuthoredAppearances) form = FormInRect(table, shown, annot->rect);
-        } else if (annot->importedDict) {
-            AppearanceOptions own = options;
-            own.rect = annot->rect;
-            own.pageRotation = page->Geometry().Rotate();
-            if (annot->hasFlags) own.flags = annot->annotFlags;
-            const IPtr<IPdfDict> dict = AnnotDictionary(doc, *annot);
-            const bool isShown = !layers || !dict->Has("OC") || layers->IsVisible(table, dict->Get("OC"));
-            if (isShown) form = ReadAnnotAppearance(table, dict, own);
-        }
-        if (form) forms.push_back(std::move(*form));
+        const bool isAuthored = annot->templateHandle >= 0 || !annot->importedDict;
+        if (isAuthored && options.skipAuthoredAppearances) continue;
+        const IPtr<IPdfDict> dict = AnnotDictionary(doc, *annot);
+        if (layers && dict->Has("OC") && !layers->IsVisible(table, dict->Get("OC"))) continue;
+        AppearanceOptions own = options;
+        own.rect = annot->rect;
+        own.pageRotation = page->Geometry().Rotate();
+        if (annot->hasFlags || !annot->importedDict) own.flags = annot->hasFlags ? annot->annotFlags : kPrint;
+        if (auto form = ReadAnnotAppearance(table, dict, own)) forms.push_back(std::move(*form));
     }
     return forms;
 }

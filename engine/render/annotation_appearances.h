@@ -10,12 +10,12 @@ namespace tavro {
 
 // What the document knows about an annotation that the file does not say, and where the picture goes.
 struct AppearanceOptions {
-    std::optional<int32_t> flags;          // instead of /F
-    std::optional<Rect> rect;              // instead of /Rect
+    std::optional<int32_t> flags{};        // instead of /F
+    std::optional<Rect> rect{};            // instead of /Rect
     int pageRotation = 0;                  // which annotations with the NoRotate flag don't follow
     bool printing = false;                 // annotations for the screen stay away, and those without the Print flag
     bool skipTextAnnots = false;           // Text annotations stay away
-    bool skipAuthoredAppearances = false;  // and those that show a template of the document
+    bool skipAuthoredAppearances = false;  // and those that were made here or show a template
 };
 
 // The normal appearance as /AS selects it; null when there is none.

@@ -10,6 +10,7 @@
 #include "engine/document/api_frame.h"
 #include "engine/generate/font_objects.h"
 #include "engine/render/annotation_appearances.h"
+#include "platform/base/text.h"
 
 // Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
 namespace tavro {
@@ -102,14 +103,17 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
     if (!font.tableObject || record == records.end() || !record->HasProgram())
         return EncodeTextForFont(font, text, bytes);
     const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
-    if (!std::ranges::all_of(text, [&](char16_t unit) { return program.GlyphForCode(unit) != 0; })) return false;
-    FontObject(doc, static_cast<int32_t>(record - records.begin()));
+    std::map<uint16_t, std::u16string> used;
     bytes.clear();
-    for (char16_t unit : text) {
-        const uint16_t glyph = program.GlyphForCode(unit);
-        record->usedGlyphs.try_emplace(glyph, 1, unit);
-        bytes += {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
+    for (size_t at = 0, start = 0; at < text.size(); start = at) {
+        const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at)),
+                       cid = program.CidOfGlyph(glyph);
+        if (glyph == 0) return false;
+        used.try_emplace(cid, text.substr(start, at - start));
+        bytes += {static_cast<char>(cid >> 8), static_cast<char>(cid)};
     }
+    record->usedGlyphs.merge(used);
+    FontObject(doc, static_cast<int32_t>(record - records.begin()));
     return true;
 }
 

@@ -14,6 +14,7 @@ LATE_FUNCTION(kFontconfig, FcCharSetAddChar);
 LATE_FUNCTION(kFontconfig, FcCharSetCreate);
 LATE_FUNCTION(kFontconfig, FcCharSetDestroy);
 LATE_FUNCTION(kFontconfig, FcCharSetHasChar);
+LATE_FUNCTION(kFontconfig, FcConfigGetFonts);
 LATE_FUNCTION(kFontconfig, FcConfigSubstitute);
 LATE_FUNCTION(kFontconfig, FcDefaultSubstitute);
 LATE_FUNCTION(kFontconfig, FcFontList);
@@ -90,6 +91,20 @@ bool HasFamily(FcPattern* font, std::string_view family) {
     return false;
 }
 
+bool HasCharacter(FcPattern* font, char32_t character) {
+    FcCharSet* covered = nullptr;
+    return FcPatternGetCharSet(font, FC_CHARSET, 0, &covered) == FcResultMatch && FcCharSetHasChar(covered, character);
+}
+
+// Far quicker than a match, which counts in a text of thousands of characters that no font has.
+bool AnyFontHas(char32_t character) {
+    const FcFontSet* fonts = Configuration() ? FcConfigGetFonts(Configuration(), FcSetSystem) : nullptr;
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        if (HasCharacter(fonts->fonts[i], character)) return true;
+    }
+    return false;
+}
+
 std::optional<FontFile> Describe(FcPattern* font) {
     FcChar8* path = nullptr;
     if (!font || FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return std::nullopt;
@@ -121,16 +136,14 @@ std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool 
 
 std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
                                           std::string_view language) {
+    if (!AnyFontHas(character)) return std::nullopt;
     const Pattern wanted = NewPattern(family, bold, italic, language);
     FcCharSet* characters = FcCharSetCreate();
     FcCharSetAddChar(characters, character);
     FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);  // weighs more than the family
     FcCharSetDestroy(characters);
     const Pattern found = Match(wanted.get());
-    FcCharSet* covered = nullptr;
-    const bool has = found && FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &covered) == FcResultMatch &&
-                     FcCharSetHasChar(covered, character);
-    return has ? Describe(found.get()) : std::nullopt;
+    return found && HasCharacter(found.get(), character) ? Describe(found.get()) : std::nullopt;
 }
 
 std::vector<FontFile> ListSystemFonts() {

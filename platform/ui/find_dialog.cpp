@@ -1,6 +1,5 @@
 // The Find dialog, itself a dialog from a template.
 
-#include <algorithm>
 #include <array>
 
 #include "platform/ui/controls.h"
@@ -111,25 +110,12 @@ INT_PTR FindProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     return FALSE;
 }
 
-// At the upper right of its owner, where it seldom lies over what is found.
-void PlaceInCorner(HWND dialog, HWND owner) {
-    RECT own, around;
-    GetWindowRect(dialog, &own);
-    GetWindowRect(owner, &around);
-    const int margin = 2 * GetSystemMetrics(SM_CXVSCROLL);
-    const int left = std::max(around.left, around.right - (own.right - own.left) - margin);
-    SetWindowPos(dialog, nullptr, left, around.top + 3 * GetSystemMetrics(SM_CYCAPTION), 0, 0,
-                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
 }  // namespace
 
 HWND FindTextW(FINDREPLACEW* record) {
     if (!record->lpstrFindWhat || record->wFindWhatLen == 0 || !IsWindow(record->hwndOwner)) return nullptr;
     const HWND dialog = CreateDialogIndirectParamW(nullptr, Template(!(record->Flags & FR_HIDEWHOLEWORD)).data(),
                                                    record->hwndOwner, FindProcedure, reinterpret_cast<LPARAM>(record));
-    if (!dialog) return nullptr;
-    PlaceInCorner(dialog, record->hwndOwner);
-    ShowWindow(dialog, SW_SHOW);
+    if (dialog) ShowWindow(dialog, SW_SHOW);
     return dialog;
 }

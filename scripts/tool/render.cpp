@@ -27,6 +27,8 @@ class PpmRenderer {
     bool Draw(int32_t page, Write&& write) {
         const auto place = [&](const tavro::PageGeometry& geometry) {
             tavro::RenderOptions options = tavro::OptionsForDpi(geometry, dpi_);
+            constexpr size_t kMaxPixels = 500'000'000;  // a damaged size would fill the disk
+            if (options.area.PixelCount() > kMaxPixels) throw ToolError("the picture would be too large");
             write("P6\n" + std::to_string(options.area.Width()) + " " + std::to_string(options.area.Height()) +
                   "\n255\n");
             options.stripDone = [&](const tavro::Bitmap& strip) {

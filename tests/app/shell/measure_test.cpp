@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "app/shell/layout.h"
+#include "app/shell/links.h"
 #include "app/shell/navigation.h"
 #include "platform/base/system.h"
 #include "reader.h"
@@ -102,6 +103,7 @@ TEST(Measure, ScrollingThroughAFile) {
         const long before = ThreadMilliseconds();
         steps.push_back(Milliseconds([&] {
             ScrollBy(distance);
+            LinkTargetAt(app.window.documentArea.right - app.ViewWidth() / 2, app.window.documentArea.top + 100);
             UpdateWindow(reader.main);
             ui_test::Pump();
         }));

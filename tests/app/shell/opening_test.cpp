@@ -60,6 +60,13 @@ TEST(Opening, ASaveKeepsTheXmpPacket) {
     }
 }
 
+TEST(Opening, TheXmpPacketOfAnEncryptedFileIsDecrypted) {
+    WorkingDocument working;
+    ASSERT_EQ(OpenWorking(base::DecodeUtf8(TEST_DATA "/encrypted-xmp.pdf"), false, working), OpenResult::Opened);
+    EXPECT_EQ(MetadataOf(Saved(working)), "<x:xmpmeta><dc:title>Secret one</dc:title></x:xmpmeta>");
+    CloseWorking(working);
+}
+
 TEST(Opening, TellsOfPagesThatAreLost) {
     const TestFiles files;
     Reader reader;

@@ -1,3 +1,4 @@
+#include "app/shell/mouse.h"
 #include "app/shell/navigation.h"
 #include "app/shell/preferences.h"
 #include "app/shell/tab_strip.h"
@@ -83,6 +84,15 @@ TEST(View, SinglePagesTurnAtTheirEnds) {
     EXPECT_EQ(App().document.scroll, App().view.ScrollMax());
     WritePreference("continuous", true);
     EXPECT_EQ(App().view.Mode(), LayoutMode::Continuous);
+}
+
+TEST(View, PartsOfAWheelNotchAddUp) {
+    for (const int notch : {48, 0, 600}) {  // a user can set the wheel to no lines at all
+        int remainder = 0, pixels = 0;
+        for (int i = 0; i < 24; ++i) pixels += WheelPixels(-10, remainder, notch);
+        EXPECT_EQ(pixels, -2 * notch);
+        EXPECT_EQ(remainder, 0);
+    }
 }
 
 TEST(View, SmoothScrollingArrives) {

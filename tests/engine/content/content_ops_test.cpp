@@ -121,6 +121,12 @@ TEST(ContentOps, SourceSpansCoverWholeOperations) {
     EXPECT_EQ(content->Source(content->ops[3].operands[0].Items()[0]), "(a\\051)");
 }
 
+TEST(ContentOps, EndlessOperandsEndTheText) {
+    std::string text = "1 g ";
+    for (int i = 0; i < 3'000'000; ++i) text += "1 ";
+    EXPECT_EQ(ParseContentOps(text + "x")->ops.size(), 1u);
+}
+
 TEST(ContentOps, DeepNestingIsCut) {
     const auto content = ParseContentOps(std::string(1'000'000, '[') + "1" + std::string(1'000'000, ']') + " x 1 g");
     ASSERT_EQ(content->ops.size(), 2u);

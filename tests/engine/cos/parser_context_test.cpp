@@ -361,6 +361,20 @@ TEST(ParserContext, APageCannotNameMoreContentThanFitsIntoMemory) {
     EXPECT_LT(text.size(), 100u);
 }
 
+TEST(ParserContext, LetsGoOfPicturesThatNobodyHolds) {
+    constexpr int kPictures = 40;
+    PdfFile file = OnePage();
+    for (int i = 0; i < kPictures; ++i)
+        file.Stream(10 + i, "/Subtype/Image/Length 1000000", std::string(1'000'000, 'x'));
+    OpenedFile opened(file.Table());
+    const IPtr<IPdfObj> held = opened.GetObject(10);
+    const std::weak_ptr<const uint8_t[]> dropped = AsStream(opened.GetObject(11))->SharedData();
+    for (int i = 0; i < 100 * kPictures; ++i) ASSERT_TRUE(opened.GetObject(12 + i % (kPictures - 2))) << i;
+    EXPECT_TRUE(dropped.expired());
+    EXPECT_EQ(opened.GetObject(10), held);
+    EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(11, 0)).size(), 1'000'000u);
+}
+
 // What guards against hostile files must not run out on a large one that is merely sloppy.
 TEST(ParserContext, ReadsThousandsOfStreamsWithoutLengths) {
     constexpr int kStreams = 20'000;

@@ -249,6 +249,7 @@ TEST(PageFont, GlyphsOfTrueTypePrograms) {
         {"a sign with the same glyph", {{3, 1, 0x3BC, 16}}, "/Encoding<</Differences[1/mu]>>", 32, 1, 16},
         {"no encodings", {}, windows, 32, 17, 17},
         {"a missing letter", {unicode}, windows, 32, 'A', 0},
+        {"a line end", {unicode}, windows, 32, '\n', kNoGlyph},
         {"a missing blank", {unicode}, windows, 32, ' ', kNoGlyph},
     };
     const auto glyphOf = [](const std::string& program, const char* encoding, int flags, int code) {

@@ -104,6 +104,7 @@ TEST_F(TextWriting, BoxesBreakLinesAndGoOnOnNewPages) {
     EXPECT_EQ(lines(u"one two one two one two one two"), 4);
     EXPECT_EQ(doc.PageCount(), 2);
     EXPECT_EQ(lines(u""), 0);
+    EXPECT_EQ(DrawRichText(doc, 0, 100, 1, 40, TextAlignment::Left, u"\U0001F600\U0001F600"), 2);
 }
 
 TEST_F(TextWriting, DashPatterns) {

@@ -1,3 +1,9 @@
+#include "engine/document/api_frame.h"
+#include "engine/document/pages.h"
+#include "engine/generate/templates.h"
+#include "engine/render/document_page.h"
+#include "opened_pdf.h"
+#include "small_pdf.h"
 #include "test_page.h"
 
 namespace tavro {
@@ -92,6 +98,69 @@ TEST(AnnotationAppearances, AreMadeForText) {
     const IntRect lines = inked("/FreeText/DA(/Helv 10 Tf)/Contents(HHH HHH\\rH)");
     EXPECT_NEAR(lines.Width(), 21, 2);
     EXPECT_NEAR(lines.Height(), 30, 2);
+}
+
+// Page 1 comes from a file, with a red square on it. Page 2 is added.
+class AnnotatedDocument : public testing::Test {
+  protected:
+    AnnotatedDocument() {
+        ProcessPendingPages(doc);
+        AddPage(doc);
+        CloseOpenPage(doc);
+    }
+    AnnotRecord& Author(int32_t kind) {
+        AnnotRecord annot;
+        annot.kind = kind;
+        annot.handle = doc.annots.nextHandle++;
+        annot.rect = {40, 40, 20, 20};
+        return doc.annots.Append(std::move(annot));
+    }
+    std::string ColorAt(int x, int y, const AppearanceOptions& options = {}, int32_t pageIndex = 0) {
+        Bitmap bitmap;
+        const auto place = [](const PageGeometry& page) { return OptionsForDpi(page, 72); };
+        EXPECT_TRUE(DrawDocumentPage(doc, pageIndex, {{}, options}, place, bitmap));
+        return Hex(*bitmap.At(x, bitmap.box.y1 - 1 - y));
+    }
+
+    OpenedPdf opened{SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 40 40]/Annots[4 0 R]>>",
+                               "<</Subtype/Square/Rect[0 0 10 10]/IC[1 0 0]>>"})};
+    TTavroPdfDoc& doc = *DocFromHandle(opened.document);
+    const AppearanceOptions onPaper{.printing = true}, withoutAuthored{.skipAuthoredAppearances = true};
+};
+
+TEST_F(AnnotatedDocument, ANewPageShowsNothingOfAnother) {
+    ASSERT_TRUE(MovePage(doc, 2, 1));
+    EXPECT_EQ(ColorAt(5, 5, {}, 0), kWhite);
+    EXPECT_EQ(ColorAt(5, 5, {}, 1), kRed);
+}
+
+TEST_F(AnnotatedDocument, ShowsShapesThatWereMadeHere) {
+    AnnotRecord& ink = Author(kAnnotInk);
+    ink.hasColor = ink.hasBorderWidth = true;
+    ink.color = 0xFF0000;
+    ink.borderWidth = 4;
+    ink.points = {20, 24, 40, 24};
+    ink.moreStrokes = {{20, 34, 40, 34}};
+    EXPECT_EQ(ColorAt(30, 24), kBlue);
+    EXPECT_EQ(ColorAt(30, 34, onPaper), kBlue);
+    EXPECT_EQ(ColorAt(30, 24, withoutAuthored), kWhite);
+    EXPECT_EQ(ColorAt(5, 5, withoutAuthored), kRed);
+}
+
+TEST_F(AnnotatedDocument, ShowsTemplatesByTheirAnnotationsFlags) {
+    const int32_t shown = BeginTemplate(doc, 2, 2);
+    ContentWriter(*CurrentPage(doc)).text += "0 1 0 rg 0 0 1 2 re f";
+    ASSERT_TRUE(EndTemplate(doc));
+    AnnotRecord& stamp = Author(kAnnotStamp);
+    stamp.templateHandle = shown;
+    EXPECT_EQ(ColorAt(25, 30), kGreen);
+    EXPECT_EQ(ColorAt(35, 30), kWhite);
+    EXPECT_EQ(ColorAt(25, 30, withoutAuthored), kWhite);
+    stamp.hasFlags = true;
+    stamp.annotFlags = 32 | 4;  // only for paper
+    EXPECT_EQ(ColorAt(25, 30), kWhite);
+    EXPECT_EQ(ColorAt(25, 30, onPaper), kGreen);
 }
 
 }  // namespace
