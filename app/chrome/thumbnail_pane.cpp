@@ -21,11 +21,10 @@ namespace rireriredor {
 namespace {
 
 constexpr int kBarId = 30026;
-constexpr int kSideMargin = 22, kScrollBar = 12, kWheelStep = 90;  // at 96 dpi
-constexpr int kLargestLabel = 16;                                  // pixels: the room under a page doesn't grow
+constexpr int kSideMargin = 22, kScrollBar = 12, kWheelStep = 90, kLabelSize = 12;  // at 96 dpi
 
 struct Wanted {
-    int width = 0, height = 0, scroll = 0;
+    int width = 0, height = 0, gap = 0, scroll = 0;
     COLORREF background = 0;
     friend bool operator==(const Wanted&, const Wanted&) = default;
 };
@@ -99,7 +98,7 @@ class Worker {
     }
 
     void Draw(tavro::Handle cache, ThumbView& view, const Wanted& wanted) {
-        ThumbSetViewSize(cache, wanted.width, wanted.height);
+        ThumbSetViewSize(cache, wanted.width, wanted.height, wanted.gap);
         int32_t x = 0, y = wanted.scroll;
         ThumbFrame frame;
         if (!view.SetFrameSize(wanted.width, wanted.height) || !view.Paint(&x, &y, &frame, &stop_) || stop_) return;
@@ -145,6 +144,7 @@ struct ThumbnailPane::State {
         strip.right = std::max(strip.right - Px(kSideMargin), strip.left);
         return strip;
     }
+    int Gap() const { return Px(kThumbMarginY); }
     int Height() const { return rect.bottom - rect.top; }
     bool CanDraw() const { return visible && host->HasDocument() && Height() > 0 && Strip().right > Strip().left; }
 
@@ -155,7 +155,7 @@ struct ThumbnailPane::State {
             return;
         }
         const RECT strip = Strip();
-        ThumbSetViewSize(host->GetPageCache(), strip.right - strip.left, Height());
+        ThumbSetViewSize(host->GetPageCache(), strip.right - strip.left, Height(), Gap());
         if (!running) {
             if (std::exchange(pictured, host->GetDocument()) != host->GetDocument()) picture = {}, scroll = 0;
             worker->Start(host->GetDocument(), host->HiddenLayers());
@@ -175,7 +175,7 @@ struct ThumbnailPane::State {
         SetScrollInfo(bar, SB_CTL, &info, TRUE);
         ShowWindow(bar, range.maximum >= range.page ? SW_SHOWNOACTIVATE : SW_HIDE);
         const RECT strip = Strip();
-        worker->Ask({strip.right - strip.left, Height(), scroll, CurrentChromeColours().window});
+        worker->Ask({strip.right - strip.left, Height(), Gap(), scroll, CurrentChromeColours().window});
         InvalidateRect(main, &rect, FALSE);
     }
 
@@ -207,18 +207,19 @@ struct ThumbnailPane::State {
         const ChromeColours& colours = CurrentChromeColours();
         const RECT strip = Strip();
         const int32_t current = host->CurrentPage();
-        const int size = std::min(Px(12), kLargestLabel);
+        const tavro::Handle cache = host->GetPageCache();
+        const int32_t count = host->PageCount(), lastSeen = ThumbPageAtY(cache, count, scroll + Height());
         for (const ThumbLabel& label :
-             ThumbLabelRects(host->GetPageCache(), host->PageCount(), scroll, strip.right - strip.left, Height())) {
-            if (!label.visible) continue;
+             ThumbLabelRects(cache, count, scroll, strip.right - strip.left, Height(), Gap())) {
+            if (!label.visible && label.page != lastSeen) continue;
             const bool chosen = label.page == current;
             RECT page = PageRect(label.page);
             if (chosen) InflateRect(&page, Px(2), Px(2));
             painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
             const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
-                             rect.top + label.bottom};
+                             rect.top + label.bottom - Px(4)};  // nearer to its own page than to the next
             painter.Text(base::DecodeUtf8(base::FormatInt(label.page)), place,
-                         ChromeFont(size, 96, chosen ? FW_SEMIBOLD : FW_NORMAL),
+                         ChromeFont(kLabelSize, dpi, chosen ? FW_SEMIBOLD : FW_NORMAL),
                          chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
         }
     }
@@ -307,9 +308,9 @@ void ThumbnailPane::FollowCurrentPage() {
     s.followed = s.host->CurrentPage();
     const RECT page = s.PageRect(s.followed);
     if (page.top < s.rect.top) {
-        s.ScrollTo(s.scroll + page.top - s.rect.top - kThumbMarginY);
-    } else if (page.bottom + kThumbMarginY > s.rect.bottom) {
-        s.ScrollTo(s.scroll + page.bottom + kThumbMarginY - s.rect.bottom);
+        s.ScrollTo(s.scroll + page.top - s.rect.top - s.Gap());
+    } else if (page.bottom + s.Gap() > s.rect.bottom) {
+        s.ScrollTo(s.scroll + page.bottom + s.Gap() - s.rect.bottom);
     }
     InvalidateRect(s.main, &s.rect, FALSE);
 }

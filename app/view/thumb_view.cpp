@@ -45,8 +45,8 @@ int32_t PageAtOffset(tavro::Handle cache, int32_t pageCount, int32_t y) {
     return low;
 }
 
-ThumbLabel LabelRect(int32_t page, int32_t bottom, int32_t width, int32_t height) {
-    return {page, bottom >= 0 && bottom - kThumbMarginY <= height, 0, bottom - kLabelHeight, width, bottom};
+ThumbLabel LabelRect(int32_t page, int32_t bottom, int32_t width, int32_t height, int32_t gap) {
+    return {page, bottom >= 0 && bottom - gap <= height, 0, bottom - gap * kLabelHeight / kThumbMarginY, width, bottom};
 }
 
 // The place between `newBegin` and `newEnd` that a position has between `begin` and `end`.
@@ -182,7 +182,8 @@ void ThumbView::Copy(const ThumbEntry& entry, int32_t x, int32_t y) {
 
 // ---- Geometry
 
-void ThumbSetViewSize(tavro::Handle pageCache, int32_t width, int32_t height) {
+void ThumbSetViewSize(tavro::Handle pageCache, int32_t width, int32_t height, int32_t gap) {
+    tavro::PageCacheSetMarginY(pageCache, gap);
     tavro::PageCacheSetFitMode(pageCache, 0);
     tavro::PageCacheSetViewSize(pageCache, width, height);
 }
@@ -201,12 +202,12 @@ int32_t ThumbPageAtY(tavro::Handle pageCache, int32_t pageCount, int32_t y) {
 }
 
 std::vector<ThumbLabel> ThumbLabelRects(tavro::Handle pageCache, int32_t pageCount, int32_t scrollY, int32_t width,
-                                        int32_t height) {
+                                        int32_t height, int32_t gap) {
     std::vector<ThumbLabel> labels;
     if (!pageCache) return labels;
     for (int32_t page = 1; page <= pageCount; ++page) {
         const int32_t bottom = (page < pageCount ? PageTop(pageCache, page + 1) : Extent(pageCache)) - scrollY;
-        labels.push_back(LabelRect(page, bottom, width, height));
+        labels.push_back(LabelRect(page, bottom, width, height, gap));
     }
     return labels;
 }

@@ -62,7 +62,8 @@ class ThumbView {
 
 // ---- Geometry of page caches, for the thread of the window. A null handle gives zeros.
 
-void ThumbSetViewSize(tavro::Handle pageCache, int32_t width, int32_t height);
+// `gap` is the room under each page.
+void ThumbSetViewSize(tavro::Handle pageCache, int32_t width, int32_t height, int32_t gap = kThumbMarginY);
 
 struct ThumbScrollRange {
     int32_t minimum = 0, maximum = 0, page = 0, line = 0, position = 0;
@@ -79,7 +80,7 @@ struct ThumbLabel {
     int32_t left = 0, top = 0, right = 0, bottom = 0;
 };
 std::vector<ThumbLabel> ThumbLabelRects(tavro::Handle pageCache, int32_t pageCount, int32_t scrollY, int32_t width,
-                                        int32_t height);
+                                        int32_t height, int32_t gap = kThumbMarginY);
 
 // Gives a page cache a new view size; what stands at the top of the view stays there.
 void ResizeKeepingPosition(tavro::Handle pageCache, int32_t width, int32_t height, int32_t scrollX, int32_t* scrollY);

@@ -27,7 +27,7 @@ struct TPdfFontInfo {
 };
 static_assert(sizeof(TPdfFontInfo) == 432);
 int32_t pdfFontCount(Handle document);
-int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info);  // from 0
+int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info);  // by its id, from 1
 
 // Whether text in fonts that a file does not bring along is drawn with the programs inside the engine, as it is unless
 // this says otherwise, or with those of the system. For the whole engine; set it before anything is drawn.

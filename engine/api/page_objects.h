@@ -61,7 +61,7 @@ struct PsrPathRecord {
     int32_t reserved;
     const uint8_t* verbs;  // 0 v, 1 y, 2 c, 3 h, 4 l, 5 m, 6 re
     int32_t verbCount;
-    const float* points;  // pairs: 2 for v and y, 3 for c and re, 1 for l and m
+    const float* points;  // pairs: 2 for v and y, 3 for c, 4 for re, 1 for l and m
     int32_t pointCount;
     int32_t evenOddClip;  // -1 for W*
 };
@@ -105,11 +105,11 @@ struct PsrMarkedContentRecord {
 };
 static_assert(sizeof(PsrMarkedContentRecord) == 64);
 
-// Only where the page was loaded with kPsrMeasureText. Sizes are parts of the font size.
+// Only where the page was loaded with kPsrLoadMeasureText. Sizes are parts of the font size.
 struct PsrTextMeasureRecord {
     uint64_t reserved;
     float width;         // from the first letter to the last
-    float heightFactor;  // 1, more or less as the text is stretched upwards
+    float heightFactor;  // of the letters: 1 but for Type 3 fonts
     float charSpacing;
     float toPage[6];  // from parts of the font size
     const PsrColorRecord* fillColor;

@@ -38,6 +38,7 @@ int32_t PageCacheSetViewSize(Handle cache, int32_t width, int32_t height);  // t
 // 0 the widest page fits the width, 1 the current page the height, 2 the current page both, 3 the zoom stays. The zoom
 // follows with the next PageCacheSetViewSize.
 void PageCacheSetFitMode(Handle cache, int32_t mode);
+void PageCacheSetMarginY(Handle cache, int32_t marginY);  // above, between and below the pages
 // Pixels a point; 0 or less goes back to fitting the width. The outputs may be null.
 int32_t PageCacheSetZoom(Handle cache, float zoom, int32_t* scrollX = nullptr, int32_t* scrollY = nullptr);
 void PageCacheSetRotation(Handle cache, int32_t degrees);  // clockwise, on top of the pages' own

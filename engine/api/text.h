@@ -6,7 +6,8 @@
 #include "engine/api/page_objects.h"
 
 // The text of pages. Pages count from 1. Positions are in the page's user space, in points with y up: PageGeometry
-// leads from there to the page as it is shown.
+// leads from there to the page as it is shown. Text of forms counts like the page's own, that of layers which the
+// document has switched off does not. Right-to-left text is given and taken in the order in which it is read.
 namespace tavro {
 
 // Text as a reader sees it, with spaces and line feeds: of a whole page, or of what begins within x0, y0, x1, y1. It
@@ -81,7 +82,8 @@ int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const f
 // context until they are written back; then the page has to be loaded again. 0 when an edit can't be done.
 
 // Shows another text in place of the match, or of the last one that was found or selected. Null or no length deletes
-// it. Fails when the text's font lacks a character, and for text of annotations and forms.
+// it. Text that other operations place keeps its place. Fails when the text's font lacks a character, and for text of
+// annotations and forms.
 int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
                           const char16_t* text, int32_t length);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
@@ -97,7 +99,8 @@ int32_t pdfPSRAddFontName(Handle document, Handle context, const char16_t* name,
 struct FontTextMetrics {
     char tag[4];  // "FNTP"
     char name[128];
-    int32_t isEmbedded, hasProgram;
+    int32_t isEmbedded;  // the resources have the font
+    int32_t hasProgram;
     int32_t unitsPerEm;
     int32_t ascent, descent;
     uint32_t styleFlags;   // 1 bold, 2 italic
@@ -122,7 +125,7 @@ struct PageTextRecord {
     double baseMatrix[6];  // 1 0 0 1 0 0
     double textMatrix[6];  // to the page; the last two are where the run begins
     double reserved[2];
-    double fontSize;
+    double fontSize;  // not negative: the matrix has the sign
     double reserved2[2];
     double horizScalePercent;  // 100: the widths have it in them
     uint64_t reserved3[8];

@@ -2,6 +2,12 @@
 
 namespace tavro {
 
+IPtr<IPdfObj> FindResource(const ObjectSource& source, const IPtr<IPdfDict>& resources, const char* category,
+                           std::string_view name) {
+    const IPtr<IPdfDict> entries = source.ResolveKeyDict(resources, category);
+    return entries ? source.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+}
+
 std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream) {
     return cache.Get<PsrContent>(

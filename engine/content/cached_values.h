@@ -8,6 +8,10 @@
 
 namespace tavro {
 
+// An entry of a stream's resources, references followed.
+IPtr<IPdfObj> FindResource(const ObjectSource& source, const IPtr<IPdfDict>& resources, const char* category,
+                           std::string_view name);
+
 // The operations of a form, pattern or glyph, parsed once for all that look at it.
 std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream);

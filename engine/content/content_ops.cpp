@@ -551,8 +551,8 @@ class ContentParser {
             while (at < size_ && ClassOf(text_[at]) == kSpace) ++at;
             if (IsEndMark(at)) return imageClose_ = at + 2, end;
         } else if (filter.front() == 'A') {  // the ASCII filters end their data with ">"
-            const size_t close = std::string_view(text_, size_).find('>', next_);
-            if (close != std::string_view::npos) from = close + 1;
+            if (nextAngle_ < next_) nextAngle_ = std::string_view(text_, size_).find('>', next_);
+            if (nextAngle_ != std::string_view::npos) from = nextAngle_ + 1;
         }
         size_t unspaced = 0;
         for (size_t at = from; at < size_; ++at) {
@@ -581,6 +581,7 @@ class ContentParser {
     size_t next_ = 0;
     size_t opStart_ = 0;
     size_t imageClose_ = 0;
+    size_t nextAngle_ = 0;  // so that many images without one do not each look through the rest
     int32_t pendingMcid_ = -1;
     bool unspacedEnds_ = false;
     std::vector<PsrOperand> pending_;

@@ -2,61 +2,37 @@
 
 #include <map>
 
-#include "engine/content/cached_values.h"
 #include "engine/content/font_text_metrics.h"
-#include "engine/content/form_walk.h"
-#include "engine/content/page_text.h"
+#include "engine/content/text_interpreter.h"
 #include "engine/image/image_decoder.h"
 
 namespace tavro {
 
 namespace {
 
-class ContentWalker {
+class HostCaller final : public ContentObserver {
   public:
-    ContentWalker(const PageContent& page, const PageText& text, ObjectCache& cache, const PageContentHost& host,
-                  void* user)
-        : source_(page.source), text_(text), cache_(cache), host_(host), user_(user) {}
+    HostCaller(const PageContentHost& host, void* user) : host_(host), user_(user) {}
 
-    void Walk(const PsrContent& content, const IPtr<IPdfDict>& resources, const Matrix& matrix) {
-        Stream stream{resources, matrix, {}};
-        for (const PsrOp& op : content.ops) {
-            if (!walk_.Step()) return;
-            Tell(stream, op);
-        }
+    void BeginForm(const Matrix& m) override {
+        const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
+        Call(host_.save);
+        if (m != Matrix()) Call(host_.concat, 0, matrix);
     }
+    void EndForm() override { Call(host_.restore); }
 
-  private:
-    struct Stream {
-        IPtr<IPdfDict> resources;
-        Matrix matrix;
-        std::vector<Matrix> saved;
-    };
-
-    // Calls a function of the host, where it has one.
-    template <class Function, class... Arguments>
-    void Call(Function function, Arguments... arguments) {
-        if (function) function(user_, arguments...);
-    }
-
-    void Tell(Stream& stream, const PsrOp& op) {
+    void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) override {
         double n[6];
         for (int i = 0; i < 6; ++i) n[i] = OperandNumberOr(op, i, 0);
-        const Matrix& matrix = stream.matrix;
+        const Matrix& matrix = state.ctm;
         const Point p = matrix.Apply(Point{n[0], n[1]}), q = matrix.Apply(Point{n[2], n[3]});
         const Point r = matrix.Apply(Point{n[4], n[5]});
         switch (op.op) {
             case PsrOperator::Save:
-                stream.saved.push_back(matrix);
                 return Call(host_.save);
             case PsrOperator::Restore:
-                if (!stream.saved.empty()) {
-                    stream.matrix = stream.saved.back();
-                    stream.saved.pop_back();
-                }
                 return Call(host_.restore);
             case PsrOperator::Concat:
-                stream.matrix = Matrix{n[0], n[1], n[2], n[3], n[4], n[5]} * matrix;
                 return Call(host_.concat, 0, n);
             case PsrOperator::MoveTo:
                 return Call(host_.moveTo, 0, p.x, p.y);
@@ -85,85 +61,69 @@ class ContentWalker {
             case PsrOperator::HorizontalScaling:
                 return Call(host_.horizontalScale, 0, n[0]);
             case PsrOperator::Font:
-                return TellFont(FindResource(source_, stream.resources, "Font", OperandText(op, 0)), n[1]);
+                return TellFont(*state.font->face, state.fontSize);
             case PsrOperator::NextLineShowSpaced:
-                Call(host_.wordSpacing, 0, n[0]);
-                Call(host_.charSpacing, 0, n[1]);
+                Call(host_.wordSpacing, 0, state.wordSpacing);
+                Call(host_.charSpacing, 0, state.charSpacing);
                 [[fallthrough]];
             case PsrOperator::ShowText:
             case PsrOperator::ShowTextArray:
             case PsrOperator::NextLineShow:
-                return TellText(matrix);
+                return ShowTextOperation(op, state, tm, runs);
             case PsrOperator::BeginMarked:
             case PsrOperator::BeginMarkedProperties:
                 return Call(host_.beginMarked, op.op == PsrOperator::BeginMarked ? 1 : 0, 0, 0, 0, nullptr);
             case PsrOperator::EndMarked:
                 return Call(host_.endMarked, 0, 0);
-            case PsrOperator::XObject:
-                return TellForm(stream,
-                                AsStream(FindResource(source_, stream.resources, "XObject", OperandText(op, 0))));
             default:
                 return;
         }
     }
 
-    void TellFont(const IPtr<IPdfObj>& object, double size) {
-        const std::shared_ptr<const PageFont> font = LoadedFont(cache_, source_, object);
-        const auto [place, isNew] = metrics_.try_emplace(font.get());
-        if (isNew) place->second = MetricsOf(*font);
+  private:
+    // Calls a function of the host, where it has one.
+    template <class Function, class... Arguments>
+    void Call(Function function, Arguments... arguments) {
+        if (function) function(user_, arguments...);
+    }
+
+    void TellFont(const PageFont& font, double size) {
+        if (!host_.font) return;
+        const auto [place, isNew] = metrics_.try_emplace(&font);
+        if (isNew) place->second = MetricsOf(font);
         const FontTextMetrics& metrics = place->second;
         const int32_t style = (metrics.styleFlags & 1 ? 700 << 20 : 0) + (metrics.styleFlags & 2 ? 1 : 0);
         Call(host_.font, 0, metrics.isEmbedded ? 1 : 3, metrics.hasProgram ? -1 : 0, metrics.name, style, size,
              &metrics);
     }
 
-    // The runs of the page were collected in the same order.
-    void TellText(const Matrix& matrix) {
-        ++showCount_;
-        const std::vector<TextRun>& runs = text_.runs;
-        while (nextRun_ < runs.size() && runs[nextRun_].OpSeq < showCount_) ++nextRun_;
-        if (nextRun_ == runs.size() || runs[nextRun_].OpSeq != showCount_) return;
-        const TextRun& first = runs[nextRun_];
-        const Matrix fromPage = first.toPage.Inverted();
+    void ShowTextOperation(const PsrOp& op, const TextGState& state, const Matrix& tm, std::span<const TextRun> runs) {
+        const std::span<const PsrOperand> items = ShownItems(op);
+        if (items.empty() && op.op != PsrOperator::ShowTextArray) return;
+        const double sign = state.fontSize * state.horizScale < 0 ? -1 : 1;  // that a run's own space takes away
         bytes_.clear();
         texts_.clear();
-        double end = 0;
-        for (; nextRun_ < runs.size() && runs[nextRun_].OpSeq == showCount_; ++nextRun_) {
-            const TextRun& run = runs[nextRun_];
-            const auto adjustment = static_cast<float>(end - fromPage.Apply(Point{run.X(), run.Y()}).x);
-            bytes_.push_back({adjustment, run.raw.data(), static_cast<int32_t>(run.raw.size())});
-            texts_.push_back(
-                {adjustment, run.text.data(), static_cast<int32_t>(run.text.size()), static_cast<float>(run.advance)});
-            end = fromPage.Apply(run.End()).x;
+        double adjustment = 0, total = 0;
+        for (const PsrOperand& item : items) {
+            adjustment += item.Number() / 1000 * state.fontSize * state.horizScale;
+            if (item.kind != PsrOperandKind::String) continue;
+            const bool hasRun = !runs.empty() && runs[0].itemIndex == &item - items.data();
+            const std::u16string_view text = hasRun ? runs[0].text : u"";
+            const double advance = hasRun ? sign * runs[0].advance : 0;
+            runs = runs.subspan(hasRun);
+            const auto shift = static_cast<float>(adjustment);
+            bytes_.push_back({shift, item.Text().data(), static_cast<int32_t>(item.Text().size())});
+            texts_.push_back({shift, text.data(), static_cast<int32_t>(text.size()), static_cast<float>(advance)});
+            total += advance - std::exchange(adjustment, 0);
         }
-        const Matrix m = first.toPage * matrix.Inverted();
-        const double textMatrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
+        const double textMatrix[] = {tm.a, tm.b, tm.c, tm.d, tm.e, tm.f};
         const auto count = static_cast<int32_t>(bytes_.size());
-        Call(host_.showText, bytes_.data(), textMatrix, texts_.data(), count, end, -1);
-        Call(host_.showBytes, 0, textMatrix, bytes_.data(), count, end);
+        Call(host_.showText, bytes_.data(), textMatrix, texts_.data(), count, total, -1);
+        Call(host_.showBytes, 0, textMatrix, bytes_.data(), count, total);
     }
 
-    void TellForm(const Stream& around, const IPtr<IPdfStreamObj>& object) {
-        if (!object || source_.NameKey(object, "Subtype") == "Image") return;
-        const FormWalk::Inside inside(walk_, object.get());
-        if (!inside) return;
-        const FormContent form = LoadForm(cache_, source_, object, around.resources);
-        const Matrix& m = form.matrix;
-        const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
-        Call(host_.save);
-        if (m != Matrix()) Call(host_.concat, 0, matrix);
-        Walk(*form.content, form.resources, m * around.matrix);
-        Call(host_.restore);
-    }
-
-    const ObjectSource source_;
-    const PageText& text_;
-    ObjectCache& cache_;
     const PageContentHost& host_;
     void* const user_;
-    FormWalk walk_;
-    int32_t showCount_ = 0;
-    size_t nextRun_ = 0;
     std::vector<TextBytesItem> bytes_;
     std::vector<TextCharsItem> texts_;
     std::map<const PageFont*, FontTextMetrics> metrics_;
@@ -180,10 +140,9 @@ uint64_t IdentifierOf(const IPtr<IPdfObj>& entry, const std::string& name) {
 
 }  // namespace
 
-void WalkContent(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user) {
-    const auto content = ParseContentOps(page.content);
-    const auto text = CollectTextRuns(page, content, {}, cache);
-    ContentWalker(page, *text, cache, host, user).Walk(*content, page.resources, {});
+void ContentWalker(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user) {
+    HostCaller caller(host, user);
+    CollectTextRuns(page, ParseContentOps(page.content), cache, {.observer = &caller});
 }
 
 void WalkImages(const PageContent& page, const PageContentHost& host, void* user) {

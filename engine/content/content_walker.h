@@ -7,7 +7,7 @@
 namespace tavro {
 
 // Tells a host about a page's content, forms included.
-void WalkContent(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user);
+void ContentWalker(const PageContent& page, ObjectCache& cache, const PageContentHost& host, void* user);
 // And about the images that its resources name, decoded.
 void WalkImages(const PageContent& page, const PageContentHost& host, void* user);
 

@@ -1,8 +1,12 @@
 #include "engine/content/display_list.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
+
+#include "engine/api/text.h"
+#include "engine/content/text_state.h"
 
 namespace tavro {
 
@@ -77,7 +81,7 @@ struct PathRow {
 constexpr PathRow kPathParts[] = {
     {PsrOperator::CurveToV, 0, 2},  {PsrOperator::CurveToY, 1, 2}, {PsrOperator::CurveTo, 2, 3},
     {PsrOperator::ClosePath, 3, 0}, {PsrOperator::LineTo, 4, 1},   {PsrOperator::MoveTo, 5, 1},
-    {PsrOperator::Rectangle, 6, 3},
+    {PsrOperator::Rectangle, 6, 4},
 };
 
 struct PaintRow {
@@ -102,21 +106,18 @@ const Row* FindRow(const Row (&rows)[N], PsrOperator op) {
     return found == std::end(rows) ? nullptr : found;
 }
 
-int32_t ColorSpaceOf(PsrOperator op, int32_t current) {
-    switch (op) {
-        case PsrOperator::FillRgb:
-        case PsrOperator::StrokeRgb:
-            return 0;
-        case PsrOperator::FillCmyk:
-        case PsrOperator::StrokeCmyk:
-            return 1;
-        case PsrOperator::FillGray:
-        case PsrOperator::StrokeGray:
-            return 2;
-        default:
-            return current;
-    }
-}
+constexpr int32_t kNonzeroClip = 3, kEvenOddClip = 6;
+constexpr int32_t kRgbSpace = 0, kCmykSpace = 1, kGraySpace = 2, kIndexedSpace = 8;
+
+struct DeviceColorRow {
+    PsrOperator op;
+    int32_t space, components;
+};
+constexpr DeviceColorRow kDeviceColors[] = {
+    {PsrOperator::FillGray, kGraySpace, 1}, {PsrOperator::StrokeGray, kGraySpace, 1},
+    {PsrOperator::FillRgb, kRgbSpace, 3},   {PsrOperator::StrokeRgb, kRgbSpace, 3},
+    {PsrOperator::FillCmyk, kCmykSpace, 4}, {PsrOperator::StrokeCmyk, kCmykSpace, 4},
+};
 
 int32_t ToInteger(double value) {
     return std::abs(value) < 2147483648.0 ? static_cast<int32_t>(std::lround(value)) : 0;
@@ -127,147 +128,85 @@ void Copy(const Matrix& m, float (&target)[6]) {
     std::transform(std::begin(values), std::end(values), target, [](double v) { return static_cast<float>(v); });
 }
 
-Matrix MatrixOf(const PsrOp& op) {
-    return {OperandNumberOr(op, 0, 0), OperandNumberOr(op, 1, 0), OperandNumberOr(op, 2, 0),
-            OperandNumberOr(op, 3, 0), OperandNumberOr(op, 4, 0), OperandNumberOr(op, 5, 0)};
-}
-
-}  // namespace
-
 class DisplayListBuilder {
   public:
     DisplayListBuilder(DisplayList& list, const PageText& text, uint32_t flags)
         : list_(list), text_(text), flags_(flags) {
-        list_.memory_ = std::make_unique<std::pmr::monotonic_buffer_resource>();
+        list_.arena = std::make_unique<std::pmr::monotonic_buffer_resource>();
     }
 
     void Add(int32_t index, const PsrOp& op) {
         index_ = index;
         if (const PathRow* part = FindRow(kPathParts, op.op)) return AddPathPart(*part, op);
-        if (const PaintRow* paint = FindRow(kPaints, op.op)) return AddPaint(paint->code);
+        if (const PaintRow* paint = FindRow(kPaints, op.op)) return EmitPaintCommands(paint->code);
         FollowState(op);
-        if (const CommandRow* row = FindRow(kCommands, op.op)) Emit(row->kind, index, PayloadOf(row->payload, op));
+        if (const CommandRow* row = FindRow(kCommands, op.op))
+            EmitCommand(row->kind, index, PayloadOf(row->payload, op));
     }
 
   private:
-    struct State {
-        Matrix ctm;
+    // What the graphics state has beside the text state.
+    struct Paint {
         const PsrColorRecord* fill = nullptr;
         const PsrColorRecord* stroke = nullptr;
-        int32_t fillSpace = 2, strokeSpace = 2;
-        double charSpacing = 0, wordSpacing = 0, horizontalScale = 100, lineWidth = 0, fontSize = 0, leading = 0;
-        int32_t renderMode = 0;
+        int32_t fillSpace = kGraySpace, strokeSpace = kGraySpace;
+        double lineWidth = 0;
     };
-    static constexpr size_t kMaxSavedStates = 2000;
 
     template <class T>
-    T* Allocate(size_t count = 1) {
-        auto* memory = list_.memory_->allocate(std::max<size_t>(count, 1) * sizeof(T), alignof(T));
+    T* ArenaAlloc(size_t count = 1) {
+        auto* memory = list_.arena->allocate(std::max<size_t>(count, 1) * sizeof(T), alignof(T));
         std::memset(memory, 0, count * sizeof(T));
         return static_cast<T*>(memory);
     }
     template <class T>
     const T* Keep(const std::vector<T>& values) {
         if (values.empty()) return nullptr;
-        T* kept = Allocate<T>(values.size());
+        T* kept = ArenaAlloc<T>(values.size());
         std::copy(values.begin(), values.end(), kept);
         return kept;
     }
 
-    void Emit(PsrCommandKind kind, int32_t first, const void* data) {
-        list_.commands_.push_back({kind, data});
-        list_.ranges_.push_back({first, index_});
+    void EmitCommand(PsrCommandKind kind, int32_t first, const void* data) {
+        list_.commands.push_back({kind, data});
+        list_.ranges.push_back({first, index_});
     }
 
     void FollowState(const PsrOp& op) {
-        const double value = OperandNumberOr(op, 0, 0);
-        switch (op.op) {
-            case PsrOperator::Save:
-                if (saved_.size() < kMaxSavedStates) saved_.push_back(state_);
-                break;
-            case PsrOperator::Restore:
-                if (saved_.empty()) break;
-                state_ = saved_.back();
-                saved_.pop_back();
-                break;
-            case PsrOperator::Concat:
-                state_.ctm = MatrixOf(op) * state_.ctm;
-                break;
-            case PsrOperator::Clip:
-            case PsrOperator::ClipEvenOdd:
-                clip_ = op.op == PsrOperator::Clip ? 3 : 6;
-                break;
-            case PsrOperator::LineWidth:
-                state_.lineWidth = value;
-                break;
-            case PsrOperator::BeginText:
-                textMatrix_ = lineMatrix_ = Matrix();
-                break;
-            case PsrOperator::CharSpacing:
-                state_.charSpacing = value;
-                break;
-            case PsrOperator::WordSpacing:
-                state_.wordSpacing = value;
-                break;
-            case PsrOperator::HorizontalScaling:
-                state_.horizontalScale = value;
-                break;
-            case PsrOperator::TextRenderMode:
-                state_.renderMode = ToInteger(value);
-                break;
-            case PsrOperator::Leading:
-                state_.leading = value;
-                break;
-            case PsrOperator::Font:
-                state_.fontSize = OperandNumberOr(op, 1, 0);
-                break;
-            case PsrOperator::TextMatrix:
-                textMatrix_ = lineMatrix_ = MatrixOf(op);
-                break;
-            case PsrOperator::MoveTextSetLeading:
-                state_.leading = -OperandNumberOr(op, 1, 0);
-                [[fallthrough]];
-            case PsrOperator::MoveText:
-                MoveTextBy(value, OperandNumberOr(op, 1, 0));
-                break;
-            case PsrOperator::NextLineShowSpaced:
-                state_.wordSpacing = value;
-                state_.charSpacing = OperandNumberOr(op, 1, 0);
-                [[fallthrough]];
-            case PsrOperator::NextLineShow:
-            case PsrOperator::NextLine:
-                MoveTextBy(0, -state_.leading);
-                break;
-            default:
-                break;
+        tracker_.Follow(op);
+        if (op.op == PsrOperator::Save) saved_.push_back(paint_);
+        if (op.op == PsrOperator::Restore && !saved_.empty()) {
+            paint_ = saved_.back();
+            saved_.pop_back();
         }
+        if (op.op == PsrOperator::LineWidth) paint_.lineWidth = OperandNumberOr(op, 0, 0);
+        if (op.op == PsrOperator::Clip) clip_ = kNonzeroClip;
+        if (op.op == PsrOperator::ClipEvenOdd) clip_ = kEvenOddClip;
     }
-
-    void MoveTextBy(double x, double y) { textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_; }
 
     const void* PayloadOf(Payload payload, const PsrOp& op) {
         switch (payload) {
             case Payload::None:
                 return nullptr;
             case Payload::Number: {
-                auto* number = Allocate<float>();
+                auto* number = ArenaAlloc<float>();
                 *number = static_cast<float>(OperandNumberOr(op, 0, 0));
                 return number;
             }
             case Payload::Integer: {
-                auto* number = Allocate<int32_t>();
+                auto* number = ArenaAlloc<int32_t>();
                 *number = ToInteger(OperandNumberOr(op, 0, 0));
                 return number;
             }
             case Payload::Matrix: {
-                auto& numbers = *reinterpret_cast<float(*)[6]>(Allocate<float>(6));
-                Copy(MatrixOf(op), numbers);
+                auto& numbers = *reinterpret_cast<float(*)[6]>(ArenaAlloc<float>(6));
+                Copy(MatrixOperands(op), numbers);
                 return numbers;
             }
             case Payload::FillColor:
-                return state_.fill = ColorOf(op, state_.fillSpace);
+                return paint_.fill = ColorOf(op, paint_.fillSpace);
             case Payload::StrokeColor:
-                return state_.stroke = ColorOf(op, state_.strokeSpace);
+                return paint_.stroke = ColorOf(op, paint_.strokeSpace);
             case Payload::MarkedContent:
                 return MarkedContentOf(op);
             case Payload::InlineImage:
@@ -281,25 +220,24 @@ class DisplayListBuilder {
     void AddPathPart(const PathRow& part, const PsrOp& op) {
         if (pathStart_ < 0 && part.points > 0) pathStart_ = index_;
         verbs_.push_back(part.verb);
-        double c[6];
-        for (int i = 0; i < 6; ++i) c[i] = OperandNumberOr(op, i, 0);
+        std::array<double, 8> c{};
+        for (int i = 0; i < 6; ++i) c[static_cast<size_t>(i)] = OperandNumberOr(op, i, 0);
         if (op.op == PsrOperator::Rectangle) {
             const double x = c[0], y = c[1], right = x + c[2], top = y + c[3];
-            const double corners[6] = {x, y, right, y, right, top};
-            std::copy(std::begin(corners), std::end(corners), c);
+            c = {x, y, right, y, right, top, x, top};
         }
-        for (int i = 0; i < part.points * 2; ++i) points_.push_back(static_cast<float>(c[i]));
+        for (size_t i = 0; i < part.points * size_t{2}; ++i) points_.push_back(static_cast<float>(c[i]));
     }
 
-    const PsrPathRecord* PathOf(int32_t paint, bool evenOddClip) {
-        auto* path = Allocate<PsrPathRecord>();
+    const PsrPathRecord* PackPath(int32_t paint, bool evenOddClip) {
+        auto* path = ArenaAlloc<PsrPathRecord>();
         path->paint = paint;
         path->verbs = Keep(verbs_);
         path->verbCount = static_cast<int32_t>(verbs_.size());
         path->points = Keep(points_);
         path->pointCount = static_cast<int32_t>(points_.size() / 2);
         path->evenOddClip = evenOddClip ? -1 : 0;
-        if (points_.empty() || (flags_ & kPsrNoPathBounds)) return path;
+        if (points_.empty() || (flags_ & kPsrLoadNoPathBounds)) return path;
         path->x0 = path->x1 = points_[0];
         path->y0 = path->y1 = points_[1];
         for (size_t i = 2; i < points_.size(); i += 2) {
@@ -311,10 +249,10 @@ class DisplayListBuilder {
         return path;
     }
 
-    void AddPaint(int32_t code) {
+    void EmitPaintCommands(int32_t code) {
         const int32_t first = pathStart_ < 0 ? index_ : pathStart_;
-        if (clip_) Emit(kPsrClip, first, PathOf(clip_, clip_ == 6));
-        if (code) Emit(kPsrPath, first, PathOf(code, false));
+        if (clip_) EmitCommand(kPsrClip, first, PackPath(clip_, clip_ == kEvenOddClip));
+        if (code) EmitCommand(kPsrPath, first, PackPath(code, false));
         pathStart_ = -1;
         clip_ = 0;
         verbs_.clear();
@@ -322,25 +260,25 @@ class DisplayListBuilder {
     }
 
     const PsrColorRecord* ColorOf(const PsrOp& op, int32_t& space) {
-        space = ColorSpaceOf(op.op, space);
-        auto* color = Allocate<PsrColorRecord>();
-        color->space = space;
-        color->count = static_cast<int32_t>(op.operands.size());
-        if (op.operands.empty()) return color;
-        auto* components = Allocate<float>(op.operands.size());
-        for (size_t i = 0; i < op.operands.size(); ++i) components[i] = static_cast<float>(op.operands[i].Number());
+        const DeviceColorRow* device = FindRow(kDeviceColors, op.op);
+        auto* color = ArenaAlloc<PsrColorRecord>();
+        color->space = space = device ? device->space : space;
+        color->count = device ? device->components : static_cast<int32_t>(op.operands.size());
+        if (color->count == 0) return color;
+        auto* components = ArenaAlloc<float>(static_cast<size_t>(color->count));
+        for (int i = 0; i < color->count; ++i) components[i] = static_cast<float>(OperandNumberOr(op, i, 0));
         color->components = components;
         return color;
     }
 
     const PsrMarkedContentRecord* MarkedContentOf(const PsrOp& op) {
-        auto* marked = Allocate<PsrMarkedContentRecord>();
+        auto* marked = ArenaAlloc<PsrMarkedContentRecord>();
         const std::string_view tag = OperandText(op, 0);
         marked->mcid = op.mcid;
         marked->reserved = -1;
         marked->kind = op.mcid >= 0 ? 3 : tag == "OC" ? 0 : 2;
         if (tag.empty()) return marked;
-        auto* text = Allocate<char>(tag.size() + 1);
+        auto* text = ArenaAlloc<char>(tag.size() + 1);
         std::copy(tag.begin(), tag.end(), text);
         marked->tag = text;
         marked->tagLength = static_cast<int32_t>(tag.size());
@@ -348,7 +286,7 @@ class DisplayListBuilder {
     }
 
     const PsrInlineImageRecord* InlineImageOf(const PsrOp& op) {
-        auto* image = Allocate<PsrInlineImageRecord>();
+        auto* image = ArenaAlloc<PsrInlineImageRecord>();
         image->reserved3 = image->reserved6 = -1;
         if (op.operands.size() < 2) return image;
         const PsrOperand& dict = op.operands[0];
@@ -366,7 +304,7 @@ class DisplayListBuilder {
             return found && found->Bool() ? -1 : 0;
         };
         if (!data.empty()) {
-            auto* bytes = Allocate<uint8_t>(data.size());
+            auto* bytes = ArenaAlloc<uint8_t>(data.size());
             std::copy(data.begin(), data.end(), bytes);
             image->data = bytes;
             image->size = static_cast<int32_t>(data.size());
@@ -380,10 +318,10 @@ class DisplayListBuilder {
         static constexpr struct {
             std::string_view shortName, fullName;
             int32_t space, components;
-        } kSpaces[] = {{"G", "DeviceGray", 2, 1},
-                       {"RGB", "DeviceRGB", 0, 3},
-                       {"CMYK", "DeviceCMYK", 1, 4},
-                       {"I", "Indexed", 8, 0}};
+        } kSpaces[] = {{"G", "DeviceGray", kGraySpace, 1},
+                       {"RGB", "DeviceRGB", kRgbSpace, 3},
+                       {"CMYK", "DeviceCMYK", kCmykSpace, 4},
+                       {"I", "Indexed", kIndexedSpace, 0}};
         const PsrOperand* space = value("CS", "ColorSpace");
         if (space && !space->Items().empty()) space = &space->Items()[0];
         for (const auto& row : kSpaces) {
@@ -406,42 +344,41 @@ class DisplayListBuilder {
     }
 
     const PsrTextRecord* TextOf() {
-        auto* text = Allocate<PsrTextRecord>();
-        text->fontSize = static_cast<float>(state_.fontSize);
-        text->entry = static_cast<int32_t>(list_.commands_.size());
-        text->reserved3 = -1;
+        const TextGState& state = tracker_.state;
         const auto [first, last] = RunsOfOperation();
-        if (first) text->fontSize = static_cast<float>(first->fontSize);  // its matrix has the sign
+        auto* text = ArenaAlloc<PsrTextRecord>();
+        text->fontSize = static_cast<float>(first ? first->fontSize : state.fontSize);  // a run's matrix has the sign
+        text->entry = static_cast<int32_t>(list_.commands.size());
+        text->reserved3 = -1;
         // Text that follows other text on its line begins where that ended.
-        const Matrix matrix = first && state_.ctm.IsInvertible() ? first->toPage * state_.ctm.Inverted() : textMatrix_;
+        const Matrix matrix = first && state.ctm.IsInvertible() ? first->toPage * state.ctm.Inverted() : tracker_.tm;
         Copy(matrix, text->textMatrix);
-        if (flags_ & kPsrMeasureText) {
-            PsrTextMeasureRecord* measure = MeasureOf(first, last, matrix);
-            text->measure = measure;
-            text->width = measure->width;
+        if (flags_ & kPsrLoadMeasureText) {
+            text->measure = MeasureOf(first, last, matrix);
+            text->width = text->measure->width;
         }
         return text;
     }
 
-    PsrTextMeasureRecord* MeasureOf(const TextRun* first, const TextRun* last, const Matrix& matrix) {
-        auto* measure = Allocate<PsrTextMeasureRecord>();
+    const PsrTextMeasureRecord* MeasureOf(const TextRun* first, const TextRun* last, const Matrix& matrix) {
+        const TextGState& state = tracker_.state;
+        auto* measure = ArenaAlloc<PsrTextMeasureRecord>();
         const double size = first && first->fontSize > 0 ? first->fontSize : 1;
-        const Point origin = first ? Point{first->X(), first->Y()} : Point{textMatrix_.e, textMatrix_.f};
         if (first) {
-            measure->width = static_cast<float>(first->toPage.Inverted().Apply(last->End()).x / size);
-            measure->heightFactor = 1;
+            measure->width = static_cast<float>(first->toPage.Inverted().Apply(last->At(last->advance, 0)).x / size);
+            measure->heightFactor = static_cast<float>(first->font->em);
         }
-        measure->charSpacing = static_cast<float>(state_.charSpacing);
-        Copy(Matrix::Scale(size, size) * matrix * state_.ctm, measure->toPage);
-        measure->fillColor = state_.fill;
-        measure->lineWidth = static_cast<float>(state_.lineWidth);
+        measure->charSpacing = static_cast<float>(state.charSpacing);
+        Copy(Matrix::Scale(size, size) * matrix * state.ctm, measure->toPage);
+        measure->fillColor = paint_.fill;
+        measure->lineWidth = static_cast<float>(paint_.lineWidth);
         Copy(matrix, measure->textMatrix);
-        measure->x = static_cast<float>(origin.x);
-        measure->y = static_cast<float>(origin.y);
-        measure->strokeColor = state_.stroke;
-        measure->horizontalScale = static_cast<float>(state_.horizontalScale);
-        measure->renderMode = state_.renderMode;
-        measure->wordSpacing = static_cast<float>(state_.wordSpacing);
+        measure->x = static_cast<float>(first ? first->X() : matrix.e);
+        measure->y = static_cast<float>(first ? first->Y() : matrix.f);
+        measure->strokeColor = paint_.stroke;
+        measure->horizontalScale = static_cast<float>(state.horizScale * 100);
+        measure->renderMode = ToInteger(state.renderMode);
+        measure->wordSpacing = static_cast<float>(state.wordSpacing);
         return measure;
     }
 
@@ -449,9 +386,9 @@ class DisplayListBuilder {
     const PageText& text_;
     const uint32_t flags_;
     int32_t index_ = 0;
-    State state_;
-    std::vector<State> saved_;
-    Matrix textMatrix_, lineMatrix_;
+    TextStateTracker tracker_;
+    Paint paint_;
+    std::vector<Paint> saved_;
     size_t nextRun_ = 0;
 
     int32_t pathStart_ = -1;
@@ -460,9 +397,13 @@ class DisplayListBuilder {
     std::vector<float> points_;
 };
 
-DisplayList::DisplayList(const PsrContent& content, const PageText& text, uint32_t flags) {
-    DisplayListBuilder builder(*this, text, flags);
+}  // namespace
+
+DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags) {
+    DisplayList list;
+    DisplayListBuilder builder(list, text, flags);
     for (size_t i = 0; i < content.ops.size(); ++i) builder.Add(static_cast<int32_t>(i), content.ops[i]);
+    return list;
 }
 
 }  // namespace tavro

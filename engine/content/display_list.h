@@ -10,29 +10,19 @@
 
 namespace tavro {
 
-constexpr uint32_t kPsrNoPathBounds = 0x40;
-constexpr uint32_t kPsrMeasureText = 0x100;
-
 // The drawing operations of a page as records that the application reads. Forms are one entry each.
-class DisplayList {
-  public:
+struct DisplayList {
     // Operations of the page's content, the last one included.
     struct OpRange {
         int32_t first, last;
     };
 
-    DisplayList() = default;
-    // The text is that of the same content.
-    DisplayList(const PsrContent& content, const PageText& text, uint32_t flags);
-
-    const std::vector<PsrCommand>& Commands() const { return commands_; }
-    const std::vector<OpRange>& Ranges() const { return ranges_; }  // of each command
-
-  private:
-    friend class DisplayListBuilder;
-    std::vector<PsrCommand> commands_;
-    std::vector<OpRange> ranges_;
-    std::unique_ptr<std::pmr::monotonic_buffer_resource> memory_;  // of what the commands point to
+    std::vector<PsrCommand> commands;
+    std::vector<OpRange> ranges;                                 // of each command
+    std::unique_ptr<std::pmr::monotonic_buffer_resource> arena;  // of what the commands point to
 };
+
+// The text is that of the same content, the flags are those of pdfPSRLoadPage.
+DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags);
 
 }  // namespace tavro

@@ -5,7 +5,7 @@
 #include <exception>
 #include <thread>
 
-#include "engine/content/page_text.h"
+#include "engine/content/text_interpreter.h"
 #include "engine/content/text_layout.h"
 
 namespace tavro {
@@ -15,41 +15,58 @@ namespace {
 constexpr int32_t kPagesWithoutThreads = 8;  // a match is often near
 constexpr unsigned kMaxThreads = 4;
 
-std::u16string PreparedText(const PageContent& page, std::span<const ExtraForm> above, ObjectCache& cache) {
-    const auto text = CollectTextRuns(page, ParseContentOps(page.content), above, cache);
-    return PrepareForSearch(FlowText(*text, ReadableRuns(*text)).text);
+std::u16string PreparedText(const PageContent& page, const TextOptions& options, ObjectCache& cache) {
+    const auto text = CollectTextRuns(page, ParseContentOps(page.content), cache, options);
+    return PrepareForSearch(JoinTextRuns(*text, ReadableRuns(*text)).text);
 }
 
-// The text of the page's own content. Pages of a file never change; a page of the document's table is known by what
-// stands on it.
-std::shared_ptr<const std::u16string> PreparedPage(const TTavroPdfDoc& doc, int32_t pageIndex) {
-    const TTavroPdfPage& page = *doc.PageAt(pageIndex);
-    IPtr<IPdfObj> key;
-    uint32_t variant = 0;
-    if (page.contentPending) {
-        key = page.source->parser->GetPageDict(page.sourcePage.index);
-    } else if (page.writer) {
-        key = doc.objects.Get(static_cast<uint32_t>(page.resourcesObject));
-        variant = static_cast<uint32_t>(std::hash<std::string>()(page.writer->text));
+class DocumentSearch {
+  public:
+    DocumentSearch(const TTavroPdfDoc& doc, const SearchPattern& pattern, const FormsAbove& above)
+        : doc_(doc), pattern_(pattern), above_(above), layers_(DocumentLayers(doc)) {
+        for (const LayerRecord& layer : doc.layers.layers) layerStates_ = layerStates_ * 3 + layer.state;
     }
-    return doc.cache.Get<std::u16string>(
-        ObjectCache::Kind::SearchText, key, variant,
-        [&] {
-            PageContent content;
-            PageContentOf(doc, pageIndex, content);
-            return std::make_shared<const std::u16string>(PreparedText(content, {}, doc.cache));
-        },
-        [](const std::u16string& text) { return text.size() * sizeof(char16_t); });
-}
 
-bool HasMatch(const TTavroPdfDoc& doc, const SearchPattern& pattern, int32_t pageIndex, const FormsAbove& above) {
-    if (pattern.Find(*PreparedPage(doc, pageIndex), 0)) return true;
-    const std::vector<ExtraForm> forms = above(pageIndex);
-    if (forms.empty()) return false;
-    PageContent page;
-    page.geometry = doc.PageAt(pageIndex)->Geometry();
-    return pattern.Find(PreparedText(page, forms, doc.cache), 0).has_value();
-}
+    bool HasMatch(int32_t pageIndex) const {
+        if (pattern_.Find(*PreparedPage(pageIndex), 0)) return true;
+        const std::vector<ExtraForm> forms = above_(pageIndex, layers_);
+        if (forms.empty()) return false;
+        PageContent page;
+        page.geometry = doc_.PageAt(pageIndex)->Geometry();
+        return pattern_.Find(PreparedText(page, {.above = forms, .layers = &layers_}, doc_.cache), 0).has_value();
+    }
+
+  private:
+    // The text of the page's own content. Pages of a file never change; a page of the document's table is known by
+    // what stands on it. Layers and the crop box say what shows of either.
+    std::shared_ptr<const std::u16string> PreparedPage(int32_t pageIndex) const {
+        const TTavroPdfPage& page = *doc_.PageAt(pageIndex);
+        const Rect box = page.Geometry().VisibleBox();
+        size_t variant = layerStates_;
+        for (double side : {box.x0, box.y0, box.x1, box.y1}) variant = variant * 31 + std::hash<double>()(side);
+        IPtr<IPdfObj> key;
+        if (page.contentPending) {
+            key = page.source->parser->GetPageDict(page.sourcePage.index);
+        } else if (page.writer) {
+            key = doc_.objects.Get(static_cast<uint32_t>(page.resourcesObject));
+            variant += std::hash<std::string>()(page.writer->text);
+        }
+        return doc_.cache.Get<std::u16string>(
+            ObjectCache::Kind::SearchText, key, static_cast<uint32_t>(variant),
+            [&] {
+                PageContent content;
+                PageContentOf(doc_, pageIndex, content);
+                return std::make_shared<const std::u16string>(PreparedText(content, {.layers = &layers_}, doc_.cache));
+            },
+            [](const std::u16string& text) { return text.size() * sizeof(char16_t); });
+    }
+
+    const TTavroPdfDoc& doc_;
+    const SearchPattern& pattern_;
+    const FormsAbove& above_;
+    const OptionalContent layers_;
+    size_t layerStates_ = 0;
+};
 
 }  // namespace
 
@@ -59,9 +76,10 @@ int32_t FindPageWithText(const TTavroPdfDoc& doc, const SearchPattern& pattern, 
     const int32_t count =
         std::min(backward ? first + 1 : doc.PageCount() - first, mostPages > 0 ? mostPages : INT32_MAX);
     const auto pageOf = [&](int32_t step) { return backward ? first - step : first + step; };
+    const DocumentSearch search(doc, pattern, above);
     const int32_t near = std::min(count, kPagesWithoutThreads);
     for (int32_t step = 0; step < near; ++step) {
-        if (HasMatch(doc, pattern, pageOf(step), above)) return pageOf(step);
+        if (search.HasMatch(pageOf(step))) return pageOf(step);
     }
 
     std::atomic<int32_t> next{near}, found{count};
@@ -70,7 +88,7 @@ int32_t FindPageWithText(const TTavroPdfDoc& doc, const SearchPattern& pattern, 
     const auto work = [&] {
         try {
             for (int32_t step = next++; step < found; step = next++) {
-                if (!HasMatch(doc, pattern, pageOf(step), above)) continue;
+                if (!search.HasMatch(pageOf(step))) continue;
                 int32_t nearest = found;
                 while (step < nearest && !found.compare_exchange_weak(nearest, step)) {
                 }

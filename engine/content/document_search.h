@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "engine/content/optional_content.h"
 #include "engine/content/text_search.h"
 #include "engine/document/document.h"
 #include "engine/document/page_content.h"
@@ -11,7 +12,7 @@
 namespace tavro {
 
 // What lies above a page's content; called by several threads at once.
-using FormsAbove = std::function<std::vector<ExtraForm>(int32_t pageIndex)>;
+using FormsAbove = std::function<std::vector<ExtraForm>(int32_t pageIndex, const OptionalContent& layers)>;
 
 // The nearest page with a match, from `first` on to the end or the beginning of the document; -1 for none. Pages count
 // from 0. The document has to be locked for reading. The text of pages is kept in its cache.

@@ -2,19 +2,19 @@
 
 #include <vector>
 
-#include "engine/content/content_change.h"
+#include "engine/content/content_serializer.h"
 #include "engine/content/display_list.h"
 
 namespace tavro {
 
-// What surrounds an object stays as it was: clips that it makes, the text state that it leaves behind, the place of
-// text that goes on after it.
+// What surrounds an object stays as it was: clips that it makes, the settings that it leaves behind, the place of text
+// that goes on after it.
 
 // Takes the operations of an object out of a page.
 std::vector<ContentChange> DeleteOperations(const PsrContent& content, const PageText& page,
                                             DisplayList::OpRange range);
-// Draws them through a matrix; text with the whole text object that it is in. Nothing for text that clips what is drawn
-// behind it.
+// Draws them through a matrix; text with the whole text object that it is in. Nothing where that would change what is
+// drawn later: for text that clips it, and for a text object that restores a state from outside itself.
 std::vector<ContentChange> TransformOperations(const PsrContent& content, DisplayList::OpRange range,
                                                const Matrix& matrix);
 

@@ -19,7 +19,7 @@ int32_t EnumPageContent(Handle document, void* user, const PageContentHost* host
         PageContent page;
         if (!PageContentOf(doc, std::max(doc.openPage, 0), page)) return false;
         if (host->image) WalkImages(page, *host, user);
-        WalkContent(page, doc.cache, *host, user);
+        ContentWalker(page, doc.cache, *host, user);
         return true;
     });
 }

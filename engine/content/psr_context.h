@@ -7,20 +7,14 @@
 #include <string>
 #include <vector>
 
-#include "engine/content/content_change.h"
 #include "engine/content/display_list.h"
+#include "engine/content/text_interpreter.h"
+#include "engine/content/text_replacement.h"
 #include "engine/content/text_search.h"
 #include "engine/content/text_selection.h"
 #include "engine/document/document.h"
 
 namespace tavro {
-
-// A stretch of the page's text, from `start` up to `end` in the order in which it is read.
-struct TextStretch {
-    size_t start = 0, end = 0;
-    bool IsEmpty() const { return start >= end; }
-    friend bool operator==(const TextStretch&, const TextStretch&) = default;
-};
 
 // One page of a document, opened for finding, measuring and changing what stands on it. One thread at a time uses a
 // context; it holds all that it needs, so that finding and measuring need no lock of the document.
@@ -30,34 +24,31 @@ class PSRContext : public LObject {
     ~PSRContext() override;
 
     // Pages count from 1. Annotations and other forms above the page are found but not changed.
-    bool LoadPage(const TTavroPdfDoc& doc, int32_t page, std::span<const ExtraForm> above, uint32_t displayFlags);
+    bool LoadPage(const TTavroPdfDoc& doc, int32_t page, const TextOptions& options, uint32_t displayFlags);
     int32_t PageNumber() const { return pageNumber_; }  // 0: none
     const PageText& Text() const { return *text_; }
-    const PsrContent& Content() const { return *content_; }
     const DisplayList& Objects() const { return objects_; }
 
     // The first match that begins at `from` or behind it, or the last one that ends at `before` or earlier; empty when
     // there is none.
     TextStretch Find(const SearchPattern& pattern, size_t from);
     TextStretch FindBackward(const SearchPattern& pattern, size_t before);
-    // The place in the text that is nearest to a point of the page.
-    size_t PositionAt(Point point);
-    size_t TextLength();
 
+    const TextFlow& Flow();
     std::u16string TextOf(TextStretch stretch);
     std::vector<RunPart> PartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
 
     TextStretch selection;
-    std::deque<std::u16string> handedOutTexts;  // of matches; they stay until the context goes
-    std::u16string selectedText;                // until the next selection
-    std::u16string textInRect;
+    std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
+    std::u16string selectedText;            // until the next selection
+    std::u16string rectText;
     std::vector<std::string> fontNames;
 
     // Edits wait until they are written back, also while other pages are loaded; after that the page has to be loaded
     // again. Each gives false when it can't be done, and changes nothing then. An object is an entry of Objects(), or
     // an operation by an index behind the last entry.
-    bool ReplaceSelection(std::u16string_view newText);
+    bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode);
     bool DeleteObject(int32_t object);
     bool TransformObject(int32_t object, const Matrix& matrix);
     void DropEdits() { edit_ = {}; }
@@ -65,18 +56,21 @@ class PSRContext : public LObject {
     bool WriteBack(TTavroPdfDoc& doc);
 
   private:
-    const TextFlow& Flow();
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
-    bool AddChanges(std::vector<ContentChange> changes);
+    bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
 
     int32_t pageNumber_ = 0;
     std::shared_ptr<const PsrContent> content_;
     std::shared_ptr<const PageText> text_;
     DisplayList objects_;
+
+    // All of it is said of the content as it was loaded.
     struct Edit {
-        int32_t page = 0;  // 0: none
+        int32_t rebuiltPage = 0;  // 0: none
         std::shared_ptr<const PsrContent> content;
         std::vector<ContentChange> changes;
+        std::vector<StringEdit> strings;
+        std::string rebuiltText;
     };
     Edit edit_;
 

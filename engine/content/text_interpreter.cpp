@@ -1,375 +1,327 @@
+#include "engine/content/text_interpreter.h"
+
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <unordered_map>
+#include <unordered_set>
 
+#include "engine/content/actual_text.h"
 #include "engine/content/cached_values.h"
-#include "engine/content/form_walk.h"
-#include "engine/content/page_text.h"
+#include "engine/document/pdf_text.h"
 
 namespace tavro {
 
 namespace {
 
-constexpr size_t kMaxSavedStates = 2000;
-constexpr double kWordGap = 0.125;  // parts of the font size
+// A form may be shown a million times by forms that show each other; the page has to end all the same. Work is counted
+// in operations, and text in a way that bounds its memory too.
+constexpr size_t kMaxFormDepth = 28;
+constexpr int64_t kWorkOfPage = 20'000'000, kWorkOfResource = 25, kWorkOfRun = 24, kWorkOfGlyph = 8;
 
-struct TextState {
-    Matrix ctm;
-    double charSpacing = 0, wordSpacing = 0, horizontalScale = 1, leading = 0, size = 0, rise = 0;
-    const PageFont* font = nullptr;
-};
+constexpr char16_t kUnknownCharacter = 0xFFFD;
 
+// Type 3 fonts are drawn to any scale, and the box that they state may be anything. Their widths can be trusted.
+void MeasureType3(RunFont& font) {
+    constexpr double kUsualWidth = 0.5;
+    std::string bytes(256, '\0');
+    std::iota(bytes.begin(), bytes.end(), '\0');
+    std::vector<TextCode> codes;
+    font.face->Decode(bytes, codes);
+    std::erase_if(codes, [](const TextCode& code) { return code.width == 0; });
+    double sum = 0;
+    for (const TextCode& code : codes) sum += std::abs(code.width);
+    const double em = codes.empty() ? 1 : sum / static_cast<double>(codes.size()) / kUsualWidth;
+    if (em < 0.4 || em > 2.5) font.em = em;
+    const double height = (font.ascent - font.descent) / font.em;
+    if (height > 0.3 && height < 3) return;
+    font.ascent = 0.9 * font.em;
+    font.descent = -0.2 * font.em;
+}
+
+// For a code of which the font does not know what it means.
+std::u16string_view TextOfUnknown(const PageFont& font, const TextCode& code) {
+    base::GlyphOutline outline;
+    if (code.width > 0 && font.Outline(code, outline) && outline.verbs.empty()) return u" ";
+    return font.IsComposite() && !font.HasToUnicode() ? std::u16string_view(&kUnknownCharacter, 1) : u"";
+}
+
+// What the streams of one page share.
 struct TextSession {
     PageText& result;
     ObjectCache& cache;
-    FormWalk walk{};
+    const TextOptions& options;
+    int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
+    bool isInActualText = false;  // the outermost one counts
+    std::vector<const IPdfObj*> activeForms{};
+    std::unordered_set<const PsrContent*> contents{};
+    std::unordered_map<const PageFont*, const RunFont*> fonts{};
+    std::unordered_map<const PageFont*, std::unordered_map<uint32_t, std::u16string_view>> unknownCodes{};
+
     std::vector<TextCode> codes{};
     std::u16string text{};
-    std::vector<float> offsets{};
+    std::vector<TextGlyph> glyphs{};
 };
 
-// Walks one content stream, the page's or a form's, with all of the graphics state that text depends on.
+// Walks one content stream, the page's or a form's.
 class TextInterpreter {
   public:
     TextInterpreter(TextSession& session, const ObjectSource& source, const IPtr<IPdfDict>& resources,
-                    const TextState& state)
-        : session_(session), source_(source), resources_(resources), state_(state) {}
+                    const TextGState& state)
+        : session_(session), source_(source), resources_(resources), tracker_(state) {}
 
-    void RunPage(const PsrContent& content) {
+    void InterpretTextOps(const PsrContent& content) {
+        const bool isPage = session_.activeForms.empty();
         for (const PsrOp& op : content.ops) {
-            if (!session_.walk.Step()) return;
-            opIndex_ = static_cast<int32_t>(&op - content.ops.data());
+            if (--session_.workLeft < 0) break;
+            if (isPage) ++opIndex_;
             Execute(op);
         }
+        while (markedDepth_ > 0) EndMarkedContent();
     }
 
-    void ShowForm(const IPtr<IPdfStreamObj>& object) {
-        const FormWalk::Inside inside(session_.walk, object.get());
-        if (!inside) return;
-        const FormContent form = LoadForm(session_.cache, source_, object, resources_);
-        session_.result.contents.push_back(form.content);
-        TextState state = state_;
-        state.ctm = form.matrix * state.ctm;
-        TextInterpreter interpreter(session_, source_, form.resources, state);
-        for (const PsrOp& op : form.content->ops) {
-            if (!session_.walk.Step()) return;
-            interpreter.Execute(op);
-        }
+    void ShowForm(const IPtr<IPdfStreamObj>& form) {
+        std::vector<const IPdfObj*>& active = session_.activeForms;
+        if (active.size() >= kMaxFormDepth || std::ranges::find(active, form.get()) != active.end()) return;
+        session_.workLeft -= kWorkOfResource;
+        const std::shared_ptr<const PsrContent> content = StreamContent(session_.cache, source_, form);
+        if (session_.contents.insert(content.get()).second) session_.result.contents.push_back(content);
+        const std::vector<double> m = source_.Numbers(source_.ResolveKey(form, "Matrix"));
+        const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
+        TextGState state = tracker_.state;
+        state.ctm = matrix * state.ctm;
+        // Old files leave a form's resources to the stream that shows it.
+        const IPtr<IPdfDict> own = source_.ResolveKeyDict(form, "Resources");
+
+        ContentObserver* observer = session_.options.observer;
+        active.push_back(form.get());
+        if (observer) observer->BeginForm(matrix);
+        TextInterpreter(session_, source_, own ? own : resources_, state).InterpretTextOps(*content);
+        if (observer) observer->EndForm();
+        active.pop_back();
     }
 
   private:
-    static Matrix MatrixOf(const PsrOp& op) {
-        return {OperandNumberOr(op, 0, 0), OperandNumberOr(op, 1, 0), OperandNumberOr(op, 2, 0),
-                OperandNumberOr(op, 3, 0), OperandNumberOr(op, 4, 0), OperandNumberOr(op, 5, 0)};
-    }
-
     void Execute(const PsrOp& op) {
-        const double value = OperandNumberOr(op, 0, 0);
-        switch (op.op) {
-            case PsrOperator::Save:
-                if (saved_.size() < kMaxSavedStates) saved_.push_back(state_);
-                break;
-            case PsrOperator::Restore:
-                if (saved_.empty()) break;
-                state_ = saved_.back();
-                saved_.pop_back();
-                break;
-            case PsrOperator::Concat:
-                state_.ctm = MatrixOf(op) * state_.ctm;
-                break;
-            case PsrOperator::XObject:
-                ShowXObject(OperandText(op, 0));
-                break;
-            case PsrOperator::ExtGState:
-                SetFontOfState(OperandText(op, 0));
-                break;
-            case PsrOperator::BeginText:
-                textMatrix_ = lineMatrix_ = Matrix();
-                break;
-            case PsrOperator::CharSpacing:
-                state_.charSpacing = value;
-                break;
-            case PsrOperator::WordSpacing:
-                state_.wordSpacing = value;
-                break;
-            case PsrOperator::HorizontalScaling:
-                state_.horizontalScale = value / 100;
-                break;
-            case PsrOperator::Leading:
-                state_.leading = value;
-                break;
-            case PsrOperator::TextRise:
-                state_.rise = value;
-                break;
-            case PsrOperator::Font:
-                SetFont(OperandText(op, 0));
-                state_.size = OperandNumberOr(op, 1, 0);
-                break;
-            case PsrOperator::MoveText:
-                MoveBy(value, OperandNumberOr(op, 1, 0));
-                break;
-            case PsrOperator::MoveTextSetLeading:
-                state_.leading = -OperandNumberOr(op, 1, 0);
-                MoveBy(value, OperandNumberOr(op, 1, 0));
-                break;
-            case PsrOperator::TextMatrix:
-                textMatrix_ = lineMatrix_ = MatrixOf(op);
-                break;
-            case PsrOperator::NextLine:
-                MoveBy(0, -state_.leading);
-                break;
-            case PsrOperator::ShowText:
-                Show(op, 0);
-                break;
-            case PsrOperator::ShowTextArray:
-                Show(op, 0);
-                break;
-            case PsrOperator::NextLineShow:
-                MoveBy(0, -state_.leading);
-                Show(op, 0);
-                break;
-            case PsrOperator::NextLineShowSpaced:
-                state_.wordSpacing = value;
-                state_.charSpacing = OperandNumberOr(op, 1, 0);
-                MoveBy(0, -state_.leading);
-                Show(op, 2);
-                break;
-            default:
-                break;
+        tracker_.Follow(op);
+        const Matrix tm = tracker_.tm;
+        const size_t firstRun = session_.result.runs.size();
+        if (op.op == PsrOperator::Font) SetFont();
+        if (op.op == PsrOperator::ExtGState) SetFontOfState(OperandText(op, 0));
+        if (ShowsText(op.op)) ShowTextArray(ShownItems(op));
+        if (ContentObserver* observer = session_.options.observer) {
+            observer->Operation(op, tracker_.state, tm, std::span(session_.result.runs).subspan(firstRun));
         }
+        if (op.op == PsrOperator::XObject) ShowXObject(OperandText(op, 0));
+        if (op.op == PsrOperator::BeginMarked || op.op == PsrOperator::BeginMarkedProperties) BeginMarkedContent(op);
+        if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
     }
 
-    void MoveBy(double x, double y) { textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_; }
-    void Advance(double x, double y) { textMatrix_ = Matrix::Translate(x, y) * textMatrix_; }
-
-    IPtr<IPdfObj> Find(const char* category, std::string_view name) const {
-        return FindResource(source_, resources_, category, name);
+    // As it stands there, a reference too.
+    IPtr<IPdfObj> Resource(const char* category, std::string_view name) {
+        session_.workLeft -= kWorkOfResource;
+        const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
+        return entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
     }
 
-    const PageFont* Keep(std::shared_ptr<const PageFont> font) {
-        session_.result.fonts.push_back(std::move(font));
-        return session_.result.fonts.back().get();
+    const RunFont* FontOf(const IPtr<IPdfObj>& entry) {
+        std::shared_ptr<const PageFont> face = LoadedFont(session_.cache, source_, source_.Resolve(entry));
+        const RunFont*& known = session_.fonts[face.get()];
+        if (known) return known;
+        RunFont& font = session_.result.fonts.emplace_back();
+        font.tableObject = source_.IsDocumentTable() ? RefObjNum(entry) : 0;
+        font.ascent = face->Ascent();
+        font.descent = face->Descent();
+        font.face = std::move(face);
+        if (font.face->AsType3()) MeasureType3(font);
+        return known = &font;
     }
 
-    void SetFont(std::string_view name) {
-        const auto [place, isNew] = fonts_.try_emplace(name);
-        if (isNew) place->second = Keep(LoadedFont(session_.cache, source_, Find("Font", name)));
-        state_.font = place->second;
+    void SetFont() {
+        const RunFont*& font = fonts_[tracker_.state.fontAlias];
+        if (!font) font = FontOf(Resource("Font", tracker_.state.fontAlias));
+        tracker_.state.font = font;
     }
 
     void SetFontOfState(std::string_view name) {
         const auto [place, isNew] = stateFonts_.try_emplace(name);
-        if (isNew) place->second = source_.ResolveKeyArray(AsDict(Find("ExtGState", name)), "Font");
+        if (isNew) place->second = source_.ResolveKeyArray(source_.ResolveDict(Resource("ExtGState", name)), "Font");
         const IPtr<IPdfArray>& entry = place->second;
         if (!entry || entry->Size() < 2) return;
-        state_.font = Keep(LoadedFont(session_.cache, source_, source_.Resolve(entry->Get(0))));
-        state_.size = GetRealOr(source_.Resolve(entry->Get(1)), 0);
+        tracker_.state.font = FontOf(entry->Get(0));
+        tracker_.state.fontSize = GetRealOr(source_.Resolve(entry->Get(1)), 0);
+    }
+
+    bool Hides(const IPtr<IPdfObj>& layer) const {
+        return layer && session_.options.layers && !session_.options.layers->IsVisible(source_, layer);
     }
 
     void ShowXObject(std::string_view name) {
-        const IPtr<IPdfStreamObj> object = AsStream(Find("XObject", name));
-        if (object && source_.NameKey(object, "Subtype") != "Image") ShowForm(object);
+        if (hiddenFrom_ > 0) return;
+        const IPtr<IPdfStreamObj> object = AsStream(source_.Resolve(Resource("XObject", name)));
+        if (object && source_.NameKey(object, "Subtype") != "Image" && !Hides(object->Get("OC"))) ShowForm(object);
     }
 
-    void Show(const PsrOp& op, size_t operand) {
+    void BeginMarkedContent(const PsrOp& op) {
+        ++markedDepth_;
+        if (op.operands.size() < 2) return;
+        const PsrOperand& list = op.operands[1];
+        const IPtr<IPdfObj> named = list.IsText() ? Resource("Properties", list.Text()) : IPtr<IPdfObj>();
+        if (hiddenFrom_ == 0 && OperandText(op, 0) == "OC" && Hides(named)) hiddenFrom_ = markedDepth_;
+        if (session_.isInActualText) return;
+
+        const PsrOperand* written = list.Value("ActualText");
+        const IPtr<IPdfObj> stored = source_.ResolveKey(source_.ResolveDict(named), "ActualText");
+        if (written ? written->kind != PsrOperandKind::String : !stored) return;
+        session_.isInActualText = true;
+        actual_ = {markedDepth_, session_.result.runs.size(), written ? opIndex_ : -1,
+                   PdfTextToWide(written ? written->Text() : GetStringBytes(stored))};
+        std::erase(actual_.text, u'\0');
+        session_.workLeft -= kWorkOfGlyph * static_cast<int64_t>(actual_.text.size());
+    }
+
+    void EndMarkedContent() {
+        if (hiddenFrom_ == markedDepth_) hiddenFrom_ = 0;
+        if (actual_.depth == markedDepth_) {
+            ApplyActualText(session_.result, actual_.firstRun, actual_.opIndex, actual_.text);
+            session_.isInActualText = false;
+            actual_.depth = 0;
+        }
+        --markedDepth_;
+    }
+
+    bool IsVertical() const { return tracker_.state.font->face->IsVertical(); }
+
+    // In text space, along the axis of writing.
+    void TextAdvance(double distance) {
+        const Point shift = tracker_.tm.ApplyVector(IsVertical() ? Point{0, distance} : Point{distance, 0});
+        tracker_.tm.e += shift.x;
+        tracker_.tm.f += shift.y;
+    }
+
+    void ShowTextArray(std::span<const PsrOperand> items) {
         ++session_.showCount;
-        if (operand >= op.operands.size()) return;
-        const PsrOperand& shown = op.operands[operand];
-        if (!state_.font) SetFont({});
-        letterGap_ = LetterGap(shown);
-        lastSpacing_ = state_.charSpacing;
-        if (shown.kind == PsrOperandKind::String) return ShowString(shown.Text(), 0);
-        int32_t stringIndex = 0;
-        for (const PsrOperand& item : shown.Items()) {
-            if (item.kind == PsrOperandKind::String) {
-                ShowString(item.Text(), stringIndex++);
-            } else {
-                const double shift = -item.Number() / 1000 * state_.size;
-                if (IsVertical()) {
-                    Advance(0, shift);
-                } else {
-                    Advance(shift * state_.horizontalScale, 0);
-                }
-            }
-        }
-    }
-
-    void ShowString(std::string_view bytes, int32_t stringIndex) {
-        if (bytes.empty()) return;
-        session_.codes.clear();
-        state_.font->Decode(bytes, session_.codes);
-        const std::span<const TextCode> codes = session_.codes;
-
-        // Codes that stand apart are words of their own, as where a form has a box for each letter.
-        const bool isApart = Spacing() - letterGap_ > kWordGap * std::abs(state_.size);
-        const size_t step = isApart ? 1 : codes.size();
-        size_t start = 0;
-        for (size_t i = 0; i < codes.size(); i += step) {
-            size_t end = start;
-            for (const TextCode& code : codes.subspan(i, step)) end += code.byteCount;
-            end = step == 1 ? std::min(end, bytes.size()) : bytes.size();
-            ShowCodes(codes.subspan(i, step), bytes.substr(start, end - start), stringIndex, start);
-            start = end;
-        }
-    }
-
-    bool IsVertical() const { return state_.font->IsVertical(); }
-    // Behind each letter, in the direction of writing.
-    double Spacing() const { return (IsVertical() ? -1 : 1) * (state_.size < 0 ? -1 : 1) * state_.charSpacing; }
-
-    // How far apart the letters of text stand that is spaced out to look wide. It is no gap between words. Where only
-    // some letters stand apart the producer wrote the spaces between words that way, and the answer is 0.
-    double LetterGap(const PsrOperand& shown) {
-        constexpr double kWidest = 0.45;
-        constexpr int kFewestByPosition = 3;
-        const double size = std::abs(state_.size), spacing = Spacing();
-        const std::span items = shown.kind == PsrOperandKind::String ? std::span(&shown, 1) : shown.Items();
-        const auto isLong = [](const PsrOperand& item) { return item.Text().size() > 2; };
-        if (spacing <= kWordGap * size && std::any_of(items.begin(), items.end(), isLong)) return 0;
-
-        double smallest = kWidest * size, shift = 0;
-        int gaps = 0;
-        bool isFirst = true;
+        const TextGState& state = tracker_.state;
+        if (!state.font) SetFont();
         for (const PsrOperand& item : items) {
-            if (item.kind != PsrOperandKind::String) {
-                shift += (IsVertical() ? 1 : -1) * item.Number() / 1000 * size;
-                continue;
+            if (--session_.workLeft < 0) return;
+            if (item.kind == PsrOperandKind::String) {
+                ShowTextString(item.Text(), static_cast<int32_t>(&item - items.data()));
+            } else {
+                TextAdvance(-item.Number() / 1000 * state.fontSize * (IsVertical() ? 1 : state.horizScale));
             }
-            session_.codes.clear();
-            state_.font->Decode(item.Text(), session_.codes);
-            if (session_.codes.empty()) continue;
-            if (!isFirst) smallest = std::min(smallest, spacing + shift);
-            if (session_.codes.size() > 1) smallest = std::min(smallest, spacing);
-            gaps += static_cast<int>(session_.codes.size()) - (isFirst ? 1 : 0);
-            isFirst = false;
-            shift = 0;
         }
-        const bool isSpacedOut = gaps >= kFewestByPosition || (gaps > 0 && state_.charSpacing == lastSpacing_);
-        return isSpacedOut && smallest < kWidest * size ? std::max(smallest, 0.0) : 0;
     }
 
-    void ShowCodes(std::span<const TextCode> codes, std::string_view bytes, int32_t stringIndex, size_t rawStart) {
+    void ShowTextString(std::string_view bytes, int32_t itemIndex) {
+        if (bytes.empty()) return;
+        bytes = bytes.substr(0, static_cast<size_t>(session_.workLeft / kWorkOfGlyph) + 1);
+        const TextGState& state = tracker_.state;
         const bool vertical = IsVertical();
         // Negative sizes and scales turn the run's own space, so that lengths in it grow the way the text is written.
-        const double up = state_.size < 0 ? -1 : 1;
-        const double forward = state_.horizontalScale < 0 ? -up : up;
-
+        const double up = state.fontSize < 0 ? -1 : 1;
+        const double forward = vertical || state.horizScale < 0 ? -up : up;
+        const Matrix toText = vertical ? Matrix{0, forward, up, 0, 0, state.rise}  //
+                                       : Matrix{forward, 0, 0, up, 0, state.rise};
         TextRun run;
-        run.toPage = Matrix{forward, 0, 0, up, 0, state_.rise} * textMatrix_ * state_.ctm;
-        if (vertical) run.toPage = Matrix{0, -1, 1, 0, 0, 0} * run.toPage;
-        run.fontSize = std::abs(state_.size);
-        run.font = state_.font;
+        run.toPage = toText * tracker_.tm * state.ctm;
         run.raw = bytes;
+        run.itemIndex = itemIndex;
+        run.advance = PlaceGlyphs(bytes, forward * (vertical ? 1 : state.horizScale));
+        EmitTextRun(run);
+        TextAdvance(run.advance * forward);
+    }
+
+    // Into the session's text and glyphs; the advance of them all.
+    double PlaceGlyphs(std::string_view bytes, double scale) {
+        const TextGState& state = tracker_.state;
+        const bool vertical = IsVertical();
+        session_.codes.clear();
+        session_.text.clear();
+        session_.glyphs.clear();
+        state.font->face->Decode(bytes, session_.codes);
+        double start = 0;
+        uint32_t byte = 0;
+        for (const TextCode& code : session_.codes) {
+            const double end = start + (vertical ? code.verticalAdvance : code.width) * state.fontSize * scale;
+            session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end), byte,
+                                       static_cast<uint32_t>(session_.text.size())});
+            for (char16_t unit : TextOf(code)) {
+                if (unit) session_.text += unit;
+            }
+            start = end + (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * scale;
+            byte += code.byteCount;
+            if (static_cast<int64_t>(session_.text.size()) * kWorkOfGlyph > session_.workLeft) break;
+        }
+        return start;
+    }
+
+    std::u16string_view TextOf(const TextCode& code) {
+        if (!code.text.empty()) return code.text;
+        const PageFont& face = *tracker_.state.font->face;
+        const auto [place, isNew] = session_.unknownCodes[&face].try_emplace(code.code);
+        if (isNew) place->second = TextOfUnknown(face, code);
+        return place->second;
+    }
+
+    void EmitTextRun(TextRun& run) {
+        const size_t length = std::max(session_.glyphs.size(), session_.text.size());
+        session_.workLeft -= kWorkOfRun + kWorkOfGlyph * static_cast<int64_t>(length);
+        const Matrix& m = run.toPage;
+        run.font = tracker_.state.font;
+        run.fontSize = std::abs(tracker_.state.fontSize);
+        run.size = static_cast<float>(run.fontSize * run.font->em * std::sqrt(m.c * m.c + m.d * m.d));
+        run.scale = static_cast<float>(std::sqrt(m.a * m.a + m.b * m.b));
         run.OpSeq = session_.showCount;
         run.opIndex = opIndex_;
-        run.stringIndex = stringIndex;
-        run.rawStart = static_cast<int32_t>(rawStart);
-
-        double next = 0, end = 0;  // of the glyph and of its own width, signed, in text space
-        session_.text.clear();
-        session_.offsets.clear();
-        for (const TextCode& code : codes) {
-            const double start = next;
-            const double spacing = state_.charSpacing + (code.isSpace ? state_.wordSpacing : 0);
-            if (vertical) {
-                end = start + code.verticalAdvance * state_.size;
-                next = end + spacing;
-            } else {
-                end = start + code.width * state_.size * state_.horizontalScale;
-                next = end + spacing * state_.horizontalScale;
-            }
-            AddText(code.text, start, next);
-        }
-        const double sign = vertical ? -up : forward;
-        run.advance = end * sign + letterGap_ * std::abs(vertical ? 1 : state_.horizontalScale);
-        session_.offsets.push_back(static_cast<float>(end));
-        for (float& offset : session_.offsets) offset *= static_cast<float>(sign);
-        Store(run);
-        if (vertical) {
-            Advance(0, next);
-        } else {
-            Advance(next, 0);
-        }
-    }
-
-    // The letters of a ligature share its width.
-    void AddText(std::u16string_view text, double start, double end) {
-        const double step = text.size() > 1 ? (end - start) / static_cast<double>(text.size()) : 0;
-        for (size_t i = 0; i < text.size(); ++i) {
-            if (text[i] == 0) continue;
-            session_.text += text[i];
-            session_.offsets.push_back(static_cast<float>(start + step * static_cast<double>(i)));
-            session_.result.hasRightToLeft |= IsRightToLeft(text[i]);
-        }
-    }
-
-    void Store(TextRun& run) {
-        const auto keep = [&](const auto& values) {
-            using Value = typename std::remove_cvref_t<decltype(values)>::value_type;
-            auto* kept = static_cast<Value*>(
-                session_.result.memory.allocate(std::max<size_t>(values.size(), 1) * sizeof(Value), alignof(Value)));
-            std::copy(values.begin(), values.end(), kept);
-            return kept;
-        };
-        run.text = {keep(session_.text), session_.text.size()};
-        run.offsets = keep(session_.offsets);
-        const Point end = run.End();
-        if (std::isfinite(run.X() + run.Y() + end.x + end.y)) session_.result.runs.push_back(run);
+        run.isHidden = hiddenFrom_ > 0;
+        constexpr double kFarthest = 1e15;  // and what is no number is not nearer
+        const double extent = std::abs(m.e) + std::abs(m.f) + std::abs(run.advance) * (run.scale + 1) + run.size;
+        if (session_.glyphs.empty() || !(extent < kFarthest)) return;
+        session_.result.Store(run, session_.text, session_.glyphs);
+        session_.result.runs.push_back(run);
     }
 
     TextSession& session_;
     const ObjectSource source_;
     const IPtr<IPdfDict> resources_;
-    TextState state_;
-    std::vector<TextState> saved_;
-    Matrix textMatrix_, lineMatrix_;
-    double letterGap_ = 0;    // of the operator that shows text
-    double lastSpacing_ = 0;  // of the one before
-    int32_t opIndex_ = -1;    // within the page's own content
-    std::unordered_map<std::string_view, const PageFont*> fonts_;
+    TextStateTracker tracker_;
+    int32_t opIndex_ = -1;  // within the page's own content
+    std::unordered_map<std::string_view, const RunFont*> fonts_;
     std::unordered_map<std::string_view, IPtr<IPdfArray>> stateFonts_;
+
+    // Depths of marked content count from 1.
+    size_t markedDepth_ = 0, hiddenFrom_ = 0;
+    struct {
+        size_t depth = 0, firstRun = 0;
+        int32_t opIndex = -1;
+        std::u16string text;
+    } actual_;
 };
 
-// How many strings the content shows.
 size_t CountStrings(const PsrContent& content) {
     size_t count = 0;
-    for (const PsrOp& op : content.ops) {
-        if (op.op < PsrOperator::ShowText || op.op > PsrOperator::NextLineShowSpaced || op.operands.empty()) continue;
-        const auto items = op.operands[0].Items();
-        count += items.empty() ? 1 : (items.size() + 1) / 2;
-    }
-    return count;
+    for (const PsrOp& op : content.ops) count += ShowsText(op.op) ? (ShownItems(op).size() + 1) / 2 : 0;
+    return std::min<size_t>(count, kWorkOfPage / kWorkOfRun);
 }
 
 }  // namespace
 
-std::vector<CodePlace> CodesOf(const TextRun& run) {
-    std::vector<TextCode> codes;
-    run.font->Decode(run.raw, codes);
-    std::vector<CodePlace> places;
-    CodePlace next{0, 0};
-    for (const TextCode& code : codes) {
-        places.push_back(next);
-        next.byte = std::min(next.byte + code.byteCount, run.raw.size());
-        next.unit +=
-            static_cast<size_t>(std::count_if(code.text.begin(), code.text.end(), [](char16_t c) { return c; }));
-    }
-    places.push_back(next);
-    return places;
-}
-
 std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
-                                                std::span<const ExtraForm> above, ObjectCache& cache) {
+                                                ObjectCache& cache, const TextOptions& options) {
     auto result = std::make_shared<PageText>();
     result->visibleBox = page.geometry.VisibleBox();
     result->runs.reserve(CountStrings(*ops));
-    TextSession session{*result, cache};
-    TextInterpreter(session, page.source, page.resources, TextState()).RunPage(*ops);
-    for (const ExtraForm& extra : above) {
-        TextState state;
+    TextSession session{*result, cache, options};
+    TextInterpreter(session, page.source, page.resources, {}).InterpretTextOps(*ops);
+    for (const ExtraForm& extra : options.above) {
+        TextGState state;
         state.ctm = extra.toUser;
-        TextInterpreter(session, extra.source, page.resources, state).ShowForm(extra.form);
+        // The page's resources are of no use to a form out of another file.
+        const bool isOfPage = extra.source.File() == page.source.File();
+        TextInterpreter(session, extra.source, isOfPage ? page.resources : IPtr<IPdfDict>(), state)
+            .ShowForm(extra.form);
     }
     result->contents.push_back(std::move(ops));
     return result;

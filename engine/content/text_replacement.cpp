@@ -1,129 +1,346 @@
 #include "engine/content/text_replacement.h"
 
 #include <algorithm>
-#include <map>
+#include <cstdio>
+#include <cstdlib>
+#include <tuple>
 
+#include "engine/content/actual_text.h"
+#include "engine/content/characters.h"
+#include "engine/content/text_line.h"
 #include "engine/content/text_selection.h"
+#include "engine/content/text_state.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 
 namespace {
 
-// Units of a run that make room for a text.
-struct RunEdit {
-    RunPart part;
-    std::u16string text;
-};
+constexpr double kBlankWidth = 300;  // in thousandths of the size of the letters
 
-// Right-to-left text stands in its run from its last letter to the first, but for the numbers and Latin words in it.
+bool IsTraced() {
+    static const bool isSet = std::getenv("TAVRO_PSR_DEBUG") != nullptr;
+    return isSet;
+}
+
+std::string Printable(std::u16string_view text) {
+    std::string result;
+    for (char16_t unit : text) result += unit < 128 ? static_cast<char>(unit) : '?';
+    return result;
+}
+
+// In the order in which its glyphs stand. Putting a line into reading order twice gives the line again.
 std::u16string AsDrawn(std::u16string_view text) {
-    std::u16string drawn(text);
-    if (std::none_of(text.begin(), text.end(), IsRightToLeft)) return drawn;
-    std::reverse(drawn.begin(), drawn.end());
-    const auto isLeftToRight = [](char16_t c) { return c < 0x590 && base::IsLetterOrDigit(c); };
-    for (auto at = drawn.begin(); at != drawn.end();) {
-        const auto first = std::find_if(at, drawn.end(), isLeftToRight);
-        at = std::find_if_not(first, drawn.end(), isLeftToRight);
-        std::reverse(first, at);
-    }
+    if (std::ranges::none_of(text, IsRightToLeft)) return std::u16string(text);
+    TextLine line;
+    for (char16_t unit : text) line.push_back({.first = unit});
+    OrderForReading(line);
+    std::u16string drawn;
+    for (const LinePiece& piece : line) drawn += piece.first;
     return drawn;
 }
 
-// What the new text changes: the letters between those that both begin and end with.
-std::optional<std::vector<RunEdit>> EditsFor(std::u16string_view oldText, std::span<const TextPlace> places,
-                                             std::u16string_view newText) {
-    const size_t shorter = std::min(oldText.size(), newText.size());
-    size_t same = 0, sameEnd = 0;
-    while (same < shorter && oldText[same] == newText[same]) ++same;
-    while (sameEnd < shorter - same && oldText[oldText.size() - 1 - sameEnd] == newText[newText.size() - 1 - sameEnd]) {
-        ++sameEnd;
-    }
-    const std::u16string_view added = newText.substr(same, newText.size() - same - sameEnd);
-    const size_t end = places.size() - sameEnd;
-
-    std::vector<RunEdit> edits;
-    for (const RunPart& part : PartsOf(places.subspan(same, end - same))) {
-        edits.push_back({part, edits.empty() ? AsDrawn(added) : std::u16string()});
-    }
-    if (!edits.empty() || added.empty()) return edits;
-
-    // No letter gives way: the text goes behind the one before it, or in front of the next one when there is a blank
-    // between that no run holds.
-    const auto insertAt = [&](size_t place, bool behind) {
-        const int32_t unit = places[place].unit + (behind != IsRightToLeft(oldText[place]) ? 1 : 0);
-        return std::vector<RunEdit>{{{places[place].run, unit, unit}, AsDrawn(added)}};
-    };
-    if (same > 0 && places[same - 1].run >= 0) return insertAt(same - 1, true);
-    for (size_t i = same; i < places.size(); ++i) {
-        if (places[i].run >= 0) return insertAt(i, false);
-    }
-    for (size_t i = same; i-- > 0;) {
-        if (places[i].run >= 0) return insertAt(i, true);
-    }
-    return {};
-}
-
-const PsrOperand* StringOf(const PsrContent& content, const TextRun& run) {
-    if (run.opIndex < 0) return nullptr;
-    const PsrOp& op = content.ops[static_cast<size_t>(run.opIndex)];
-    const size_t operand = op.op == PsrOperator::NextLineShowSpaced ? 2 : 0;
-    if (operand >= op.operands.size()) return nullptr;
-    if (op.operands[operand].kind == PsrOperandKind::String) return &op.operands[operand];
-    int32_t index = 0;
-    for (const PsrOperand& item : op.operands[operand].Items()) {
-        if (item.kind == PsrOperandKind::String && index++ == run.stringIndex) return &item;
-    }
-    return nullptr;
-}
-
-// The bytes in a string that an edit replaces, and those that it puts there.
-struct ByteEdit {
+// A stretch of the page's text and what is to stand there.
+struct Difference {
     size_t start, end;
-    std::string bytes;
+    std::u16string text;
 };
 
-std::optional<ByteEdit> Encode(const TextRun& run, const RunEdit& edit) {
-    const auto from = static_cast<size_t>(edit.part.from), to = static_cast<size_t>(edit.part.to);
-    const auto offset = static_cast<size_t>(run.rawStart);
-    const std::vector<CodePlace> codes = CodesOf(run);
-    size_t first = 0;  // the code that holds the first unit, or that an insertion goes in front of
-    while (first + 1 < codes.size() && codes[first + 1].unit <= from) ++first;
-    size_t last = first;
-    while (last + 1 < codes.size() && codes[last].unit < to) ++last;
+// Units of a run that make room for a text.
+struct RunEdit {
+    RunPart part;
+    std::u16string text = {};
+    bool closesGap = false;
+};
 
-    // Of a ligature that is changed in part the other letters are written anew.
-    const std::u16string text =
-        std::u16string(run.text.substr(codes[first].unit, from - codes[first].unit)) + edit.text +
-        std::u16string(to < codes[last].unit ? run.text.substr(to, codes[last].unit - to) : u"");
-    ByteEdit result{offset + codes[first].byte, offset + codes[last].byte, {}};
-    if (!run.font->Encode(text, result.bytes)) return {};
-    return result;
+class Replacement {
+  public:
+    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, const TextEncoder& encode)
+        : content_(content), page_(page), flow_(flow), encode_(encode) {}
+
+    std::optional<std::vector<StringEdit>> Replace(TextStretch stretch, std::u16string_view newText) {
+        const std::u16string_view oldText = TextOf(stretch.start, stretch.end);
+        const std::vector<RunPart> parts = PartsIn(stretch.start, stretch.end);
+        if (parts.empty()) return {};
+        isTraced_ = parts.size() > 1 && IsTraced();
+        if (isTraced_) {
+            std::fprintf(stderr, "[psr] multi: runs %d..%d old='%s' new='%s'\n", parts.front().run, parts.back().run,
+                         Printable(oldText).c_str(), Printable(newText).c_str());
+        }
+        if (oldText == newText) return std::vector<StringEdit>();
+
+        const auto same = static_cast<size_t>(std::ranges::mismatch(oldText, newText).in1 - oldText.begin());
+        const auto ends = std::mismatch(oldText.rbegin(), oldText.rend() - static_cast<ptrdiff_t>(same),
+                                        newText.rbegin(), newText.rend() - static_cast<ptrdiff_t>(same));
+        const auto sameEnd = static_cast<size_t>(ends.first - oldText.rbegin());
+        Difference least{stretch.start + same, stretch.end - sameEnd,
+                         std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
+        TakeWholeCharacters(least);
+        Difference word = least;
+        if (TakeRestOfWord(word)) {
+            if (auto edits = EditsFor(word)) return edits;
+        }
+        return EditsFor(least);
+    }
+
+  private:
+    std::u16string_view TextOf(size_t start, size_t end) const {
+        return std::u16string_view(flow_.text).substr(start, end - start);
+    }
+    std::vector<RunPart> PartsIn(size_t start, size_t end) const {
+        return PartsOf(std::span(flow_.places).subspan(start, end - start));
+    }
+    // Null outside the text and at blanks that were put in.
+    const TextRun* RunAt(size_t place) const {
+        return place < flow_.places.size() && flow_.places[place].run >= 0 ? &page_.Run(flow_.places[place].run)
+                                                                           : nullptr;
+    }
+    // The glyphs that stand for another text than their own, of which a run is a part.
+    const ActualText* ActualTextOf(const TextRun* run) const {
+        if (!run || run->actualText < 0) return nullptr;
+        const ActualText& actual = page_.actualTexts[static_cast<size_t>(run->actualText)];
+        return actual.differs ? &actual : nullptr;
+    }
+
+    void GrowLeft(Difference& difference) const { difference.text.insert(0, 1, flow_.text[--difference.start]); }
+    void GrowRight(Difference& difference) const { difference.text += flow_.text[difference.end++]; }
+
+    // Whether the text can't be cut in front of a place: within a ligature or an actual text, or before an accent.
+    bool IsInsideCharacter(size_t place) const {
+        const TextRun *before = RunAt(place - 1), *run = RunAt(place);
+        if (!before || !run) return false;
+        if (ActualTextOf(run)) return ActualTextOf(run) == ActualTextOf(before);
+        const auto glyphAt = [&](size_t i) { return run->GlyphOfUnit(static_cast<size_t>(flow_.places[i].unit)); };
+        const bool isAccent = flow_.text[place] >= 0x300 && flow_.text[place] < 0x370;
+        return isAccent || (before == run && glyphAt(place - 1) == glyphAt(place));
+    }
+
+    void TakeWholeCharacters(Difference& difference) const {
+        if (difference.start == difference.end) {  // what is put in beside an actual text would vanish in it
+            if (ActualTextOf(RunAt(difference.start - 1))) {
+                GrowLeft(difference);
+            } else if (!RunAt(difference.start - 1) && ActualTextOf(RunAt(difference.end))) {
+                GrowRight(difference);
+            }
+        }
+        while (IsInsideCharacter(difference.start)) GrowLeft(difference);
+        while (IsInsideCharacter(difference.end)) GrowRight(difference);
+    }
+
+    // Letters that other operations show stay where they are, and would leave a hole in the word or be written over.
+    bool TakeRestOfWord(Difference& difference) const {
+        const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
+        const TextRun* first = parts.empty() ? RunAt(difference.start - 1) : &page_.Run(parts[0].run);
+        bool isApart = false;
+        while (first && RunAt(difference.end) && base::IsLetterOrDigit(flow_.text[difference.end]) &&
+               RunAt(difference.end)->font == first->font && !IsIdeographic(flow_.text[difference.end])) {
+            isApart |= RunAt(difference.end)->OpSeq != first->OpSeq;
+            GrowRight(difference);
+        }
+        TakeWholeCharacters(difference);
+        return isApart;
+    }
+
+    // No letter gives way: the text goes behind the one before it, or else in front of the next one.
+    std::optional<RunEdit> Insertion(const Difference& difference) const {
+        const bool isBehind = RunAt(difference.start - 1) != nullptr;
+        const size_t place = isBehind ? difference.start - 1 : difference.end;
+        const TextRun* run = RunAt(place);
+        if (!run) return {};
+        const size_t glyph = run->GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
+        const bool isToTheRight = isBehind != flow_.places[place].readsLeft;
+        const auto unit = static_cast<int32_t>(isToTheRight ? run->UnitEnd(glyph) : run->glyphs[glyph].unit);
+        return RunEdit{{flow_.places[place].run, unit, unit}};
+    }
+
+    // Where the text that goes was spread over the strings of one operation, so do the distances between them.
+    void CloseGaps(const Difference& difference, std::vector<RunEdit>& edits) const {
+        for (size_t place = difference.start; place < difference.end; ++place) {
+            const bool isBlank = !RunAt(place);
+            const TextRun *one = RunAt(isBlank ? place - 1 : place), *other = RunAt(place + 1);
+            if (!isBlank && place + 1 == difference.end) continue;
+            if (!one || !other || one == other || one->OpSeq != other->OpSeq) continue;
+            edits.push_back({{static_cast<int32_t>(std::max(one, other) - page_.runs.data()), 0, 0}, {}, true});
+        }
+    }
+
+    std::optional<std::vector<RunEdit>> RunEditsFor(const Difference& difference) const {
+        std::vector<RunEdit> edits;
+        for (const RunPart& part : PartsIn(difference.start, difference.end)) edits.push_back({part});
+        if (edits.empty() && !difference.text.empty()) {
+            const std::optional<RunEdit> insertion = Insertion(difference);
+            if (!insertion) return {};
+            edits.push_back(*insertion);
+        }
+        if (!edits.empty()) edits[0].text = AsDrawn(difference.text);
+        CloseGaps(difference, edits);
+        return edits;
+    }
+
+    bool Encode(const TextRun& run, std::u16string text, std::vector<std::string>& codes) const {
+        std::ranges::replace(text, u'\n', u' ');
+        if (text.empty() || encode_(*run.font, text, codes.emplace_back())) return true;
+        codes.clear();
+        for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
+            to = std::min(text.find(u' ', from), text.size());
+            std::string& word = codes.emplace_back();
+            if (to > from && !encode_(*run.font, text.substr(from, to - from), word)) return false;
+        }
+        return true;
+    }
+
+    std::optional<StringEdit> StringEditFor(const RunEdit& edit) const {
+        const TextRun& run = page_.Run(edit.part.run);
+        const auto from = static_cast<size_t>(edit.part.from), to = static_cast<size_t>(edit.part.to);
+        const auto byteOf = [&](size_t unit) -> size_t {
+            return unit < run.text.size() ? run.glyphs[run.GlyphOfUnit(unit)].byte : run.raw.size();
+        };
+        StringEdit result{edit.part.run, byteOf(from), byteOf(to), {}, edit.closesGap};
+        if (edit.closesGap) return result.start = result.end = 0, result;
+        if (ActualTextOf(&run)) result.start = 0, result.end = run.raw.size();
+        const bool isEncoded = Encode(run, edit.text, result.codes);
+        if (isTraced_) Trace(edit, isEncoded ? &result : nullptr);
+        return isEncoded ? std::optional(result) : std::nullopt;
+    }
+
+    void Trace(const RunEdit& edit, const StringEdit* encoded) const {
+        const int32_t k = edit.part.run;
+        const TextRun& run = page_.Run(k);
+        const std::string text = Printable(run.text), alias(TextStateAt(content_, run.opIndex).fontAlias);
+        const std::string newText = text.substr(0, static_cast<size_t>(edit.part.from)) + Printable(edit.text) +
+                                    text.substr(static_cast<size_t>(edit.part.to));
+        std::fprintf(stderr, "[psr]   run %d OpSeq=%d alias=%s text='%s' raw=%s -> '%s'\n", k, run.OpSeq, alias.c_str(),
+                     text.c_str(), base::ToLowerAscii(BytesToHex(run.raw)).c_str(), newText.c_str());
+        if (!encoded) return void(std::fprintf(stderr, "[psr]   encode FAILED k=%d (font found)\n", k));
+        size_t length = run.raw.size() - (encoded->end - encoded->start);
+        for (const std::string& codes : encoded->codes) length += codes.size();
+        const auto occurrence =
+            std::ranges::count(page_.runs.begin(), page_.runs.begin() + k + 1, run.raw, &TextRun::raw);
+        std::fprintf(stderr, "[psr]   splice k=%d occ=%d cntK=1 newB.len=%zu\n", k, static_cast<int>(occurrence),
+                     length);
+    }
+
+    bool CanChange(const TextRun& run) const {
+        if (run.opIndex < 0) return false;
+        return run.actualText < 0 || page_.actualTexts[static_cast<size_t>(run.actualText)].opIndex >= 0;
+    }
+
+    // The glyphs of an actual text go together, also those that have none of its characters. Those of several lines
+    // would end up on one.
+    bool AddRestOfActualTexts(std::vector<StringEdit>& edits) const {
+        const ActualText* last = nullptr;
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            const ActualText* actual = ActualTextOf(&changed);
+            if (!actual || std::exchange(last, actual) == actual) continue;
+            for (size_t index = actual->firstRun; index < actual->endRun; ++index) {
+                const TextRun& run = page_.runs[index];
+                if (!CanChange(run) || !ShareBaseline(changed, run)) return false;
+                if (run.text.empty()) edits.push_back({static_cast<int32_t>(index), 0, run.raw.size(), {}});
+            }
+        }
+        return true;
+    }
+
+    // A shadow must not go on showing the old text.
+    void AddRepeats(std::vector<StringEdit>& edits) const {
+        for (size_t i = 0, count = edits.size(); i < count; ++i) {
+            const TextRun& changed = page_.Run(edits[i].run);
+            for (const TextRun& run : std::span(page_.runs).subspan(static_cast<size_t>(edits[i].run) + 1)) {
+                if (run.raw != changed.raw || run.font != changed.font || run.text.empty()) continue;
+                if (run.isHidden || !CanChange(run) || !IsRepeated(run, changed)) continue;
+                edits.push_back(edits[i]);
+                edits.back().run = static_cast<int32_t>(&run - page_.runs.data());
+            }
+        }
+    }
+
+    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) const {
+        const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
+        if (!runEdits) return {};
+        std::vector<StringEdit> edits;
+        for (const RunEdit& edit : *runEdits) {
+            auto encoded = CanChange(page_.Run(edit.part.run)) ? StringEditFor(edit) : std::nullopt;
+            if (!encoded) return {};
+            edits.push_back(std::move(*encoded));
+        }
+        if (!AddRestOfActualTexts(edits)) return {};
+        AddRepeats(edits);
+        return edits;
+    }
+
+    const PsrContent& content_;
+    const PageText& page_;
+    const TextFlow& flow_;
+    const TextEncoder& encode_;
+    bool isTraced_ = false;
+};
+
+// The string with its edits, as items of an array where they leave gaps; nothing when two touch the same bytes.
+std::optional<std::string> SpliceString(const TextRun& run, std::span<const StringEdit> edits, bool asHex) {
+    const auto written = [asHex](std::string_view bytes) {
+        return asHex ? "<" + BytesToHex(bytes) + ">"
+                     : SerializeOperand(PsrOperand::OfText(PsrOperandKind::String, bytes));
+    };
+    const double gap = kBlankWidth * run.font->em * (run.font->face->IsVertical() ? 1 : -1);
+    std::string text, bytes;
+    size_t at = 0;
+    for (const StringEdit& edit : edits) {
+        if (edit.start < at) return {};
+        bytes += run.raw.substr(at, edit.start - at);
+        for (size_t i = 0; i < edit.codes.size(); ++i) {
+            if (i > 0) text += written(std::exchange(bytes, {})) + SerializeOperand(PsrOperand::OfNumber(gap));
+            bytes += edit.codes[i];
+        }
+        at = edit.end;
+    }
+    return text + written(bytes.append(run.raw.substr(at)));
+}
+
+bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,
+                     std::vector<ContentChange>& changes) {
+    const PsrOp& op = content.ops[static_cast<size_t>(run.opIndex)];
+    const std::span<const PsrOperand> items = ShownItems(op);
+    auto index = static_cast<size_t>(run.itemIndex);
+    const PsrOperand& string = items[index];
+    const std::optional<std::string> text = SpliceString(run, edits, content.text[string.start] == '<');
+    if (!text) return false;
+    const bool hasGaps = std::ranges::any_of(edits, [](const StringEdit& edit) { return edit.codes.size() > 1; });
+    if (hasGaps && op.operands.front().kind != PsrOperandKind::Array) {
+        changes.push_back({op.start, op.end, BeforeShowing(op) + "[" + *text + "] TJ"});
+        return true;
+    }
+    if (std::ranges::any_of(edits, &StringEdit::closesGap)) {
+        while (index > 0 && items[index - 1].Text().empty()) --index;
+    }
+    changes.push_back({items[index].start, string.end, *text});
+    return true;
 }
 
 }  // namespace
 
-std::optional<std::vector<ContentChange>> ReplaceText(const PsrContent& content, const PageText& page,
-                                                      std::u16string_view oldText, std::span<const TextPlace> places,
-                                                      std::u16string_view newText) {
-    const auto edits = EditsFor(oldText, places, newText);
-    if (!edits) return {};
-    std::map<const PsrOperand*, std::vector<ByteEdit>> strings;
-    for (const RunEdit& edit : *edits) {
-        const TextRun& run = page.runs[static_cast<size_t>(edit.part.run)];
-        const PsrOperand* string = StringOf(content, run);
-        auto bytes = string ? Encode(run, edit) : std::nullopt;
-        if (!bytes) return {};
-        strings[string].push_back(std::move(*bytes));
-    }
+bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::string& bytes) {
+    return font.face->Encode(text, bytes);
+}
 
+std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
+                                                   const TextFlow& flow, TextStretch stretch,
+                                                   std::u16string_view newText, const TextEncoder& encode) {
+    if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
+    return Replacement(content, page, flow, encode).Replace(stretch, newText);
+}
+
+std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,
+                                                        std::vector<StringEdit> edits) {
+    std::ranges::stable_sort(edits, {}, [](const StringEdit& e) { return std::tie(e.run, e.start, e.end); });
     std::vector<ContentChange> changes;
-    for (auto& [string, byteEdits] : strings) {
-        std::string bytes(string->Text());
-        std::sort(byteEdits.begin(), byteEdits.end(),
-                  [](const ByteEdit& a, const ByteEdit& b) { return a.start > b.start; });
-        for (const ByteEdit& edit : byteEdits) bytes.replace(edit.start, edit.end - edit.start, edit.bytes);
-        changes.push_back({string->start, string->end, StringOperand(bytes, content.text[string->start] == '<')});
+    for (auto first = edits.begin(); first != edits.end();) {
+        const TextRun& run = page.Run(first->run);
+        const auto end = std::find_if(first, edits.end(), [&](const StringEdit& e) { return e.run != first->run; });
+        if (!AddChangesOfRun(content, run, {first, end}, changes)) return {};
+        if (auto dropped = DropActualText(content, page, run)) changes.push_back(std::move(*dropped));
+        first = end;
     }
     return changes;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/content/characters.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -14,37 +15,34 @@ struct Replacement {
     char16_t first, last;
     std::u16string_view text;
 };
+// Beyond what Unicode says that characters stand for. Vowel signs of Hebrew and Arabic, and the stroke that stretches
+// Arabic words, are seldom typed.
 constexpr Replacement kReplacements[] = {
-    {0x2010, 0x2015, u"-"},  {0x2018, 0x201B, u"'"},   {0x201C, 0x201F, u"\""},  {0x2032, 0x2032, u"'"},
-    {0x2033, 0x2033, u"\""}, {0x2212, 0x2212, u"-"},   {0xFB00, 0xFB00, u"ff"},  {0xFB01, 0xFB01, u"fi"},
-    {0xFB02, 0xFB02, u"fl"}, {0xFB03, 0xFB03, u"ffi"}, {0xFB04, 0xFB04, u"ffl"}, {0xFB05, 0xFB06, u"st"},
-    {0x200B, 0x200F, u""},   {0x202A, 0x202E, u""},    {0x2060, 0x2064, u""},    {0xFEFF, 0xFEFF, u""},
+    {0x03C2, 0x03C2, u"\u03C3"}, {0x0591, 0x05BD, u""},       {0x05BE, 0x05BE, u"-"}, {0x05BF, 0x05C2, u""},
+    {0x05C7, 0x05C7, u""},       {0x0640, 0x0640, u""},       {0x064B, 0x0652, u""},  {0x0670, 0x0670, u""},
+    {0x06A9, 0x06A9, u"\u0643"}, {0x06CC, 0x06CC, u"\u064A"}, {0x200B, 0x200F, u""},  {0x2010, 0x2015, u"-"},
+    {0x2018, 0x201B, u"'"},      {0x201C, 0x201F, u"\""},     {0x202A, 0x202E, u""},  {0x2032, 0x2032, u"'"},
+    {0x2033, 0x2033, u"\""},     {0x2044, 0x2044, u"/"},      {0x2060, 0x2069, u""},  {0x2212, 0x2212, u"-"},
+    {0xFE00, 0xFE0F, u""},       {0xFEFF, 0xFEFF, u""},
 };
 
-const Replacement* ReplacementFor(char16_t unit) {
-    if (unit < 0x2000) return nullptr;
+// Appends what is searched for in place of a character.
+void AppendPlain(char32_t character, std::u16string& text) {
     for (const Replacement& row : kReplacements) {
-        if (unit >= row.first && unit <= row.last) return &row;
+        if (character >= row.first && character <= row.last) return void(text += row.text);
     }
-    return nullptr;
+    std::u16string_view parts = Decomposition(character);
+    if (parts.starts_with(u' ') && IsRightToLeft(parts.back())) parts.remove_prefix(1);  // a vowel sign by itself
+    if (parts.empty() || parts[0] == u' ') return base::AppendCodePoint(text, character);
+    for (size_t at = 0; at < parts.size();) AppendPlain(base::NextCodePoint(parts, at), text);
 }
 
-bool IsBlank(char16_t unit) {
-    return unit <= u' ' || unit == 0x00A0 || (unit >= 0x2000 && unit <= 0x200A) || unit == 0x2028 || unit == 0x2029 ||
-           unit == 0x202F || unit == 0x205F || unit == 0x3000;
-}
-
-// Scripts that are written without spaces.
-bool IsIdeographic(char16_t unit) {
-    return (unit >= 0x2E80 && unit < 0xA4D0) || (unit >= 0xF900 && unit < 0xFB00) || (unit >= 0xFF00 && unit < 0xFFA0);
+bool IsAccent(char16_t unit) {
+    return (unit >= 0x0300 && unit < 0x0370) || unit == 0x3099 || unit == 0x309A;
 }
 
 bool IsWordUnit(char16_t unit) {
-    return unit == kSoftHyphen || (base::IsLetterOrDigit(unit) && !IsIdeographic(unit));
-}
-
-bool IsLowerCase(char16_t unit) {
-    return base::IsLetterOrDigit(unit) && !(unit >= u'0' && unit <= u'9') && base::FoldCase(unit) == unit;
+    return unit == kSoftHyphen || IsAccent(unit) || (base::IsLetterOrDigit(unit) && !IsIdeographic(unit));
 }
 
 // Whether the text ends in a hyphen behind a letter.
@@ -52,52 +50,35 @@ bool EndsInHyphen(std::u16string_view text) {
     return text.size() >= 2 && text.back() == u'-' && IsWordUnit(text[text.size() - 2]);
 }
 
+// Whether blanks stand for a space between the text before them and the unit behind them. A hyphen that divides a word
+// becomes a soft one.
+bool SeparatesWords(std::u16string& before, bool endsLine, char16_t next) {
+    if (before.empty() || next == 0) return true;
+    const bool isWideLatin = next > 0xFF00 && next < 0xFF5F && base::IsLetterOrDigit(next);
+    if (IsIdeographic(before.back()) || (IsIdeographic(next) && !isWideLatin)) return false;
+    if (!endsLine) return before.back() != u' ';
+    if (!EndsInHyphen(before)) return before.back() != kSoftHyphen && before.back() != u' ';
+    if (IsWordUnit(next) && (next < u'0' || next > u'9')) before.back() = kSoftHyphen;
+    return !IsWordUnit(next);
+}
+
 }  // namespace
 
 std::u16string PrepareForSearch(std::u16string_view text, std::vector<uint32_t>* origins) {
     std::u16string result;
     result.reserve(text.size());
-    if (origins) origins->reserve(text.size());
-    size_t at = 0;
-    const auto add = [&](char16_t unit) {
-        result += unit;
-        if (origins) origins->push_back(static_cast<uint32_t>(at));
-    };
-    const auto dropLast = [&] {
-        result.pop_back();
-        if (origins) origins->pop_back();
-    };
-
-    while (at < text.size()) {
-        const char16_t unit = text[at];
-        if (IsBlank(unit)) {
-            const size_t next = static_cast<size_t>(
-                std::find_if_not(text.begin() + static_cast<ptrdiff_t>(at), text.end(), IsBlank) - text.begin());
-            const bool endsLine = text.substr(at, next - at).find(u'\n') != std::u16string_view::npos;
-            bool isSpace = true;
-            if (endsLine && next < text.size() && !result.empty()) {
-                if (EndsInHyphen(result)) {
-                    isSpace = !IsWordUnit(text[next]);
-                    if (IsLowerCase(text[next])) result.back() = kSoftHyphen;
-                } else if (result.back() == kSoftHyphen ||
-                           (IsIdeographic(result.back()) && IsIdeographic(text[next]))) {
-                    isSpace = false;
-                }
-            }
-            if (isSpace) add(u' ');
-            at = next;
-            continue;
-        }
-        if (const Replacement* row = ReplacementFor(unit)) {
-            for (char16_t letter : row->text) add(letter);
-        } else if (unit > 0xFF00 && unit < 0xFF5F) {
-            add(static_cast<char16_t>(unit - 0xFEE0));  // full width
+    for (size_t at = 0; at < text.size();) {
+        const auto origin = static_cast<uint32_t>(at);
+        if (IsBlank(text[at])) {
+            bool endsLine = false;
+            for (; at < text.size() && IsBlank(text[at]); ++at) endsLine |= text[at] == u'\n';
+            if (SeparatesWords(result, endsLine, at < text.size() ? text[at] : u'\0')) result += u' ';
+        } else if (text[at] < 0x80) {
+            result += text[at++];
         } else {
-            // Only at the end of a line does a soft hyphen show.
-            if (!result.empty() && result.back() == kSoftHyphen && at > 0 && text[at - 1] == kSoftHyphen) dropLast();
-            add(unit);
+            AppendPlain(base::NextCodePoint(text, at), result);
         }
-        ++at;
+        if (origins) origins->resize(result.size(), origin);
     }
     return result;
 }
@@ -126,9 +107,9 @@ std::optional<SearchPattern::Match> SearchPattern::Find(std::u16string_view prep
         const char16_t unit = options_.matchCase ? prepared[start] : base::FoldCase(prepared[start]);
         if (unit != pattern_.front()) continue;
         const size_t end = MatchEnd(prepared, start);
-        if (end == 0) continue;
-        const bool inWord =
-            (start > 0 && IsWordUnit(prepared[start - 1])) || (end < prepared.size() && IsWordUnit(prepared[end]));
+        if (end == 0 || (end < prepared.size() && IsAccent(prepared[end]))) continue;
+        const bool inWord = (start > 0 && IsWordUnit(prepared[start - 1]) && IsWordUnit(prepared[start])) ||
+                            (end < prepared.size() && IsWordUnit(prepared[end]) && IsWordUnit(prepared[end - 1]));
         if (!options_.wholeWords || !inWord) return Match{start, end};
     }
     return {};

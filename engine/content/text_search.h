@@ -8,9 +8,10 @@
 
 namespace tavro {
 
-// Text as searches see it. Ligatures are their letters, blanks and line ends single spaces, typographic quotes and
-// dashes plain ones; a word that is divided at the end of a line is one word, with a soft hyphen that a search may pass
-// over or match with a hyphen. `origins` receives, for each unit, the index of the unit of `text` that it comes from.
+// Text as searches see it. Ligatures and other special forms are their letters, accents marks behind them, blanks and
+// line ends single spaces (none beside Chinese and Japanese), typographic quotes and dashes plain ones; a word that is
+// divided at the end of a line is one word, with a soft hyphen that a search may pass over or match with a hyphen.
+// `origins` receives, for each unit, the index of the unit of `text` that it comes from.
 std::u16string PrepareForSearch(std::u16string_view text, std::vector<uint32_t>* origins = nullptr);
 
 struct SearchOptions {

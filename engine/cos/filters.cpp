@@ -34,12 +34,12 @@ const FilterName* FindFilter(std::string_view name) {
     return nullptr;
 }
 
-std::string Decode(FilterKind kind, std::string_view data, int earlyChange) {
+std::string Decode(FilterKind kind, std::string_view data, int earlyChange, size_t limit) {
     switch (kind) {
         case FilterKind::Flate:
-            return InflateBuffer(data);
+            return InflateBuffer(data, limit);
         case FilterKind::Lzw:
-            return LzwDecode(data, earlyChange);
+            return LzwDecode(data, earlyChange, limit);
         case FilterKind::Ascii85:
             return Ascii85Decode(data);
         case FilterKind::AsciiHex:
@@ -169,17 +169,24 @@ std::string RunLengthDecode(std::string_view data) {
 
 std::string ApplyStreamFilter(const std::string& filterName, std::string_view data) {
     const FilterName* filter = FindFilter(filterName);
-    return Decode(filter ? filter->kind : FilterKind::Unknown, data, 1);
+    return Decode(filter ? filter->kind : FilterKind::Unknown, data, 1, kMaxDecodedSize);
 }
 
-std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve, ImageCodec* codec) {
+std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve, ImageCodec* codec,
+                                uint64_t* budget) {
     if (codec) *codec = ImageCodec();
-    if (!stream) return std::string();
+    if (!stream || (budget && *budget == 0)) return std::string();
 
     const FilterChain chain(stream, resolve);
     const std::string_view raw(reinterpret_cast<const char*>(stream->Data()), stream->DataSize());
     std::string decoded;
     bool hasDecoded = false;
+    const auto limit = [&] { return budget ? std::min(*budget, kMaxDecodedSize) : kMaxDecodedSize; };
+    const auto charge = [&](std::string& data) {
+        if (!budget) return;
+        data.resize(std::min<uint64_t>(data.size(), *budget));
+        *budget -= data.size();
+    };
     for (uint32_t i = 0; i < chain.Count(); ++i) {
         const FilterName* filter = FindFilter(chain.Name(i));
         if (!filter) continue;
@@ -189,7 +196,8 @@ std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectR
             break;
         }
         decoded = Decode(filter->kind, hasDecoded ? std::string_view(decoded) : raw,
-                         chain.Integer(parameters, "EarlyChange", 1) == 0 ? 0 : 1);
+                         chain.Integer(parameters, "EarlyChange", 1) == 0 ? 0 : 1, limit());
+        charge(decoded);
         hasDecoded = true;
         const int predictor = chain.Integer(parameters, "Predictor", 1);
         if (predictor > 1 && (filter->kind == FilterKind::Flate || filter->kind == FilterKind::Lzw)) {
@@ -198,7 +206,7 @@ std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectR
                                      chain.Integer(parameters, "BitsPerComponent", 8));
         }
     }
-    if (!hasDecoded) return std::string(raw);
+    if (!hasDecoded) charge(decoded = raw);
     return decoded;
 }
 

@@ -13,9 +13,9 @@ namespace tavro {
 constexpr uint64_t kMaxDecodedSize = uint64_t{1} << 29;
 
 // Plain functions from bytes to bytes. Damaged data gives what could be decoded before the damage, never an exception.
-std::string InflateBuffer(std::string_view data);
+std::string InflateBuffer(std::string_view data, size_t limit = kMaxDecodedSize);
 std::string DeflateBuffer(std::string_view data, int setting);  // 0 stored, 2 fastest, 3 and 9 best, else the usual
-std::string LzwDecode(std::string_view data, int earlyChange);
+std::string LzwDecode(std::string_view data, int earlyChange, size_t limit = kMaxDecodedSize);
 std::string LzwEncode(std::string_view data, int earlyChange);
 std::string Ascii85Decode(std::string_view data);
 std::string AsciiHexDecode(std::string_view data);
@@ -38,8 +38,9 @@ struct ImageCodec {
 };
 
 // Undoes a stream's whole filter chain, each filter with its own parameters. Decoding stops before an image codec,
-// which `codec` then names.
+// which `codec` then names. `budget` is for callers that decode one stream after another: what each filter gives is
+// taken off it, and none gives more than is left.
 std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve,
-                                ImageCodec* codec = nullptr);
+                                ImageCodec* codec = nullptr, uint64_t* budget = nullptr);
 
 }  // namespace tavro

@@ -18,16 +18,17 @@ bool HasZlibHeader(std::string_view data) {
 
 }  // namespace
 
-std::string InflateBuffer(std::string_view data) {
+std::string InflateBuffer(std::string_view data, size_t limit) {
     std::string result;
     // A line end too many may stand behind the keyword "stream".
     const std::string_view trimmed = data.substr(std::min(data.find_first_not_of("\r\n "), data.size()));
     if (HasZlibHeader(trimmed)) {
-        InflateRaw(trimmed.substr(2), result);
+        InflateRaw(trimmed.substr(2), limit, result);
         return result;
     }
     // The header is damaged or missing. Any bytes inflate to something, so only what is whole counts.
-    if (data.size() > 2 && (InflateRaw(data.substr(2), result) || InflateRaw(data, result))) return result;
+    if (data.size() > 2 && (InflateRaw(data.substr(2), limit, result) || InflateRaw(data, limit, result)))
+        return result;
     return {};
 }
 

@@ -168,7 +168,8 @@ void Repeat(char* to, size_t distance, size_t length) {
 
 class Inflater {
   public:
-    Inflater(std::string_view data, std::string& result) : size_(data.size()), bits_(data), result_(result) {}
+    Inflater(std::string_view data, size_t limit, std::string& result)
+        : size_(data.size()), limit_(limit), bits_(data), result_(result) {}
 
     bool Run() {
         result_.clear();
@@ -181,7 +182,7 @@ class Inflater {
                       : kind == 1 ? UseFixedCodes() && Decode()
                                   : kind == 2 && ReadCodes() && Decode();
         }
-        result_.resize(std::min<size_t>(produced_, kMaxDecodedSize));
+        result_.resize(std::min(produced_, limit_));
         // Streams stay in caches: do not keep room for several times their size.
         if (result_.capacity() / 2 > result_.size()) result_.shrink_to_fit();
         return isSound;
@@ -192,7 +193,7 @@ class Inflater {
 
     // The string grows in small steps, as it clears what it gains. Its memory is judged by how far the input has grown.
     bool MakeRoom(size_t wanted) {
-        if (produced_ >= kMaxDecodedSize) return false;
+        if (produced_ >= limit_) return false;
         const size_t size = produced_ + std::max(wanted, std::clamp<size_t>(size_, 1024, 32768));
         if (size > result_.capacity()) {
             const size_t consumed = size_ - bits_.Rest().size();
@@ -201,7 +202,7 @@ class Inflater {
             const size_t expected =
                 std::clamp(static_cast<size_t>(ratio * static_cast<double>(size_)), size, size * 32);
             // Growing copies: near the limit that would take twice the limit.
-            result_.reserve(expected > kMaxDecodedSize / 4 ? kMaxDecodedSize + 65536 : expected);
+            result_.reserve(expected > kMaxDecodedSize / 4 ? limit_ + 65536 : expected);
         }
         result_.resize(size);
         return true;
@@ -305,7 +306,7 @@ class Inflater {
         return isSound;
     }
 
-    const size_t size_;
+    const size_t size_, limit_;
     Bits bits_;
     std::string& result_;
     size_t produced_ = 0;
@@ -315,8 +316,8 @@ class Inflater {
 
 }  // namespace
 
-bool InflateRaw(std::string_view data, std::string& result) {
-    return Inflater(data, result).Run();
+bool InflateRaw(std::string_view data, size_t limit, std::string& result) {
+    return Inflater(data, limit, result).Run();
 }
 
 }  // namespace tavro

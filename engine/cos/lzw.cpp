@@ -59,7 +59,7 @@ class EncoderTable {
 
 }  // namespace
 
-std::string LzwDecode(std::string_view data, int earlyChange) {
+std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
     // Every entry of the table is a piece of what has been written already, so a place and a length describe it.
     struct Entry {
         size_t position;
@@ -67,7 +67,7 @@ std::string LzwDecode(std::string_view data, int earlyChange) {
     };
     std::array<Entry, kTableSize> table{};
     std::string out;
-    out.resize(std::min<size_t>(data.size() * 3 + 64, kMaxDecodedSize));
+    out.resize(std::min<size_t>(data.size() * 3 + 64, limit));
     size_t size = 0;
 
     int next = kFirstFree, width = kMinWidth;
@@ -95,8 +95,8 @@ std::string LzwDecode(std::string_view data, int earlyChange) {
         if (code >= kFirstFree && (code > next || !hasPrevious)) break;
 
         const size_t length = code < kClear ? 1 : code == next ? previous.length + 1 : table[code].length;
-        if (size + length > kMaxDecodedSize) break;
-        if (size + length > out.size()) out.resize(std::min<size_t>(std::bit_ceil(size + length), kMaxDecodedSize));
+        if (size + length > limit) break;
+        if (size + length > out.size()) out.resize(std::min<size_t>(std::bit_ceil(size + length), limit));
         const Entry written{size, length};
         if (code < kClear) {
             out[size] = static_cast<char>(code);

@@ -37,7 +37,7 @@ ObjectLoader::ObjectLoader(PdfParserContext& owner, const IPtr<IPdfStream>& sour
           return object && object->Type() == kPdfRef ? LoadObject(RefObjNum(object)) : object;
       }),
       source_(source),
-      decodedBytesLeft_(32 * budget) {}
+      decodedBytesLeft_(4 * static_cast<uint64_t>(budget)) {}
 
 ObjectLoader::~ObjectLoader() {
     base::WipeSecret(password_);
@@ -142,7 +142,7 @@ IPtr<IPdfObj> ObjectLoader::Read(const XrefTable& table, int32_t objNum) {
     if (!table.Lookup(objNum, entry)) return {};
     if (entry.kind == XrefKind::InUse) return ReadObjectAt(objNum, entry.offset);
     const std::shared_ptr<ObjectStream> stream = ReadObjectStream(table, static_cast<int32_t>(entry.offset));
-    return stream ? stream->Read(objNum, entry.generation) : nullptr;
+    return stream ? stream->Read(objNum, entry.generation, *this) : nullptr;
 }
 
 // Empty when the object does not stand there.
@@ -163,8 +163,6 @@ std::shared_ptr<ObjectStream> ObjectLoader::ReadObjectStream(const XrefTable& ta
     XrefEntry entry;
     if (!table.Lookup(streamNum, entry) || entry.kind != XrefKind::InUse) return {};
     if (const auto known = objectStreams_.find(entry.offset); known != objectStreams_.end()) return known->second;
-    // Streams that push each other out could be decoded again for every object.
-    if (decodedBytesLeft_ < 0) return {};
     const IPtr<IPdfStreamObj> object = AsStream(ReadObjectAt(streamNum, entry.offset));
     if (!object || !object->Has("First")) return {};
     if (objectStreamBytes_ > kKeptObjectStreamBytes) {
@@ -172,9 +170,9 @@ std::shared_ptr<ObjectStream> ObjectLoader::ReadObjectStream(const XrefTable& ta
         objectStreamBytes_ = 0;
     }
     const int64_t count = GetIntOr(resolve_(object->Get("N")), 0), first = GetIntOr(resolve_(object->Get("First")), 0);
-    const auto stream = std::make_shared<ObjectStream>(DecodeStreamFilters(object, resolve_), count, first);
+    const auto stream = std::make_shared<ObjectStream>(
+        DecodeStreamFilters(object, resolve_, nullptr, &decodedBytesLeft_), count, first);
     objectStreamBytes_ += stream->DataSize();
-    decodedBytesLeft_ -= stream->DataSize();
     return objectStreams_[entry.offset] = stream;
 }
 
@@ -182,9 +180,14 @@ int64_t ObjectLoader::IndirectLength(int32_t objNum) {
     return GetIntOr(LoadObject(objNum), -1);
 }
 
+void ObjectLoader::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
+    const std::lock_guard guard(lock_);
+    if (copy->Size() == source_->Size()) source_ = copy;
+}
+
 bool ObjectLoader::ReadAllIntoMemory(int64_t limit) {
     const std::lock_guard guard(lock_);
-    const IPtr<IPdfStream> memory = ReadIntoMemory(source_, limit);
+    const IPtr<IPdfStream> memory = ReadStreamIntoMemory(source_, limit);
     if (memory) source_ = memory;
     return static_cast<bool>(memory);
 }

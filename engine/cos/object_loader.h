@@ -60,6 +60,7 @@ class ObjectLoader : private StreamLengthSource {
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
     bool ReadAllIntoMemory(int64_t limit);
+    void GoOnWithCopy(const IPtr<IPdfStream>& copy);
 
   private:
     void Use(const XrefTable& table);
@@ -91,7 +92,7 @@ class ObjectLoader : private StreamLengthSource {
     std::vector<int32_t> loading_;
     std::unordered_map<int64_t, std::shared_ptr<ObjectStream>> objectStreams_;  // by their offsets
     int64_t objectStreamBytes_ = 0;
-    int64_t decodedBytesLeft_;
+    uint64_t decodedBytesLeft_;  // streams that push each other out could be decoded again for every object
     bool rebuildTried_ = false;
     bool objectStreamsIndexed_ = false;
     bool misleads_ = false;

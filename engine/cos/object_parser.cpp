@@ -8,6 +8,7 @@ namespace {
 
 // Far beyond what real files nest, and small enough for the walks over parsed objects to recurse.
 constexpr int kMaxNesting = 500;
+constexpr int kMaxValues = 4'000'000;  // in one object; each takes some fifty bytes
 
 constexpr std::string_view kEndstream = "endstream", kEndobj = "endobj", kStream = "stream";
 constexpr std::string_view kSpaces("\0\t\n\f\r ", 6), kDigits = "0123456789";
@@ -103,6 +104,7 @@ class ObjectParser {
     }
 
     IPtr<IPdfObj> Object() {
+        ++values_;
         const CosToken token = Next();
         return token.kind == CosTokenKind::Integer ? IntegerOrReference(token) : FromToken(token);
     }
@@ -186,7 +188,7 @@ class ObjectParser {
 
     bool EndsDict() {
         const CosToken& next = Peek();
-        return next.kind == CosTokenKind::DictClose || EndsObject(next);
+        return next.kind == CosTokenKind::DictClose || EndsObject(next) || values_ > kMaxValues;
     }
 
     IPtr<IPdfObj> Array() {
@@ -317,6 +319,7 @@ class ObjectParser {
     CosLexer& lexer_;
     StreamLengthSource& lengths_;
     int nesting_ = 0;
+    int values_ = 0;
 };
 
 }  // namespace

@@ -10,12 +10,12 @@ namespace tavro {
 // What the parser asks of the file that it reads, to find the end of a stream's data.
 class StreamLengthSource {
   public:
-    explicit StreamLengthSource(int64_t fileSize = 0) : budget((int64_t{1} << 25) + 16 * fileSize) {}
+    explicit StreamLengthSource(int64_t fileSize = 0) : budget((int64_t{16} << 20) + 64 * fileSize) {}
     virtual ~StreamLengthSource() = default;
     virtual int64_t IndirectLength(int32_t) { return -1; }  // -1 when there is none
 
     // How many bytes may still be read in all. Thousands of objects that never end would each be read to the end of the
-    // file; a sound file is read once.
+    // file, and a few compressed bytes can stand for millions of objects. A sound file is read once.
     int64_t budget;
     // Whether to look for "endstream" where the length is wrong.
     bool searchesForEnd = true;

@@ -7,7 +7,7 @@
 namespace tavro {
 
 ObjectStream::ObjectStream(std::string data, int64_t count, int64_t first)
-    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_), lengths_(data_->Size()) {
+    : data_(NewMemoryPdfStreamFromString(std::move(data))), lexer_(data_) {
     const int64_t size = data_->Size();
     for (int64_t i = 0; i < std::min<int64_t>(count, kMaxObjectNumber); ++i) {
         const CosToken objNum = lexer_.Next();
@@ -19,7 +19,7 @@ ObjectStream::ObjectStream(std::string data, int64_t count, int64_t first)
     }
 }
 
-IPtr<IPdfObj> ObjectStream::Read(int32_t objNum, int32_t index) {
+IPtr<IPdfObj> ObjectStream::Read(int32_t objNum, int32_t index, StreamLengthSource& lengths) {
     auto place = static_cast<size_t>(index);
     if (place >= objectNumbers_.size() || objectNumbers_[place] != objNum) {
         if (places_.empty()) {
@@ -31,7 +31,7 @@ IPtr<IPdfObj> ObjectStream::Read(int32_t objNum, int32_t index) {
     }
     if (offsets_[place] < 0) return {};
     lexer_.Seek(offsets_[place]);
-    return ParseCosObject(lexer_, lengths_);
+    return ParseCosObject(lexer_, lengths);
 }
 
 }  // namespace tavro

@@ -134,13 +134,15 @@ std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream, Imag
 
 std::string PdfParserContext::JoinStreams(const IPtr<IPdfObj>& streams) {
     const IPtr<IPdfArray> parts = ResolveArray(streams);
-    if (!parts) return GetDecodedStream(streams);
-    std::string text = GetDecodedStream(parts->Get(0));
     // One stream can be named any number of times, and joining takes room for the text and for its copy.
-    for (uint32_t i = 1; i < parts->Size() && text.size() < kMaxDecodedSize / 2; ++i) {
-        text += '\n';
-        text.append(GetDecodedStream(parts->Get(i)), 0, kMaxDecodedSize / 2 - text.size());
-    }
+    uint64_t budget = kMaxDecodedSize / 2;
+    const auto resolve = [this](const IPtr<IPdfObj>& value) { return Resolve(value); };
+    const auto decode = [&](const IPtr<IPdfObj>& part) {
+        return DecodeStreamFilters(AsStream(Resolve(part)), resolve, nullptr, &budget);
+    };
+    std::string text = decode(parts ? parts->Get(0) : streams);
+    for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i)
+        text.append(1, '\n').append(decode(parts->Get(i)));
     return text;
 }
 
@@ -180,6 +182,10 @@ const SecurityHandlerState* PdfParserContext::Security() const {
 
 bool PdfParserContext::ReadAllIntoMemory(int64_t limit) {
     return loader_->ReadAllIntoMemory(limit);
+}
+
+void PdfParserContext::GoOnWithCopy(const IPtr<IPdfStream>& copy) {
+    loader_->GoOnWithCopy(copy);
 }
 
 int32_t ReadPdfHeaderVersion(const IPtr<IPdfStream>& stream) {

@@ -65,6 +65,8 @@ class PdfParserContext {
     const SecurityHandlerState* Security() const;
     // Makes the context independent of its file; false when it is larger than the limit.
     bool ReadAllIntoMemory(int64_t limit);
+    // The same with a copy of the file that someone else has read, so that loads did not have to wait for it.
+    void GoOnWithCopy(const IPtr<IPdfStream>& copy);
 
   private:
     void Open();

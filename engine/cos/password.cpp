@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/cos/doc_encoding.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -48,8 +49,11 @@ std::string PreparePassword(const std::string& utf8, int revision) {
     if (revision >= 5) return base::EncodeUtf8(Normalise(text));
     std::string bytes;
     for (const char16_t unit : text) {
-        if (unit > 0xFF) return utf8;
-        bytes += static_cast<char>(unit);
+        int code = unit > 0xFF ? 0 : unit;
+        while (unit > 0xFF && DocEncodingUnit(static_cast<uint8_t>(code)) != unit) {
+            if (++code > 0xFF) return utf8;
+        }
+        bytes += static_cast<char>(code);
     }
     return bytes;
 }

@@ -57,7 +57,7 @@ Value Magnitude(Value value) {
 
 // Of the pixels left, above and above left the one nearest to left + above - above left.
 template <class Value>
-Value Paeth(Value left, Value above, Value aboveLeft) {
+Value PaethPredictor(Value left, Value above, Value aboveLeft) {
     const Value toLeft = Magnitude(above - aboveLeft), toAbove = Magnitude(left - aboveLeft);
     const Value toAboveLeft = Magnitude((left - aboveLeft) + (above - aboveLeft));
     const Value nearest = toLeft <= toAbove ? left : above;
@@ -67,7 +67,7 @@ Value Paeth(Value left, Value above, Value aboveLeft) {
 
 template <int kType, class Value>
 Value Predict(Value left, Value above, Value aboveLeft) {
-    return kType == 1 ? left : kType == 3 ? (left + above) >> 1 : Paeth(left, above, aboveLeft);
+    return kType == 1 ? left : kType == 3 ? (left + above) >> 1 : PaethPredictor(left, above, aboveLeft);
 }
 
 template <size_t kPixel, int kType>

@@ -54,15 +54,16 @@ class FilePdfStream final : public IPdfStream {
     }
 
     void Flush() override {
-        if (std::fflush(file_) != 0) Fail("cannot write ");
+        // A seek writes the buffer out too, and has no way to tell of a failure.
+        if (std::fflush(file_) != 0 || std::ferror(file_)) Fail("cannot write ");
     }
 
   private:
     enum class Use { None, Reading, Writing };
 
     static const char* OpenMode(uint16_t mode) {
-        if (mode >= kOpenToCreate) return "w+b";
-        return mode & 0xF ? "r+b" : "rb";
+        if (mode >= kOpenToCreate) return "w+be";
+        return mode & 0xF ? "r+be" : "rbe";
     }
 
     // A file opened for both must be repositioned between reading and writing.
@@ -147,7 +148,7 @@ const uint8_t* MemoryStreamBytes(const IPtr<IPdfStream>& stream) {
     return memory ? memory->Bytes() : nullptr;
 }
 
-IPtr<IPdfStream> ReadIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit) {
+IPtr<IPdfStream> ReadStreamIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit) {
     if (!stream || MemoryStreamBytes(stream)) return stream;
     const int64_t size = stream->Size();
     if (size <= 0 || size > limit) return {};

@@ -40,7 +40,7 @@ IPtr<IPdfStream> NewMemoryPdfStreamFromString(std::string bytes);
 
 // The whole stream in memory: itself when it is a memory stream. Null when it is larger than the limit or cannot be
 // read whole.
-IPtr<IPdfStream> ReadIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit);
+IPtr<IPdfStream> ReadStreamIntoMemory(const IPtr<IPdfStream>& stream, int64_t limit);
 
 // The bytes of a memory stream without a copy; null for any other stream. Valid until the next write.
 const uint8_t* MemoryStreamBytes(const IPtr<IPdfStream>& stream);

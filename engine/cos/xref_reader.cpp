@@ -142,7 +142,7 @@ class XrefReader {
         const auto rowSize = static_cast<size_t>(widths[0] + widths[1] + widths[2]);
         if (rowSize == 0) return {};
 
-        const std::string data = DecodeStreamFilters(stream, nullptr);
+        const std::string data = DecodeStreamFilters(stream, nullptr, nullptr, &decodedBytesLeft_);
         std::string_view rest = data;
         const auto readRows = [&](int64_t first, int64_t count) {
             for (int64_t i = 0; i < count; ++i) {
@@ -179,6 +179,7 @@ class XrefReader {
     const IPtr<IPdfStream> source_;
     std::unique_ptr<XrefTable> table_;
     StreamLengthSource lengths_;
+    uint64_t decodedBytesLeft_ = uint64_t{kMaxObjectNumber} * 16;
     uint16_t section_ = 0;
     bool hidden_ = false;  // reading the stream of a hybrid section
 };

@@ -235,7 +235,7 @@ class ObjectScanner {
 }  // namespace
 
 XrefScan RebuildXref(const IPtr<IPdfStream>& source) {
-    const IPtr<IPdfStream> memory = ReadIntoMemory(source, kMaxScanSize);
+    const IPtr<IPdfStream> memory = ReadStreamIntoMemory(source, kMaxScanSize);
     return memory ? ObjectScanner(memory).Scan() : XrefScan{};
 }
 

@@ -10,6 +10,7 @@
 
 #include "engine/fonts/truetype_font_info.h"
 #include "engine/fonts/type1_file.h"
+#include "platform/base/system_fonts.h"
 
 namespace tavro {
 
@@ -27,7 +28,7 @@ struct FontRecord {
     std::string fontFile;                           // empty for the programs inside the engine
     int32_t object = 0;                             // its dictionary in the object table, once text was drawn with it
     bool isSubset = false;                          // the dictionary has only the glyphs that were used
-    std::map<uint16_t, std::u16string> usedGlyphs;  // of the program, with the text that they show
+    std::map<uint16_t, std::u16string> usedGlyphs;  // by CID, with the text that they show
 
     bool HasProgram() const { return programIndex >= 0; }
     bool IsStandard() const { return programIndex < 0 && type1Index < 0; }
@@ -39,11 +40,13 @@ struct FontRecords {
     std::deque<TrueTypeFontInfo> programs;  // each once, found again by its `sourceKey`
     std::vector<Type1FontInfo> type1Fonts;
     int32_t current = -1;
-    std::string requestedName;  // last asked for, found or not
-    // What a family gave in a style: a font, or -1.
-    std::map<std::pair<std::string, int>, int32_t> fontOfFamily;
+    std::string requestedName;                                           // last asked for, found or not
+    std::vector<std::string> extraDirectories;                           // searched before the fonts of the system
+    std::map<std::pair<std::string, int>, base::FontFile> fileOfFamily;  // by family and style; also those not found
+    std::set<std::string> unusableFiles;
+    int32_t defaultFallback = -1;
     std::vector<int32_t> fallbacks;  // fonts that were added for single characters
-    std::set<char16_t> uncovered;    // characters that no font has
+    std::set<char32_t> uncovered;    // characters that no font of the system has
 };
 
 }  // namespace tavro

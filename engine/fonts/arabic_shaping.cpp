@@ -4,6 +4,9 @@
 #include <array>
 #include <iterator>
 #include <optional>
+#include <utility>
+
+#include "platform/base/text.h"
 
 namespace tavro {
 
@@ -99,14 +102,25 @@ bool IsArabicCodePoint(char16_t unit) {
                        [unit](const UnitRange& block) { return block.first <= unit && unit <= block.last; });
 }
 
+GlyphRun UnshapedRun(const TrueTypeFontInfo& font, std::u16string_view text) {
+    GlyphRun run;
+    for (size_t end = 0; end < text.size();) {
+        const size_t start = end;
+        const uint16_t glyph = font.GlyphForCharacter(base::NextCodePoint(text, end));
+        run.push_back({glyph, 0, std::u16string(text.substr(start, end - start))});
+    }
+    return run;
+}
+
 GlyphRun ApplyArabicShaping(const TrueTypeFontInfo& font, std::u16string_view text) {
     const GlyphSubstitution rules(SfntTables(font.fontData), FeatureTag("arab"));
     const std::vector<uint32_t> forms = FormsOf(text);
-    GlyphRun run;
-    for (size_t i = 0; i < text.size(); ++i) {
-        run.push_back({font.GlyphForCode(text[i]), forms[i], {text[i]}});
+    GlyphRun run = UnshapedRun(font, text);
+    for (size_t i = 0, unit = 0; i < run.size(); ++i) {
+        const size_t own = std::exchange(unit, unit + run[i].text.size());
+        run[i].form = forms[own];
         // The usual order of the text has it behind the vowel sign, but fonts join it to the letter.
-        if (i > 0 && text[i] == kShadda && IsVowelSign(text[i - 1])) std::swap(run[i - 1], run[i]);
+        if (i > 0 && text[own] == kShadda && IsVowelSign(text[own - 1])) std::swap(run[i - 1], run[i]);
     }
 
     bool changed = rules.Apply({FeatureTag("ccmp"), FeatureTag("locl")}, run);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/type2_charstring.h"
@@ -17,7 +18,6 @@ struct SidRange {
     uint16_t first, last;
 };
 // The charsets that a font names by number, glyph 0 left out.
-constexpr SidRange kIsoAdobe[] = {{1, 228}};
 constexpr SidRange kExpert[] = {{1, 1},     {229, 238}, {13, 15},   {99, 99},   {239, 248}, {27, 28},
                                 {249, 266}, {109, 110}, {267, 318}, {158, 158}, {155, 155}, {163, 163},
                                 {319, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 378}};
@@ -26,67 +26,75 @@ constexpr SidRange kExpertSubset[] = {{1, 1},     {231, 232}, {235, 238}, {13, 1
                                       {300, 302}, {305, 305}, {314, 315}, {158, 158}, {155, 155}, {163, 163},
                                       {320, 326}, {150, 150}, {164, 164}, {169, 169}, {327, 346}};
 
-bool ReadMatrix(const CffDict& dict, Matrix& matrix) {
+std::optional<Matrix> ReadMatrix(const CffDict& dict) {
     const std::vector<double>* m = FindCffOperands(dict, kCffFontMatrix);
-    if (!m || m->size() < 6) return false;
+    if (!m || m->size() < 6) return std::nullopt;
     const Matrix read{(*m)[0], (*m)[1], (*m)[2], (*m)[3], (*m)[4], (*m)[5]};
-    if (!read.IsInvertible()) return false;
-    matrix = read;
-    return true;
+    return read.IsInvertible() ? std::optional(read) : std::nullopt;
+}
+
+// Of a Font DICT and the Top DICT, exactly one should scale down to the em. Some writers do so in both, some in none.
+Matrix CombinedMatrix(const std::optional<Matrix>& own, const std::optional<Matrix>& top, const Matrix& usual) {
+    constexpr double kSmallestScale = 1e-5, kLargestScale = 0.1;
+    if (own && top) return (*own * *top).MeanScale() < kSmallestScale ? *own : *own * *top;
+    const Matrix only = own ? *own : top.value_or(usual);
+    return only.MeanScale() > kLargestScale ? only * usual : only;
 }
 
 }  // namespace
 
-CffFont::CffFont(std::string_view data) : data_(data) {
-    base::BigEndianReader header(data);
-    header.Skip(2);
-    const uint8_t headerSize = header.U8();
+CffFont::CffFont(std::string_view data, uint32_t unitsPerEm) : data_(data) {
+    constexpr uint64_t kUsualHeaderSize = 4;
+    if (!ParseCffFont(base::BigEndianReader(data, 2).U8(), unitsPerEm)) ParseCffFont(kUsualHeaderSize, unitsPerEm);
+}
+
+bool CffFont::ParseCffFont(uint64_t headerSize, uint32_t unitsPerEm) {
     CffIndex names, topDicts;
-    if (!ReadCffIndex(data, headerSize, names) || !ReadCffIndex(data, names.End(), topDicts) ||
-        !ReadCffIndex(data, topDicts.End(), strings_) || !ReadCffIndex(data, strings_.End(), globalSubrs_)) {
-        return;
-    }
+    if (!ReadCffIndex(data_, headerSize, names) || !ReadCffIndex(data_, names.End(), topDicts)) return false;
+    // Without strings and subroutines much can still be drawn.
+    if (ReadCffIndex(data_, topDicts.End(), strings_)) ReadCffIndex(data_, strings_.End(), globalSubrs_);
     const CffDict top = ParseCffDict(topDicts[0]);
     const uint64_t charStrings = CffOffset(top, kCffCharStrings);
-    if (charStrings == 0 || !ReadCffIndex(data, charStrings, charStrings_)) return;
+    if (charStrings == 0 || !ReadCffIndex(data_, charStrings, charStrings_) || !IsValid()) return false;
     charsetPosition_ = CffOffset(top, kCffCharset);
     encodingPosition_ = CffOffset(top, kCffEncoding);
     isCidKeyed_ = FindCffOperands(top, kCffRos) != nullptr;
 
-    Matrix topMatrix;
-    const bool hasTopMatrix = ReadMatrix(top, topMatrix);
-    if (CffIndex fonts; isCidKeyed_ && ReadCffIndex(data, CffOffset(top, kCffFdArray), fonts)) {
+    const Matrix usual = Matrix::Scale(1.0 / unitsPerEm, 1.0 / unitsPerEm);
+    const std::optional<Matrix> topMatrix = ReadMatrix(top);
+    if (CffIndex fonts;
+        isCidKeyed_ && CffOffset(top, kCffFdArray) && ReadCffIndex(data_, CffOffset(top, kCffFdArray), fonts)) {
         fdSelectPosition_ = CffOffset(top, kCffFdSelect);
         for (uint32_t i = 0; i < std::min(fonts.Size(), 256u); ++i) {
             const CffDict font = ParseCffDict(fonts[i]);
             CffFdRecord record = ReadPrivate(font);
-            Matrix own;
-            if (ReadMatrix(font, own)) {
-                record.matrix = hasTopMatrix ? own * topMatrix : own;
-                // Some writers give the whole matrix in both places.
-                if (record.matrix.MeanScale() < 1e-5) record.matrix = own;
-            } else if (hasTopMatrix) {
-                record.matrix = topMatrix;
-            }
+            record.matrix = CombinedMatrix(ReadMatrix(font), topMatrix, usual);
             fdRecords_.push_back(record);
         }
     }
     if (fdRecords_.empty()) {
         fdRecords_.push_back(ReadPrivate(top));
-        if (hasTopMatrix) fdRecords_[0].matrix = topMatrix;
+        fdRecords_[0].matrix = topMatrix.value_or(usual);
     }
+    return true;
 }
 
 CffFdRecord CffFont::ReadPrivate(const CffDict& dict) const {
     CffFdRecord record;
     const std::vector<double>* place = FindCffOperands(dict, kCffPrivate);  // size, offset
     if (!place || place->size() < 2 || (*place)[0] < 0 || (*place)[1] < 1) return record;
-    const auto offset = static_cast<uint64_t>((*place)[1]);
+    const auto inside = [&](double at) {
+        return static_cast<uint64_t>(std::min(at, static_cast<double>(data_.size())));
+    };
+    const uint64_t offset = inside((*place)[1]);
     base::BigEndianReader reader(data_, offset);
-    const CffDict own = ParseCffDict(reader.Bytes(std::min(static_cast<uint64_t>((*place)[0]), reader.Left())));
+    const CffDict own = ParseCffDict(reader.Bytes(std::min(inside((*place)[0]), reader.Left())));
     record.defaultWidthX = CffNumber(own, kCffDefaultWidthX, 0);
     record.nominalWidthX = CffNumber(own, kCffNominalWidthX, 0);
-    if (const uint64_t subrs = CffOffset(own, kCffSubrs)) ReadCffIndex(data_, offset + subrs, record.localSubrs);
+    const double subrs = CffNumber(own, kCffSubrs, 0);  // negative when they stand in front
+    if (const double at = static_cast<double>(offset) + subrs; subrs != 0 && at > 0) {
+        ReadCffIndex(data_, inside(at), record.localSubrs);
+    }
     return record;
 }
 
@@ -119,9 +127,9 @@ const CffFont::Charset& CffFont::LoadedCharset() const {
         if (isCidKeyed_) {
             const uint16_t largest =
                 charset_.ids.empty() ? 0 : *std::max_element(charset_.ids.begin(), charset_.ids.end());
-            charset_.glyphsByCid.assign(size_t{largest} + 1, -1);
+            charset_.cidToGid.assign(size_t{largest} + 1, -1);
             for (size_t glyph = charset_.ids.size(); glyph-- > 0;) {
-                charset_.glyphsByCid[charset_.ids[glyph]] = static_cast<int32_t>(glyph);
+                charset_.cidToGid[charset_.ids[glyph]] = static_cast<int32_t>(glyph);
             }
             return;
         }
@@ -129,7 +137,7 @@ const CffFont::Charset& CffFont::LoadedCharset() const {
             const std::string_view name = StringOf(charset_.ids[glyph]);
             if (!name.empty()) charset_.glyphsByName.emplace(name, glyph);
         }
-        ReadEncoding(charset_);
+        ParseCffEncoding(charset_);
     });
     return charset_;
 }
@@ -143,10 +151,8 @@ void CffFont::ReadCharset(Charset& charset) const {
         for (uint32_t id = first; id <= last && ids.size() < count; ++id) ids.push_back(static_cast<uint16_t>(id));
     };
     if (charsetPosition_ <= 2) {
-        if (isCidKeyed_) {
+        if (isCidKeyed_ || charsetPosition_ == 0) {
             addRange(1, 65535);
-        } else if (charsetPosition_ == 0) {
-            for (const SidRange& range : kIsoAdobe) addRange(range.first, range.last);
         } else if (charsetPosition_ == 1) {
             for (const SidRange& range : kExpert) addRange(range.first, range.last);
         } else {
@@ -165,7 +171,7 @@ void CffFont::ReadCharset(Charset& charset) const {
     ids.resize(count);  // what a damaged charset leaves open is .notdef
 }
 
-void CffFont::ReadEncoding(Charset& charset) const {
+void CffFont::ParseCffEncoding(Charset& charset) const {
     const auto glyphOfName = [&](std::string_view name) {
         const auto found = charset.glyphsByName.find(name);
         return found == charset.glyphsByName.end() ? -1 : found->second;
@@ -203,7 +209,7 @@ std::string_view CffFont::StringOf(uint32_t sid) const {
 }
 
 int32_t CffFont::CidToGlyph(uint32_t cid) const {
-    const std::vector<int32_t>& glyphs = LoadedCharset().glyphsByCid;
+    const std::vector<int32_t>& glyphs = LoadedCharset().cidToGid;
     return cid < glyphs.size() ? glyphs[cid] : -1;
 }
 
@@ -227,37 +233,22 @@ std::string_view CffFont::NameOfCode(uint8_t code) const {
     return glyph < 0 ? std::string_view() : GlyphName(static_cast<uint32_t>(glyph));
 }
 
-double CffFont::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed,
-                          base::GlyphOutline& outline) const {
+CharstringGlyph CffFont::DrawGlyph(uint32_t glyph, Point origin, base::GlyphOutline& outline) const {
     const CffFdRecord& record = fdRecords_[FontDictOf(glyph)];
-    CharstringPen pen(record.matrix, outline);
-    pen.x = dx;
-    pen.y = dy;
+    CharstringPen pen(record.matrix, outline, origin);
     const Type2Result result = RunType2Charstring(charStrings_[glyph], globalSubrs_, record.localSubrs, pen);
-    if (result.accented && accentsAllowed) {
-        const AccentedGlyph& a = *result.accented;
-        const EncodingNames& names = NamesOfEncoding(NamedEncoding::Standard);
-        const auto draw = [&](int code, double x, double y) {
-            const int32_t part = code >= 0 && code < 256 ? GlyphByName(names[static_cast<size_t>(code)]) : -1;
-            if (part >= 0) DrawGlyph(static_cast<uint32_t>(part), x, y, false, outline);
-        };
-        draw(a.baseCode, 0, 0);
-        draw(a.accentCode, a.accentX, a.accentY);
-    }
-    return (result.width ? record.nominalWidthX + *result.width : record.defaultWidthX) * record.matrix.a;
+    return {(result.width ? record.nominalWidthX + *result.width : record.defaultWidthX) * record.matrix.a,
+            result.accented};
 }
 
-bool CffFont::Outline(uint32_t glyph, base::GlyphOutline& outline) const {
-    outline.verbs.clear();
-    outline.points.clear();
-    if (glyph >= GlyphCount()) return false;
-    DrawGlyph(glyph, 0, 0, true, outline);
-    return true;
+bool CffFont::GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const {
+    return BuildSeacGlyph(*this, glyph, outline,
+                          [&](uint32_t part, Point origin) { return DrawGlyph(part, origin, outline); });
 }
 
 double CffFont::Advance(uint32_t glyph) const {
     base::GlyphOutline outline;
-    return glyph < GlyphCount() ? DrawGlyph(glyph, 0, 0, false, outline) : 0;
+    return glyph < GlyphCount() ? DrawGlyph(glyph, {}, outline).width : 0;
 }
 
 }  // namespace tavro

@@ -9,6 +9,7 @@
 
 #include "engine/api/geometry.h"
 #include "engine/fonts/cff_index.h"
+#include "engine/fonts/charstring_pen.h"
 #include "engine/fonts/font_program.h"
 
 namespace tavro {
@@ -23,8 +24,8 @@ struct CffFdRecord {
 // A bare CFF program, read in place: name-keyed fonts have glyph names and an encoding, CID-keyed ones CIDs.
 class CffFont final : public FontProgram {
   public:
-    // The data must outlive the font.
-    explicit CffFont(std::string_view data);
+    // The data must outlive the font. The units count for a program that has no matrix.
+    explicit CffFont(std::string_view data, uint32_t unitsPerEm = 1000);
 
     bool IsValid() const { return charStrings_.Size() > 0; }
     bool IsCidKeyed() const { return isCidKeyed_; }
@@ -38,7 +39,7 @@ class CffFont final : public FontProgram {
     uint16_t CharsetId(uint32_t glyph) const { return LoadedCharset().ids[glyph]; }  // string number, or CID
 
     uint32_t GlyphCount() const override { return charStrings_.Size(); }
-    bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
+    bool GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
     int32_t GlyphByName(std::string_view name) const override;
     std::string_view GlyphName(uint32_t glyph) const override;
@@ -50,17 +51,18 @@ class CffFont final : public FontProgram {
     // The charset and what follows from it, made on first use.
     struct Charset {
         std::vector<uint16_t> ids;  // by glyph: string number, or CID
-        std::vector<int32_t> glyphsByCid;
+        std::vector<int32_t> cidToGid;
         std::unordered_map<std::string_view, int32_t> glyphsByName;
         std::array<int32_t, 256> glyphsByCode;
     };
     const Charset& LoadedCharset() const;
     void ReadCharset(Charset& charset) const;
-    void ReadEncoding(Charset& charset) const;
+    void ParseCffEncoding(Charset& charset) const;
     std::string_view StringOf(uint32_t sid) const;
 
+    bool ParseCffFont(uint64_t headerSize, uint32_t unitsPerEm);
     CffFdRecord ReadPrivate(const CffDict& dict) const;
-    double DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed, base::GlyphOutline& outline) const;
+    CharstringGlyph DrawGlyph(uint32_t glyph, Point origin, base::GlyphOutline& outline) const;
 
     std::string_view data_;
     CffIndex strings_, globalSubrs_, charStrings_;

@@ -47,16 +47,18 @@ bool ReadCffIndex(std::string_view data, uint64_t position, CffIndex& index) {
     base::BigEndianReader reader(data, position);
     const uint32_t count = reader.U16();
     if (reader.Short()) return false;
-    index.end_ = reader.Position();
-    if (count == 0) return true;
+    if (count == 0) {
+        index.end_ = reader.Position();
+        return true;
+    }
     const unsigned offsetSize = reader.U8();
     if (offsetSize < 1 || offsetSize > 4) return false;
     index.offsets_ = reader.Bytes(uint64_t{offsetSize} * (count + 1));
     if (reader.Short()) return false;
     index.offsetSize_ = offsetSize;
     index.count_ = count;
-    const uint64_t size = index.Offset(count);
-    if (size < 1) return false;
+    // A last offset that is no offset costs the last element only.
+    const uint64_t size = std::max({index.Offset(count), index.Offset(count - 1), uint64_t{1}});
     index.end_ = reader.Position() + size - 1;
     index.elements_ = reader.Bytes(std::min(size - 1, reader.Left()));
     return true;

@@ -4,7 +4,6 @@
 #include <initializer_list>
 
 #include "engine/fonts/cff_font.h"
-#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/type2_charstring.h"
 #include "platform/base/byte_order.h"
 
@@ -14,7 +13,7 @@ namespace {
 
 constexpr char kEndChar = 14;  // a charstring that draws nothing
 
-std::string WriteCffIndex(const std::vector<std::string>& elements) {
+std::string BuildCffIndex(const std::vector<std::string>& elements) {
     size_t size = 1;
     for (const std::string& element : elements) size += element.size();
     const unsigned offsetSize = size <= 0xFF ? 1 : size <= 0xFFFF ? 2 : size <= 0xFFFFFF ? 3 : 4;
@@ -60,21 +59,25 @@ std::string CalledOnly(const CffIndex& subrs, const std::vector<bool>& called) {
     for (uint32_t i = 0; i < elements.size(); ++i) {
         if (called[i]) elements[i] = subrs[i];
     }
-    return WriteCffIndex(elements);
+    return BuildCffIndex(elements);
 }
+
+enum class SubsetKind { CidRenumbered, CidInPlace, Named };
 
 class CffSubsetter {
   public:
-    explicit CffSubsetter(std::string_view data) : data_(data), font_(data) {}
+    CffSubsetter(std::string_view data, SubsetKind kind) : data_(data), font_(data), kind_(kind) {}
 
     std::string Subset(const std::vector<uint16_t>& glyphs) {
+        if (!font_.IsValid() || font_.IsCidKeyed() == (kind_ == SubsetKind::Named)) return {};
         CffIndex names, topDicts, strings;
-        if (!font_.IsValid() || !ReadCffIndex(data_, static_cast<uint8_t>(data_[2]), names) ||
+        if (!ReadCffIndex(data_, static_cast<uint8_t>(data_[2]), names) ||
             !ReadCffIndex(data_, names.End(), topDicts) || !ReadCffIndex(data_, topDicts.End(), strings) ||
             !IsWhole(font_.CharStrings()) || !IsWhole(font_.GlobalSubrs())) {
             return {};
         }
         ChooseGlyphs(glyphs);
+        if (kind_ == SubsetKind::CidRenumbered && written_.size() == font_.GlyphCount()) return {};
         const CffDict top = ParseCffDict(topDicts[0]);
         if (!ReadPrivateDicts(top)) return {};
 
@@ -84,10 +87,10 @@ class CffSubsetter {
         const std::string head = std::string("\1\0\4\4", 4) + stretch(static_cast<uint8_t>(data_[2]), names.End());
         const std::string middle =
             stretch(topDicts.End(), strings.End()) + CalledOnly(font_.GlobalSubrs(), calledGlobals_);
-        const size_t topSize = WriteCffIndex({TopDict(top, {})}).size();
+        const size_t topSize = BuildCffIndex({TopDict(top, {})}).size();
         Places places;
         const std::string tail = WriteTail(head.size() + topSize + middle.size(), places);
-        return head + WriteCffIndex({TopDict(top, places)}) + middle + tail;
+        return head + BuildCffIndex({TopDict(top, places)}) + middle + tail;
     }
 
   private:
@@ -109,7 +112,6 @@ class CffSubsetter {
         for (const CffFdRecord& dict : dicts) calledLocals_.emplace_back(dict.localSubrs.Size());
         isKept_.resize(font_.GlyphCount());
         waiting.push_back(0);
-        const EncodingNames& standard = NamesOfEncoding(NamedEncoding::Standard);
         while (!waiting.empty()) {
             const uint16_t glyph = waiting.back();
             waiting.pop_back();
@@ -122,14 +124,13 @@ class CffSubsetter {
             const Type2Result result = RunType2Charstring(font_.CharStrings()[glyph], font_.GlobalSubrs(),
                                                           dicts[dict].localSubrs, pen, &called);
             if (!result.accented) continue;
-            for (int code : {result.accented->baseCode, result.accented->accentCode}) {
-                const int32_t part =
-                    code >= 0 && code < 256 ? font_.GlyphByName(standard[static_cast<size_t>(code)]) : -1;
+            for (double code : {result.accented->baseCode, result.accented->accentCode}) {
+                const int32_t part = GlyphOfStandardCode(font_, code);
                 if (part >= 0) waiting.push_back(static_cast<uint16_t>(part));
             }
         }
         for (uint32_t glyph = 0; glyph < isKept_.size(); ++glyph) {
-            if (isKept_[glyph] || !font_.IsCidKeyed()) written_.push_back(glyph);
+            if (isKept_[glyph] || kind_ != SubsetKind::CidRenumbered) written_.push_back(glyph);
         }
     }
 
@@ -142,15 +143,18 @@ class CffSubsetter {
             PrivateDict result;
             if (hasFonts) result.fontEntries = EntriesWithout(dict, {kCffPrivate});
             const std::vector<double>* place = FindCffOperands(dict, kCffPrivate);  // size, offset
-            if (!place || place->size() < 2 || (*place)[0] < 0 || (*place)[1] < 1) return false;
+            const auto isInside = [&](double value) {
+                return value >= 0 && value <= static_cast<double>(data_.size());
+            };
+            if (!place || place->size() < 2 || !isInside((*place)[0]) || !isInside((*place)[1])) return false;
             const auto start = static_cast<uint64_t>((*place)[1]);
             base::BigEndianReader reader(data_, start);
             const CffDict own = ParseCffDict(reader.Bytes(static_cast<uint64_t>((*place)[0])));
             if (reader.Short()) return false;
             result.data = EntriesWithout(own, {kCffSubrs});
-            if (const uint64_t offset = CffOffset(own, kCffSubrs)) {
-                CffIndex subrs;
-                if (!ReadCffIndex(data_, start + offset, subrs) || !IsWhole(subrs)) return false;
+            if (FindCffOperands(own, kCffSubrs)) {
+                const CffIndex& subrs = font_.FontDicts()[i].localSubrs;
+                if (subrs.End() == 0 || !IsWhole(subrs)) return false;
                 result.data += DictEntry(kCffSubrs, {result.data.size() + DictEntry(kCffSubrs, {0}).size()});
                 result.subrs = CalledOnly(subrs, calledLocals_[i]);
             }
@@ -186,7 +190,7 @@ class CffSubsetter {
             charStrings.emplace_back(isKept_[glyph] ? font_.CharStrings()[glyph] : std::string_view());
             if (charStrings.back().empty()) charStrings.back() = kEndChar;
         }
-        tail += WriteCffIndex(charStrings);
+        tail += BuildCffIndex(charStrings);
 
         std::vector<std::string> fonts;
         for (const PrivateDict& dict : privateDicts_) {
@@ -195,7 +199,7 @@ class CffSubsetter {
             tail += dict.data + dict.subrs;
         }
         places.fonts = here();
-        if (font_.IsCidKeyed()) tail += WriteCffIndex(fonts);
+        if (font_.IsCidKeyed()) tail += BuildCffIndex(fonts);
         return tail;
     }
 
@@ -215,6 +219,7 @@ class CffSubsetter {
 
     std::string_view data_;
     const CffFont font_;
+    const SubsetKind kind_;
     std::vector<bool> isKept_, calledGlobals_;
     std::vector<std::vector<bool>> calledLocals_;  // by Font DICT
     std::vector<uint32_t> written_;                // old glyphs in their new order
@@ -223,8 +228,16 @@ class CffSubsetter {
 
 }  // namespace
 
+std::string SubsetCidCff(std::string_view cff, const std::vector<uint16_t>& glyphs) {
+    return CffSubsetter(cff, SubsetKind::CidRenumbered).Subset(glyphs);
+}
+
+std::string SubsetCidCff2(std::string_view cff, const std::vector<uint16_t>& glyphs) {
+    return CffSubsetter(cff, SubsetKind::CidInPlace).Subset(glyphs);
+}
+
 std::string SubsetCff(std::string_view cff, const std::vector<uint16_t>& glyphs) {
-    return cff.size() < 4 ? std::string() : CffSubsetter(cff).Subset(glyphs);
+    return CffSubsetter(cff, SubsetKind::Named).Subset(glyphs);
 }
 
 }  // namespace tavro

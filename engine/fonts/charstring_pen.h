@@ -1,18 +1,23 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <initializer_list>
+#include <optional>
 
 #include "engine/api/geometry.h"
-#include "platform/base/system_fonts.h"
+#include "engine/fonts/font_program.h"
+#include "engine/fonts/glyph_encodings.h"
 
 namespace tavro {
 
 // Draws what charstrings say: steps from the current point. Contours without a line or curve are left out.
 class CharstringPen {
   public:
-    CharstringPen(const Matrix& matrix, base::GlyphOutline& outline) : matrix_(matrix), outline_(outline) {}
+    CharstringPen(const Matrix& matrix, base::GlyphOutline& outline, Point origin = {})
+        : x(origin.x), y(origin.y), matrix_(matrix), outline_(outline) {}
 
-    double x = 0, y = 0;
+    double x, y;
 
     void Move(double dx, double dy) {
         Step(dx, dy);
@@ -59,8 +64,36 @@ class CharstringPen {
 
 // An accented letter that is put together from two others, by their codes in the standard encoding.
 struct AccentedGlyph {
-    int baseCode = 0, accentCode = 0;
-    double accentX = 0, accentY = 0;  // where the accent's origin lies
+    double baseCode = 0, accentCode = 0;
+    Point accentOrigin;
 };
+
+// The glyph of such a code; -1 when the font has none.
+inline int32_t GlyphOfStandardCode(const FontProgram& font, double code) {
+    if (!(code >= 0 && code <= 255)) return -1;
+    return font.GlyphByName(NamesOfEncoding(NamedEncoding::Standard)[static_cast<size_t>(std::nearbyint(code))]);
+}
+
+// What a charstring says besides its outline.
+struct CharstringGlyph {
+    double width = 0;
+    std::optional<AccentedGlyph> accented;
+};
+
+// Fills the outline with a glyph and, for an accented letter, with its two parts. `draw(glyph, origin)` runs one
+// charstring into that outline. False when there is no such glyph.
+template <class Draw>
+bool BuildSeacGlyph(const FontProgram& font, uint32_t glyph, base::GlyphOutline& outline, Draw draw) {
+    outline.verbs.clear();
+    outline.points.clear();
+    if (glyph >= font.GlyphCount()) return false;
+    const std::optional<AccentedGlyph> parts = draw(glyph, Point{}).accented;
+    if (!parts) return true;
+    const int32_t letter = GlyphOfStandardCode(font, parts->baseCode);
+    const int32_t accent = GlyphOfStandardCode(font, parts->accentCode);
+    if (letter >= 0) draw(static_cast<uint32_t>(letter), Point{});
+    if (accent >= 0) draw(static_cast<uint32_t>(accent), parts->accentOrigin);
+    return true;
+}
 
 }  // namespace tavro

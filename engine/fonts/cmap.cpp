@@ -1,15 +1,21 @@
 #include "engine/fonts/cmap.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "engine/data/predefined_cmaps.h"
 #include "engine/fonts/cmap_text.h"
+#include "platform/base/numbers.h"
 
 namespace tavro {
 namespace {
 
-constexpr int kMaxCodeBytes = 4;
+constexpr size_t kMaxCodespaceRanges = 256;
+
+int BytesOfDigits(int digits) {
+    return std::min((digits + 1) / 2, 4);
+}
 
 uint8_t ByteAt(uint32_t code, int byteCount, int index) {
     return static_cast<uint8_t>(code >> 8 * (byteCount - 1 - index));
@@ -70,33 +76,74 @@ std::shared_ptr<const CMap> LoadParent(std::string_view name) {
 
 }  // namespace
 
-void CMap::ReadHeader(std::string_view text) {
+void CMap::ReadCMapHeader(std::string_view text) {
     registry = ReadStringAfterKey(text, "/Registry");
     ordering = ReadStringAfterKey(text, "/Ordering");
     supplement = ReadIntAfterKey(text, "/Supplement");
     wMode = ReadIntAfterKey(text, "/WMode");
+    if (ordering.empty() && parent_) ordering = parent_->ordering;
+    std::string_view version = After(text, "/CMapVersion");
+    version.remove_prefix(std::min(version.find_first_not_of(" \t("), version.size()));
+    cmapVersion = static_cast<float>(base::ParseReal(version.substr(0, version.find_first_of(" )\r\n"))).value_or(1));
 }
 
-void CMap::ReadEntries(std::string_view text) {
+void CMap::ParseCMapText(std::string_view text) {
     uint32_t low = 0, high = 0, cid = 0;
     int digits = 0, ignored = 0;
     ForEachCMapSection(text, "codespacerange", [&](CMapSection& section) {
-        while (section.TakeHex(low, digits) && section.TakeHex(high, ignored)) {
-            codespaceRanges_.push_back({std::min((digits + 1) / 2, kMaxCodeBytes), low, high});
+        while (codespaceRanges_.size() < kMaxCodespaceRanges && section.TakeHex(low, digits) &&
+               section.TakeHex(high, ignored)) {
+            codespaceRanges_.push_back({BytesOfDigits(digits), low, high});
         }
     });
-    ForEachCMapSection(text, "cidrange", [&](CMapSection& section) {
-        while (section.TakeHex(low, digits) && section.TakeHex(high, ignored) && section.TakeNumber(cid)) {
-            ranges_.push_back({low, high, cid & 0xFFFF});
-        }
-    });
-    ForEachCMapSection(text, "cidchar", [&](CMapSection& section) {
-        while (section.TakeHex(low, digits) && section.TakeNumber(cid)) singles_.push_back({low, low, cid & 0xFFFF});
-    });
-    // Of several entries for a code the last one counts, and Find takes the last.
-    for (auto* list : {&ranges_, &singles_}) {
-        std::stable_sort(list->begin(), list->end(), [](auto& a, auto& b) { return a.low < b.low; });
+    const auto add = [&](std::vector<CidRange>& list, uint32_t last) {
+        if (last < low) return;
+        list.push_back({low, last, cid & 0xFFFF});
+        NoteLength(low, last, BytesOfDigits(digits));
+    };
+    // Some writers use the sections of a /ToUnicode map here.
+    for (const std::string kind : {"bf", "cid"}) {
+        ForEachCMapSection(text, kind + "range", [&](CMapSection& section) {
+            while (section.TakeHex(low, digits) && section.TakeHex(high, ignored) && section.TakeValue(cid)) {
+                add(cidRanges_, high);
+            }
+        });
+        ForEachCMapSection(text, kind + "char", [&](CMapSection& section) {
+            while (section.TakeHex(low, digits) && section.TakeValue(cid)) add(singleCids_, low);
+        });
     }
+    Order(cidRanges_);
+    Order(singleCids_);
+}
+
+void CMap::NoteLength(uint32_t low, uint32_t high, int byteCount) {
+    const std::string bytes = BytesOf(low, byteCount);
+    for (const CodespaceRange& range : codespaceRanges_) {
+        if (range.byteCount <= byteCount && BytesWithin(range, bytes) == range.byteCount) return;
+    }
+    for (size_t first = ByteAt(low, byteCount, 0); first <= ByteAt(high, byteCount, 0); ++first) {
+        strayLengths_[first] = static_cast<uint8_t>(byteCount);
+    }
+}
+
+// Sorts by code. Where entries overlap, the later one counts and the earlier one keeps the rest.
+void CMap::Order(std::vector<CidRange>& ranges) {
+    const auto isNotBefore = [](const CidRange& a, const CidRange& b) { return a.high >= b.low; };
+    if (std::adjacent_find(ranges.begin(), ranges.end(), isNotBefore) == ranges.end()) return;
+    std::map<uint32_t, CidRange> byHigh;
+    for (const CidRange& range : ranges) {
+        for (auto old = byHigh.lower_bound(range.low); old != byHigh.end() && old->second.low <= range.high;) {
+            const CidRange cut = old->second;
+            old = byHigh.erase(old);
+            if (cut.low < range.low) byHigh[range.low - 1] = {cut.low, range.low - 1, cut.firstCid};
+            if (cut.high > range.high) {
+                byHigh[cut.high] = {range.high + 1, cut.high, cut.firstCid + (range.high + 1 - cut.low)};
+            }
+        }
+        byHigh[range.high] = range;
+    }
+    ranges.clear();
+    for (const auto& [high, range] : byHigh) ranges.push_back(range);
 }
 
 int CMap::LengthOfCode(std::string_view rest) const {
@@ -108,14 +155,15 @@ int CMap::LengthOfCode(std::string_view rest) const {
         most = within;
         length = range.byteCount;
     }
-    return std::max(length, 1);
+    const int stray = strayLengths_[static_cast<uint8_t>(rest[0])];
+    return stray ? stray : std::max(length, 1);
 }
 
 void CMap::PrepareLengths() {
     for (int byte = 0; byte < 256; ++byte) {
         const char first = static_cast<char>(byte);
         int length = 0;
-        bool isClear = true;
+        bool isClear = strayLengths_[byte] == 0;
         for (const CodespaceRange& range : codespaceRanges_) {
             if (BytesWithin(range, {&first, 1}) == 0) continue;
             isClear = isClear && (length == 0 || length == range.byteCount);
@@ -145,8 +193,8 @@ const CMap::CidRange* CMap::Find(const std::vector<CidRange>& ranges, uint32_t c
 
 int32_t CMap::CodeToCid(uint32_t code) const {
     for (const CMap* map = this; map; map = map->parent_.get()) {
-        const CidRange* range = Find(map->singles_, code);
-        if (!range) range = Find(map->ranges_, code);
+        const CidRange* range = Find(map->singleCids_, code);
+        if (!range) range = Find(map->cidRanges_, code);
         if (range) return static_cast<int32_t>(range->firstCid + (code - range->low));
     }
     return -1;
@@ -154,7 +202,7 @@ int32_t CMap::CodeToCid(uint32_t code) const {
 
 bool CMap::AppendCodeOf(uint32_t cid, std::string& bytes) const {
     for (const CMap* map = this; map; map = map->parent_.get()) {
-        for (const auto* list : {&map->singles_, &map->ranges_}) {
+        for (const auto* list : {&map->singleCids_, &map->cidRanges_}) {
             for (const CidRange& range : *list) {
                 if (cid < range.firstCid || cid - range.firstCid > range.high - range.low) continue;
                 const uint32_t code = range.low + (cid - range.firstCid);
@@ -189,18 +237,20 @@ std::vector<uint32_t> CMap::SplitCodeValues(std::string_view bytes) const {
 
 std::shared_ptr<const CMap> LoadCMap(std::string_view name) {
     static SharedByName<CMap> loaded;
-    const std::string_view text = LoadPredefinedCMapText(name);
+    const std::string_view text = name.starts_with("Adobe-") ? std::string_view() : LoadPredefinedCMapText(name);
     return text.empty() ? nullptr : loaded.Get(name, [&] { return ParseCMap(text); });
 }
 
 std::shared_ptr<const CMap> ParseCMap(std::string_view text, std::shared_ptr<const CMap> parent) {
     auto map = std::make_shared<CMap>();
     map->parent_ = parent ? std::move(parent) : LoadParent(UsecmapParentName(text));
-    if (map->parent_) map->codespaceRanges_ = map->parent_->codespaceRanges_;
-    map->ReadHeader(text);
-    map->ReadEntries(text);
-    const bool mapsSomething = map->parent_ || !map->ranges_.empty() || !map->singles_.empty();
-    if (map->codespaceRanges_.empty() || !mapsSomething) return nullptr;
+    if (map->parent_) {
+        map->codespaceRanges_ = map->parent_->codespaceRanges_;
+        std::copy(std::begin(map->parent_->strayLengths_), std::end(map->parent_->strayLengths_), map->strayLengths_);
+    }
+    map->ReadCMapHeader(text);
+    map->ParseCMapText(text);
+    if (!map->parent_ && map->cidRanges_.empty() && map->singleCids_.empty()) return nullptr;
     map->PrepareLengths();
     return map;
 }

@@ -36,6 +36,7 @@ class CMap {
 
     std::string registry, ordering;
     int32_t supplement = 0, wMode = 0;
+    float cmapVersion = 1;
 
   private:
     friend std::shared_ptr<const CMap> ParseCMap(std::string_view, std::shared_ptr<const CMap>);
@@ -43,15 +44,19 @@ class CMap {
         uint32_t low, high, firstCid;
     };
     static const CidRange* Find(const std::vector<CidRange>& ranges, uint32_t code);
-    void ReadHeader(std::string_view text);
-    void ReadEntries(std::string_view text);
+    static void Order(std::vector<CidRange>& ranges);
+    void ReadCMapHeader(std::string_view text);
+    void ParseCMapText(std::string_view text);
+    void NoteLength(uint32_t low, uint32_t high, int byteCount);
     int LengthOfCode(std::string_view rest) const;
     void PrepareLengths();
 
-    std::vector<CodespaceRange> codespaceRanges_;  // those of the parent first
-    std::vector<CidRange> singles_, ranges_;       // by code; a single one goes before a range
-    std::shared_ptr<const CMap> parent_;           // for the codes that have no entry here
-    uint8_t lengthByFirstByte_[256] = {};          // 0: the other bytes decide too
+    std::vector<CodespaceRange> codespaceRanges_;   // those of the parent first
+    std::vector<CidRange> singleCids_, cidRanges_;  // by code; a single one goes before a range
+    std::shared_ptr<const CMap> parent_;            // for the codes that have no entry here
+    // By a code's first byte: its length, 0 where the other bytes decide too; and the length of the entries that begin
+    // so although the codespace has no room for them.
+    uint8_t lengthByFirstByte_[256] = {}, strayLengths_[256] = {};
 };
 
 // A predefined CMap, read once and shared. Null for any other name, "Identity-H" and "Identity-V" among them: their

@@ -1,5 +1,7 @@
 #include "engine/fonts/cmap_text.h"
 
+#include <algorithm>
+
 namespace tavro {
 namespace {
 
@@ -13,8 +15,12 @@ int HexDigit(char c) {
 }  // namespace
 
 char CMapSection::Peek() {
-    while (position_ < text_.size() && static_cast<unsigned char>(text_[position_]) <= ' ') ++position_;
-    return position_ < text_.size() ? text_[position_] : '\0';
+    while (position_ < text_.size()) {
+        const char c = text_[position_];
+        if (static_cast<unsigned char>(c) > ' ' && c != '%') return c;
+        position_ = c == '%' ? std::min(text_.find_first_of("\r\n", position_), text_.size()) : position_ + 1;
+    }
+    return '\0';
 }
 
 bool CMapSection::Take(char c) {
@@ -69,6 +75,19 @@ bool CMapSection::TakeNumber(uint32_t& value) {
     for (; position_ < text_.size() && text_[position_] >= '0' && text_[position_] <= '9'; ++position_) {
         value = value * 10 + static_cast<uint32_t>(text_[position_] - '0');
     }
+    return true;
+}
+
+bool CMapSection::TakeValue(uint32_t& value) {
+    int digits = 0;
+    return TakeNumber(value) || TakeHex(value, digits);
+}
+
+bool CMapSection::TakeName(std::string_view& name) {
+    if (!Take('/')) return false;
+    const size_t end = std::min(text_.find_first_of(" \t\r\n/<[]", position_), text_.size());
+    name = text_.substr(position_, end - position_);
+    position_ = end;
     return true;
 }
 

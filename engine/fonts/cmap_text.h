@@ -15,12 +15,14 @@ class CMapSection {
   public:
     explicit CMapSection(std::string_view text) : text_(text) {}
 
-    // The next byte that is no blank, without taking it; 0 at the end.
+    // The next byte that is no blank and in no comment, without taking it; 0 at the end.
     char Peek();
     bool Take(char c);                           // takes the byte when it is next
     bool TakeHex(uint32_t& value, int& digits);  // "<82A0>": its last eight digits and how many there are
     bool TakeText(std::u16string& text);         // "<D840DCCC>" as UTF-16
     bool TakeNumber(uint32_t& value);            // decimal, without a sign
+    bool TakeValue(uint32_t& value);             // a number or, wrongly, digits in brackets
+    bool TakeName(std::string_view& name);       // without its "/"
 
   private:
     template <class Use>

@@ -2,11 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/fonts/cff_font.h"
-#include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
+#include "engine/fonts/vertical_forms.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -15,6 +16,9 @@ namespace {
 
 constexpr uint32_t kLargestCid = 0xFFFF;
 constexpr int kMaxParentCMaps = 8;
+constexpr int64_t kMaxRangeSteps = 1 << 20;  // ranges may cover all CIDs any number of times
+
+constexpr std::string_view kIdentityToUnicode = "beginbfrange <0001> <FFFF> <0001> endbfrange";
 
 std::shared_ptr<const CMap> ReadCMapObject(const ObjectSource& source, const IPtr<IPdfObj>& object, int depth = 0) {
     const IPtr<IPdfStreamObj> stream = AsStream(object);
@@ -30,7 +34,8 @@ template <class Store>
 void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, size_t count, Store store) {
     const uint32_t size = array ? static_cast<uint32_t>(array->Size()) : 0;
     const auto number = [&](uint32_t i) { return GetRealOr(source.Resolve(array->Get(i)), 0); };
-    for (uint32_t i = 0; i + 1 < size;) {
+    int64_t steps = 0;
+    for (uint32_t i = 0; i + 1 < size && steps < kMaxRangeSteps;) {
         const double first = std::nearbyint(number(i));
         if (const IPtr<IPdfArray> list = source.ResolveArray(array->Get(i + 1))) {
             const std::vector<double> values = source.Numbers(list);
@@ -38,6 +43,7 @@ void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, siz
                 const double cid = first + static_cast<double>(k / count);
                 if (cid >= 0 && cid <= kLargestCid) store(static_cast<uint32_t>(cid), &values[k]);
             }
+            steps += static_cast<int64_t>(values.size());
             i += 2;
             continue;
         }
@@ -45,56 +51,55 @@ void WalkCidValues(const ObjectSource& source, const IPtr<IPdfArray>& array, siz
         const double last = std::min<double>(std::nearbyint(number(i + 1)), kLargestCid);
         std::vector<double> values;
         for (uint32_t k = 0; k < count; ++k) values.push_back(number(i + 2 + k));
-        for (double cid = std::max(first, 0.0); cid <= last; ++cid) store(static_cast<uint32_t>(cid), values.data());
+        for (double cid = std::max(first, 0.0); cid <= last; ++cid, ++steps)
+            store(static_cast<uint32_t>(cid), values.data());
         i += 2 + static_cast<uint32_t>(count);
     }
 }
 
-// The usual fonts of Windows number their glyphs alike: first the post table's names but for two, then the letters of
-// other languages. It is all that is known of a font that a file names glyphs of without bringing it along.
-std::u16string_view TextOfUsualGlyph(uint32_t glyph) {
-    constexpr uint32_t kFirstLacking = 226, kLacking = 2, kCentralEuropean = 258, kCyrillic = 570;
-    static const std::vector<std::u16string> texts = [] {
-        std::vector<std::u16string> made;
-        for (uint32_t i = 0; !MacGlyphName(i).empty(); ++i) {
-            if (i < kFirstLacking || i >= kFirstLacking + kLacking) made.push_back(GlyphNameToText(MacGlyphName(i)));
-        }
-        made.resize(kCentralEuropean);
-        constexpr std::u16string_view kLetters = u"ĂăĄąĎďĐĘęĚěĹĺĽľĿŀŃńŇňŐőŔŕŘřŚśŢţŤťŮůŰűŹźŻż";
-        for (char16_t letter : kLetters) made.emplace_back(1, letter);
-        made.resize(kCyrillic);
-        for (char16_t letter = u'А'; letter <= u'я'; ++letter) made.emplace_back(1, letter);
-        return made;
-    }();
-    return glyph < texts.size() ? std::u16string_view(texts[glyph]) : std::u16string_view();
+// The array is left out by some writers.
+IPtr<IPdfDict> DescendantOf(const ObjectSource& source, const IPtr<IPdfDict>& font) {
+    const IPtr<IPdfObj> descendants = source.ResolveKey(font, "DescendantFonts");
+    const IPtr<IPdfArray> list = AsArray(descendants);
+    const IPtr<IPdfDict> descendant = source.ResolveDict(list ? list->Get(0) : descendants);
+    return descendant ? descendant : font;
+}
+
+bool IsCollection(std::string_view ordering) {
+    return ordering == "GB1" || ordering == "CNS1" || ordering == "Japan1" || ordering == "Korea1";
 }
 
 }  // namespace
 
 CompositeFont::CompositeFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
-    const IPtr<IPdfArray> descendants = source.ResolveKeyArray(font, "DescendantFonts");
-    const IPtr<IPdfDict> descendant = descendants ? source.ResolveDict(descendants->Get(0)) : IPtr<IPdfDict>();
-    description_ = FontDescription(source, descendant ? descendant : font);
-
+    const IPtr<IPdfDict> descendant = DescendantOf(source, font);
     ReadEncoding(source, source.ResolveKey(font, "Encoding"));
-    if (const IPtr<IPdfStreamObj> map = AsStream(source.ResolveKey(font, "ToUnicode"))) {
-        toUnicode_ = ParseToUnicodeText(source.GetDecodedStream(map));
-    }
-    const IPtr<IPdfDict> collection = source.ResolveKeyDict(descendant, "CIDSystemInfo");
-    collection_ = LoadToUnicodeCMap(GetStringBytes(source.ResolveKey(collection, "Ordering")));
-    if (!collection_ && cmap_) collection_ = LoadToUnicodeCMap(cmap_->ordering);
+    // The CIDs are those that the encoding gives, whatever the font claims to have.
+    ordering_ = NameOrString(source.ResolveKey(source.ResolveKeyDict(descendant, "CIDSystemInfo"), "Ordering")).c_str();
+    if (encodingCMap_ && IsCollection(encodingCMap_->ordering)) ordering_ = encodingCMap_->ordering;
 
+    const bool isDescribedHere =
+        !source.ResolveKeyDict(descendant, "FontDescriptor") && source.ResolveKeyDict(font, "FontDescriptor");
+    description_ = FontDescription(source, isDescribedHere ? font : descendant, ordering_);
+    if (!description_.program) glyphOrder_ = GlyphOrderOf(description_.baseName);
+
+    const IPtr<IPdfObj> toUnicode = source.ResolveKey(font, "ToUnicode");
+    if (AsStream(toUnicode)) {
+        toUnicodeText_ = source.GetDecodedStream(toUnicode);
+    } else if (!IsCollection(ordering_) && (GetNameStr(toUnicode).starts_with("Identity") || ordering_ == "UCS")) {
+        toUnicodeText_ = kIdentityToUnicode;
+    }
     if (const IPtr<IPdfStreamObj> map = AsStream(source.ResolveKey(descendant, "CIDToGIDMap"))) {
-        glyphMap_ = source.GetDecodedStream(map);
-        hasGlyphMap_ = glyphMap_.size() >= 2;
+        cidToGid_ = source.GetDecodedStream(map);
     }
     ReadWidths(source, descendant);
     if (vertical_) ReadVerticalMetrics(source, descendant);
 }
 
 void CompositeFont::ReadEncoding(const ObjectSource& source, const IPtr<IPdfObj>& encoding) {
-    cmap_ = ReadCMapObject(source, encoding);
-    vertical_ = cmap_ ? cmap_->IsVertical() : GetNameStr(encoding) == "Identity-V";
+    encodingCMap_ = ReadCMapObject(source, encoding);
+    vertical_ = encodingCMap_ ? encodingCMap_->IsVertical() : GetNameStr(encoding).ends_with("-V");
+    vertical_ |= source.IntKey(AsDict(encoding), "WMode", 0) == 1;
 }
 
 void CompositeFont::ReadWidths(const ObjectSource& source, const IPtr<IPdfDict>& descendant) {
@@ -116,13 +121,28 @@ void CompositeFont::ReadVerticalMetrics(const ObjectSource& source, const IPtr<I
     });
 }
 
+const CompositeFont::Texts& CompositeFont::LoadedTexts() const {
+    std::call_once(textsOnce_, [this] {
+        texts_.toUnicode = ParseToUnicodeText(std::exchange(toUnicodeText_, {}));
+        texts_.cidToUnicode = LoadToUnicodeCMap(ordering_);
+    });
+    return texts_;
+}
+
 std::u16string_view CompositeFont::TextOf(uint32_t code, uint32_t cid) const {
-    std::u16string_view text = toUnicode_.Text(code);
-    if (text.empty() && collection_) text = collection_->Text(cid);
-    if (text.empty() && toUnicode_.Empty() && !collection_) {
-        text = description_.program ? TextOfGlyph(cid) : TextOfUsualGlyph(cid);
-    }
-    return text;
+    const Texts& texts = LoadedTexts();
+    const std::u16string_view text = texts.toUnicode.Text(code);
+    if (!text.empty()) return text;
+    if (texts.cidToUnicode) return texts.cidToUnicode->Text(cid);
+    if (!description_.program) return TextOfUsualGlyph(glyphOrder_, MappedCid(cid));
+    return texts.toUnicode.Empty() ? TextOfGlyph(cid) : text;
+}
+
+// A collection says what a glyph looks like; /ToUnicode only says how to read it.
+std::u16string_view CompositeFont::ShownText(uint32_t code, uint32_t cid) const {
+    const ToUnicodeMap* collection = LoadedTexts().cidToUnicode.get();
+    const std::u16string_view text = collection && cid != 0 ? collection->Text(cid) : std::u16string_view();
+    return text.empty() ? TextOf(code, cid) : text;
 }
 
 std::u16string_view CompositeFont::TextOfGlyph(uint32_t cid) const {
@@ -141,27 +161,29 @@ std::u16string_view CompositeFont::TextOfGlyph(uint32_t cid) const {
             if (const uint32_t c = GlyphNameToUnicode(description_.program->GlyphName(glyph))) add(glyph, c);
         }
     });
-    const auto found = glyphTexts_.find(GlyphOfCid(cid, {}));
+    const auto found = glyphTexts_.find(GlyphOfCid(cid));
     return found == glyphTexts_.end() ? std::u16string_view() : found->second;
 }
 
-// Substitutes take characters in place of glyphs.
-uint32_t CompositeFont::GlyphOfCid(uint32_t cid, std::u16string_view text) const {
-    size_t start = 0;
-    if (!description_.program) return text.empty() ? kNoGlyph : base::NextCodePoint(text, start);
-    if (hasGlyphMap_) return base::BigEndianReader(glyphMap_, uint64_t{cid} * 2).U16();
-    const CffFont* cff = description_.program->AsCff();
-    if (!cff || !cff->IsCidKeyed()) return cid;
-    return static_cast<uint32_t>(std::max(cff->CidToGlyph(cid), 0));
+uint32_t CompositeFont::MappedCid(uint32_t cid) const {
+    return cidToGid_.size() < 2 ? cid : base::BigEndianReader(cidToGid_, uint64_t{cid} * 2).U16();
+}
+
+uint32_t CompositeFont::GlyphOfCid(uint32_t cid) const {
+    const FontProgram* program = description_.program.get();
+    if (!program) return kNoGlyph;
+    // A map counts the glyphs of an OpenType font, but leads to the CIDs of a bare CFF program.
+    const CffFont* cff = program->AsCff();
+    if (!cff || !cff->IsCidKeyed() || (program->AsSfnt() && cidToGid_.size() >= 2)) return MappedCid(cid);
+    return static_cast<uint32_t>(std::max(cff->CidToGlyph(MappedCid(cid)), 0));
 }
 
 TextCode CompositeFont::CodeOf(uint32_t value, int byteCount) const {
     TextCode code;
     code.code = value;
     code.byteCount = static_cast<uint8_t>(byteCount);
-    code.cid = cmap_ ? static_cast<uint32_t>(std::max(cmap_->CodeToCid(value), 0)) : value;
-    code.text = TextOf(value, code.cid);
-    code.glyph = GlyphOfCid(code.cid, code.text);
+    code.cid = encodingCMap_ ? static_cast<uint32_t>(std::max(encodingCMap_->CodeToCid(value), 0)) : value;
+    code.glyph = GlyphOfCid(code.cid);
     code.width = code.cid < widths_.size() && widths_[code.cid] >= 0 ? widths_[code.cid] : defaultWidth_;
     code.isSpace = byteCount == 1 && value == 32;
     if (vertical_) {
@@ -177,47 +199,73 @@ TextCode CompositeFont::CodeOf(uint32_t value, int byteCount) const {
 }
 
 void CompositeFont::Decode(std::string_view bytes, std::vector<TextCode>& codes) const {
-    codes.reserve(codes.size() + bytes.size() / 2);
+    const size_t first = codes.size();
+    DecodeGlyphs(bytes, codes);
+    for (size_t i = first; i < codes.size(); ++i) codes[i].text = TextOf(codes[i].code, codes[i].cid);
+}
+
+void CompositeFont::DecodeGlyphs(std::string_view bytes, std::vector<TextCode>& codes) const {
     for (size_t position = 0; position < bytes.size();) {
-        if (cmap_) {
-            const CMap::Code code = cmap_->NextCode(bytes, position);
+        if (encodingCMap_) {
+            const CMap::Code code = encodingCMap_->NextCode(bytes, position);
             codes.push_back(CodeOf(code.value, code.byteCount));
         } else {
             // A byte that is left over at the end counts as a high one.
-            codes.push_back(CodeOf(base::BigEndianReader(std::string(bytes.substr(position, 2)) + '\0').U16(), 2));
+            base::BigEndianReader reader(bytes, position);
+            const uint32_t high = reader.U8();
+            codes.push_back(CodeOf(high << 8 | reader.U8(), 2));
             position += 2;
         }
     }
 }
 
 bool CompositeFont::Outline(const TextCode& code, base::GlyphOutline& outline) const {
-    if (code.glyph == kNoGlyph) return false;
-    return description_.program ? description_.program->Outline(code.glyph, outline)
-                                : description_.substitute->Outline(code.glyph, code.width, outline);
+    if (description_.program) return description_.program->GlyphOutline(code.glyph, outline);
+    const std::u16string_view text = ShownText(code.code, code.cid);
+    if (text.empty()) return false;
+    const VerticalForm form = VerticalFormOf(ordering_, code.cid, text[0], vertical_);
+    if (!description_.substitute->Outline(text, form == VerticalForm::Same ? code.width : 0, outline)) return false;
+    ApplyVerticalForm(form, outline);
+    return true;
+}
+
+// Collections have a character in several shapes, of which an encoding or a subset has only some.
+std::vector<uint32_t> CompositeFont::CidsOf(std::u16string_view character) const {
+    const auto& [toUnicode, collection] = LoadedTexts();
+    std::vector<uint32_t> cids = toUnicode.CodesOf(character);
+    for (uint32_t& each : cids) each = CodeOf(each, 2).cid;
+    if (collection) {
+        const std::vector<uint32_t> more = collection->CodesOf(character);
+        cids.insert(cids.end(), more.begin(), more.end());
+    } else if (toUnicode.Empty()) {
+        for (uint32_t cid = 1; cid <= kLargestCid; ++cid) {
+            if (TextOf(cid, cid) == character) cids.push_back(cid);
+        }
+    }
+    return cids;
+}
+
+bool CompositeFont::Shows(std::string_view bytes, std::u16string_view character) const {
+    std::vector<TextCode> codes;
+    Decode(bytes, codes);
+    if (codes.size() != 1 || codes[0].text != character || codes[0].glyph == 0) return false;
+    base::GlyphOutline outline;
+    return character == u" " || character == u"\u3000" || (Outline(codes[0], outline) && !outline.verbs.empty());
 }
 
 bool CompositeFont::AppendCodeFor(std::u16string_view character, std::string& bytes) const {
-    std::string code;
-    const auto appendCid = [&](uint32_t cid) {
-        if (cmap_) return cmap_->AppendCodeOf(cid, code);
-        code = {static_cast<char>(cid >> 8), static_cast<char>(cid)};
-        return cid <= kLargestCid;
-    };
-    if (const std::optional<uint32_t> value = toUnicode_.CodeOf(character)) {
-        if (!appendCid(cmap_ ? static_cast<uint32_t>(std::max(cmap_->CodeToCid(*value), 0)) : *value)) return false;
-    } else if (const std::optional<uint32_t> cid = collection_ ? collection_->CodeOf(character) : std::nullopt) {
-        if (!appendCid(*cid)) return false;
-    } else {
-        return false;
+    for (const uint32_t cid : CidsOf(character)) {
+        std::string code;
+        if (encodingCMap_) {
+            encodingCMap_->AppendCodeOf(cid, code);
+        } else {
+            base::AppendBigEndian(code, cid, 2);
+        }
+        if (!Shows(code, character)) continue;
+        bytes += code;
+        return true;
     }
-    std::vector<TextCode> codes;
-    Decode(code, codes);
-    base::GlyphOutline outline;
-    const bool missing = description_.program && codes.size() == 1 && codes[0].glyph == 0;
-    if (codes.size() != 1 || codes[0].text != character || missing) return false;
-    if (character != u" " && !(Outline(codes[0], outline) && !outline.verbs.empty())) return false;
-    bytes += code;
-    return true;
+    return false;
 }
 
 bool CompositeFont::Encode(std::u16string_view text, std::string& bytes) const {

@@ -1,9 +1,10 @@
 #include "engine/fonts/font_description.h"
 
+#include <algorithm>
 #include <cmath>
 
-#include "engine/fonts/sfnt_font.h"
 #include "engine/fonts/standard_fonts.h"
+#include "platform/base/numbers.h"
 
 namespace tavro {
 
@@ -20,9 +21,9 @@ enum DescriptorFlag : int64_t {
 
 constexpr double kBoldWeight = 600;
 // Heights beyond these are damage or another unit.
-constexpr double kLargestHeight = 2, kUsualAscent = 0.9, kUsualDescent = -0.2;
+constexpr double kLargestHeight = 2, kUsualAscent = 0.95, kUsualDescent = -0.35;
 
-// What the standard fonts' own metrics say; files leave it out for them.
+// What the standard fonts' own metrics say; files leave it out for them, or tell those of another font.
 struct StandardHeights {
     StandardFace face;
     double ascent, descent;
@@ -33,6 +34,48 @@ constexpr StandardHeights kStandardHeights[] = {
     {StandardFace::TimesBold, 0.683, -0.217},       {StandardFace::TimesItalic, 0.683, -0.217},
     {StandardFace::TimesBoldItalic, 0.683, -0.217},
 };
+
+constexpr struct {
+    std::string_view ordering, family, language;
+} kCollections[] = {{"GB1", "SimSun", "zh-cn"},
+                    {"CNS1", "MingLiU", "zh-tw"},
+                    {"Japan1", "MS Gothic", "ja"},
+                    {"Korea1", "Malgun Gothic", "ko"}};
+
+bool ContainsAny(std::string_view name, std::initializer_list<std::string_view> words) {
+    return std::any_of(words.begin(), words.end(), [&](auto word) { return name.find(word) != name.npos; });
+}
+
+SignFont SignFontOf(const std::string& lowerCaseName) {
+    if (ContainsAny(lowerCaseName, {"dingbats"})) return SignFont::Dingbats;
+    // The two sequels of Wingdings have other signs.
+    if (lowerCaseName.starts_with("wingdings") && !ContainsAny(lowerCaseName, {"2", "3"})) return SignFont::Wingdings;
+    return lowerCaseName.starts_with("symbol") && lowerCaseName != "symbola" ? SignFont::Symbol : SignFont::None;
+}
+
+// By the name; where that says nothing, by what the descriptor says.
+FontFamilyStyle SubstituteFor(const FontDescription& font, int64_t flags, std::string_view ordering) {
+    FontFamilyStyle style;
+    if (!SubstituteFontFamily(font.baseName, style) || style.family == "Symbol") {
+        style.family = flags & kFixedPitch ? "Courier New" : flags & kSerif ? "Times New Roman" : "Arial";
+    }
+    constexpr const char* kSignFamilies[] = {"", "Symbol", "ZapfDingbats", "Wingdings"};
+    if (font.signs != SignFont::None) style.family = kSignFamilies[static_cast<size_t>(font.signs)];
+    for (const auto& row : kCollections) {
+        if (row.ordering == ordering) style.family = row.family, style.language = row.language;
+    }
+    style.bold |= (flags & kForceBold) || ContainsAny(font.baseName, {"Black", "Heavy", "-Demi"});
+    style.italic |= (flags & kItalic) != 0;
+    return style;
+}
+
+// And not a narrow or black relative.
+bool IsStandardFamily(std::string_view name) {
+    constexpr std::string_view kFamilies[] = {"Arial", "Helvetica", "Times", "TimesNewRoman", "Courier", "CourierNew"};
+    name = name.substr(0, name.find_first_of(",-"));
+    for (std::string_view ending : {"MT", "PS"}) name.remove_suffix(name.ends_with(ending) ? ending.size() : 0);
+    return std::ranges::count(kFamilies, name) > 0;
+}
 
 std::string WithoutSubsetTag(std::string name) {
     if (name.size() > 7 && name[6] == '+') name.erase(0, 7);
@@ -50,37 +93,43 @@ std::shared_ptr<const FontProgram> EmbeddedProgram(const ObjectSource& source, c
 
 }  // namespace
 
-FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict>& font) {
-    baseName = WithoutSubsetTag(source.NameKey(font, "BaseFont"));
+std::string NameOrString(const IPtr<IPdfObj>& object) {
+    return object && object->Type() == kPdfName ? GetNameStr(object) : GetStringBytes(object);
+}
+
+FontDescription::FontDescription(const ObjectSource& source, const IPtr<IPdfDict>& font, std::string_view ordering) {
     const IPtr<IPdfDict> descriptor = source.ResolveKeyDict(font, "FontDescriptor");
+    baseName = WithoutSubsetTag(NameOrString(source.ResolveKey(font, "BaseFont")));
+    if (baseName.empty()) baseName = WithoutSubsetTag(NameOrString(source.ResolveKey(descriptor, "FontName")));
+    signs = SignFontOf(base::ToLowerAscii(baseName));
     const int64_t flags = source.IntKey(descriptor, "Flags", 0);
     symbolic = (flags & kSymbolic) && !(flags & kNonsymbolic);
     missingWidth = source.RealKey(descriptor, "MissingWidth", 0) / 1000;
     program = EmbeddedProgram(source, descriptor);
 
-    FontFamilyStyle& style = substituteStyle;
-    if (!SubstituteFontFamily(baseName, style)) {
-        style.family = flags & kFixedPitch ? "Courier New" : flags & kSerif ? "Times New Roman" : "Arial";
+    substituteStyle = SubstituteFor(*this, flags, ordering);
+    // The names of the standard fonts say all, and their descriptors are often wrong.
+    if (IsBase14Name(baseName)) {
+        substituteStyle.bold = ContainsAny(baseName, {"Bold"});
+        substituteStyle.italic = ContainsAny(baseName, {"Italic", "Oblique"});
+    } else {
+        substituteStyle.bold |= source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
+        substituteStyle.italic |= source.RealKey(descriptor, "ItalicAngle", 0) != 0;
     }
-    style.bold |= (flags & kForceBold) || source.RealKey(descriptor, "FontWeight", 0) >= kBoldWeight;
-    style.italic |= (flags & kItalic) || source.RealKey(descriptor, "ItalicAngle", 0) != 0;
-    if (!program) substitute = SubstituteFont::For(style);
+    if (!program) substitute = SubstituteFont::For(substituteStyle);
+    ReadHeights(source, font, descriptor);
+}
 
+void FontDescription::ReadHeights(const ObjectSource& source, const IPtr<IPdfDict>& font,
+                                  const IPtr<IPdfDict>& descriptor) {
     ascent = source.RealKey(descriptor, "Ascent", 0) / 1000;
     descent = -std::abs(source.RealKey(descriptor, "Descent", 0) / 1000);
-    if (ascent > 0 && ascent < kLargestHeight && descent < 0 && descent > -kLargestHeight) return;
-    ascent = substitute ? substitute->Ascent() : kUsualAscent;
-    descent = substitute ? substitute->Descent() : kUsualDescent;
-    const StandardFace face = descriptor ? StandardFace::Other : ClassifyStandardFont(baseName);
+    if (!(ascent > 0 && ascent < kLargestHeight)) ascent = kUsualAscent;
+    if (!(descent < 0 && descent > -kLargestHeight)) descent = kUsualDescent;
+    if (program || source.NameKey(font, "Subtype").starts_with("CID") || !IsStandardFamily(baseName)) return;
+    const StandardFace face = ClassifyStandardFont(baseName);
     for (const StandardHeights& row : kStandardHeights) {
         if (row.face == face) ascent = row.ascent, descent = row.descent;
-    }
-    if (const SfntFont* sfnt = program ? program->AsSfnt() : nullptr) {
-        base::BigEndianReader hhea = sfnt->Tables().Reader("hhea", 4);
-        const double up = hhea.S16(), down = hhea.S16();
-        if (up <= 0 || down >= 0) return;
-        ascent = up / sfnt->UnitsPerEm();
-        descent = down / sfnt->UnitsPerEm();
     }
 }
 

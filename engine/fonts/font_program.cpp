@@ -2,46 +2,51 @@
 
 #include "engine/fonts/cff_font.h"
 #include "engine/fonts/sfnt_font.h"
+#include "engine/fonts/system_engine_font.h"
 #include "engine/fonts/type1_font.h"
 
 namespace tavro {
 
 namespace {
 
-// Keeps the data for as long as the font that reads it in place.
-template <class Font>
-struct Holder {
-    Holder(std::string bytes, std::string_view view) : data(std::move(bytes)), font(data.empty() ? view : data) {}
-    const std::string data;
-    const Font font;
-};
+using Owner = std::shared_ptr<const std::string>;
 
+// Keeps the owner of the data for as long as the font that reads it in place.
 template <class Font>
-std::shared_ptr<const FontProgram> Hold(std::string data, std::string_view view, bool (*isUsable)(const Font&)) {
-    const auto holder = std::make_shared<const Holder<Font>>(std::move(data), view);
-    return isUsable(holder->font) ? std::shared_ptr<const FontProgram>(holder, &holder->font) : nullptr;
+std::shared_ptr<const FontProgram> OpenAs(const Owner& owner, std::string_view data) {
+    struct Holder {
+        Holder(const Owner& kept, std::string_view bytes) : owner(kept), font(bytes) {}
+        const Owner owner;
+        const Font font;
+    };
+    const auto holder = std::make_shared<const Holder>(owner, data);
+    return holder->font.IsValid() ? std::shared_ptr<const FontProgram>(holder, &holder->font) : nullptr;
 }
 
-// Either of the two holds the program.
-std::shared_ptr<const FontProgram> OpenAny(std::string data, std::string_view view) {
-    const std::string start((data.empty() ? view : data).substr(0, 4));
-    if (start == std::string_view("\0\1\0\0", 4) || start == "true" || start == "OTTO" || start == "ttcf") {
-        return Hold<SfntFont>(std::move(data), view, [](const SfntFont& font) { return font.HasGlyphs(); });
+std::shared_ptr<const FontProgram> OpenAny(const Owner& owner, std::string_view data) {
+    // Some writers leave a line end, or a few other bytes, in front of the program.
+    constexpr size_t kMostBytesInFront = 4;
+    for (size_t start = 0; start <= kMostBytesInFront && start < data.size(); ++start) {
+        const std::string_view rest = data.substr(start);
+        if (auto program = OpenAs<SfntFont>(owner, rest)) return program;
+        if (auto program = rest[0] == 1 ? OpenAs<CffFont>(owner, rest) : nullptr) return program;
     }
-    if (start.size() == 4 && start[0] == 1 && start[3] >= 1 && start[3] <= 4) {
-        return Hold<CffFont>(std::move(data), view, [](const CffFont& font) { return font.IsValid(); });
-    }
-    return Hold<Type1Font>(std::move(data), view, [](const Type1Font& font) { return font.IsValid(); });
+    return OpenAs<Type1Font>(owner, data);
 }
 
 }  // namespace
 
 std::shared_ptr<const FontProgram> FontProgram::Open(std::string data) {
-    return OpenAny(std::move(data), {});
+    const Owner owner = std::make_shared<const std::string>(std::move(data));
+    const std::shared_ptr<const FontProgram> own = OpenAny(owner, *owner);
+    if (own && !MayNeedInstructions(*own)) return own;
+    const std::shared_ptr<const SystemEngineFont> other = SystemEngineFont::Open(*owner);
+    if (other && (!own || other->NeedsInstructions())) return other;
+    return own;
 }
 
 std::shared_ptr<const FontProgram> FontProgram::OpenInPlace(std::string_view data) {
-    return OpenAny({}, data);
+    return OpenAny(nullptr, data);
 }
 
 }  // namespace tavro

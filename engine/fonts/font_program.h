@@ -17,8 +17,8 @@ class CffFont;
 // to its callers; any number of threads.
 class FontProgram {
   public:
-    // The format is told by the first bytes, since what a file says about its programs is often wrong. Null when no
-    // glyph can be read.
+    // The format is told by the bytes, since what a file says about its programs is often wrong. What the readers here
+    // can't draw goes to the system's font engine. Null when no glyph can be read.
     static std::shared_ptr<const FontProgram> Open(std::string data);
     // Without a copy: the data must stay for the life of the process.
     static std::shared_ptr<const FontProgram> OpenInPlace(std::string_view data);
@@ -28,7 +28,7 @@ class FontProgram {
     virtual uint32_t GlyphCount() const = 0;
     // In parts of the em, y up; curves stay curves. False when there is no such glyph. A damaged glyph gives what could
     // be read of it.
-    virtual bool Outline(uint32_t glyph, base::GlyphOutline& outline) const = 0;
+    virtual bool GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const = 0;
     virtual double Advance(uint32_t glyph) const = 0;  // parts of the em
 
     virtual int32_t GlyphByName(std::string_view name) const = 0;

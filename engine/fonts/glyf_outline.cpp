@@ -253,7 +253,16 @@ std::vector<size_t> ComponentPlaces(std::string_view glyphData) {
     return places;
 }
 
-bool ReadGlyfOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline) {
+uint32_t GlyphOfMetrics(const GlyfTables& tables, uint32_t glyph) {
+    const std::string_view data = tables.GlyphData(glyph);
+    for (size_t place : ComponentPlaces(data)) {
+        base::BigEndianReader component(data, place - 2);
+        if (component.U16() & kUseItsMetrics) glyph = component.U16();
+    }
+    return glyph;
+}
+
+bool GetTrueTypeGlyphOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline) {
     GlyfLoader loader(tables);
     const bool read = loader.Load(glyph, 0);
     loader.Emit(scale, outline);

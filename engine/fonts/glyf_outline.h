@@ -25,7 +25,10 @@ struct GlyfTables {
 // Where a composite glyph's data names its components, each a glyph of 16 bits; empty for a simple glyph.
 std::vector<size_t> ComponentPlaces(std::string_view glyphData);
 
+// The glyph whose advance counts for this one: a composite glyph may take that of a component.
+uint32_t GlyphOfMetrics(const GlyfTables& tables, uint32_t glyph);
+
 // Appends the glyph's contours, every coordinate multiplied by `scale`. False when nothing of it could be read.
-bool ReadGlyfOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline);
+bool GetTrueTypeGlyphOutline(const GlyfTables& tables, uint32_t glyph, double scale, base::GlyphOutline& outline);
 
 }  // namespace tavro

@@ -8,18 +8,17 @@
 
 #include "engine/api/geometry.h"
 #include "engine/cos/object_source.h"
+#include "engine/fonts/font_description.h"
 #include "platform/base/system_fonts.h"
 
 namespace tavro {
-
-struct FontDescription;
 
 // One character of a shown string. Lengths are parts of the font size: 0.5 is half an em.
 struct TextCode {
     uint32_t code = 0;
     uint8_t byteCount = 1;
     uint32_t cid = 0;             // the code itself in simple fonts
-    uint32_t glyph = 0;           // for PageFont::Outline
+    uint32_t glyph = 0;           // of the embedded program, for PageFont::Outline
     double width = 0;             // horizontal advance
     double verticalAdvance = -1;  // in vertical writing, with the origin's offset
     double originX = 0, originY = 0;
@@ -36,27 +35,39 @@ class PageFont {
     virtual ~PageFont() = default;
 
     virtual void Decode(std::string_view bytes, std::vector<TextCode>& codes) const = 0;  // appends
+    // The same for drawing: the codes may come without their text, whose tables take time to read.
+    virtual void DecodeGlyphs(std::string_view bytes, std::vector<TextCode>& codes) const { Decode(bytes, codes); }
     // The glyph's outline in parts of the font size, y up. False when it has none (a blank is an empty outline).
     virtual bool Outline(const TextCode& code, base::GlyphOutline& outline) const = 0;
     // The bytes that show a text in this font; false when it lacks a character.
     virtual bool Encode(std::u16string_view text, std::string& bytes) const = 0;
 
-    virtual const FontDescription& Description() const = 0;
+    const FontDescription& Description() const { return description_; }
     virtual bool IsComposite() const = 0;
     virtual bool HasToUnicode() const = 0;  // the file says what the codes mean
     virtual bool IsVertical() const = 0;
-    virtual double Ascent() const = 0;                // parts of the font size
-    virtual double Descent() const = 0;               // negative below the line
-    virtual const std::string& BaseName() const = 0;  // without a subset tag
+    double Ascent() const { return description_.ascent; }                  // parts of the font size
+    double Descent() const { return description_.descent; }                // negative below the line
+    const std::string& BaseName() const { return description_.baseName; }  // without a subset tag
 
     // Type 3 fonts have content streams in place of outlines.
     struct Type3 {
-        Matrix matrix;
+        Matrix fontMatrix;
         Rect box;
-        IPtr<IPdfDict> resources;                     // empty: those of the content that shows the text
-        std::vector<IPtr<IPdfStreamObj>> procedures;  // by code, 256
+        IPtr<IPdfDict> resources;                          // empty: those of the content that shows the text
+        std::vector<IPtr<IPdfStreamObj>> glyphProcedures;  // by code, 256
     };
     virtual const Type3* AsType3() const = 0;  // null for every other kind
+
+    size_t WidthCount() const { return widthCount_; }  // of a simple font's /Widths
+
+  protected:
+    FontDescription description_;
+    size_t widthCount_ = 0;
 };
+
+// With TAVRO_DBG_FONTS set, says on standard error how a font that content has selected is drawn: once for each name
+// and place in its /Font dictionary, and only for substitutes and TrueType programs.
+void TraceFont(const IPtr<IPdfDict>& fonts, std::string_view alias, const PageFont& font);
 
 }  // namespace tavro

@@ -46,7 +46,12 @@ uint32_t CmapSubtable::U32(uint64_t position) const {
     return base::BigEndianReader(data_, position).U32();
 }
 
-uint32_t CmapSubtable::Glyph(uint32_t code) const {
+std::string_view CmapSubtable::Bytes() const {
+    const uint32_t length = format_ < 8 ? U16(2) : U32(format_ == 14 ? 2 : 4);
+    return length ? data_.substr(0, length) : data_;
+}
+
+uint32_t CmapSubtable::LookupCmap(uint32_t code) const {
     switch (format_) {
         case 0:
             return code < 256 ? base::BigEndianReader(data_, 6 + code).U8() : 0;
@@ -141,7 +146,7 @@ void CmapSubtable::ForEach(const std::function<void(uint32_t, uint32_t)>& visit)
             if (uint32_t glyph = glyphOf(code)) visit(code, glyph);
         }
     };
-    const auto lookUp = [&](uint32_t code) { return Glyph(code); };
+    const auto lookUp = [&](uint32_t code) { return LookupCmap(code); };
     if (format_ == 4) {
         for (uint32_t i = 0; i < count_; ++i) {
             const uint32_t start = U16(16 + (U16(6) & ~1u) + uint64_t{2} * i);
@@ -174,7 +179,11 @@ std::vector<CmapSubtable> ReadCmapTable(std::string_view table) {
         const uint16_t platform = reader.U16(), encoding = reader.U16();
         const uint32_t offset = reader.U32();
         if (reader.Short()) break;
-        if (offset != 0 && offset < table.size()) result.emplace_back(platform, encoding, table.substr(offset));
+        if (offset == 0 || offset >= table.size()) continue;
+        // Format 14 lists variants of characters, and must not hide an encoding of the same platform.
+        const uint16_t format = base::BigEndianReader(table, offset).U16();
+        const bool isEncoding = format == 13 || (format <= 12 && format != 8 && format % 2 == 0);
+        if (isEncoding) result.emplace_back(platform, encoding, table.substr(offset));
     }
     return result;
 }

@@ -14,10 +14,15 @@ class CmapSubtable {
 
     uint16_t Platform() const { return platform_; }
     uint16_t Encoding() const { return encoding_; }
-    bool IsUnicode() const { return platform_ == 0 || (platform_ == 3 && (encoding_ == 1 || encoding_ == 10)); }
+    bool IsUnicode() const {
+        return platform_ == 0 || (platform_ == 2 && encoding_ == 1) ||
+               (platform_ == 3 && (encoding_ == 1 || encoding_ == 10));
+    }
     bool IsSymbol() const { return platform_ == 3 && encoding_ == 0; }
 
-    uint32_t Glyph(uint32_t code) const;  // 0: none
+    std::string_view Bytes() const;  // as long as it says it is
+
+    uint32_t LookupCmap(uint32_t code) const;  // 0: none
     // Every code that has a glyph, once for each segment that names it.
     void ForEach(const std::function<void(uint32_t code, uint32_t glyph)>& visit) const;
 

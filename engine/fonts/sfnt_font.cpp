@@ -13,15 +13,11 @@ constexpr uint32_t kCollection = 0x74746366;  // "ttcf"
 constexpr uint32_t kMaxTables = 256;
 constexpr uint32_t kHeadMagic = 0x5F0F3CF5;
 
-uint32_t TagValue(std::string_view tag) {
-    return base::BigEndianReader(tag).U32();
-}
-
 // How well an encoding serves for any character.
 int CmapRank(const CmapSubtable& cmap) {
     if (cmap.Platform() == 3 && cmap.Encoding() == 10) return 5;
     if (cmap.Platform() == 3 && cmap.Encoding() == 1) return 4;
-    if (cmap.Platform() == 0) return 3;
+    if (cmap.IsUnicode()) return 3;
     if (cmap.IsSymbol()) return 2;
     return cmap.Platform() == 1 && cmap.Encoding() == 0 ? 1 : 0;
 }
@@ -39,51 +35,82 @@ SfntTables::SfntTables(std::string_view data, uint32_t collectionIndex) : data_(
     const uint32_t count = std::min<uint32_t>(reader.U16(), kMaxTables);
     reader.Skip(6);
     for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t tag = reader.U32();
+        const std::string_view tag = reader.Bytes(4);
         reader.Skip(4);
         const uint32_t offset = reader.U32(), length = reader.U32();
         if (reader.Short()) break;
-        if (offset < data.size()) records_.push_back({tag, offset, length});
+        const size_t start = std::min<size_t>(offset, data.size());
+        records_.push_back({tag, data.substr(start, length), length <= data.size() - start});
     }
 }
 
+// Of tables that are listed twice, an empty one does not count.
 const SfntTables::Record* SfntTables::Find(std::string_view tag) const {
-    const uint32_t value = TagValue(tag);
-    const auto found = std::find_if(records_.begin(), records_.end(), [&](const Record& r) { return r.tag == value; });
-    return found == records_.end() ? nullptr : &*found;
+    const Record* found = nullptr;
+    for (const Record& record : records_) {
+        if (record.tag != tag) continue;
+        if (!record.data.empty()) return &record;
+        if (record.isWhole) found = &record;
+    }
+    return found;
 }
 
 std::string_view SfntTables::Table(std::string_view tag) const {
     const Record* record = Find(tag);
-    return record ? data_.substr(record->offset, record->length) : std::string_view();
+    return record ? record->data : std::string_view();
 }
 
 bool SfntTables::IsWhole(std::string_view tag) const {
     const Record* record = Find(tag);
-    return record && record->length <= data_.size() - record->offset;
+    return record && record->isWhole;
 }
 
-SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
-    base::BigEndianReader head = tables_.Reader("head", 12);
-    misplaced_ = head.U32() != kHeadMagic && !head.Short();
-    head.Seek(18);
-    unitsPerEm_ = head.U16();
-    if (unitsPerEm_ == 0) unitsPerEm_ = 1000;
-    head.Seek(50);
-    glyf_.longLoca = head.U16() != 0;
-    glyf_.glyf = tables_.Table("glyf");
+bool SfntTables::IsWhole() const {
+    return std::all_of(records_.begin(), records_.end(), [](const Record& record) { return record.isWhole; });
+}
+
+std::string_view SfntTables::Room(std::string_view tag) const {
+    const std::string_view table = Table(tag);
+    if (table.empty()) return table;
+    const char* end = data_.data() + data_.size();
+    for (const Record& other : records_) {
+        if (!other.data.empty() && other.data.data() >= table.data() + table.size()) {
+            end = std::min(end, other.data.data());
+        }
+    }
+    return {table.data(), end};
+}
+
+bool SfntHasGlyf(const SfntTables& font) {
+    return font.Has("glyf") && !font.Table("loca").empty();
+}
+
+void SfntFont::ReadGlyfTables() {
+    glyf_.glyf = tables_.Room("glyf");
     glyf_.loca = tables_.Table("loca");
     glyf_.hmtx = tables_.Table("hmtx");
     glyf_.longMetrics =
         std::min<uint32_t>(tables_.Reader("hhea", 34).U16(), static_cast<uint32_t>(glyf_.hmtx.size() / 4));
     glyf_.glyphCount = tables_.Reader("maxp", 4).U16();
-    if (glyf_.glyphCount == 0 && HasGlyf()) {
-        const size_t places = glyf_.loca.size() / (glyf_.longLoca ? 4 : 2);
-        glyf_.glyphCount = static_cast<uint32_t>(std::clamp<size_t>(places, 1, 65536)) - 1;
-    }
 
-    if (const std::string_view cff = tables_.Table("CFF "); !cff.empty()) {
-        cff_ = std::make_unique<CffFont>(cff);
+    // The length of the loca table tells its format better than the head table does.
+    const size_t places = glyf_.glyphCount + size_t{1}, size = glyf_.loca.size();
+    const bool sizeTells = places > 2 && (size == 2 * places || size == 4 * places);
+    glyf_.longLoca = sizeTells ? size == 4 * places : tables_.Reader("head", 50).U16() != 0;
+    const size_t placeSize = glyf_.longLoca ? 4 : 2;
+    if (glyf_.glyphCount == 0) {
+        glyf_.glyphCount = static_cast<uint32_t>(std::clamp<size_t>(size / placeSize, 1, 65536)) - 1;
+    } else if (size < places * placeSize && tables_.Room("loca").size() >= places * placeSize) {
+        glyf_.loca = tables_.Room("loca");
+    }
+}
+
+SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(data, collectionIndex) {
+    unitsPerEm_ = tables_.Reader("head", 18).U16();
+    if (unitsPerEm_ == 0) unitsPerEm_ = 1000;
+    ReadGlyfTables();
+    if (const std::string_view cff = tables_.Room("CFF "); !cff.empty()) {
+        cff_ = std::make_unique<CffFont>(cff, unitsPerEm_);
         if (!cff_->IsValid()) cff_.reset();
         if (cff_) glyf_.glyphCount = cff_->GlyphCount();
     }
@@ -97,6 +124,14 @@ SfntFont::SfntFont(std::string_view data, uint32_t collectionIndex) : tables_(da
 
 SfntFont::~SfntFont() = default;
 
+bool SfntFont::IsValid() const {
+    if (cff_) return true;
+    // A head table that is wrong throughout says that the tables do not stand where the directory has them.
+    const bool isMisplaced = tables_.Has("head") && tables_.Reader("head", 12).U32() != kHeadMagic &&
+                             (unitsPerEm_ < 16 || unitsPerEm_ > 16384 || tables_.Reader("head", 50).U16() > 1);
+    return SfntHasGlyf(tables_) && !isMisplaced;
+}
+
 const CmapSubtable* SfntFont::Cmap(uint16_t platform, uint16_t encoding) const {
     for (const CmapSubtable& cmap : cmaps_) {
         if (cmap.Platform() == platform && cmap.Encoding() == encoding) return &cmap;
@@ -104,17 +139,23 @@ const CmapSubtable* SfntFont::Cmap(uint16_t platform, uint16_t encoding) const {
     return nullptr;
 }
 
-uint32_t SfntFont::CmapLookup(uint32_t code) const {
-    if (!bestCmap_) return 0;
-    const uint32_t glyph = bestCmap_->Glyph(code);
-    return glyph == 0 && bestCmap_->IsSymbol() ? bestCmap_->Glyph(0xF000 | (code & 0xFF)) : glyph;
+uint32_t SfntCmapLookup(const SfntFont& font, uint32_t code) {
+    const CmapSubtable* cmap = font.BestCmap();
+    if (!cmap) return 0;
+    const uint32_t glyph = cmap->LookupCmap(code);
+    return glyph == 0 && cmap->IsSymbol() ? cmap->LookupCmap(0xF000 | (code & 0xFF)) : glyph;
 }
 
-bool SfntFont::Outline(uint32_t glyph, base::GlyphOutline& outline) const {
-    if (cff_) return cff_->Outline(glyph, outline);
+bool SfntFont::GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const {
+    if (cff_) return cff_->GlyphOutline(glyph, outline);
     outline.verbs.clear();
     outline.points.clear();
-    return HasGlyf() && ReadGlyfOutline(glyf_, glyph, 1.0 / unitsPerEm_, outline);
+    return GetTrueTypeGlyphOutline(glyf_, glyph, 1.0 / unitsPerEm_, outline);
+}
+
+double SfntFont::Advance(uint32_t glyph) const {
+    if (cff_ && glyf_.longMetrics == 0) return cff_->Advance(glyph);
+    return glyf_.AdvanceWidth(GlyphOfMetrics(glyf_, glyph)) / static_cast<double>(unitsPerEm_);
 }
 
 const SfntFont::PostNames& SfntFont::LoadedNames() const {
@@ -154,17 +195,23 @@ std::string_view SfntFont::GlyphName(uint32_t glyph) const {
 }
 
 int32_t SfntFont::GlyphByCode(uint8_t code) const {
-    // Symbol fonts keep their codes in one of these pages of the private area.
-    constexpr uint32_t kPages[] = {0xF000, 0, 0xF100, 0xF200};
-    if (const CmapSubtable* symbol = Cmap(3, 0)) {
-        for (uint32_t page : kPages) {
-            if (const uint32_t glyph = symbol->Glyph(page + code)) return static_cast<int32_t>(glyph);
-        }
+    // Symbol fonts keep their codes in one of these pages of the private area, some of them under the label of Unicode.
+    static constexpr uint32_t kPages[] = {0xF000, 0, 0xF100, 0xF200};
+    const auto find = [code](const CmapSubtable& cmap) {
+        uint32_t glyph = cmap.IsSymbol() ? 0 : cmap.LookupCmap(code);
+        for (uint32_t page : kPages) glyph = glyph ? glyph : cmap.LookupCmap(page + code);
+        return glyph;
+    };
+    uint32_t glyph = 0;
+    for (const CmapSubtable* cmap : {Cmap(3, 0), Cmap(1, 0), bestCmap_}) {
+        if (glyph == 0 && cmap) glyph = find(*cmap);
     }
-    for (const CmapSubtable* cmap : {Cmap(1, 0), bestCmap_}) {
-        if (const uint32_t glyph = cmap ? cmap->Glyph(code) : 0) return static_cast<int32_t>(glyph);
-    }
-    return -1;
+    for (const CmapSubtable& cmap : cmaps_) glyph = glyph ? glyph : find(cmap);
+    return glyph ? static_cast<int32_t>(glyph) : -1;
+}
+
+std::string_view SfntFont::NameOfCode(uint8_t code) const {
+    return cff_ ? cff_->NameOfCode(code) : std::string_view();
 }
 
 }  // namespace tavro

@@ -53,14 +53,22 @@ std::string AssembleSfnt(uint32_t version, std::vector<SfntTable> tables) {
     return file;
 }
 
+std::vector<SfntTable> CopyTables(const SfntTables& font) {
+    std::vector<SfntTable> tables;
+    size_t size = 0;
+    for (const SfntTables::Record& record : font.Records()) {
+        size += record.data.size();
+        if (size > 2 * font.File().size()) return {};
+        tables.push_back({std::string(record.tag), std::string(record.data)});
+    }
+    return tables;
+}
+
 std::string FontOfCollection(std::string data, uint32_t index) {
     if (!data.starts_with("ttcf")) return data;
     if (index >= base::BigEndianReader(data, 8).U32()) return {};
     const SfntTables font(data, index);
-    std::vector<std::string> tags;
-    for (const SfntTables::Record& record : font.Records()) base::AppendBigEndian(tags.emplace_back(), record.tag, 4);
-    std::vector<SfntTable> tables;
-    for (const std::string& tag : tags) tables.push_back({tag, std::string(font.Table(tag))});
+    std::vector<SfntTable> tables = CopyTables(font);
     return tables.empty() ? std::string() : AssembleSfnt(font.Version(), std::move(tables));
 }
 

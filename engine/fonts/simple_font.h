@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "engine/fonts/font_description.h"
 #include "engine/fonts/page_font.h"
+#include "engine/fonts/simple_encoding.h"
 #include "engine/fonts/to_unicode.h"
 
 namespace tavro {
@@ -17,27 +17,23 @@ class SimpleFont final : public PageFont {
     bool Outline(const TextCode& code, base::GlyphOutline& outline) const override;
     bool Encode(std::u16string_view text, std::string& bytes) const override;
 
-    const FontDescription& Description() const override { return description_; }
     bool IsComposite() const override { return false; }
     bool HasToUnicode() const override { return !toUnicode_.Empty(); }
     bool IsVertical() const override { return false; }
-    double Ascent() const override { return description_.ascent; }
-    double Descent() const override { return description_.descent; }
-    const std::string& BaseName() const override { return description_.baseName; }
     const Type3* AsType3() const override { return type3_.get(); }
 
   private:
-    struct Encoding;
-    void ReadType3(const ObjectSource& source, const IPtr<IPdfDict>& font, const Encoding& encoding);
-    void ReadTexts(const Encoding& encoding);
-    void ReadGlyphs(const Encoding& encoding);
-    void ReadWidths(const ObjectSource& source, const IPtr<IPdfDict>& font);
+    void ReadType3(const ObjectSource& source, const IPtr<IPdfDict>& font, const SimpleEncoding& encoding);
+    void ReadTexts(const SimpleEncoding& encoding);
+    void ReadShownTexts(const SimpleEncoding& encoding);
+    void LoadSimpleFontWidths(const ObjectSource& source, const IPtr<IPdfDict>& font, const SimpleEncoding& encoding);
+    double OwnWidth(uint8_t code, const std::string& name) const;
     bool CanDraw(const TextCode& code) const;
 
-    FontDescription description_;
     std::unique_ptr<Type3> type3_;
-    CodeTextMap toUnicode_;
+    ToUnicodeMap toUnicode_;
     std::array<std::u16string, 256> nameTexts_;  // for codes that toUnicode_ lacks
+    std::vector<std::u16string> shownTexts_;     // by code: what a substitute draws
     std::array<TextCode, 256> codes_;
 };
 

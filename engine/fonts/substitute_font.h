@@ -1,19 +1,21 @@
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <vector>
 
 #include "engine/fonts/font_program.h"
+#include "engine/fonts/glyph_encodings.h"
 
 namespace tavro {
 
 struct FontFamilyStyle {
     std::string family;
     bool bold = false, italic = false;
+    std::string language;  // "ja", "zh-tw": whose forms of the ideographs; mostly empty
     friend auto operator<=>(const FontFamilyStyle&, const FontFamilyStyle&) = default;
 };
 
@@ -27,37 +29,45 @@ class SubstituteFont {
   public:
     // Shared by all that ask for the same style; never null.
     static std::shared_ptr<const SubstituteFont> For(const FontFamilyStyle& style);
-    // Off: the system's fonts come first. For styles that nobody has asked for yet.
+    // Off: the system's fonts come first.
     static void UseBuiltinPrograms(bool on);
+    static bool UsesBuiltinPrograms();
 
-    bool Has(char32_t character) const;        // in the family itself
-    double Advance(char32_t character) const;  // parts of the em; 0 when the family lacks it
-    double Ascent() const { return ascent_; }
-    double Descent() const { return descent_; }
-    // Pressed together or widened to `width`, where that is known and does not spoil the letter. False when no font has
-    // the character.
-    bool Outline(char32_t character, double width, base::GlyphOutline& outline) const;
+    // Characters from U+F020 to U+F0FF stand for the codes of Symbol and Wingdings.
+    double Advance(char32_t character) const;  // parts of the em; 0 when no font has the character
+    const SfntFont* Builtin() const { return face_.program ? face_.program->AsSfnt() : nullptr; }
+    // The characters of one glyph, mostly a single one. Pressed together or widened to `width`, where that is known and
+    // does not spoil the letter. False when no font has any of them.
+    bool Outline(std::u16string_view text, double width, base::GlyphOutline& outline) const;
 
   private:
     struct Face {
         std::shared_ptr<const FontProgram> program;  // one of the two
         std::shared_ptr<const base::FontFace> system;
+        bool madeBold = false, madeItalic = false;  // the system has only a plainer face
 
         uint32_t Glyph(char32_t character) const;
         double Advance(uint32_t glyph) const;
         bool Outline(uint32_t glyph, base::GlyphOutline& outline) const;
     };
+    struct FoundGlyph {
+        const Face* face = nullptr;  // null when there is none
+        uint32_t glyph = 0;
+    };
 
-    explicit SubstituteFont(FontFamilyStyle style);
-    const Face* FallbackFor(char32_t character) const;
+    SubstituteFont(FontFamilyStyle style, bool builtinFirst);
+    Face SystemFace(const std::optional<base::FontFile>& file) const;
+    void ReadSigns(NamedEncoding encoding);
+    FoundGlyph Find(char32_t character) const;
+    FoundGlyph FindElsewhere(char32_t character) const;
 
     FontFamilyStyle style_;
     Face face_;
-    double ascent_ = 0.9, descent_ = -0.2;
+    std::unordered_map<char32_t, uint32_t> signs_;  // glyphs of a font of signs, where it has their names
 
     mutable std::mutex lock_;
-    mutable std::vector<std::unique_ptr<Face>> fallbacks_;
-    mutable std::unordered_map<char32_t, const Face*> faceOfCharacter_;
+    mutable std::deque<Face> fallbacks_;
+    mutable std::unordered_map<char32_t, FoundGlyph> foundElsewhere_;
 };
 
 }  // namespace tavro

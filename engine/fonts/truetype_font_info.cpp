@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/fonts/cff_font.h"
 #include "engine/fonts/glyph_encodings.h"
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/sfnt_font.h"
@@ -94,17 +95,17 @@ void ReadKerning(const SfntTables& tables, std::vector<KernPair>& pairs) {
 }
 
 void ReadNames(const SfntTables& tables, TrueTypeFontInfo& info) {
-    constexpr uint16_t kWindows = 3, kUnicode = 1, kEnglish = 0x0409, kFamily = 1, kPostScript = 6;
+    constexpr uint16_t kWindows = 3, kUnicode = 1, kEnglish = 0x0409, kFamily = 1, kFull = 4, kPostScript = 6;
     base::BigEndianReader reader = tables.Reader("name", 2);
     const uint32_t count = reader.U16(), strings = reader.U16();
     for (uint32_t i = 0; i < count && !reader.Short(); ++i) {
         const uint16_t platform = reader.U16(), encoding = reader.U16(), language = reader.U16(), id = reader.U16();
         const uint32_t length = reader.U16(), offset = reader.U16();
         if (platform != kWindows || encoding != kUnicode || language != kEnglish) continue;
-        if (id != kFamily && id != kPostScript) continue;
+        if (id != kFamily && id != kFull && id != kPostScript) continue;
         base::BigEndianReader text = tables.Reader("name", uint64_t{strings} + offset);
         if (text.Left() < length) continue;
-        std::u16string& name = id == kFamily ? info.familyName : info.postScriptName;
+        std::u16string& name = id == kFamily ? info.familyName : id == kFull ? info.fullName : info.postScriptName;
         name.clear();
         for (uint32_t k = 0; k < length / 2; ++k) name += static_cast<char16_t>(text.U16());
     }
@@ -123,7 +124,8 @@ void ReadCodes(const SfntFont& font, TrueTypeFontInfo& info) {
     const bool isMac = cmap->Platform() == 1;
     cmap->ForEach([&](uint32_t code, uint32_t glyph) {
         if (isMac && code < 256) code = GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::MacRoman)[code]);
-        if (code < 0xFFFF && glyph < info.numGlyphs) info.codeToGlyph[code] = static_cast<uint16_t>(glyph);
+        if (code == 0xFFFF || glyph >= info.numGlyphs) return;
+        (code < 0xFFFF ? info.codeToGlyph[code] : info.supplementaryGlyphs[code]) = static_cast<uint16_t>(glyph);
     });
 }
 
@@ -138,6 +140,16 @@ double Measure(const TrueTypeFontInfo& info, Text text, double size) {
 
 }  // namespace
 
+uint16_t TrueTypeFontInfo::GlyphForCharacter(char32_t character) const {
+    if (character > 0xFFFF) {
+        const auto found = supplementaryGlyphs.find(character);
+        return found == supplementaryGlyphs.end() ? uint16_t{0} : found->second;
+    }
+    const auto code = static_cast<uint16_t>(character);
+    const uint16_t symbol = isSymbolFont && code < 256 ? GlyphForCode(0xF000 | code) : uint16_t{0};
+    return symbol ? symbol : GlyphForCode(code);
+}
+
 uint16_t TrueTypeFontInfo::AdvanceForGlyph(uint16_t glyph) const {
     return Last(advanceWidths, glyph);
 }
@@ -149,17 +161,23 @@ uint16_t TrueTypeFontInfo::AdvanceOrEm(uint16_t glyph) const {
 
 void TrueTypeFontInfo::Clear() {
     valid = false;
-    fontData = {};
-    advanceWidths = verticalAdvances = codeToGlyph = {};
+    std::string().swap(fontData);
+    for (auto* list : {&advanceWidths, &verticalAdvances, &codeToGlyph, &gidToCid}) std::vector<uint16_t>().swap(*list);
+    supplementaryGlyphs.clear();
 }
 
 bool ParseTrueTypeFont(std::string data, TrueTypeFontInfo& info) {
     info = TrueTypeFontInfo();
     const SfntFont font(data);
     const SfntTables& tables = font.Tables();
-    for (const char* tag : {"head", "hhea", "maxp", "hmtx", "cmap"}) {
-        if (tables.Table(tag).empty()) return false;
+    constexpr struct {
+        const char* tag;
+        size_t leastSize;
+    } kNeeded[] = {{"head", 20}, {"hhea", 36}, {"maxp", 6}, {"hmtx", 0}, {"cmap", 4}};
+    for (const auto& table : kNeeded) {
+        if (!tables.IsWhole(table.tag) || tables.Table(table.tag).size() < table.leastSize) return false;
     }
+    if (tables.Version() != kOpenTypeCff && !tables.IsTrueType()) return false;
     ReadMetrics(tables, info);
     const std::string_view hmtx = tables.Table("hmtx");
     if (info.numGlyphs == 0 || hmtx.size() / 4 < info.numberOfHMetrics) return false;
@@ -173,10 +191,13 @@ bool ParseTrueTypeFont(std::string data, TrueTypeFontInfo& info) {
     ReadKerning(tables, info.kernPairs);
     ReadNames(tables, info);
     ReadCodes(font, info);
-    info.isCff = tables.Version() == kOpenTypeCff;
+    info.isCff = tables.Version() == kOpenTypeCff || font.AsCff();
     if (const std::string_view cff = tables.Table("CFF "); info.isCff && !cff.empty()) {
         info.cffOffset = static_cast<uint32_t>(cff.data() - data.data());
         info.cffLength = static_cast<uint32_t>(cff.size());
+    }
+    if (const CffFont* cff = font.AsCff(); cff && cff->IsCidKeyed()) {
+        for (uint32_t glyph = 0; glyph < cff->GlyphCount(); ++glyph) info.gidToCid.push_back(cff->CharsetId(glyph));
     }
     info.fontData = std::move(data);
     info.valid = true;

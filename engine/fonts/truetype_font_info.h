@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 namespace tavro {
@@ -31,9 +32,11 @@ struct TrueTypeFontInfo {
     std::vector<uint16_t> advanceWidths;     // by glyph
     std::vector<uint16_t> verticalAdvances;  // by glyph; empty without vertical metrics
     bool hasVerticalMetrics = false;
-    std::vector<uint16_t> codeToGlyph;  // empty, or 65,536 entries
-    std::string fontData;               // the whole file, also of a collection
-    std::u16string familyName, postScriptName;
+    std::vector<uint16_t> codeToGlyph;                           // empty, or 65,536 entries
+    std::unordered_map<char32_t, uint16_t> supplementaryGlyphs;  // of the characters beyond those
+    std::vector<uint16_t> gidToCid;                              // of a CID-keyed CFF program; empty for any other
+    std::string fontData;                                        // the whole file, also of a collection
+    std::u16string familyName, fullName, postScriptName;
     std::u16string sourceKey;   // set by who loads the font, to find it again
     bool isSymbolFont = false;  // codes stand at U+F000 and up
     bool isCff = false;
@@ -41,6 +44,10 @@ struct TrueTypeFontInfo {
     std::vector<KernPair> kernPairs;
 
     uint16_t GlyphForCode(uint16_t code) const { return codeToGlyph.empty() ? uint16_t{0} : codeToGlyph[code]; }
+    // For any character; in a symbol font the first 256 stand for its own codes.
+    uint16_t GlyphForCharacter(char32_t character) const;
+    // The number by which a composite font reaches a glyph.
+    uint16_t CidOfGlyph(uint16_t glyph) const { return glyph < gidToCid.size() ? gidToCid[glyph] : glyph; }
     uint16_t AdvanceForGlyph(uint16_t glyph) const;
     uint16_t AdvanceOrEm(uint16_t glyph) const;  // vertical
     void Clear();                                // lets the large parts go; names and metrics stay

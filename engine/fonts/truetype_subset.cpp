@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/fonts/font_rewriting.h"
 #include "engine/fonts/sfnt_font.h"
 #include "engine/fonts/sfnt_writer.h"
 
@@ -10,10 +11,6 @@ namespace tavro {
 namespace {
 
 constexpr size_t kLocaFormat = 50;  // in the head table
-
-bool IsOneOf(uint32_t value, std::initializer_list<uint32_t> list) {
-    return std::find(list.begin(), list.end(), value) != list.end();
-}
 
 // Each glyph must lie behind the one before it, inside the table.
 bool IsLocaSound(const GlyfTables& tables) {
@@ -30,12 +27,11 @@ bool IsLocaSound(const GlyfTables& tables) {
 
 bool CanSubset(const SfntFont& font) {
     const SfntTables& tables = font.Tables();
-    const bool isTrueType = IsOneOf(tables.Version(), {0x00010000, 0x74727565});  // the other one is "true"
     for (const char* tag : {"head", "maxp", "loca", "glyf"}) {
         if (!tables.IsWhole(tag)) return false;
     }
-    return isTrueType && tables.Table("head").size() >= kLocaFormat + 2 && tables.Reader("maxp", 4).U16() > 0 &&
-           IsLocaSound(font.Glyf());
+    return tables.IsTrueType() && tables.Table("head").size() >= kLocaFormat + 2 &&
+           tables.Reader("maxp", 4).U16() > 0 && IsLocaSound(font.Glyf());
 }
 
 uint16_t ComponentAt(std::string_view glyphData, size_t place) {
@@ -84,7 +80,7 @@ bool AddCopies(const SfntTables& source, std::initializer_list<std::string_view>
     for (std::string_view tag : tags) {
         if (!source.Has(tag)) continue;
         if (!source.IsWhole(tag)) return false;
-        tables.push_back({tag, Copy(source, tag)});
+        tables.push_back({std::string(tag), Copy(source, tag)});
     }
     return true;
 }
@@ -95,34 +91,12 @@ std::string HeadForLongLoca(const SfntTables& tables) {
     return head;
 }
 
-// Reaches the first glyphs through the private codes from U+F000 on, so that the font counts as usable.
-std::string PrivateUseCmap(uint32_t glyphCount) {
-    constexpr uint32_t kFirst = 0xF000, kMost = 224;
-    std::string cmap;
-    const auto add = [&](std::initializer_list<uint32_t> values) {
-        for (uint32_t value : values) base::AppendBigEndian(cmap, value, 2);
-    };
-    add({0, 1, 3, 1, 0, 12});     // one table: Windows, Unicode, at 12
-    add({4, 32, 0, 4, 4, 1, 0});  // format 4 of 32 bytes with two segments
-    add({kFirst + std::min(glyphCount, kMost) - 1, 0xFFFF, 0, kFirst, 0xFFFF});
-    add({0x10000 - kFirst, 1, 0, 0});  // what leads from the code to the glyph
-    return cmap;
-}
-
-std::string TagLetters(uint32_t hash) {
-    std::string tag;
-    for (int i = 0; i < 6; ++i, hash = hash / 26 + 7) tag += static_cast<char>('A' + hash % 26);
-    return tag;
-}
-
 }  // namespace
 
 std::string MakeSubsetTag(const std::vector<uint16_t>& glyphs) {
-    uint32_t hash = 0x811C9DC5;
-    for (uint16_t glyph : glyphs) {
-        for (uint32_t byte : {glyph & 0xFFu, uint32_t{glyph} >> 8}) hash = (hash ^ byte) * 0x01000193;
-    }
-    return TagLetters(hash);
+    std::string bytes;
+    for (uint16_t glyph : glyphs) base::AppendLittleEndian(bytes, glyph, 2);
+    return MakeNameTag(bytes);
 }
 
 std::string SubsetTrueType(std::string_view data, const std::vector<uint16_t>& glyphs) {
@@ -199,42 +173,6 @@ std::string SubsetTrueTypeRenumbered(std::string_view data, const std::vector<ui
     if (!AddCopies(tables, {"OS/2", "cvt ", "fpgm", "prep", "gasp"}, output)) return {};
     map = std::move(newIndices);
     return AssembleSfnt(tables.Version(), std::move(output));
-}
-
-std::string RewriteNameTable(std::string_view name, std::string_view tag) {
-    constexpr uint32_t kWindows = 3, kMacintosh = 1, kEnglishUs = 0x0409;
-    constexpr uint32_t kFamily = 1, kStyle = 2, kUniqueId = 3, kFullName = 4, kPostScriptName = 6;
-    base::BigEndianReader reader(name);
-    if (reader.U16() != 0) return std::string(name);
-    const uint32_t count = reader.U16(), strings = reader.U16();
-    std::string records, storage;
-    for (uint32_t i = 0; i < count; ++i) {
-        const uint32_t platform = reader.U16(), encoding = reader.U16(), language = reader.U16(), id = reader.U16();
-        const uint32_t length = reader.U16(), offset = reader.U16();
-        const std::string_view text = base::BigEndianReader(name, uint64_t{strings} + offset).Bytes(length);
-        if (reader.Short() || text.size() != length) return std::string(name);
-        const bool isWindows = platform == kWindows && encoding == 1 && language == kEnglishUs;
-        const bool isMac = platform == kMacintosh && encoding == 0 && language == 0;
-        if ((!isWindows && !isMac) || !IsOneOf(id, {kFamily, kStyle, kUniqueId, kFullName, kPostScriptName})) continue;
-
-        const size_t start = storage.size();
-        if (IsOneOf(id, {kFamily, kFullName, kPostScriptName})) {
-            for (char c : std::string(tag) + '+')
-                base::AppendBigEndian(storage, static_cast<uint8_t>(c), isMac ? 1 : 2);
-        }
-        storage += text;
-        if (storage.size() > 0xFFFF) return std::string(name);
-        for (uint32_t value : {platform, encoding, language, id, static_cast<uint32_t>(storage.size() - start),
-                               static_cast<uint32_t>(start)}) {
-            base::AppendBigEndian(records, value, 2);
-        }
-    }
-    if (records.empty()) return std::string(name);
-    std::string result;
-    for (size_t value : {size_t{0}, records.size() / 12, 6 + records.size()}) {
-        base::AppendBigEndian(result, static_cast<uint32_t>(value), 2);
-    }
-    return result + records + storage;
 }
 
 }  // namespace tavro

@@ -21,8 +21,4 @@ std::string SubsetTrueTypeRenumbered(std::string_view font, const std::vector<ui
 // Six letters to put in front of a subset's name. They follow from the list as it is passed.
 std::string MakeSubsetTag(const std::vector<uint16_t>& glyphs);
 
-// A name table with "tag+" in front of the names that tell the font apart. Keeps only the English ones. A table that
-// can't be read comes back as it is.
-std::string RewriteNameTable(std::string_view name, std::string_view tag);
-
 }  // namespace tavro

@@ -9,9 +9,9 @@ namespace tavro {
 
 namespace {
 
-constexpr size_t kStackSize = 64;
+constexpr size_t kStackSize = 128;  // enough to mix six values of sixteen masters
 constexpr int kMaxDepth = 20;
-constexpr uint32_t kMaxSteps = 1000000;  // numbers and operators of one glyph
+constexpr uint32_t kMaxSteps = 100000;  // numbers and operators of one glyph
 
 enum Operator : int {
     kVMoveTo = 4,
@@ -36,9 +36,9 @@ enum Operator : int {
     kPop = 256 + 17,
 };
 
-class Type1Interpreter {
+class Type1State {
   public:
-    Type1Interpreter(const Type1Subroutines& subroutines, CharstringPen& pen) : font_(subroutines), pen_(pen) {}
+    Type1State(const Type1Subroutines& subroutines, CharstringPen& pen) : font_(subroutines), pen_(pen) {}
 
     void Run(std::string_view code, int depth) {
         if (depth > kMaxDepth) return;
@@ -61,11 +61,11 @@ class Type1Interpreter {
             } else if (op == kDiv) {
                 if (stack_.size() < 2) continue;
                 const double b2 = Pop(stack_), a = Pop(stack_);
-                Push(stack_, b2 == 0 ? 0 : a / b2);
+                Push(stack_, b2 == 0 ? 0 : std::clamp(a / b2, -1e9, 1e9));
             } else if (op == kCallOtherSubr) {
                 CallOtherSubr();
             } else if (op == kPop) {
-                Push(stack_, Pop(results_));
+                Push(stack_, Pop(psStack_));
             } else {
                 RunOperator(op);
                 stack_.clear();
@@ -73,7 +73,7 @@ class Type1Interpreter {
         }
     }
 
-    Type1Result result;
+    CharstringGlyph result;
 
   private:
     static double ReadNumber(int b, base::BigEndianReader& reader) {
@@ -94,7 +94,7 @@ class Type1Interpreter {
 
     void Move(double dx, double dy) {
         if (inFlex_) {
-            flex_.push_back({dx, dy});
+            flexPoints_.push_back({dx, dy});
         } else {
             pen_.Move(dx, dy);
         }
@@ -106,13 +106,13 @@ class Type1Interpreter {
         const auto has = [count](size_t needed) { return count >= needed; };
         switch (op) {
             case kVMoveTo:
-                if (has(1)) Move(0, s[0]);
+                if (has(1)) Move(0, s.back());
                 return;
             case kRMoveTo:
-                if (has(2)) Move(s[0], s[1]);
+                if (has(2)) Move(s[count - 2], s.back());
                 return;
             case kHMoveTo:
-                if (has(1)) Move(s[0], 0);
+                if (has(1)) Move(s.back(), 0);
                 return;
             case kRLineTo:
                 if (has(2)) pen_.Line(s[0], s[1]);
@@ -142,11 +142,7 @@ class Type1Interpreter {
                 if (has(4)) SetBearing(s[0], s[1], s[2]);
                 return;
             case kSeac:
-                if (has(5)) {
-                    result.accented =
-                        AccentedGlyph{static_cast<int>(std::nearbyint(s[3])), static_cast<int>(std::nearbyint(s[4])),
-                                      bearing_ + s[1] - s[0], s[2]};
-                }
+                if (has(5)) result.accented = AccentedGlyph{s[3], s[4], {bearing_ + s[1] - s[0], s[2]}};
                 finished_ = true;
                 return;
             case kEndChar:
@@ -163,8 +159,8 @@ class Type1Interpreter {
         pen_.Move(x, y);
     }
 
-    // Procedures of the printer's interpreter: 0 to 2 draw nearly straight curves ("flex"), 3 changes hints, 14 to 18
-    // mix the values of a multiple master font.
+    // Procedures of the printer's interpreter: 0 to 2 draw nearly straight curves ("flex"), 14 to 18 mix the values of
+    // a multiple master font. Others, such as 3 that changes hints, hand their operands back.
     void CallOtherSubr() {
         if (stack_.size() < 2) return;
         const auto number = static_cast<int>(std::clamp(Pop(stack_), -1.0, 1000.0));
@@ -172,15 +168,13 @@ class Type1Interpreter {
         const size_t count = std::min(wanted, stack_.size());
         const double* operands = stack_.data() + stack_.size() - count;
         const size_t masters = font_.weightVector.size();
-        results_.clear();
+        psStack_.clear();
         if (number == 0) {
             EndFlex();
-            results_ = {pen_.y, pen_.x};
+            psStack_ = {pen_.y, pen_.x};
         } else if (number == 1) {
             inFlex_ = true;
-            flex_.clear();
-        } else if (number == 3) {
-            results_ = {3};
+            flexPoints_.clear();
         } else if (number >= 14 && number <= 18 && masters > 0) {
             static constexpr size_t kValues[] = {1, 2, 3, 4, 6};
             const size_t values = kValues[number - 14];
@@ -189,11 +183,11 @@ class Type1Interpreter {
                     double value = operands[i];
                     const double* deltas = operands + values + i * (masters - 1);
                     for (size_t m = 1; m < masters; ++m) value += deltas[m - 1] * font_.weightVector[m];
-                    results_.push_back(value);
+                    psStack_.push_back(value);
                 }
             }
         } else {
-            results_.assign(std::make_reverse_iterator(operands + count), std::make_reverse_iterator(operands));
+            psStack_.assign(std::make_reverse_iterator(operands + count), std::make_reverse_iterator(operands));
         }
         stack_.resize(stack_.size() - count);
     }
@@ -201,20 +195,20 @@ class Type1Interpreter {
     // The first step leads to a reference point, which lies on no curve.
     void EndFlex() {
         inFlex_ = false;
-        const std::vector<Point>& d = flex_;
+        const std::vector<Point>& d = flexPoints_;
         if (d.size() >= 7) {
             pen_.Curve(d[0].x + d[1].x, d[0].y + d[1].y, d[2].x, d[2].y, d[3].x, d[3].y);
             pen_.Curve(d[4].x, d[4].y, d[5].x, d[5].y, d[6].x, d[6].y);
         } else {
             for (const Point& step : d) pen_.Move(step.x, step.y);
         }
-        flex_.clear();
+        flexPoints_.clear();
     }
 
     const Type1Subroutines& font_;
     CharstringPen& pen_;
-    std::vector<double> stack_, results_;
-    std::vector<Point> flex_;
+    std::vector<double> stack_, psStack_;
+    std::vector<Point> flexPoints_;
     bool inFlex_ = false;
     bool finished_ = false;
     double bearing_ = 0;
@@ -223,8 +217,9 @@ class Type1Interpreter {
 
 }  // namespace
 
-Type1Result RunType1Charstring(std::string_view charstring, const Type1Subroutines& subroutines, CharstringPen& pen) {
-    Type1Interpreter interpreter(subroutines, pen);
+CharstringGlyph RunType1Charstring(std::string_view charstring, const Type1Subroutines& subroutines,
+                                   CharstringPen& pen) {
+    Type1State interpreter(subroutines, pen);
     interpreter.Run(charstring, 0);
     return interpreter.result;
 }

@@ -10,11 +10,6 @@
 
 namespace tavro {
 
-struct Type1Result {
-    double width = 0;
-    std::optional<AccentedGlyph> accented;
-};
-
 struct Type1Subroutines {
     std::span<const std::string> subrs;    // decrypted
     std::span<const double> weightVector;  // of a multiple master font: how much each master counts
@@ -22,6 +17,7 @@ struct Type1Subroutines {
 
 // Runs a decrypted charstring from the pen's position; hints are skipped. A damaged one gives what it drew before the
 // damage.
-Type1Result RunType1Charstring(std::string_view charstring, const Type1Subroutines& subroutines, CharstringPen& pen);
+CharstringGlyph RunType1Charstring(std::string_view charstring, const Type1Subroutines& subroutines,
+                                   CharstringPen& pen);
 
 }  // namespace tavro

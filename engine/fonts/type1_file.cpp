@@ -25,14 +25,15 @@ void TakeMetrics(const AfmMetrics& metrics, Type1FontInfo& info) {
     info.fontBBox = metrics.fontBBox;
 }
 
-void MeasureProgram(const Type1Font& font, Type1FontInfo& info) {
+void ParseType1CharStringWidths(const Type1Font& font, Type1FontInfo& info) {
     info.widths.fill(-1);
     info.firstChar = 255;
     for (int32_t code = 0; code < 256; ++code) {
         const int32_t glyph = font.GlyphByCode(static_cast<uint8_t>(code));
         if (glyph < 0) continue;
         const double advance = font.Advance(static_cast<uint32_t>(glyph));
-        info.widths[static_cast<size_t>(code)] = static_cast<int32_t>(std::nearbyint(1000 * advance));
+        info.widths[static_cast<size_t>(code)] =
+            static_cast<int32_t>(std::nearbyint(1000 * std::clamp(advance, 0.0, 100.0)));
         info.firstChar = std::min(info.firstChar, code);
         info.lastChar = code;
     }
@@ -58,7 +59,7 @@ std::optional<Type1FontInfo> LoadType1FontFile(const std::string& path) {
     if (metrics) {
         TakeMetrics(ParseAfm(*metrics), info);
     } else {
-        MeasureProgram(font, info);
+        ParseType1CharStringWidths(font, info);
     }
     return info;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <optional>
+#include <utility>
 
 #include "engine/fonts/glyph_encodings.h"
 #include "platform/base/numbers.h"
@@ -65,22 +66,75 @@ int ParseCode(std::string_view word) {
     return error == std::errc() && end == word.data() + word.size() ? value : -1;
 }
 
+// Calls `read` with the words behind each place where a key stands, until it has found the value there: programs also
+// name their keys in code that only looks at them.
+template <class Read>
+bool ReadKey(std::string_view text, std::string_view key, Read read) {
+    constexpr int kMostPlaces = 16;
+    size_t at = 0;
+    for (int i = 0; i < kMostPlaces && (at = text.find(key, at)) != text.npos; ++i) {
+        at += key.size();
+        if (Words words(text, at); read(words)) return true;
+    }
+    return false;
+}
+
 // What a key like "/FontMatrix" has behind it, in brackets or alone.
 std::vector<double> NumbersOf(std::string_view text, std::string_view key, size_t limit) {
     std::vector<double> numbers;
-    const size_t found = text.find(key);
-    if (found == text.npos) return numbers;
-    Words words(text, found + key.size());
-    std::string_view word = words.Next();
-    const bool isList = !word.empty() && Words::IsBracket(word[0]);
-    if (isList) word = words.Next();
-    for (; numbers.size() < limit; word = words.Next()) {
-        const std::optional<double> number = base::ParseReal(word);
-        if (!number) break;
-        numbers.push_back(*number);
-        if (!isList) break;
-    }
+    ReadKey(text, key, [&](Words& words) {
+        std::string_view word = words.Next();
+        const bool isList = !word.empty() && Words::IsBracket(word[0]);
+        if (isList) word = words.Next();
+        for (; numbers.size() < (isList ? limit : 1); word = words.Next()) {
+            const std::optional<double> number = base::ParseReal(word);
+            if (!number) break;
+            numbers.push_back(*number);
+        }
+        return !numbers.empty();
+    });
     return numbers;
+}
+
+std::string Type1FontName(std::string_view text) {
+    std::string_view word;
+    const bool isNamed =
+        ReadKey(text, "/FontName", [&](Words& words) { return (word = words.Next()).starts_with('/'); });
+    return std::string(isNamed ? word.substr(1) : "");
+}
+
+using GlyphNames = std::array<std::string, 256>;
+
+void FillStandardEncoding(GlyphNames& names) {
+    const EncodingNames& standard = NamesOfEncoding(NamedEncoding::Standard);
+    for (size_t code = 0; code < names.size(); ++code) {
+        if (names[code].empty()) names[code] = standard[code];
+    }
+}
+
+// A known encoding, an array of names, or a list of "dup 65 /A put".
+bool ParseType1Encoding(Words& words, GlyphNames& names) {
+    std::string_view word = words.Next();
+    if (word == "ISOLatin1Encoding") {
+        const EncodingNames& latin = NamesOfEncoding(NamedEncoding::WinAnsi);
+        std::copy(latin.begin() + 160, latin.end(), names.begin() + 160);
+    }
+    if (word == "ISOLatin1Encoding" || word == "StandardEncoding") {
+        FillStandardEncoding(names);
+    } else if (word == "[") {
+        for (size_t code = 0; code < names.size() && (word = words.Next()).starts_with('/'); ++code) {
+            if (word != "/.notdef") names[code] = word.substr(1);
+        }
+    } else if (ParseCode(word) < 0) {
+        return false;
+    }
+    for (; !word.empty() && word != "def" && word != "readonly"; word = words.Next()) {
+        if (word != "dup") continue;
+        const int code = ParseCode(words.Next());
+        word = words.Next();
+        if (code >= 0 && code < 256 && word.starts_with('/')) names[static_cast<size_t>(code)] = word.substr(1);
+    }
+    return true;
 }
 
 // The word between a charstring's length and its bytes; fonts may choose their own.
@@ -89,12 +143,23 @@ bool CanStartBinary(std::string_view word) {
     return word.substr(0, 1) != "/" && std::find(std::begin(kNever), std::end(kNever), word) == std::end(kNever);
 }
 
-// Where the encrypted part begins; npos when there is none.
-size_t EncryptedStart(std::string_view data) {
-    for (size_t at = data.find("eexec"); at != data.npos; at = data.find("eexec", at + 5)) {
-        size_t start = at + 5;
-        while (start < data.size() && Words::IsBlank(data[start]) && data[start] != '\0') ++start;
-        if (start > at + 5 && start < data.size()) return start;
+// A charstring or subroutine: its length, a word, one blank and the bytes. Takes nothing when there is none.
+bool ReadBinary(Words& words, std::string_view& bytes) {
+    Words ahead = words;
+    const int length = ParseCode(ahead.Next());
+    if (length < 0 || !CanStartBinary(ahead.Next())) return false;
+    bytes = ahead.Binary(static_cast<size_t>(length));
+    words = ahead;
+    return true;
+}
+
+// The place behind the word that switches to the encrypted part; npos when there is none.
+size_t BehindEexec(std::string_view data) {
+    constexpr std::string_view kWord = "eexec", kUsual = "currentfile eexec";
+    if (const size_t at = data.find(kUsual); at != data.npos) return at + kUsual.size();
+    for (size_t at = data.find(kWord); at != data.npos; at = data.find(kWord, at)) {
+        at += kWord.size();
+        if (at < data.size() && Words::IsBlank(data[at])) return at;
     }
     return data.npos;
 }
@@ -105,99 +170,76 @@ bool IsHexText(std::string_view bytes) {
 
 }  // namespace
 
-Type1Font::Type1Font(std::string_view data) : encoding_(256) {
+Type1Font::Type1Font(std::string_view data) {
     Type1Segments segments;
-    if (!data.empty() && data[0] == '\x80' && PfbToSegments(data, segments)) data = segments.program;
-    const size_t start = EncryptedStart(data);
-    ReadClearText(data.substr(0, start));
-    if (start != data.npos) {
-        std::string_view cipher = data.substr(start);
-        Type1Segments decoded;
-        if (IsHexText(cipher) && PfaToSegments(data, decoded)) {
-            cipher = std::string_view(decoded.program).substr(decoded.clearLength, decoded.encryptedLength);
-        }
-        privateText_ = Type1Decrypt(cipher, kType1EexecKey, 4);
-        ReadPrivateText();
-    }
-    if (glyphs_.empty()) {  // some programs are not encrypted at all
-        privateText_ = data;
-        ReadPrivateText();
-    }
-}
+    if (data.starts_with('\x80')) PfbToSegments(data, segments);
+    if (!segments.program.empty()) data = segments.program;
 
-void Type1Font::ReadClearText(std::string_view text) {
-    if (const size_t name = text.find("/FontName"); name != text.npos) {
-        const std::string_view word = Words(text, name + 9).Next();
-        if (word.substr(0, 1) == "/") fontName_ = word.substr(1);
+    // Blanks stand in front of the encrypted part, but its own first bytes may look like blanks too.
+    constexpr size_t kMostTries = 8;
+    const size_t clearEnd = std::min(BehindEexec(data), data.size());
+    size_t start = clearEnd;
+    while (start < data.size() && Words::IsBlank(data[start])) ++start;
+    for (size_t back = 0; back < kMostTries && start - back >= clearEnd && start < data.size(); ++back) {
+        const std::string_view cipher = data.substr(start - back);
+        const std::string binary = IsHexText(cipher) ? DecodeType1Hex(cipher) : std::string(cipher);
+        if (ReadPrivateText(Type1Decrypt(binary, kType1EexecKey, 4))) break;
     }
-    if (const std::vector<double> m = NumbersOf(text, "/FontMatrix", 6); m.size() == 6) {
+    if (glyphs_.empty() && !ReadPrivateText(std::string(data))) return;  // some programs are not encrypted at all
+
+    // What belongs in the clear text stands in the other part now and then.
+    const std::string_view clear = data.substr(0, clearEnd);
+    fontName_ = Type1FontName(clear);
+    weightVector_ = NumbersOf(clear, "/WeightVector", kMaxMasters);
+    std::vector<double> m = NumbersOf(clear, "/FontMatrix", 6);
+    if (m.empty()) m = NumbersOf(privateText_, "/FontMatrix", 6);
+    if (m.size() == 6) {
         const Matrix matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
         if (matrix.IsInvertible()) matrix_ = matrix;
     }
-    weightVector_ = NumbersOf(text, "/WeightVector", kMaxMasters);
-    if (const size_t encoding = text.find("/Encoding"); encoding != text.npos) ReadEncoding(text.substr(encoding + 9));
-}
-
-// "StandardEncoding def", a list of "dup 65 /A put", or an array of names.
-void Type1Font::ReadEncoding(std::string_view text) {
-    Words words(text);
-    std::string_view word = words.Next();
-    if (word == "StandardEncoding") {
-        const EncodingNames& standard = NamesOfEncoding(NamedEncoding::Standard);
-        encoding_.assign(standard.begin(), standard.end());
-        return;
-    }
-    if (word == "[") {
-        for (std::string& name : encoding_) {
-            word = words.Next();
-            if (word.substr(0, 1) != "/") break;
-            if (word != "/.notdef") name = word.substr(1);
-        }
-        return;
-    }
-    for (; !word.empty() && word != "def" && word != "readonly"; word = words.Next()) {
-        if (word != "dup") continue;
-        const int code = ParseCode(words.Next());
-        word = words.Next();
-        if (code >= 0 && code < 256 && word.substr(0, 1) == "/") encoding_[static_cast<size_t>(code)] = word.substr(1);
+    const auto readEncoding = [&](Words& words) { return ParseType1Encoding(words, encoding_); };
+    if (!ReadKey(clear, "/Encoding", readEncoding) && !ReadKey(privateText_, "/Encoding", readEncoding)) {
+        FillStandardEncoding(encoding_);
     }
 }
 
-void Type1Font::ReadPrivateText() {
-    const std::string_view text = privateText_;
-    if (const std::vector<double> lenIV = NumbersOf(text, "/lenIV", 1); !lenIV.empty()) {
+bool Type1Font::ReadPrivateText(std::string text) {
+    privateText_ = std::move(text);
+    ParseType1CharStrings();
+    if (glyphs_.empty()) return false;
+    if (const std::vector<double> lenIV = NumbersOf(privateText_, "/lenIV", 1); !lenIV.empty()) {
         lenIV_ = static_cast<int>(std::clamp(lenIV[0], -1.0, 255.0));
     }
-    // A charstring or subroutine: its length, a word, one blank and the bytes.
-    const auto readBinary = [](Words& words, std::string_view& bytes) {
-        const int length = ParseCode(words.Next());
-        if (length < 0 || !CanStartBinary(words.Next())) return false;
-        bytes = words.Binary(static_cast<size_t>(length));
-        return true;
-    };
+    ParseType1Subrs();
+    return true;
+}
 
-    if (const size_t subrs = text.find("/Subrs"); subrs != text.npos) {
-        Words words(text, subrs + 6);
+void Type1Font::ParseType1Subrs() {
+    ReadKey(privateText_, "/Subrs", [&](Words& words) {
         for (std::string_view word = words.Next(); !word.empty() && word[0] != '/'; word = words.Next()) {
             if (word != "dup") continue;
-            const int index = ParseCode(words.Next());
+            const auto index = static_cast<size_t>(ParseCode(words.Next()));
             std::string_view bytes;
-            if (index < 0 || static_cast<size_t>(index) >= kMaxSubrs || !readBinary(words, bytes)) break;
-            if (static_cast<size_t>(index) >= subrs_.size()) subrs_.resize(static_cast<size_t>(index) + 1);
-            subrs_[static_cast<size_t>(index)] = Decrypted(bytes);
+            if (!ReadBinary(words, bytes) || index >= kMaxSubrs) continue;
+            if (index >= subrs_.size()) subrs_.resize(index + 1);
+            subrs_[index] = Decrypted(bytes);
         }
-    }
+        return !subrs_.empty();
+    });
+}
 
-    for (size_t at = text.find("/CharStrings"); at != text.npos && glyphs_.empty();
-         at = text.find("/CharStrings", at)) {
-        at += 12;
-        Words words(text, at);
+void Type1Font::ParseType1CharStrings() {
+    ReadKey(privateText_, "/CharStrings", [&](Words& words) {
         for (std::string_view word = words.Next(); !word.empty(); word = words.Next()) {
             if (word == "end" && !glyphs_.empty()) break;
             std::string_view bytes;
-            if (word[0] == '/' && readBinary(words, bytes)) glyphs_.push_back({word.substr(1), bytes});
+            if (word[0] == '/' && ReadBinary(words, bytes)) glyphs_.push_back({word.substr(1), bytes});
         }
-    }
+        return !glyphs_.empty();
+    });
+    // Composite fonts count glyphs from .notdef on.
+    const auto notdef = std::find_if(glyphs_.begin(), glyphs_.end(), [](auto& g) { return g.name == ".notdef"; });
+    if (notdef != glyphs_.end()) std::iter_swap(glyphs_.begin(), notdef);
     for (uint32_t glyph = 0; glyph < glyphs_.size(); ++glyph) glyphsByName_.emplace(glyphs_[glyph].name, glyph);
 }
 
@@ -208,40 +250,23 @@ std::string Type1Font::Decrypted(std::string_view charstring) const {
 }
 
 int32_t Type1Font::GlyphByName(std::string_view name) const {
-    const auto found = glyphsByName_.find(name);
+    const auto found = name.empty() ? glyphsByName_.end() : glyphsByName_.find(name);
     return found == glyphsByName_.end() ? -1 : static_cast<int32_t>(found->second);
 }
 
-double Type1Font::DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed,
-                            base::GlyphOutline& outline) const {
-    CharstringPen pen(matrix_, outline);
-    pen.x = dx;
-    pen.y = dy;
-    const Type1Result result = RunType1Charstring(Decrypted(glyphs_[glyph].charstring), {subrs_, weightVector_}, pen);
-    if (result.accented && accentsAllowed) {
-        const AccentedGlyph& a = *result.accented;
-        const EncodingNames& names = NamesOfEncoding(NamedEncoding::Standard);
-        const auto draw = [&](int code, double x, double y) {
-            const int32_t part = code >= 0 && code < 256 ? GlyphByName(names[static_cast<size_t>(code)]) : -1;
-            if (part >= 0) DrawGlyph(static_cast<uint32_t>(part), x, y, false, outline);
-        };
-        draw(a.baseCode, 0, 0);
-        draw(a.accentCode, a.accentX, a.accentY);
-    }
-    return result.width * matrix_.a;
+CharstringGlyph Type1Font::Type1GlyphOutline(uint32_t glyph, Point origin, base::GlyphOutline& outline) const {
+    CharstringPen pen(matrix_, outline, origin);
+    return RunType1Charstring(Decrypted(glyphs_[glyph].charstring), {subrs_, weightVector_}, pen);
 }
 
-bool Type1Font::Outline(uint32_t glyph, base::GlyphOutline& outline) const {
-    outline.verbs.clear();
-    outline.points.clear();
-    if (glyph >= GlyphCount()) return false;
-    DrawGlyph(glyph, 0, 0, true, outline);
-    return true;
+bool Type1Font::GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const {
+    return BuildSeacGlyph(*this, glyph, outline,
+                          [&](uint32_t part, Point origin) { return Type1GlyphOutline(part, origin, outline); });
 }
 
 double Type1Font::Advance(uint32_t glyph) const {
     base::GlyphOutline outline;
-    return glyph < GlyphCount() ? DrawGlyph(glyph, 0, 0, false, outline) : 0;
+    return glyph < GlyphCount() ? Type1GlyphOutline(glyph, {}, outline).width * matrix_.a : 0;
 }
 
 }  // namespace tavro

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -21,10 +22,13 @@ std::string Type1Decrypt(std::string_view cipher, uint16_t key, size_t drop);
 // Brings a .pfb or .pfa file into the form in which PDF files hold it: clear text, binary encrypted part, trailer.
 struct Type1Segments {
     std::string program;
-    uint32_t clearLength = 0, encryptedLength = 0, trailerLength = 0;
+    uint32_t length1 = 0, length2 = 0, length3 = 0;
 };
+// When it fails, the program holds what was read up to there.
 bool PfbToSegments(std::string_view file, Type1Segments& segments);
 bool PfaToSegments(std::string_view file, Type1Segments& segments);
+
+std::string DecodeType1Hex(std::string_view text);  // whatever is no digit is passed over
 
 // A Type 1 program in any of its shapes: as a PDF file holds it, in PFB segments, or with its encrypted part in
 // hexadecimal. The lengths that PDF files give for its parts are often wrong and are not needed.
@@ -36,7 +40,7 @@ class Type1Font final : public FontProgram {
     const std::string& FontName() const { return fontName_; }
 
     uint32_t GlyphCount() const override { return static_cast<uint32_t>(glyphs_.size()); }
-    bool Outline(uint32_t glyph, base::GlyphOutline& outline) const override;
+    bool GlyphOutline(uint32_t glyph, base::GlyphOutline& outline) const override;
     double Advance(uint32_t glyph) const override;
     int32_t GlyphByName(std::string_view name) const override;
     std::string_view GlyphName(uint32_t glyph) const override {
@@ -49,16 +53,16 @@ class Type1Font final : public FontProgram {
     struct Glyph {
         std::string_view name, charstring;  // encrypted still
     };
-    void ReadClearText(std::string_view text);
-    void ReadEncoding(std::string_view text);
-    void ReadPrivateText();
+    bool ReadPrivateText(std::string text);
+    void ParseType1Subrs();
+    void ParseType1CharStrings();
     std::string Decrypted(std::string_view charstring) const;
-    double DrawGlyph(uint32_t glyph, double dx, double dy, bool accentsAllowed, base::GlyphOutline& outline) const;
+    CharstringGlyph Type1GlyphOutline(uint32_t glyph, Point origin, base::GlyphOutline& outline) const;
 
     std::string fontName_;
     Matrix matrix_{0.001, 0, 0, 0.001, 0, 0};
     std::vector<double> weightVector_;
-    std::vector<std::string> encoding_;  // 256 names
+    std::array<std::string, 256> encoding_;
     std::string privateText_;
     int lenIV_ = 4;
     std::vector<Glyph> glyphs_;

@@ -33,6 +33,18 @@ std::string Type1Decrypt(std::string_view cipher, uint16_t key, size_t drop) {
     return plain;
 }
 
+std::string DecodeType1Hex(std::string_view text) {
+    std::string bytes;
+    int high = -1;
+    for (char c : text) {
+        const int digit = HexValue(c);
+        if (digit < 0) continue;
+        if (high >= 0) bytes += static_cast<char>(high << 4 | digit);
+        high = high < 0 ? digit : -1;
+    }
+    return bytes;
+}
+
 bool PfbToSegments(std::string_view file, Type1Segments& segments) {
     constexpr int kMarker = 0x80, kText = 1, kBinary = 2, kEnd = 3;
     segments = {};
@@ -44,15 +56,15 @@ bool PfbToSegments(std::string_view file, Type1Segments& segments) {
         uint32_t length = 0;  // little-endian
         for (size_t i = 0; i < 4; ++i) length |= uint32_t{static_cast<uint8_t>(file[at + 2 + i])} << (8 * i);
         at += 6;
-        if (length > file.size() - at) return false;
         segments.program += file.substr(at, length);
-        uint32_t& part = type == kBinary                 ? segments.encryptedLength
-                         : segments.encryptedLength == 0 ? segments.clearLength
-                                                         : segments.trailerLength;
+        if (length > file.size() - at) return false;
+        uint32_t& part = type == kBinary         ? segments.length2
+                         : segments.length2 == 0 ? segments.length1
+                                                 : segments.length3;
         part += length;
         at += length;
     }
-    return segments.clearLength > 0 && segments.encryptedLength > 0;
+    return segments.length1 > 0 && segments.length2 > 0;
 }
 
 bool PfaToSegments(std::string_view file, Type1Segments& segments) {
@@ -65,20 +77,18 @@ bool PfaToSegments(std::string_view file, Type1Segments& segments) {
     size_t zeros = 0, last = end;
     for (; last > start && (file[last - 1] == '0' || IsBlank(file[last - 1])); --last) zeros += file[last - 1] == '0';
     if (zeros >= kFewestTrailerZeros) end = last;
-
-    segments.program = file.substr(0, start);
-    int high = -1;
-    for (char c : file.substr(start, end - start)) {
-        const int digit = HexValue(c);
-        if (digit < 0) continue;
-        if (high >= 0) segments.program += static_cast<char>(high << 4 | digit);
-        high = high < 0 ? digit : -1;
+    // The last byte's second digit may be a zero too.
+    const std::string_view text = file.substr(start, end - start);
+    if (std::count_if(text.begin(), text.end(), [](char c) { return HexValue(c) >= 0; }) % 2 && end < file.size()) {
+        end += file[end] == '0';
     }
-    segments.clearLength = static_cast<uint32_t>(start);
-    segments.encryptedLength = static_cast<uint32_t>(segments.program.size() - start);
-    segments.trailerLength = static_cast<uint32_t>(file.size() - end);
+
+    segments.program = std::string(file.substr(0, start)) + DecodeType1Hex(file.substr(start, end - start));
+    segments.length1 = static_cast<uint32_t>(start);
+    segments.length2 = static_cast<uint32_t>(segments.program.size() - start);
+    segments.length3 = static_cast<uint32_t>(file.size() - end);
     segments.program += file.substr(end);
-    return segments.clearLength > 0 && segments.encryptedLength > 0;
+    return segments.length1 > 0 && segments.length2 > 0;
 }
 
 }  // namespace tavro

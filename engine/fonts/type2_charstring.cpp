@@ -9,11 +9,12 @@ namespace tavro {
 
 namespace {
 
-constexpr size_t kStackSize = 64;
+constexpr size_t kStackSize = 513;  // the format allows 48, which some writers do not heed
 constexpr int kMaxDepth = 10;
 // Numbers and operators of one glyph. Subroutines that call each other could run for ever otherwise.
-constexpr uint32_t kMaxSteps = 1000000;
+constexpr uint32_t kMaxSteps = 100000;
 constexpr size_t kRegisters = 32;
+constexpr double kLargestNumber = 1e9;  // so that no product is endless
 
 enum Operator : int {
     kHStem = 1,
@@ -69,10 +70,9 @@ enum EscapedOperator : int {
     kFlex1 = 37,
 };
 
-class Type2Interpreter {
+class Type2State {
   public:
-    Type2Interpreter(const CffIndex& globalSubrs, const CffIndex& localSubrs, CharstringPen& pen,
-                     const CalledSubrs* called)
+    Type2State(const CffIndex& globalSubrs, const CffIndex& localSubrs, CharstringPen& pen, const CalledSubrs* called)
         : globalSubrs_(globalSubrs), localSubrs_(localSubrs), pen_(pen), called_(called) {}
 
     void Run(std::string_view code, int depth) {
@@ -117,7 +117,7 @@ class Type2Interpreter {
     }
 
     void Push(double value) {
-        if (count_ < kStackSize) stack_[count_++] = value;
+        if (count_ < kStackSize) stack_[count_++] = std::clamp(value, -kLargestNumber, kLargestNumber);
     }
     double Pop() { return count_ > 0 ? stack_[--count_] : 0; }
 
@@ -160,7 +160,7 @@ class Type2Interpreter {
                 TakeWidth(count_ == 1 || count_ == 5);
                 if (count_ >= 4) {
                     const double* a = s + count_ - 4;
-                    result.accented = AccentedGlyph{static_cast<int>(a[2]), static_cast<int>(a[3]), a[0], a[1]};
+                    result.accented = AccentedGlyph{a[2], a[3], {a[0], a[1]}};
                 }
                 finished_ = true;
                 return;
@@ -185,9 +185,9 @@ class Type2Interpreter {
                 return;
             case kVVCurveTo:
             case kHHCurveTo: {
-                const size_t extra = count_ % 4 == 0 ? 0 : 1;
-                double across = extra ? s[0] : 0;
-                for (size_t i = extra; i + 4 <= count_; i += 4, across = 0) {
+                const size_t first = count_ % 4;  // of numbers that are too many, the lowest are left over
+                double across = first % 2 ? s[first - 1] : 0;
+                for (size_t i = first; i + 4 <= count_; i += 4, across = 0) {
                     if (op == kHHCurveTo) {
                         pen_.Curve(s[i], across, s[i + 1], s[i + 2], s[i + 3], 0);
                     } else {
@@ -199,7 +199,7 @@ class Type2Interpreter {
             case kVHCurveTo:
             case kHVCurveTo: {
                 bool horizontal = op == kHVCurveTo;
-                for (size_t i = 0; i + 4 <= count_; i += 4, horizontal = !horizontal) {
+                for (size_t i = count_ & 2; i + 4 <= count_; i += 4, horizontal = !horizontal) {
                     const double last = i + 5 == count_ ? s[i + 4] : 0;
                     if (horizontal) {
                         pen_.Curve(s[i], 0, s[i + 1], s[i + 2], last, s[i + 3]);
@@ -288,7 +288,7 @@ class Type2Interpreter {
             }
             case kRoll: {
                 const double shift = std::trunc(Pop()), number = Pop();
-                if (number < 1 || number > static_cast<double>(count_)) return;
+                if (!(number >= 1 && number <= static_cast<double>(count_))) return;
                 const auto n = static_cast<size_t>(number);
                 const double turn = std::fmod(shift, static_cast<double>(n));
                 const auto by = static_cast<ptrdiff_t>(turn < 0 ? turn + static_cast<double>(n) : turn);
@@ -324,7 +324,7 @@ class Type2Interpreter {
     const CffIndex& localSubrs_;
     CharstringPen& pen_;
     const CalledSubrs* called_;
-    double stack_[kStackSize] = {};
+    double stack_[kStackSize];
     size_t count_ = 0;
     double registers_[kRegisters] = {};
     size_t hints_ = 0;
@@ -337,7 +337,7 @@ class Type2Interpreter {
 
 Type2Result RunType2Charstring(std::string_view charstring, const CffIndex& globalSubrs, const CffIndex& localSubrs,
                                CharstringPen& pen, const CalledSubrs* called) {
-    Type2Interpreter interpreter(globalSubrs, localSubrs, pen, called);
+    Type2State interpreter(globalSubrs, localSubrs, pen, called);
     interpreter.Run(charstring, 0);
     return interpreter.result;
 }

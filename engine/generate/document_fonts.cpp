@@ -1,10 +1,12 @@
 #include "engine/generate/document_fonts.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/sfnt_writer.h"
 #include "engine/fonts/standard_fonts.h"
+#include "engine/fonts/system_font_lookup.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system_fonts.h"
@@ -14,6 +16,18 @@ namespace tavro {
 namespace {
 
 constexpr char kSyntheticBold[] = "-SynBold", kSyntheticItalic[] = "-SynItal";
+
+// The families to try first for the characters of a script.
+constexpr struct {
+    char32_t first, last;
+    const char* families[2];
+} kScriptFamilies[] = {
+    {0x0900, 0x0DFF, {"Nirmala UI", "Mangal"}},   {0x0E00, 0x0E7F, {"Leelawadee UI", "Tahoma"}},
+    {0x1100, 0x11FF, {"Malgun Gothic", "Gulim"}}, {0x1200, 0x139F, {"Ebrima", "Nyala"}},
+    {0x3040, 0x30FF, {"MS Gothic", "Yu Gothic"}}, {0x3130, 0x318F, {"Malgun Gothic", "Gulim"}},
+    {0x4E00, 0x9FFF, {"MS Gothic", "Yu Gothic"}}, {0xA960, 0xA97F, {"Malgun Gothic", "Gulim"}},
+    {0xAC00, 0xD7FF, {"Malgun Gothic", "Gulim"}},
+};
 
 FontRecord* FontAt(TTavroPdfDoc& doc, int32_t index) {
     std::vector<FontRecord>& fonts = doc.fonts.fonts;
@@ -92,6 +106,14 @@ int32_t FontOfFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
     return ProgramFont(doc, program, FileStem(file.path), suffix, file.path);
 }
 
+// A file that was searched for, and not named by the caller, is not read again once it has failed.
+int32_t FontOfFoundFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
+    if (file.path.empty() || doc.fonts.unusableFiles.contains(file.path)) return -1;
+    const int32_t font = FontOfFile(doc, file, style);
+    if (font < 0) doc.fonts.unusableFiles.insert(file.path);
+    return font;
+}
+
 int32_t BuiltinFont(TTavroPdfDoc& doc, const std::string& family, int style) {
     const std::string key(PickBuiltinFontKey(family, style));
     if (key.empty()) return -1;
@@ -99,22 +121,33 @@ int32_t BuiltinFont(TTavroPdfDoc& doc, const std::string& family, int style) {
     return program < 0 ? -1 : ProgramFont(doc, program, key, "", "");
 }
 
-int32_t Select(TTavroPdfDoc& doc, int32_t index, double size) {
-    FontRecord& font = *FontAt(doc, index);
-    if (size > 0) font.size = size;
-    doc.fonts.current = index;
-    return font.id;
+int32_t FontOfFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
+    int32_t font = FontOfFoundFile(doc, FindFontInDirectories(doc.fonts.extraDirectories, family, style), style);
+    if (font < 0) font = FontOfFoundFile(doc, FindFontFileCached(doc, family, style), style);
+    return font < 0 ? BuiltinFont(doc, family, style) : font;
 }
 
-int32_t LoadType1Font(TTavroPdfDoc& doc, const std::string& path) {
-    std::optional<Type1FontInfo> info = LoadType1FontFile(path);
-    if (!info) return -1;
-    FontRecord font;
-    font.fontName = info->fontName;
-    font.fontFile = path;
-    font.type1Index = static_cast<int32_t>(doc.fonts.type1Fonts.size());
-    doc.fonts.type1Fonts.push_back(std::move(*info));
-    return AddFont(doc, std::move(font));
+// Fonts that have helped out before come first, so that a text does not change its face from letter to letter.
+int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character) {
+    FontRecords& records = doc.fonts;
+    for (const int32_t font : records.fallbacks) {
+        if (FontHasGlyph(doc, font, character)) return font;
+    }
+    if (records.uncovered.contains(character)) return -1;
+    const int32_t font =
+        FontOfFoundFile(doc, base::FindSystemFontFor(character, "", false, false).value_or(base::FontFile()), 0);
+    if (!FontHasGlyph(doc, font, character)) {
+        records.uncovered.insert(character);
+        return -1;
+    }
+    return records.fallbacks.emplace_back(font);
+}
+
+int32_t Select(TTavroPdfDoc& doc, int32_t font, double size) {
+    doc.drawing.fontSize = size;
+    SetFontRecordSize(doc, font, size);
+    doc.fonts.current = font;
+    return FontAt(doc, font)->id;
 }
 
 bool ContainsAny(const std::string& text, std::initializer_list<const char*> words) {
@@ -152,7 +185,7 @@ int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double si
     doc.fonts.requestedName = name;
     const std::string standardName = MapToBase14Name(name, style);
     const bool isStandard = IsBase14Name(standardName);
-    int32_t font = isStandard && !embed ? -1 : AddFontByFamily(doc, name, style);
+    int32_t font = isStandard && !embed ? -1 : FontOfFamily(doc, name, style);
     if (font >= 0) {
         FontAt(doc, font)->embed = embed;
     } else if (isStandard) {
@@ -173,60 +206,97 @@ int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size) {
         return 0;
     }
     const std::string extension = base::Extension(path);
-    const bool isType1 = extension == ".pfb" || extension == ".pfa";
-    const int32_t font = isType1 ? LoadType1Font(doc, path) : FontOfFile(doc, {path, 0, "", false, false}, 0);
+    if (extension == ".pfb" || extension == ".pfa") return AddType1Font(doc, path, size);
+    doc.drawing.fontSize = size;
+    const int32_t font = FontOfFile(doc, {path, 0, "", false, false}, 0);
     if (font < 0) {
         doc.messages.ReportMessage(0, kFileFlags, "Invalid or unsupported font: " + path);
         return 0;
     }
-    doc.drawing.fontSize = size;
     return Select(doc, font, size);
 }
 
-int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
-    style &= kStyleBold | kStyleItalic;
-    const auto [known, isNew] = doc.fonts.fontOfFamily.try_emplace({family, style}, -1);
-    if (!isNew || family.empty()) return known->second;
-    constexpr bool kOnlyThisFamily = true;
-    const auto file = base::FindSystemFont(family, style & kStyleBold, style & kStyleItalic, kOnlyThisFamily);
-    int32_t font = file ? FontOfFile(doc, *file, style) : -1;
-    if (font < 0) font = BuiltinFont(doc, family, style);
-    return known->second = font;
+int32_t AddType1Font(TTavroPdfDoc& doc, const std::string& path, double size) {
+    std::optional<Type1FontInfo> info = LoadType1FontFile(path);
+    if (!info) return 0;
+    FontRecord font;
+    font.fontName = info->fontName;
+    font.fontFile = path;
+    font.type1Index = static_cast<int32_t>(doc.fonts.type1Fonts.size());
+    doc.fonts.type1Fonts.push_back(std::move(*info));
+    return Select(doc, AddFont(doc, std::move(font)), size);
 }
 
-bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char16_t character) {
+int32_t FindFontRecord(const TTavroPdfDoc& doc, std::string_view fontName) {
+    return FindFont(doc, [&](const FontRecord& font) { return font.fontName == fontName; });
+}
+
+void SetFontRecordSize(TTavroPdfDoc& doc, int32_t font, double size) {
+    if (FontRecord* record = FontAt(doc, font); record && size > 0) record->size = size;
+}
+
+const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& family, int style) {
+    const auto [known, isNew] = doc.fonts.fileOfFamily.try_emplace({family, style & (kStyleBold | kStyleItalic)});
+    if (isNew) known->second = FindSystemFontFile(family, style);
+    return known->second;
+}
+
+int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold, bool italic) {
+    return FontOfFamily(doc, family, (bold ? kStyleBold : 0) | (italic ? kStyleItalic : 0));
+}
+
+int32_t EnsureDefaultFallbackFont(TTavroPdfDoc& doc) {
+    int32_t& font = doc.fonts.defaultFallback;
+    for (const char* family : {"Arial", "Segoe UI", "Tahoma"}) {
+        if (font < 0) font = FontOfFoundFile(doc, FindFontFileCached(doc, family, 0), 0);
+    }
+    if (font < 0) font = BuiltinFont(doc, "Arial", 0);
+    return font;
+}
+
+int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character) {
+    const int32_t font = FontOfFoundFile(doc, FindFontFileCached(doc, family, 0), 0);
+    return FontHasGlyph(doc, font, character) ? font : -1;
+}
+
+int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character) {
+    if (FontHasGlyph(doc, doc.fonts.current, character)) return doc.fonts.current;
+    for (const auto& script : kScriptFamilies) {
+        if (character < script.first || character > script.last) continue;
+        for (const char* family : script.families) {
+            if (const int32_t font = TryFallbackFamily(doc, family, character); font >= 0) return font;
+        }
+    }
+    if (const int32_t font = EnsureDefaultFallbackFont(doc); FontHasGlyph(doc, font, character)) return font;
+    const int32_t font = AnyFontWith(doc, character);
+    return font < 0 ? doc.fonts.current : font;
+}
+
+int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font) {
+    const int32_t current = std::exchange(doc.fonts.current, font);
+    const int32_t covering = FallbackFontForScript(doc, character);
+    doc.fonts.current = current;
+    return covering;
+}
+
+bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char32_t character) {
     const FontRecords& records = doc.fonts;
     if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
     const int32_t program = records.fonts[static_cast<size_t>(font)].programIndex;
-    return program >= 0 && records.programs[static_cast<size_t>(program)].GlyphForCode(character) != 0;
+    return program >= 0 && records.programs[static_cast<size_t>(program)].GlyphForCharacter(character) != 0;
 }
 
-int32_t FontCoveringChar(TTavroPdfDoc& doc, char16_t character, int32_t font) {
-    const auto has = [&](int32_t candidate) { return FontHasGlyph(doc, candidate, character); };
-    if (has(font)) return font;
-    if (const int32_t common = AddFontByFamily(doc, "Arial", 0); has(common)) return common;
-    std::vector<int32_t>& fallbacks = doc.fonts.fallbacks;
-    if (const auto known = std::find_if(fallbacks.begin(), fallbacks.end(), has); known != fallbacks.end())
-        return *known;
-    if (!doc.fonts.uncovered.insert(character).second) return font;
-    const auto file = base::FindSystemFontFor(character, "", false, false);
-    const int32_t found = file ? FontOfFile(doc, *file, 0) : -1;
-    if (!has(found)) return font;
-    doc.fonts.uncovered.erase(character);
-    fallbacks.push_back(found);
-    return found;
-}
-
-bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, DocumentFontDescription& description) {
+bool ClassifyFontName(const TTavroPdfDoc& doc, int32_t id, DocumentFontDescription& description) {
     const FontRecords& records = doc.fonts;
-    if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
-    const FontRecord& record = records.fonts[static_cast<size_t>(font)];
+    if (id < 1 || static_cast<size_t>(id) > records.fonts.size()) return false;
+    const FontRecord& record = records.fonts[static_cast<size_t>(id - 1)];
     const TrueTypeFontInfo* program =
         record.HasProgram() ? &records.programs[static_cast<size_t>(record.programIndex)] : nullptr;
     description.baseName = description.familyName = description.fullName = record.fontName;
     if (program && !program->familyName.empty()) {
         description.familyName = description.fullName = base::EncodeUtf8(program->familyName);
     }
+    if (program && !program->fullName.empty()) description.fullName = base::EncodeUtf8(program->fullName);
     description.filePath = record.fontFile;
     description.descriptorFlags = DescriptorFlags(record.fontName, program);
     description.hasProgram = program != nullptr;

@@ -17,21 +17,36 @@ int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double si
 // The same with a font file: TrueType, OpenType, the first font of a collection, or Type 1. 0 when it can't be used.
 int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size);
 
-// The index of a font with a program, from the system or inside the engine; -1 when the family is unknown. The current
-// font stays.
-int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, int style);
+// A .pfb or .pfa file, always as a new font. Nothing is reported.
+int32_t AddType1Font(TTavroPdfDoc& doc, const std::string& path, double size);
+
+int32_t FindFontRecord(const TTavroPdfDoc& doc, std::string_view fontName);  // -1: none
+void SetFontRecordSize(TTavroPdfDoc& doc, int32_t font, double size);        // unless the size is 0 or less
+// FindSystemFontFile, asked once for each family and style.
+const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& family, int style);
+
+// What follows adds fonts as they are needed, gives their index, and leaves the current font as it is.
+
+// A font with a program, from the system or inside the engine; -1 when the family is unknown.
+int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold, bool italic);
+// The font for letters that the standard fonts lack.
+int32_t EnsureDefaultFallbackFont(TTavroPdfDoc& doc);
+// The plain face of a family; -1 when it isn't there or lacks the character.
+int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character);
+// The font that draws a character in text of the current font: that font, the usual one for the script, the default
+// fallback font, or any font of the system that has the character. The current font when there is none.
+int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character);
+// The same for text of any font.
+int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font);
 
 // Whether the font's program has the character. Standard and Type 1 fonts have no such program.
-bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char16_t character);
-// The font that draws a character in text of this font: itself, a common font, or any font of the system that has the
-// character. The font itself when there is none.
-int32_t FontCoveringChar(TTavroPdfDoc& doc, char16_t character, int32_t font);
+bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char32_t character);
 
 struct DocumentFontDescription {
     std::string baseName, familyName, fullName, filePath;
     uint32_t descriptorFlags = 0;  // as a font descriptor has them
     bool hasProgram = false, embed = false;
 };
-bool DescribeFont(const TTavroPdfDoc& doc, int32_t font, DocumentFontDescription& description);
+bool ClassifyFontName(const TTavroPdfDoc& doc, int32_t id, DocumentFontDescription& description);
 
 }  // namespace tavro

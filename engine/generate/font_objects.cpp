@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numeric>
+#include <utility>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/number_format.h"
@@ -80,10 +83,33 @@ IPtr<IPdfDict> Descriptor(const std::string& name, uint32_t flags, const Descrip
     return descriptor;
 }
 
-std::vector<uint16_t> GlyphsOf(const FontRecord& font) {
+std::vector<uint16_t> GlyphsOf(const TTavroPdfDoc& doc, const FontRecord& font) {
+    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(font.programIndex)];
     std::vector<uint16_t> glyphs;
-    for (const auto& [glyph, text] : font.usedGlyphs) glyphs.push_back(glyph);
+    for (uint16_t glyph = 0; glyph < program.numGlyphs; ++glyph) {
+        if (font.usedGlyphs.contains(program.CidOfGlyph(glyph))) glyphs.push_back(glyph);
+    }
     return glyphs;
+}
+
+// "first [w w ...]" for each run of CIDs; of all glyphs when none are named.
+IPtr<IPdfArray> CidWidths(const TrueTypeFontInfo& info, std::vector<uint16_t> glyphs) {
+    if (glyphs.empty()) {
+        glyphs.resize(info.numGlyphs);
+        std::iota(glyphs.begin(), glyphs.end(), uint16_t{0});
+    }
+    const IPtr<IPdfArray> widths = NewPdfArray();
+    IPtr<IPdfArray> run;
+    int32_t next = -1;
+    for (const uint16_t glyph : glyphs) {
+        const int32_t cid = info.CidOfGlyph(glyph);
+        if (std::exchange(next, cid + 1) != cid) {
+            widths->Append(NewPdfInt(cid));
+            widths->Append(run = NewPdfArray());
+        }
+        run->Append(NewPdfInt(std::lround(1000.0 * info.AdvanceForGlyph(glyph) / info.unitsPerEm)));
+    }
+    return widths;
 }
 
 // The part of a program that some glyphs need; an empty one says to take it whole.
@@ -97,9 +123,13 @@ ProgramSubset Subset(const TrueTypeFontInfo& info, const std::vector<uint16_t>& 
     if (glyphs.empty()) return subset;
     const std::string_view file = info.fontData;
     if (info.isCff) {
-        subset.data = SubsetCff(file.substr(std::min<size_t>(info.cffOffset, file.size()), info.cffLength), glyphs);
+        const std::string_view cff = file.substr(std::min<size_t>(info.cffOffset, file.size()), info.cffLength);
+        for (const auto cut : {SubsetCidCff, SubsetCidCff2, SubsetCff}) {
+            if (subset.data.empty()) subset.data = cut(cff, glyphs);
+        }
     } else {
         subset.data = SubsetTrueTypeRenumbered(file, glyphs, subset.newGlyphs);
+        if (subset.data.empty()) subset.data = SubsetTrueType(file, glyphs);
     }
     return subset;
 }
@@ -135,7 +165,7 @@ IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::strin
     return stream;
 }
 
-// A program's font takes six object numbers in a row. Text in it is written as glyph numbers.
+// A program's font takes six object numbers in a row. Text in it is written as CIDs.
 enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap, kProgramFontParts };
 
 // With the whole program, or with what `glyphs` need of it.
@@ -144,7 +174,6 @@ void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flag
     const TrueTypeFontInfo& info = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
     const int64_t em = info.unitsPerEm ? info.unitsPerEm : 1000;
     const auto scaled = [&](int64_t value) { return value * 1000 / em; };
-    const auto width = [&](uint16_t glyph) { return NewPdfInt(scaled(info.AdvanceForGlyph(glyph))); };
     const auto reference = [&](ProgramFontPart part) { return NewPdfRef(record.object + part, 0); };
     const auto store = [&](ProgramFontPart part, const IPtr<IPdfObj>& object) {
         doc.objects.Store(static_cast<uint32_t>(record.object + part), object);
@@ -163,23 +192,12 @@ void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flag
     system->Set("Registry", NewPdfLitStr("Adobe"));
     system->Set("Ordering", NewPdfLitStr("Identity"));
     system->Set("Supplement", NewPdfInt(0));
-    const IPtr<IPdfArray> widths = NewPdfArray(), all = NewPdfArray();
-    for (const uint16_t glyph : glyphs) {
-        widths->Append(NewPdfInt(glyph));
-        widths->Append(NewPdfArray());
-        AsArray(widths->Get(static_cast<uint32_t>(widths->Size()) - 1))->Append(width(glyph));
-    }
-    if (glyphs.empty()) {
-        for (uint32_t glyph = 0; glyph < info.numGlyphs; ++glyph) all->Append(width(static_cast<uint16_t>(glyph)));
-        widths->Append(NewPdfInt(0));
-        widths->Append(all);
-    }
     const IPtr<IPdfDict> descendant = FontDictionary(info.isCff ? "CIDFontType0" : "CIDFontType2", name);
     descendant->Set("CIDSystemInfo", system);
     descendant->Set("FontDescriptor", reference(kDescriptor));
     const bool isRenumbered = !subset.newGlyphs.empty();
     if (!info.isCff) descendant->Set("CIDToGIDMap", isRenumbered ? reference(kGlyphMap) : NewPdfName("Identity"));
-    descendant->Set("W", widths);
+    descendant->Set("W", CidWidths(info, glyphs));
     store(kDescendant, descendant);
 
     const int64_t ascent = scaled(info.ascender), descent = scaled(info.descender);
@@ -207,9 +225,9 @@ IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uin
                     info.italicAngle});
     const Type1Segments& segments = info.segments;
     const IPtr<IPdfStreamObj> program = NewPdfStreamObj();
-    program->Set("Length1", NewPdfInt(segments.clearLength));
-    program->Set("Length2", NewPdfInt(segments.encryptedLength));
-    program->Set("Length3", NewPdfInt(segments.trailerLength));
+    program->Set("Length1", NewPdfInt(segments.length1));
+    program->Set("Length2", NewPdfInt(segments.length2));
+    program->Set("Length3", NewPdfInt(segments.length3));
     program->SetData(segments.program.data(), segments.program.size());
     descriptor->Set("FontFile", Append(doc, program));
 
@@ -243,7 +261,7 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
     if (record.object && !record.isSubset) return record.object;
     DocumentFontDescription description;
-    DescribeFont(doc, index, description);
+    ClassifyFontName(doc, record.id, description);
     const uint32_t flags = description.descriptorFlags;
     if (record.HasProgram()) {
         for (int32_t part = 0; part < kProgramFontParts && !record.isSubset; ++part) {
@@ -263,12 +281,11 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
 }
 
 void SubsetFonts(TTavroPdfDoc& doc) {
-    for (size_t i = 0; i < doc.fonts.fonts.size(); ++i) {
-        FontRecord& record = doc.fonts.fonts[i];
+    for (FontRecord& record : doc.fonts.fonts) {
         if (!record.HasProgram() || !record.object || record.isSubset || record.usedGlyphs.empty()) continue;
         DocumentFontDescription description;
-        DescribeFont(doc, static_cast<int32_t>(i), description);
-        StoreProgramFont(doc, record, description.descriptorFlags, GlyphsOf(record));
+        ClassifyFontName(doc, record.id, description);
+        StoreProgramFont(doc, record, description.descriptorFlags, GlyphsOf(doc, record));
         record.isSubset = true;
     }
 }

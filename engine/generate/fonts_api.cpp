@@ -30,7 +30,7 @@ int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info) {
         *info = {};
         info->structSize = sizeof(TPdfFontInfo);
         DocumentFontDescription description;
-        if (!DescribeFont(doc, font, description)) return false;
+        if (!ClassifyFontName(doc, font, description)) return false;
         HandedOut& out = doc.handedOut;
         out.fontBaseName = description.baseName;
         out.fontFamilyName = description.familyName;

@@ -10,6 +10,7 @@
 #include "engine/fonts/glyph_names.h"
 #include "engine/fonts/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -65,7 +66,13 @@ std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
     return runs;
 }
 
-using CodeByChar = std::unordered_map<char16_t, uint8_t>;
+// Characters that steer joining, direction or the shape of the one before them, and show nothing themselves.
+bool IsFormatCharacter(char32_t c) {
+    return (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) || c == 0x2060 ||
+           (c >= 0xFE00 && c <= 0xFE0F) || c == 0xFEFF;
+}
+
+using CodeByChar = std::unordered_map<char32_t, uint8_t>;
 
 template <class Names>
 CodeByChar CodesOf(const Names& names) {
@@ -73,7 +80,7 @@ CodeByChar CodesOf(const Names& names) {
     for (size_t code = 0; code < 256; ++code) {
         const uint32_t character = GlyphNameToUnicode(names[code]);
         const uint32_t dingbat = character ? character : DingbatToUnicode(names[code]);
-        if (dingbat && dingbat < 0x10000) codes.try_emplace(static_cast<char16_t>(dingbat), static_cast<uint8_t>(code));
+        if (dingbat) codes.try_emplace(dingbat, static_cast<uint8_t>(code));
     }
     return codes;
 }
@@ -108,6 +115,34 @@ const ByteFont& StandardByteFont(StandardFace face) {
     return all[static_cast<size_t>(face)];
 }
 
+std::vector<TextPiece::Glyph> ByteGlyphs(const ByteFont& font, std::u16string_view text) {
+    std::vector<TextPiece::Glyph> glyphs;
+    for (size_t end = 0; end < text.size();) {
+        const size_t start = end;
+        const char32_t character = base::NextCodePoint(text, end);
+        if (IsFormatCharacter(character)) continue;
+        const auto code = font.codes.find(character);
+        const uint8_t byte = code == font.codes.end() ? uint8_t{'?'} : code->second;
+        glyphs.push_back({byte, font.advances[byte], std::u16string(text.substr(start, end - start))});
+    }
+    return glyphs;
+}
+
+std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std::u16string_view text) {
+    GlyphRun run;
+    if (std::any_of(text.begin(), text.end(), IsArabicCodePoint)) run = ApplyArabicShaping(program, text);
+    if (run.empty()) run = UnshapedRun(program, text);
+    std::vector<TextPiece::Glyph> glyphs;
+    for (RunGlyph& each : run) {
+        if (each.text.size() == 1 && IsFormatCharacter(each.text[0])) continue;
+        // One glyph stands for all that the font lacks, and must not be read as the first of them.
+        if (each.glyph == 0) each.text = u"\uFFFD";
+        const double advance = static_cast<double>(program.AdvanceForGlyph(each.glyph)) / program.unitsPerEm;
+        glyphs.push_back({program.CidOfGlyph(each.glyph), advance, std::move(each.text)});
+    }
+    return glyphs;
+}
+
 class Cutter {
   public:
     explicit Cutter(TTavroPdfDoc& doc) : doc_(doc) {}
@@ -115,9 +150,12 @@ class Cutter {
     void Add(const DirectedRun& run, int32_t font) {
         std::vector<TextPiece> pieces;
         for (size_t start = 0; start < run.text.size();) {
-            const int32_t chosen = FontFor(run.text[start], font);
-            size_t end = start + 1;
-            while (end < run.text.size() && FontFor(run.text[end], font) == chosen) ++end;
+            size_t end = start;
+            const int32_t chosen = FontFor(base::NextCodePoint(run.text, end), font);
+            for (size_t next = end; next < run.text.size(); end = next) {
+                const char32_t character = base::NextCodePoint(run.text, next);
+                if (!IsFormatCharacter(character) && FontFor(character, font) != chosen) break;
+            }
             TextPiece piece{chosen, GlyphsOf(chosen, std::u16string_view(run.text).substr(start, end - start))};
             if (run.rightToLeft) std::reverse(piece.glyphs.begin(), piece.glyphs.end());
             pieces.push_back(std::move(piece));
@@ -140,34 +178,15 @@ class Cutter {
         return known->second;
     }
 
-    int32_t FontFor(char16_t character, int32_t font) {
+    int32_t FontFor(char32_t character, int32_t font) {
+        if (IsFormatCharacter(character)) return font;
         if (!Record(font).HasProgram() && Bytes(font).codes.count(character)) return font;
         return FontCoveringChar(doc_, character, font);
     }
 
     std::vector<TextPiece::Glyph> GlyphsOf(int32_t font, std::u16string_view text) {
-        std::vector<TextPiece::Glyph> glyphs;
-        if (!Record(font).HasProgram()) {
-            const ByteFont& bytes = Bytes(font);
-            for (const char16_t c : text) {
-                const auto code = bytes.codes.find(c);
-                const uint8_t byte = code == bytes.codes.end() ? uint8_t{'?'} : code->second;
-                glyphs.push_back({byte, bytes.advances[byte], std::u16string(1, c)});
-            }
-            return glyphs;
-        }
-        const TrueTypeFontInfo& program = doc_.fonts.programs[static_cast<size_t>(Record(font).programIndex)];
-        const double em = program.unitsPerEm ? program.unitsPerEm : 1000;
-        const auto add = [&](uint16_t glyph, std::u16string shown) {
-            glyphs.push_back({glyph, program.AdvanceForGlyph(glyph) / em, std::move(shown)});
-        };
-        if (std::any_of(text.begin(), text.end(), IsArabicCodePoint)) {
-            for (const RunGlyph& shaped : ApplyArabicShaping(program, text)) add(shaped.glyph, shaped.text);
-        }
-        if (glyphs.empty()) {
-            for (const char16_t c : text) add(program.GlyphForCode(c), std::u16string(1, c));
-        }
-        return glyphs;
+        if (!Record(font).HasProgram()) return ByteGlyphs(Bytes(font), text);
+        return ProgramGlyphs(doc_.fonts.programs[static_cast<size_t>(Record(font).programIndex)], text);
     }
 
     TTavroPdfDoc& doc_;

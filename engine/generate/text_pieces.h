@@ -13,7 +13,7 @@ namespace tavro {
 struct TextPiece {
     int32_t font = 0;  // index in the records
     struct Glyph {
-        uint16_t code = 0;    // a byte, or a glyph of the font's program
+        uint16_t code = 0;    // a byte, or the CID of a glyph of the font's program
         double advance = 0;   // for a size of 1
         std::u16string text;  // what it shows
     };

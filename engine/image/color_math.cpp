@@ -45,6 +45,11 @@ double EncodeSrgb(double linear) {
     return linear <= 0.0031308 ? 12.92 * linear : 1.055 * std::pow(linear, 1 / 2.4) - 0.055;
 }
 
+double DecodeSrgb(double encoded) {
+    if (encoded < 0) return -DecodeSrgb(-encoded);
+    return encoded <= 0.04045 ? encoded / 12.92 : std::pow((encoded + 0.055) / 1.055, 2.4);
+}
+
 Vec3 EncodeSrgb(const Vec3& linear) {
     return {EncodeSrgb(linear[0]), EncodeSrgb(linear[1]), EncodeSrgb(linear[2])};
 }

@@ -28,5 +28,6 @@ Vec3 LabToXyz(const Vec3& lab, const Vec3& white);
 // last, so that one can interpolate across the edge.
 double EncodeSrgb(double linear);
 Vec3 EncodeSrgb(const Vec3& linear);
+double DecodeSrgb(double encoded);
 
 }  // namespace tavro

@@ -11,10 +11,10 @@ namespace {
 constexpr int kLaneBits = 21;
 constexpr int kFractionBits = 4;
 constexpr int kWeightBits = 8;
-constexpr int kResultShift = kFractionBits + kWeightBits;
+constexpr size_t kLevels = size_t{1} << (kLaneBits - kWeightBits);
 constexpr int kBelowZero = 128;
 constexpr int kHighest = 510 - kBelowZero;
-constexpr uint64_t kHalf = uint64_t{1} << (kResultShift - 1);
+constexpr uint64_t kHalf = uint64_t{1} << (kWeightBits - 1);
 constexpr uint64_t kRounding = kHalf | kHalf << kLaneBits | kHalf << (2 * kLaneBits);
 
 // From 0 to the limit, and 0 for what is no number.
@@ -32,16 +32,18 @@ uint64_t Pack(const Vec3& rgb) {
     return word;
 }
 
-constexpr auto kClipped = [] {
-    std::array<uint8_t, 512> levels{};
-    for (int i = 0; i < 512; ++i)
-        levels[static_cast<size_t>(i)] = static_cast<uint8_t>(std::clamp(i - kBelowZero, 0, 255));
-    return levels;
-}();
+// The steep foot of the sRGB curve bends too sharply to interpolate across, and saturated inks take one channel right
+// through it. A root with a gentle foot stands in for it until after the interpolation.
+constexpr double kFoot = 0.3;
 
-void Unpack(uint64_t sum, uint8_t* rgb) {
-    sum += kRounding;
-    for (int i = 0; i < 3; ++i) rgb[i] = kClipped[sum >> (kLaneBits * i + kResultShift) & 511];
+double ToGentle(double encoded) {
+    const double light = DecodeSrgb(encoded), top = std::sqrt(1 + kFoot) - std::sqrt(kFoot);
+    return (light < 0 ? light / (2 * std::sqrt(kFoot)) : std::sqrt(light + kFoot) - std::sqrt(kFoot)) / top;
+}
+
+double FromGentle(double gentle) {
+    const double root = gentle * (std::sqrt(1 + kFoot) - std::sqrt(kFoot)) + std::sqrt(kFoot);
+    return EncodeSrgb(root * root - kFoot);
 }
 
 // Some 60,000 points in all, each of which costs a full conversion.
@@ -55,7 +57,7 @@ int PointsPerAxis(size_t inputs, int ownPoints) {
 
 class GridRows final : public ColorRows {
   public:
-    GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
+    GridRows(const std::vector<ColorAxis>& axes, int ownPoints, bool isMeasured,
              const std::function<Vec3(const double* places)>& convert);
     void Convert(const uint8_t* samples, size_t count, uint8_t* rgb) const override;
 
@@ -73,9 +75,10 @@ class GridRows final : public ColorRows {
     std::vector<std::array<Place, 256>> places_;
     std::vector<uint32_t> steps_;  // from one point to the next along each axis
     std::vector<uint64_t> points_;
+    std::array<uint8_t, kLevels> levels_;  // what an interpolated channel comes to
 };
 
-GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
+GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints, bool isMeasured,
                    const std::function<Vec3(const double* places)>& convert) {
     const size_t inputs = axes.size();
     const int points = PointsPerAxis(inputs, ownPoints);
@@ -99,7 +102,12 @@ GridRows::GridRows(const std::vector<ColorAxis>& axes, int ownPoints,
             const uint32_t place = index / steps_[i] % static_cast<uint32_t>(points);
             at[i] = isFull ? axes[i][place] : static_cast<double>(place) / (points - 1);
         }
-        points_[index] = Pack(convert(at));
+        const Vec3 rgb = convert(at);
+        points_[index] = Pack(isMeasured ? Vec3{ToGentle(rgb[0]), ToGentle(rgb[1]), ToGentle(rgb[2])} : rgb);
+    }
+    for (size_t i = 0; i < kLevels; ++i) {
+        const double level = Clip((static_cast<double>(i) / (1 << kFractionBits) - kBelowZero) / 255, 1.0);
+        levels_[i] = static_cast<uint8_t>(std::lround(255 * (isMeasured ? FromGentle(level) : level)));
     }
 }
 
@@ -134,7 +142,8 @@ void GridRows::Interpolate(const uint8_t* samples, size_t count, uint8_t* rgb) c
             weight = fraction;
             at += ways[i] & kStepMask;
         }
-        Unpack(sum + points[at] * weight, rgb);
+        sum += points[at] * weight + kRounding;
+        for (int i = 0; i < 3; ++i) rgb[i] = levels_[sum >> (kLaneBits * i + kWeightBits) & (kLevels - 1)];
     }
 }
 
@@ -188,9 +197,9 @@ class MatrixRows final : public ColorRows {
 
 }  // namespace
 
-std::unique_ptr<const ColorRows> NewGridRows(const std::vector<ColorAxis>& axes, int ownPoints,
+std::unique_ptr<const ColorRows> NewGridRows(const std::vector<ColorAxis>& axes, int ownPoints, bool isMeasured,
                                              const std::function<Vec3(const double* places)>& convert) {
-    return std::make_unique<GridRows>(axes, ownPoints, convert);
+    return std::make_unique<GridRows>(axes, ownPoints, isMeasured, convert);
 }
 
 std::unique_ptr<const ColorRows> NewMatrixRows(const std::vector<ColorAxis>& axes, const Matrix3& toLinearSrgb) {

@@ -29,8 +29,9 @@ std::unique_ptr<const ColorRows> NewMatrixRows(const std::vector<ColorAxis>& axe
 
 // The second step is anything that takes places from 0 to 1. It is computed at the points of a grid and interpolated
 // between them; for one or two components each colour is computed. `ownPoints` is the grid of the conversion's own
-// table, if it has one: the points then fall together.
-std::unique_ptr<const ColorRows> NewGridRows(const std::vector<ColorAxis>& axes, int ownPoints,
+// table, if it has one: the points then fall together. `isMeasured`: the colours come from measures of light, not from
+// mixing sRGB values.
+std::unique_ptr<const ColorRows> NewGridRows(const std::vector<ColorAxis>& axes, int ownPoints, bool isMeasured,
                                              const std::function<Vec3(const double* places)>& convert);
 
 }  // namespace tavro

@@ -134,7 +134,9 @@ class TabledSpace : public ColorSpace {
         if (const Matrix3* matrix = AsMatrix()) {
             rows_ = NewMatrixRows(axes, *matrix);
         } else {
-            rows_ = NewGridRows(axes, OwnGridPoints(), [this](const double* places) { return FromAxes(places); });
+            const bool isMeasured = GetKind() != Kind::Separation && GetKind() != Kind::DeviceN;
+            rows_ = NewGridRows(axes, OwnGridPoints(), isMeasured,
+                                [this](const double* places) { return FromAxes(places); });
         }
     }
 

@@ -111,6 +111,11 @@ class PictureDecoder {
             header.bits = static_cast<int>(std::clamp<int64_t>(source_.IntKey(image, "BitsPerComponent", 0), 0, 99));
             if (image->Has("ColorSpace")) space_ = ColorSpace::Load(source_, image->Get("ColorSpace"), resources_);
         }
+        // The samples of a mask are no colours, whatever profile it names or the page has for greys.
+        if (isMask_ && space_ && space_->ColorSpaceComponents() == 1 &&
+            space_->GetKind() != ColorSpace::Kind::Indexed) {
+            space_ = ColorSpace::Device(1);
+        }
         if (space_) {
             header.components = space_->ColorSpaceComponents();
             header.isIndexed = space_->GetKind() == ColorSpace::Kind::Indexed;
@@ -187,6 +192,7 @@ class PictureDecoder {
     void ReadMask(const IPtr<IPdfStreamObj>& image, Picture& picture) const {
         Picture mask;
         PictureDecoder decoder(source_, resources_, options_);
+        decoder.isMask_ = true;
         if (decoder.ReadColor(image, mask)) picture.alpha = ToGrey(std::move(mask.color));
     }
 
@@ -214,6 +220,7 @@ class PictureDecoder {
     const ObjectSource& source_;
     const IPtr<IPdfDict>& resources_;
     PictureOptions options_;
+    bool isMask_ = false;
     std::shared_ptr<const ColorSpace> space_;
 };
 

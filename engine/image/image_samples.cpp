@@ -70,8 +70,8 @@ bool OpenInflatedSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& 
     return true;
 }
 
-bool ReadJpegSamples(std::string data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
-                     const ImageHeader& header, ImageSamples& samples) {
+bool DecodeDctWithGdiplus(std::string data, const IPtr<IPdfDict>& parameters, const ObjectSource& source,
+                          const ImageHeader& header, ImageSamples& samples) {
     samples.text = std::move(data);
     samples.jpeg = base::JpegReader::Open(
         samples.text,
@@ -180,7 +180,8 @@ bool ReadImageSamples(const ObjectSource& source, const IPtr<IPdfStreamObj>& ima
     ImageCodec codec;
     std::string data = source.GetDecodedStream(image, codec);
     if (codec.name.empty()) return ReadPlainSamples(std::move(data), header, samples);
-    if (codec.name == "DCTDecode") return ReadJpegSamples(std::move(data), codec.parameters, source, header, samples);
+    if (codec.name == "DCTDecode")
+        return DecodeDctWithGdiplus(std::move(data), codec.parameters, source, header, samples);
     if (codec.name == "JPXDecode") return ReadJpxSamples(data, header, samples);
     if (codec.name == "CCITTFaxDecode") return ReadFaxSamples(data, codec.parameters, source, header, samples);
     if (codec.name == "JBIG2Decode") return ReadJbig2Samples(data, codec.parameters, source, header, samples);

@@ -207,7 +207,8 @@ void DecodeUsual(const GenericRegion& region, MqDecoder& sharedDecoder, MqContex
             const uint32_t line1 = around(above1), line2 = around(above2);
             if ((line1 | line2 | left | (contexts[0] & 1)) == 0) {
                 size_t end = at + 1;
-                while (end < rowBytes && (above1[end + 1] | above2[end + 1]) == 0) ++end;
+                // Not too far ahead: a black pixel may come before.
+                while (end < std::min(rowBytes, at + 64) && (above1[end + 1] | above2[end + 1]) == 0) ++end;
                 const uint32_t last = std::min(static_cast<uint32_t>(8 * end), width);
                 x = DecodeWhiteRun(decoder, contexts[0], x, last);
                 if (x == last) continue;

@@ -144,7 +144,8 @@ class PictureBuilder {
             return meanings;
         }
         size_t count = static_cast<size_t>(std::max(options_.colors, ColorCount(boxes_)));
-        if (count == 0 || count > channels || (options_.colors == 0 && count + 1 < channels)) count = channels;
+        if (count == 0 && channels == 2 && options_.pixels > 0) count = 1;
+        if (count == 0 || count > channels || (count + 1 < channels && channels <= 4)) count = channels;
         meanings.clear();
         for (size_t i = 0; i < std::min(channels, count + 1); ++i) meanings.push_back({i, i < count ? 0 : 1, 0});
         return meanings;

@@ -11,6 +11,9 @@
 namespace tavro {
 namespace {
 
+// Pages may share their annotations, so that a small file could ask for any number of them.
+constexpr int32_t kMaxRepeatedAnnotations = 100000;
+
 struct SourceAnnotation {
     int32_t position;  // in /Annots
     int32_t objNum;    // 0 for a dictionary that stands in /Annots itself
@@ -116,12 +119,16 @@ void OpenedSource::ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIn
 }
 
 void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets) {
-    std::vector<SourceAnnotation> annotations = AnnotationsOf(*parser, sourcePageIndex);
-    std::erase_if(annotations, [&](const SourceAnnotation& annotation) {
-        return !withWidgets && GetNameStr(parser->ResolveKey(annotation.dict, "Subtype")) == "Widget";
+    std::vector<SourceAnnotation> coming = AnnotationsOf(*parser, sourcePageIndex);
+    std::erase_if(coming, [&](const SourceAnnotation& annotation) {
+        if (!withWidgets && GetNameStr(parser->ResolveKey(annotation.dict, "Subtype")) == "Widget") return true;
+        if (annotations.insert(annotation.dict.get()).second) return false;
+        if (repeatedAnnotations == kMaxRepeatedAnnotations) return true;
+        ++repeatedAnnotations;
+        return false;
     });
     // First the numbers, so that they can refer to each other in any order.
-    for (SourceAnnotation& annotation : annotations) {
+    for (SourceAnnotation& annotation : coming) {
         // A page that comes a second time brings annotations of its own.
         const bool isFirst = annotation.objNum && !annotHandles.count(annotation.objNum);
         annotation.object = isFirst ? ReserveObject(doc, annotation.objNum) : AppendObjectSlot(doc);
@@ -129,12 +136,12 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
 
     std::vector<AnnotRecord*> records;
     RecordsByObject onPage;
-    for (const SourceAnnotation& annotation : annotations) {
+    for (const SourceAnnotation& annotation : coming) {
         records.push_back(&ImportAnnotation(doc, *this, annotation, pageIndex));
         if (annotation.objNum) onPage[annotation.objNum] = records.back();
     }
     doc.annots.nextHandle = std::max(doc.annots.nextHandle, doc.annots.nextImportedHandle);
-    for (size_t i = 0; i < records.size(); ++i) LinkAnnotation(doc, *this, annotations[i].dict, *records[i], onPage);
+    for (size_t i = 0; i < records.size(); ++i) LinkAnnotation(doc, *this, coming[i].dict, *records[i], onPage);
     AnswerWaitingReplies(doc, *this, onPage);
 }
 

@@ -58,10 +58,9 @@ void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdf
     }
 }
 
-// The groups that a page's content can name, by themselves or as members.
-std::vector<int32_t> GroupsOfPage(const ObjectSource& file, const IPtr<IPdfDict>& page) {
+// The groups that content can name, by themselves or as members.
+std::vector<int32_t> GroupsIn(const ObjectSource& file, const IPtr<IPdfDict>& named) {
     std::vector<int32_t> groups;
-    const IPtr<IPdfDict> named = file.ResolveKeyDict(file.ResolveKeyDict(page, "Resources"), "Properties");
     for (uint32_t i = 0; named && i < named->Count(); ++i) {
         const IPtr<IPdfDict> entry = file.ResolveDict(named->ValueAt(i));
         const std::string type = file.NameKey(entry, "Type");
@@ -82,7 +81,10 @@ void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePag
     if (!properties) return;
     if (!std::exchange(source.layersImported, true)) ImportListedLayers(doc, source, properties);
 
-    std::vector<int32_t> groups = GroupsOfPage(file, source.parser->GetPageDict(sourcePageIndex));
+    const IPtr<IPdfDict> resources = file.ResolveKeyDict(source.parser->GetPageDict(sourcePageIndex), "Resources"),
+                         named = file.ResolveKeyDict(resources, "Properties");
+    if (std::exchange(source.lastProperties, named) == named) return;  // pages often share them
+    std::vector<int32_t> groups = GroupsIn(file, named);
     std::erase_if(groups, [&](int32_t group) { return !group || source.layerGroups.count(group); });
     if (groups.empty()) return;
     InitialStates states(file, file.ResolveKeyDict(properties, "D"));

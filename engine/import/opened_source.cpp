@@ -11,13 +11,14 @@
 #include "engine/import/form_resources.h"
 #include "engine/import/layer_import.h"
 #include "engine/import/outline_import.h"
+#include "engine/import/read_ahead.h"
 
 namespace tavro {
 namespace {
 
-// Files up to this size are read at once: every later look is a look into memory, and nobody can change the file below
-// us.
-constexpr int64_t kReadAtOnce = int64_t{96} << 20;
+// Files up to this size are held in memory: every later look is a look into memory, and nobody can change the file
+// below us or take its disk away. Only for small ones does opening wait for that.
+constexpr int64_t kHeldInMemory = int64_t{96} << 20, kReadAtOnce = int64_t{8} << 20;
 // A closed file that is still needed is read up to this size. From a larger one everything is copied at once.
 constexpr int64_t kReadAtClose = int64_t{512} << 20;
 
@@ -49,6 +50,11 @@ bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& sour
     if (doc.import.primary == source && !(opened.catalogImported && opened.otherEntriesImported)) return true;
     return std::any_of(doc.outline.entries.begin(), doc.outline.entries.end(),
                        [&](const OutlineEntry& entry) { return entry.pendingSource == source; });
+}
+
+void FinishReadingAhead(ImportSource& source) {
+    std::jthread& thread = static_cast<OpenedSource&>(source).readAhead;
+    if (thread.joinable()) thread.join();
 }
 
 void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
@@ -102,19 +108,26 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }
-    IPtr<IPdfStream> file;
+    IPtr<IPdfStream> file, toReadAhead;
     try {
         file = NewFilePdfStream(path, kOpenToRead);
-        if (const IPtr<IPdfStream> memory = ReadIntoMemory(file, kReadAtOnce)) file = memory;
+        if (const IPtr<IPdfStream> memory = ReadStreamIntoMemory(file, kReadAtOnce)) {
+            file = memory;
+        } else if (file->Size() <= kHeldInMemory) {
+            toReadAhead = NewFilePdfStream(path, kOpenToRead);
+        }
     } catch (const StreamError&) {
         doc.messages.ReportMessage(0, kMissingFile, "Cannot open import file: " + path);
         return false;
     }
     auto reader = std::make_unique<PdfParserContext>(file, password, true);
     const uint32_t flags = reader->isEncrypted ? kBadFile | kMessageNeedsPassword : kBadFile;
-    if (InstallImportSource(doc, std::move(reader), path)) return true;
-    doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
-    return false;
+    if (!InstallImportSource(doc, std::move(reader), path)) {
+        doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
+        return false;
+    }
+    if (toReadAhead) CurrentSource(doc)->readAhead = ReadAhead(toReadAhead, *doc.import.current->parser);
+    return true;
 }
 
 bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
@@ -126,6 +139,7 @@ bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
 
 void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
     const std::shared_ptr<ImportSource> old = doc.import.current;
+    if (old) FinishReadingAhead(*old);
     CreateNewPDF(doc, {});
     // Only the reader goes on: all else remembers numbers of the document that is gone.
     if (old) InstallImportSource(doc, std::move(old->parser), old->path);
@@ -136,6 +150,7 @@ void CloseImportFile(TTavroPdfDoc& doc) {
     doc.import.current.reset();
     if (!source) return;
     if (IsNeeded(doc, source)) {
+        FinishReadingAhead(*source);
         if (source->parser->ReadAllIntoMemory(kReadAtClose)) return;
         ProcessPendingPages(doc);
         ResolveAllBookmarks(doc);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -29,6 +30,7 @@ class OpenedSource final : public ImportSource {
     // null until then.
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
+    std::jthread readAhead;
     Destinations destinations;
     uint32_t importFlags = 0;  // those in force when the first page came
     bool cameWhole = false;    // by ImportPDFFile, and not page by page
@@ -41,7 +43,10 @@ class OpenedSource final : public ImportSource {
     // Keys are object numbers of the file.
     std::unordered_map<int32_t, int32_t> annotHandles;
     std::unordered_map<int32_t, std::vector<int32_t>> waitingReplies;  // handles, until what they answer has come
+    std::unordered_set<const IPdfDict*> annotations;                   // that have come
+    int32_t repeatedAnnotations = 0;
     std::unordered_set<int32_t> layerGroups;
+    IPtr<IPdfDict> lastProperties;
     std::vector<std::pair<int32_t, IPtr<IPdfDict>>> unfinishedBookmarks;  // their handles and items
 
     struct Form {

@@ -29,7 +29,7 @@ class TavroPageCache : public LObject {
     int32_t ClampScroll(bool vertical, int64_t position);
 
     const Handle document;
-    const int32_t marginX, marginY;
+    int32_t marginX, marginY;
     int32_t viewWidth = 0, viewHeight = 0;
     float zoom = 1;  // 0: not known yet
     int32_t scrollX = 0, scrollY = 0;

@@ -154,6 +154,14 @@ void PageCacheSetFitMode(Handle cache, int32_t mode) {
     });
 }
 
+void PageCacheSetMarginY(Handle cache, int32_t marginY) {
+    WithCache(cache, [&](TavroPageCache& c) {
+        c.marginY = std::max(marginY, 0);
+        c.PageCacheInvalidate();
+        return true;
+    });
+}
+
 int32_t PageCacheSetZoom(Handle cache, float zoom, int32_t* scrollX, int32_t* scrollY) {
     return WithCache(cache, [&](TavroPageCache& c) {
         c.zoom = zoom > 0 ? zoom : 0;

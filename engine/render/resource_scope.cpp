@@ -46,7 +46,9 @@ IPtr<IPdfObj> ResourceScope::Entry(const char* category, std::string_view name) 
 
 std::shared_ptr<const PageFont> ResourceScope::Font(std::string_view name) const {
     const auto [place, isNew] = fonts_.try_emplace(std::string(name));
-    if (isNew) place->second = Font(Find("Font", name));
+    if (!isNew) return place->second;
+    place->second = Font(Find("Font", name));
+    TraceFont(source_.ResolveKeyDict(resources_, "Font"), name, *place->second);
     return place->second;
 }
 

@@ -1,11 +1,14 @@
 #include "engine/api/text.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
 #include "engine/content/psr_context.h"
 #include "engine/document/api_frame.h"
+#include "engine/generate/font_objects.h"
 #include "engine/render/annotation_appearances.h"
 
 // Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
@@ -31,7 +34,7 @@ SearchPattern PatternOf(const char16_t* text, int32_t length, int32_t flags) {
 bool FillMatch(PSRContext& context, TextStretch stretch, const std::u16string& text, PsrFindResult& match) {
     const std::vector<RunPart> parts = context.PartsOf(stretch);
     if (parts.empty()) return false;
-    const TextRun& run = context.Text().runs[static_cast<size_t>(parts[0].run)];
+    const TextRun& run = context.Text().Run(parts[0].run);
     match = {};
     match.recordSize = sizeof match;
     match.runIndex = parts[0].run;
@@ -64,11 +67,50 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
     }
 }
 
-std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex,
-                                           std::span<const ExtraForm> above) {
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations) {
     PageContent page;
-    if (!PageContentOf(doc, pageIndex, page)) return nullptr;
-    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), above, doc.cache);
+    // A file that is open but was not imported is read where it is.
+    const bool isOfSource = doc.PageCount() == 0 && doc.import.current;
+    if (!(isOfSource ? ReadPageContent(*doc.import.current->parser, pageIndex, page)
+                     : PageContentOf(doc, pageIndex, page))) {
+        return nullptr;
+    }
+    const OptionalContent layers =
+        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import.current->parser->GetCatalog(),
+                                                                             "OCProperties"))
+                   : DocumentLayers(doc);
+    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
+}
+
+std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
+    return area ? ReadableRunsIn(page, {area[0], area[1], area[2], area[3]}) : ReadableRuns(page);
+}
+
+bool ExtractPageTextAreaH(const TTavroPdfDoc& doc, int32_t pageIndex, const float* area, std::u16string& text) {
+    // What comments show themselves is not the text that they were put on.
+    const std::shared_ptr<const PageText> page = TextOfPage(doc, pageIndex, !area);
+    if (page) text = JoinTextRuns(*page, RunsIn(*page, area)).text;
+    return page != nullptr;
+}
+
+// A font that the document has drawn with has its whole program at hand. When it is saved it keeps the glyphs that were
+// used.
+bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes) {
+    std::vector<FontRecord>& records = doc.fonts.fonts;
+    const auto record = std::ranges::find(records, font.tableObject, &FontRecord::object);
+    if (!font.tableObject || record == records.end() || !record->HasProgram())
+        return EncodeTextForFont(font, text, bytes);
+    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
+    if (!std::ranges::all_of(text, [&](char16_t unit) { return program.GlyphForCode(unit) != 0; })) return false;
+    FontObject(doc, static_cast<int32_t>(record - records.begin()));
+    bytes.clear();
+    for (char16_t unit : text) {
+        const uint16_t glyph = program.GlyphForCode(unit);
+        record->usedGlyphs.try_emplace(glyph, 1, unit);
+        bytes += {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
+    }
+    return true;
 }
 
 }  // namespace
@@ -79,14 +121,8 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
     *text = nullptr;
     *length = 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        // What comments show themselves is not the text that they were put on.
-        const auto runs =
-            TextOfPage(doc, page - 1, area ? std::vector<ExtraForm>() : PrepareAnnotAppearances(doc, page - 1));
-        if (!runs) return false;
         std::u16string& result = doc.handedOut.areaText;
-        result =
-            FlowText(*runs, area ? ReadableRunsIn(*runs, {area[0], area[1], area[2], area[3]}) : ReadableRuns(*runs))
-                .text;
+        if (!ExtractPageTextAreaH(doc, page - 1, area, result)) return false;
         if (!result.empty()) *text = result.c_str();
         *length = static_cast<uint32_t>(result.size());
         return true;
@@ -114,8 +150,10 @@ int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noP
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         auto* target = LookupHandle<PSRContext>(context);
         if (noPathBounds) flags |= kPsrLoadNoPathBounds;
-        if (!target || !target->LoadPage(doc, page, PrepareAnnotAppearances(doc, page - 1), flags)) return false;
-        const std::vector<PsrCommand>& commands = target->Objects().Commands();
+        const OptionalContent layers = DocumentLayers(doc);
+        const std::vector<ExtraForm> above = PrepareAnnotAppearances(doc, page - 1, &layers);
+        if (!target || !target->LoadPage(doc, page, {above, &layers}, flags)) return false;
+        const std::vector<PsrCommand>& commands = target->Objects().commands;
         if (!commands.empty()) *objects = {static_cast<int32_t>(commands.size()), commands.data()};
         return true;
     });
@@ -135,11 +173,11 @@ int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrF
     return WithContext(handle, [&](PSRContext& context) {
         const SearchPattern pattern = PatternOf(text, length, flags);
         const TextStretch before = previous ? StretchOf(context, *previous) : TextStretch();
-        const TextStretch found = flags & kFindBackward
-                                      ? context.FindBackward(pattern, previous ? before.start : context.TextLength())
-                                      : context.Find(pattern, before.end);
+        const TextStretch found =
+            flags & kFindBackward ? context.FindBackward(pattern, previous ? before.start : context.Flow().text.size())
+                                  : context.Find(pattern, before.end);
         if (found.IsEmpty()) return false;
-        return FillMatch(context, found, context.handedOutTexts.emplace_back(context.TextOf(found)), *match);
+        return FillMatch(context, found, context.matchTexts.emplace_back(context.TextOf(found)), *match);
     });
 }
 
@@ -147,18 +185,19 @@ int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const 
                             int32_t mostPages) {
     if (!text || length <= 0) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        const FormsAbove above = [&doc](int32_t index) { return PrepareAnnotAppearances(doc, index); };
-        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, (flags & kFindBackward) != 0, above,
-                                mostPages) +
-               1;
+        const FormsAbove above = [&doc](int32_t index, const OptionalContent& layers) {
+            return PrepareAnnotAppearances(doc, index, &layers);
+        };
+        const bool backward = flags & kFindBackward;
+        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, backward, above, mostPages) + 1;
     });
 }
 
 int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrFindResult* match) {
     if (!match) return 0;
     return WithContext(handle, [&](PSRContext& context) {
-        const size_t start = from ? context.PositionAt({from[0], from[1]}) : 0;
-        const size_t end = to ? context.PositionAt({to[0], to[1]}) : context.TextLength();
+        const size_t start = from ? PositionAt(context.Text(), context.Flow(), {from[0], from[1]}) : 0;
+        const size_t end = to ? PositionAt(context.Text(), context.Flow(), {to[0], to[1]}) : context.Flow().text.size();
         const TextStretch selected{std::min(start, end), std::max(start, end)};
         context.selectedText = context.TextOf(selected);
         return FillMatch(context, selected, context.selectedText, *match);
@@ -169,8 +208,8 @@ int32_t pdfPSRSelectionQuad(Handle, PsrFindResult* match, TTextQuad* quad) {
     if (!pdfPSRMatchLineQuad(match, 0, quad)) return 0;
     return WithContext(match->context, [&](PSRContext& context) {
         const RunPart first = context.PartsOf(StretchOf(context, *match)).front();
-        const TextRun& run = context.Text().runs[static_cast<size_t>(first.run)];
-        const Point origin = run.At(run.offsets[first.from], 0);
+        const TextRun& run = context.Text().Run(first.run);
+        const Point origin = run.At(BoxOf(run, first).x0, 0);
         match->originX = static_cast<float>(origin.x);
         match->originY = static_cast<float>(origin.y);
         return true;
@@ -193,8 +232,9 @@ int32_t pdfPSRRunBox(Handle, Handle handle, const PsrFindResult* match, float* b
     return WithContext(handle, [&](PSRContext& context) {
         const std::vector<RunPart> parts = context.PartsOf(StretchOf(context, *match));
         if (parts.empty()) return false;
-        const TextRun& run = context.Text().runs[static_cast<size_t>(parts[0].run)];
-        const Rect area = run.toPage.Apply(Rect{run.offsets[parts[0].from], 0, run.offsets[parts[0].to], run.fontSize});
+        const TextRun& run = context.Text().Run(parts[0].run);
+        const Rect letters = BoxOf(run, parts[0]);
+        const Rect area = run.toPage.Apply(Rect{letters.x0, 0, letters.x1, run.fontSize * run.font->em});
         const double sides[] = {area.x0, area.y0, area.x1, area.y1};
         std::transform(std::begin(sides), std::end(sides), box, [](double v) { return static_cast<float>(v); });
         return true;
@@ -208,28 +248,23 @@ int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect
     *length = 0;
     return WithContext(handle, [&](PSRContext& context) {
         const PageText& page = context.Text();
-        std::vector<int32_t> runs =
-            rect ? ReadableRunsIn(page, {rect[0], rect[1], rect[2], rect[3]}) : ReadableRuns(page);
-        if ((flags & kRunsFromTop) || !(flags & kRunsAsGiven)) {
-            runs = InReadingOrder(page, std::move(runs));
-        } else if (flags & kRunsByX) {
-            std::stable_sort(runs.begin(), runs.end(), [&](int32_t a, int32_t b) {
-                return page.runs[static_cast<size_t>(a)].X() < page.runs[static_cast<size_t>(b)].X();
-            });
-        }
-        context.textInRect = FlowText(page, runs).text;
-        *text = context.textInRect.c_str();
-        *length = static_cast<int32_t>(context.textInRect.size());
+        std::vector<int32_t> runs = RunsIn(page, rect);
+        if (flags & kRunsByX) std::ranges::stable_sort(runs, {}, [&](int32_t run) { return page.Run(run).X(); });
+        const bool asGiven = (flags & kRunsAsGiven) && !(flags & kRunsFromTop);
+        context.rectText = (asGiven ? JoinTextRuns(page, runs) : JoinRunsInReadingOrder(page, runs)).text;
+        *text = context.rectText.c_str();
+        *length = static_cast<int32_t>(context.rectText.size());
         return true;
     });
 }
 
-int32_t pdfPSRReplaceText(Handle, Handle handle, int32_t, const PsrFindResult* match, const char16_t* text,
+int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFindResult* match, const char16_t* text,
                           int32_t length) {
-    return WithContext(handle, [&](PSRContext& context) {
-        if (match) context.selection = StretchOf(context, *match);
-        return context.ReplaceSelection(text && length > 0 ? std::u16string_view(text, static_cast<size_t>(length))
-                                                           : std::u16string_view());
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        const std::u16string_view newText(text, text && length > 0 ? static_cast<size_t>(length) : 0);
+        return context && context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
+                                           std::bind_front(EncodeForDocumentFont, std::ref(doc)));
     });
 }
 
@@ -264,40 +299,45 @@ int32_t pdfPSRAddFontName(Handle, Handle handle, const char16_t* name, const voi
 
 namespace {
 
-struct RunEnumeration {
+constexpr double kIdentity[] = {1, 0, 0, 1, 0, 0};
+
+// One for each document, which takes it along when it goes.
+struct PageTextCache {
     int32_t page = -1;
     std::shared_ptr<const PageText> text;
     std::vector<int32_t> order;
-    size_t next = 0;
+    size_t nextRun = 0;
 
-    TextBytesView bytes{};
-    TextCharsView chars{};
-    const PageFont* font = nullptr;  // that `metrics` tell about
-    FontTextMetrics metrics{};
+    TextBytesView bytesView{};
+    TextCharsView charsView{};
+    std::map<const RunFont*, FontTextMetrics> fontInfo;
 };
 
-bool FillRun(RunEnumeration& runs, PageTextRecord& record) {
-    if (runs.next >= runs.order.size()) return false;
-    const TextRun& run = runs.text->runs[static_cast<size_t>(runs.order[runs.next++])];
-    if (runs.font != run.font) runs.metrics = MetricsOf(*(runs.font = run.font));
-    runs.bytes = {0, 0, run.raw.data(), static_cast<uint32_t>(run.raw.size()), 0};
-    runs.chars = {0, 0, run.text.data(), static_cast<uint32_t>(run.text.size()), static_cast<float>(run.advance)};
+bool FillRun(PageTextCache& runs, PageTextRecord& record) {
+    if (runs.nextRun >= runs.order.size()) return false;
+    const TextRun& run = runs.text->Run(runs.order[runs.nextRun++]);
+    const auto [known, isNew] = runs.fontInfo.try_emplace(run.font);
+    if (isNew) known->second = MetricsOf(*run.font->face);
+    const FontTextMetrics& metrics = known->second;
+    runs.bytesView = {0, 0, run.raw.data(), static_cast<uint32_t>(run.raw.size()), 0};
+    runs.charsView = {0, 0, run.text.data(), static_cast<uint32_t>(run.text.size()), static_cast<float>(run.advance)};
 
     const Matrix& m = run.toPage;
     const double toPage[] = {m.a, m.b, m.c, m.d, m.e, m.f};
-    std::copy(std::begin(toPage), std::end(toPage), record.textMatrix);
-    record.fontSize = run.fontSize;
+    std::ranges::copy(toPage, record.textMatrix);
+    std::ranges::copy(kIdentity, record.baseMatrix);
+    record.fontSize = run.fontSize * run.font->em;
     record.horizScalePercent = 100;
     record.rawBytes = run.raw.data();
     record.rawLength = static_cast<int32_t>(run.raw.size());
-    record.bytesView = &runs.bytes;
-    record.textViews = &runs.chars;
+    record.bytesView = &runs.bytesView;
+    record.textViews = &runs.charsView;
     record.textViewCount = 1;
     record.advance = static_cast<float>(run.advance);
-    record.fontInfo = &runs.metrics;
-    record.fontHasProgram = runs.metrics.hasProgram ? -1 : 0;
-    const double space = runs.metrics.isComposite ? 0.25 : runs.metrics.widths[32] / 1000.0;
-    record.spaceWidth = static_cast<float>((space > 0 ? space : 0.25) * run.fontSize);
+    record.fontInfo = &metrics;
+    record.fontHasProgram = metrics.hasProgram ? -1 : 0;
+    const double space = metrics.widths[32] / 1000.0;
+    record.spaceWidth = static_cast<float>((space > 0 ? space : 0.25 * run.font->em) * run.fontSize);
     return true;
 }
 
@@ -307,7 +347,8 @@ int32_t pdfInitPageText(Handle document, PageTextRecord* run) {
     if (!run) return 0;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         *run = {};
-        run->baseMatrix[0] = run->baseMatrix[3] = run->textMatrix[0] = run->textMatrix[3] = 1;
+        std::ranges::copy(kIdentity, run->baseMatrix);
+        std::ranges::copy(kIdentity, run->textMatrix);
         run->horizScalePercent = 100;
         run->startIndex = -1;
         doc.handedOut.pageText.reset();
@@ -322,11 +363,11 @@ int32_t GetPageText(Handle document, PageTextRecord* run) {
             doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
             return false;
         }
-        auto runs = std::static_pointer_cast<RunEnumeration>(doc.handedOut.pageText);
+        auto runs = std::static_pointer_cast<PageTextCache>(doc.handedOut.pageText);
         if (!runs || runs->page != doc.openPage) {
-            runs = std::make_shared<RunEnumeration>();
+            runs = std::make_shared<PageTextCache>();
             runs->page = doc.openPage;
-            runs->text = TextOfPage(doc, doc.openPage, {});
+            runs->text = TextOfPage(doc, doc.openPage, false);
             if (runs->text) runs->order = ReadableRuns(*runs->text);
             doc.handedOut.pageText = runs;
         }

@@ -138,7 +138,7 @@ void ContentRenderer::LayOutText(std::span<const PsrOperand> items) {
     for (const PsrOperand& item : items) {
         pen -= item.Number() / 1000 * text.size;
         if (item.kind != PsrOperandKind::String) continue;
-        text.font->Decode(item.Text(), codes_);
+        text.font->DecodeGlyphs(item.Text(), codes_);
         for (const TextCode& code : std::span(codes_).subspan(origins_.size())) {
             const Point at =
                 isVertical ? Point{-code.originX * text.size, pen - code.originY * text.size} : Point{pen, 0};
@@ -228,10 +228,10 @@ void ContentRenderer::RunGlyphProcedure(const PageFont::Type3& font, const IPtr<
 }
 
 void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
-    if (code.code >= font.procedures.size() || !font.procedures[code.code]) return;
+    if (code.code >= font.glyphProcedures.size() || !font.glyphProcedures[code.code]) return;
     RenderGraphicsState inside = state_;
-    inside.ctm = font.matrix * toPixels;
-    RunGlyphProcedure(font, font.procedures[code.code], canvas_, inside);
+    inside.ctm = font.fontMatrix * toPixels;
+    RunGlyphProcedure(font, font.glyphProcedures[code.code], canvas_, inside);
 }
 
 // A glyph that only gives its shape is drawn several times larger and then averaged, which places the small pictures of
@@ -239,10 +239,10 @@ void ContentRenderer::DrawType3Glyph(const PageFont::Type3& font, const TextCode
 GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const TextCode& code, const Matrix& toPixels) {
     constexpr int kFiner = 4;
     GlyphBitmap glyph;
-    if (code.code >= font.procedures.size() || !font.procedures[code.code]) return glyph;
+    if (code.code >= font.glyphProcedures.size() || !font.glyphProcedures[code.code]) return glyph;
     const std::shared_ptr<const PsrContent> content =
-        StreamContent(session_.cache.Values(), scope_->Source(), font.procedures[code.code]);
-    const Matrix toFine = font.matrix * toPixels * Matrix::Scale(kFiner, kFiner);
+        StreamContent(session_.cache.Values(), scope_->Source(), font.glyphProcedures[code.code]);
+    const Matrix toFine = font.fontMatrix * toPixels * Matrix::Scale(kFiner, kFiner);
     Rect marks;
     if (!content->ops.empty() && content->ops[0].op == PsrOperator::Type3WidthBox) {
         const auto number = [&](int index) { return OperandNumberOr(content->ops[0], index, 0); };
@@ -261,7 +261,7 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
     state.ctm = toFine;
     state.clip.box = {glyph.box.x0 * kFiner, glyph.box.y0 * kFiner, glyph.box.x1 * kFiner, glyph.box.y1 * kFiner};
     Canvas canvas(state.clip.box, 0, session_.scratch);
-    RunGlyphProcedure(font, font.procedures[code.code], canvas, state);
+    RunGlyphProcedure(font, font.glyphProcedures[code.code], canvas, state);
     Bitmap fine;
     canvas.Finish(fine);
     // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.

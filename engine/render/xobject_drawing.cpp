@@ -1,5 +1,4 @@
 #include <array>
-#include <ranges>
 
 #include "engine/image/pdf_function.h"
 #include "engine/render/blending_scan.h"
@@ -130,7 +129,8 @@ std::shared_ptr<const Mask> ContentRenderer::DrawSoftMask(const SoftMask& soft, 
     }
     const bool isLuminosity = source.NameKey(soft.dict, "S") == "Luminosity";
     const std::array<uint8_t, 256> transfer = ReadTransfer(source, soft.dict);
-    const bool hasTransfer = !std::ranges::equal(transfer, std::views::iota(0, 256));
+    bool hasTransfer = false;
+    for (size_t i = 0; i < transfer.size(); ++i) hasTransfer |= transfer[i] != i;
     const Pixel ground = isLuminosity ? ReadBackdrop(soft) : 0;
     const auto mask = std::make_shared<Mask>(area.IsEmpty() ? IntRect() : area);
     mask->outside = transfer[Luminosity(ground)];

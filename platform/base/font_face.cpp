@@ -18,13 +18,16 @@ constexpr char kFreeType[] = "libfreetype.so.6";
 LATE_FUNCTION(kFreeType, FT_Done_Face);
 LATE_FUNCTION(kFreeType, FT_Get_Advance);
 LATE_FUNCTION(kFreeType, FT_Get_Char_Index);
+LATE_FUNCTION(kFreeType, FT_Get_Name_Index);
 LATE_FUNCTION(kFreeType, FT_Get_Sfnt_Table);
 LATE_FUNCTION(kFreeType, FT_Init_FreeType);
 LATE_FUNCTION(kFreeType, FT_Load_Glyph);
 LATE_FUNCTION(kFreeType, FT_New_Face);
 LATE_FUNCTION(kFreeType, FT_New_Memory_Face);
 LATE_FUNCTION(kFreeType, FT_Outline_Decompose);
+LATE_FUNCTION(kFreeType, FT_Outline_EmboldenXY);
 LATE_FUNCTION(kFreeType, FT_Set_Charmap);
+LATE_FUNCTION(kFreeType, FT_Set_Pixel_Sizes);
 
 // FreeType lets threads use different faces of one library, but only one at a time may open or close them.
 std::mutex libraryLock;
@@ -87,6 +90,8 @@ struct FontFace::State {
     std::string path, data;  // one of them
     int faceIndex = 0;
     double unitsPerEm = 0, ascent = 0, descent = 0, averageWidth = 0;
+    uint32_t glyphCount = 0;
+    bool needsInstructions = false;
     std::mutex lock;
     std::vector<FT_Face> idle;
 
@@ -106,6 +111,8 @@ struct FontFace::State {
         if (error != 0) return nullptr;
         // Without a Unicode table FreeType selects none.
         if (!face->charmap && face->num_charmaps > 0) FT_Set_Charmap(face, face->charmaps[0]);
+        // Instructions need a size: with a pixel for each unit they shape the glyph and round nothing away.
+        if (FT_IS_TRICKY(face)) FT_Set_Pixel_Sizes(face, 0, face->units_per_EM);
         return face;
     }
 
@@ -141,6 +148,8 @@ struct FontFace::State {
             unitsPerEm = face->units_per_EM;
             ascent = face->ascender;
             descent = face->descender;
+            glyphCount = static_cast<uint32_t>(face->num_glyphs);
+            needsInstructions = FT_IS_TRICKY(face);
             averageWidth = AverageWidthOf(face);
             return true;
         });
@@ -173,6 +182,10 @@ uint32_t FontFace::GlyphForCharacter(char32_t character) const {
     });
 }
 
+uint32_t FontFace::GlyphForName(const std::string& name) const {
+    return state_->With(uint32_t{0}, [&](FT_Face face) { return FT_Get_Name_Index(face, name.c_str()); });
+}
+
 double FontFace::Advance(uint32_t glyph) const {
     return state_->With(0.0, [&](FT_Face face) {
         FT_Fixed advance = 0;
@@ -180,15 +193,29 @@ double FontFace::Advance(uint32_t glyph) const {
     });
 }
 
-bool FontFace::Outline(uint32_t glyph, GlyphOutline& outline) const {
+bool FontFace::Outline(uint32_t glyph, GlyphOutline& outline, bool heavier) const {
+    constexpr double kBoldStroke = 1 / 30.0;  // of the em
     outline.verbs.clear();
     outline.points.clear();
-    return state_->With(false, [&](FT_Face face) {
-        if (FT_Load_Glyph(face, glyph, kUnscaled) != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return false;
+    const double steps = state_->needsInstructions ? 64 : 1;  // to a font unit
+    const auto stroke = static_cast<FT_Pos>(heavier ? state_->unitsPerEm * steps * kBoldStroke : 0);
+    const bool isRead = state_->With(false, [&](FT_Face face) {
+        const FT_Int32 flags = state_->needsInstructions ? FT_LOAD_NO_BITMAP | FT_LOAD_NO_AUTOHINT : kUnscaled;
+        if (FT_Load_Glyph(face, glyph, flags) != 0 || face->glyph->format != FT_GLYPH_FORMAT_OUTLINE) return false;
+        if (heavier) FT_Outline_EmboldenXY(&face->glyph->outline, stroke, stroke);
         return FT_Outline_Decompose(&face->glyph->outline, &kOutlineSteps, &outline) == 0;
     });
+    // A heavier glyph has grown to the right and upwards only.
+    for (double& value : outline.points) value = (value - static_cast<double>(stroke) / 2) / steps;
+    return isRead;
 }
 
+uint32_t FontFace::GlyphCount() const {
+    return state_->glyphCount;
+}
+bool FontFace::NeedsInstructions() const {
+    return state_->needsInstructions;
+}
 double FontFace::UnitsPerEm() const {
     return state_->unitsPerEm;
 }

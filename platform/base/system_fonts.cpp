@@ -50,9 +50,10 @@ const FcChar8* Bytes(const char* text) {
     return reinterpret_cast<const FcChar8*>(text);
 }
 
-Pattern NewPattern(std::string_view family, bool bold, bool italic) {
+Pattern NewPattern(std::string_view family, bool bold, bool italic, std::string_view language) {
     Pattern pattern(FcPatternCreate());
     if (!family.empty()) FcPatternAddString(pattern.get(), FC_FAMILY, Bytes(std::string(family).c_str()));
+    if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, Bytes(std::string(language).c_str()));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
     // Fonts of pictures have no outlines.
@@ -111,14 +112,16 @@ std::optional<FontFile> Describe(FcPattern* font) {
 
 }  // namespace
 
-std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact) {
-    const Pattern found = Match(NewPattern(family, bold, italic).get());
+std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact,
+                                       std::string_view language) {
+    const Pattern found = Match(NewPattern(family, bold, italic, language).get());
     if (!found || (exact && !HasFamily(found.get(), family))) return std::nullopt;
     return Describe(found.get());
 }
 
-std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic) {
-    const Pattern wanted = NewPattern(family, bold, italic);
+std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
+                                          std::string_view language) {
+    const Pattern wanted = NewPattern(family, bold, italic, language);
     FcCharSet* characters = FcCharSetCreate();
     FcCharSetAddChar(characters, character);
     FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);  // weighs more than the family

@@ -16,10 +16,14 @@ struct FontFile {
     bool bold = false, italic = false;
 };
 
+// `language`, such as "ja" or "zh-tw", chooses among fonts that draw the same characters in different ways.
+
 // The font that the desktop would take for a family; it always finds some. `exact`: only that family itself.
-std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact = false);
+std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact = false,
+                                       std::string_view language = {});
 // A font that has the character, near the wanted family.
-std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic);
+std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
+                                          std::string_view language = {});
 std::vector<FontFile> ListSystemFonts();
 
 // Outlines in font units, y up. Every contour is closed.
@@ -37,8 +41,13 @@ class FontFace {
     ~FontFace();
 
     uint32_t GlyphForCharacter(char32_t character) const;  // 0: none
+    uint32_t GlyphForName(const std::string& name) const;  // 0: none
     double Advance(uint32_t glyph) const;                  // font units
-    bool Outline(uint32_t glyph, GlyphOutline& outline) const;
+    // `heavier` makes a bold letter of a plain one.
+    bool Outline(uint32_t glyph, GlyphOutline& outline, bool heavier = false) const;
+    uint32_t GlyphCount() const;
+    // Whether the glyphs get their shapes only from their instructions, which Outline then follows.
+    bool NeedsInstructions() const;
     double UnitsPerEm() const;
     double Ascent() const;
     double Descent() const;  // negative below the line

@@ -48,13 +48,15 @@ struct Log {
 };
 
 TEST(ContentWalker, TellsAboutContentAndForms) {
-    TextPage page("2 0 0 2 10 10 cm 5 5 m 0 0 10 20 re BT /F1 10 Tf 3 0 Td [(a) -500 (b)] TJ 1 2 (c) \" ET /Fm Do Q",
-                  {PdfStreamText("1 1 m (d) Tj /Fm Do", "/Subtype/Form/Matrix[1 0 0 1 7 0]")}, "/XObject<</Fm 9 0 R>>");
+    TextPage page(
+        "2 0 0 2 10 10 cm 5 5 m 0 0 10 20 re BT /F1 10 Tf 3 0 Td [100 (a) -500 () (b) 900] TJ 1 2 (c) \" ET /Fm Do Q",
+        {PdfStreamText("1 1 m (d) Tj /Fm Do", "/Subtype/Form/Matrix[1 0 0 1 7 0]")}, "/XObject<</Fm 9 0 R>>");
     Log log;
-    WalkContent(page.page, page.cache, log.host, &log);
-    EXPECT_EQ(log.text,
-              "cm 2 10; m 20 20; re 10 10 20 40; Helvetica 10 500; text 3 15; a 1 0; b 1 -5; Tc 2; text 3 5; c 1 0; "
-              "q; cm 1 7; m 26 12; text 0 5; d 1 0; Q; Q; ");
+    ContentWalker(page.page, page.cache, log.host, &log);
+    EXPECT_EQ(
+        log.text,
+        "cm 2 10; m 20 20; re 10 10 20 40; Helvetica 10 500; text 3 14; a 1 1;  0 -5; b 1 0; Tc 2; text 3 7; c 1 0; "
+        "q; cm 1 7; m 26 12; text 0 7; d 1 0; Q; Q; ");
 }
 
 TEST(ContentWalker, DecodesImagesUntilTheHostHasEnough) {

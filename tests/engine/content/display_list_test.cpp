@@ -2,31 +2,31 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/api/text.h"
 #include "text_page.h"
 
 namespace tavro {
 namespace {
 
 struct Listed {
-    explicit Listed(const std::string& text, uint32_t flags = kPsrMeasureText)
-        : page(text), content(ParseContentOps(text)), list(*content, *page.text, flags) {}
+    explicit Listed(const std::string& text, uint32_t flags = kPsrLoadMeasureText)
+        : page(text), list(InterpretGraphicsOps(*page.ops, *page.text, flags)) {}
 
     // Each entry as "kind:first-last".
     std::string Entries() const {
         std::string result;
-        for (size_t i = 0; i < list.Commands().size(); ++i) {
-            result += std::to_string(list.Commands()[i].kind) + ":" + std::to_string(list.Ranges()[i].first) + "-" +
-                      std::to_string(list.Ranges()[i].last) + " ";
+        for (size_t i = 0; i < list.commands.size(); ++i) {
+            result += std::to_string(list.commands[i].kind) + ":" + std::to_string(list.ranges[i].first) + "-" +
+                      std::to_string(list.ranges[i].last) + " ";
         }
         return result;
     }
     template <class Record>
     const Record& Data(size_t entry) const {
-        return *static_cast<const Record*>(list.Commands()[entry].data);
+        return *static_cast<const Record*>(list.commands[entry].data);
     }
 
     TextPage page;
-    std::shared_ptr<const PsrContent> content;
     DisplayList list;
 };
 
@@ -51,8 +51,13 @@ TEST(DisplayList, DescribesObjects) {
     EXPECT_EQ(clip.paint, 6);
     const auto& box = path.Data<PsrPathRecord>(2);
     EXPECT_EQ(box.paint, 2);
+    EXPECT_EQ(std::vector(box.points, box.points + 2 * box.pointCount),
+              (std::vector<float>{5, 6, 15, 6, 15, 26, 5, 26}));
+    const Listed colors("1 rg q 0 g Q 0.5 0 1 sc");
+    EXPECT_EQ(colors.Data<PsrColorRecord>(0).count, 3);
+    EXPECT_EQ(colors.Data<PsrColorRecord>(4).space, 0);
     EXPECT_EQ((std::vector{box.x0, box.y0, box.x1, box.y1}), (std::vector{5.F, 6.F, 15.F, 26.F}));
-    EXPECT_EQ(Listed("5 6 10 20 re f", kPsrNoPathBounds).Data<PsrPathRecord>(0).x1, 0);
+    EXPECT_EQ(Listed("5 6 10 20 re f", kPsrLoadNoPathBounds).Data<PsrPathRecord>(0).x1, 0);
 
     // Text behind other text begins where that ended.
     const Listed text("2 0 0 2 0 0 cm BT /F1 10 Tf 7 8 Td (ab) Tj [(c) -1000 (d)] TJ ET");

@@ -9,20 +9,25 @@ namespace {
 
 std::string Edited(const PsrContent& content, std::vector<ContentChange> changes) {
     EXPECT_TRUE(SortChanges(changes));
-    return ApplyChanges(content.text, changes);
+    return SerializeContentOps(content, changes);
 }
 
-// The content with the first `wanted` of the page replaced, or "refused".
-std::string Replaced(const std::string& content, const char* wanted, const char* by) {
-    const TextPage page(content);
-    const TextFlow flow = FlowText(*page.text, ReadableRuns(*page.text));
-    const std::u16string text = base::DecodeUtf8(wanted);
-    const size_t at = flow.text.find(text);
-    if (at == std::u16string::npos) return "not found";
-    const auto ops = ParseContentOps(content);
-    const auto changes =
-        ReplaceText(*ops, *page.text, text, std::span(flow.places).subspan(at, text.size()), base::DecodeUtf8(by));
-    return changes ? Edited(*ops, *changes) : "refused";
+// The content with the first of each text replaced, or "refused".
+std::string Replaced(const TextPage& page, std::initializer_list<std::pair<const char*, const char*>> replacements,
+                     const TextEncoder& encode = EncodeTextForFont) {
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+    std::vector<StringEdit> all;
+    for (const auto& [wanted, by] : replacements) {
+        const std::u16string text = base::DecodeUtf8(wanted);
+        const size_t at = flow.text.find(text);
+        if (at == std::u16string::npos) return "not found";
+        const auto edits =
+            ReplaceText(*page.ops, *page.text, flow, {at, at + text.size()}, base::DecodeUtf8(by), encode);
+        if (!edits) return "refused";
+        all.insert(all.end(), edits->begin(), edits->end());
+    }
+    const auto changes = SpliceStrings(*page.ops, *page.text, all);
+    return changes ? Edited(*page.ops, *changes) : "refused";
 }
 
 TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
@@ -32,7 +37,7 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
         {"BT /F1 9 Tf (one) Tj 0 -20 Td (one) Tj ET % one", "one", "two",
          "BT /F1 9 Tf (two) Tj 0 -20 Td (one) Tj ET % one"},
         {"BT /F1 9 Tf [(He) 20 (llo)]TJ ET", "Hello", "Hallo", "BT /F1 9 Tf [(Ha) 20 (llo)]TJ ET"},
-        {"BT /F1 9 Tf [(He) 20 (llo)]TJ ET", "Hello", "Hi", "BT /F1 9 Tf [(Hi) 20 ()]TJ ET"},
+        {"BT /F1 9 Tf [(He) 20 (llo)]TJ ET", "Hello", "Hi", "BT /F1 9 Tf [(Hi) ()]TJ ET"},
         {"BT /F1 9 Tf <616263> Tj ET", "b", "xy", "BT /F1 9 Tf <61787963> Tj ET"},
         {"BT /F1 9 Tf (a\\)b) Tj ET", "b", "(\\", "BT /F1 9 Tf (a\\)\\(\\\\) Tj ET"},
         {"BT /F1 9 Tf (one two) Tj ET", " two", "", "BT /F1 9 Tf (one) Tj ET"},
@@ -41,9 +46,53 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
          "BT /F1 9 Tf (foo) Tj 20 0 Td (my bar) Tj ET"},
         {"BT /F1 9 Tf 1 2 (abc) \" ET", "b", "x", "BT /F1 9 Tf 1 2 (axc) \" ET"},
         {"BT /He 9 Tf (cba) Tj ET", "אב", "אדב", "BT /He 9 Tf (cbda) Tj ET"},
+        {"BT /F1 9 Tf [(foo) -300 (bar)] TJ ET", "foo bar", "foobar", "BT /F1 9 Tf [(foo) (bar)] TJ ET"},
+        // The end of a word that is placed by itself goes with its beginning.
+        {"BT /F1 10 Tf (walk) Tj 20 0 Td (ing on) Tj ET", "walking", "going",
+         "BT /F1 10 Tf (going) Tj 20 0 Td ( on) Tj ET"},
+        {"BT /He 9 Tf (FX) Tj ET", "i", "Y", "refused"},
+        {"BT /He 9 Tf (XFX) Tj ET", "Xfi", "fi", "BT /He 9 Tf (FX) Tj ET"},
+        {"BT /F1 9 Tf [(f\\250) 500 (ur)] TJ ET", "fu\u0308r", "far", "BT /F1 9 Tf [(f) (ar)] TJ ET"},
+        {"BT /F1 9 Tf (bold) Tj .2 0 Td (bold) Tj ET", "bold", "bald", "BT /F1 9 Tf (bald) Tj .2 0 Td (bald) Tj ET"},
+        {"BT /F1 9 Tf /S <</MCID 1/ActualText (fi)>> BDC [(#)(#)] TJ EMC (n) Tj ET", "fin", "fun",
+         "BT /F1 9 Tf /S <</MCID 1>> BDC [(fun)()] TJ EMC () Tj ET"},
+        {"BT /F1 9 Tf /S <</ActualText (one)>> BDC (one) Tj EMC ET", "one", "ore",
+         "BT /F1 9 Tf /S <<>> BDC (ore) Tj EMC ET"},
+        {"BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (one) Tj ET", "one", "two",
+         "BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (two) Tj ET"},
+        {"BT /He 9 Tf (c 12 ba) Tj ET", "ב 1", "", "BT /He 9 Tf (c 2a) Tj ET"},
         {"BT /F1 9 Tf (one) Tj ET", "one", "\xD7\x90", "refused"},
     };
-    for (const auto& c : cases) EXPECT_EQ(Replaced(c.content, c.wanted, c.by), c.expected) << c.content;
+    for (const auto& c : cases) EXPECT_EQ(Replaced(TextPage(c.content), {{c.wanted, c.by}}), c.expected) << c.content;
+}
+
+TEST(TextReplacement, ChangesOneStringSeveralTimes) {
+    const TextPage page("BT /F1 9 Tf (one two three) Tj ET");
+    EXPECT_EQ(Replaced(page, {{"three", "3"}, {"one", "1"}}), "BT /F1 9 Tf (1 two 3) Tj ET");
+    EXPECT_EQ(Replaced(page, {{"one two", "1"}, {"two", "2"}}), "refused");
+}
+
+TEST(TextReplacement, LeavesAGapWhereTheFontHasNoBlank) {
+    const auto withoutBlank = [](const RunFont& font, std::u16string_view text, std::string& bytes) {
+        return text.find(u' ') == text.npos && EncodeTextForFont(font, text, bytes);
+    };
+    EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf [(ab) 9 (c)] TJ ET"), {{"b", "x y"}}, withoutBlank),
+              "BT /F1 9 Tf [(ax)-300(y) 9 (c)] TJ ET");
+    EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf (ab) ' ET"), {{"ab", "a b"}}, withoutBlank),
+              "BT /F1 9 Tf T* [(a)-300(b)] TJ ET");
+}
+
+TEST(TextReplacement, TracesItselfWhenAsked) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // a new process, since the variable is read once
+    const auto traced = [] {
+        setenv("TAVRO_PSR_DEBUG", "", 1);
+        Replaced(TextPage("BT /F1 9 Tf [(ok) -300 (ok)] TJ ET"), {{"ok ok", "ok oh"}});
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(traced(), testing::ExitedWithCode(0),
+                testing::Eq("[psr] multi: runs 0..1 old='ok ok' new='ok oh'\n"
+                            "[psr]   run 1 OpSeq=1 alias=F1 text='ok' raw=6f6b -> 'oh'\n"
+                            "[psr]   splice k=1 occ=2 cntK=1 newB.len=2\n"));
 }
 
 TEST(ObjectEdits, DeleteAnObjectAndNothingElse) {
@@ -55,8 +104,11 @@ TEST(ObjectEdits, DeleteAnObjectAndNothingElse) {
         {"BT /F1 9 Tf (a)Tj ET", 2, 2, "BT /F1 9 Tf  ET"},
         {"1 g 0 0 m 9 0 l h f 2 w", 1, 4, "1 g  2 w"},
         {"q 0 0 9 9 re W f (x) Unknown Q", 1, 3, "q 0 0 9 9 re W n (x) Unknown Q"},
+        {"0 0 m 1 0 0 RG 9 9 l S", 0, 3, " 1 0 0 RG "},
+        {"0 0 9 9 re W n", 0, 2, ""},
         // What follows on the line stays where it was.
         {"BT /F1 10 Tf 50 Tz (ab) Tj (c) Tj ET", 3, 3, "BT /F1 10 Tf 50 Tz [-1000] TJ (c) Tj ET"},
+        {"BT /F1 -10 Tf [100 (ab) 50] TJ [30 (c)] TJ ET", 2, 2, "BT /F1 -10 Tf [-850] TJ [30 (c)] TJ ET"},
         {"BT /F1 10 Tf 1 2 (ab) \" (c) Tj ET", 2, 2, "BT /F1 10 Tf 1 Tw 2 Tc T* [-1400] TJ (c) Tj ET"},
     };
     for (const auto& c : cases) {
@@ -76,14 +128,18 @@ TEST(ObjectEdits, TransformKeepsClipsAndSettings) {
         {"/Im1 Do", 0, 0, "q\n1 0 0 1 10 20 cm\n/Im1 Do\nQ\n"},
         {"0 g BT /F1 9 Tf 2 Tc 3 Tc (a) Tj ET 1 g", 5, 5,
          "0 g q\n1 0 0 1 10 20 cm\nBT /F1 9 Tf 2 Tc 3 Tc (a) Tj ET\nQ\n/F1 9 Tf\n3 Tc\n 1 g"},
+        {"BT 1 2 (a) \" 3 Tw ET", 1, 1, "q\n1 0 0 1 10 20 cm\nBT 1 2 (a) \" 3 Tw ET\nQ\n2 Tc\n3 Tw\n"},
+        {"BT 1 g /A cs 1 sc 0 G 0 sc (a) Tj ET", 6, 6,
+         "q\n1 0 0 1 10 20 cm\nBT 1 g /A cs 1 sc 0 G 0 sc (a) Tj ET\nQ\n/A cs\n0 G\n0 sc\n"},
         {"0 0 9 9 re W f", 0, 2, "q\n1 0 0 1 10 20 cm\n0 0 9 9 re W f\nQ\n0 0 9 9 re\nW\nn\n"},
     };
     for (const auto& c : cases) {
         const auto ops = ParseContentOps(c.content);
         EXPECT_EQ(Edited(*ops, TransformOperations(*ops, {c.first, c.last}, move)), c.expected) << c.content;
     }
-    const auto clipping = ParseContentOps("BT 7 Tr (a) Tj ET");
-    EXPECT_TRUE(TransformOperations(*clipping, {2, 2}, move).empty());
+    for (const char* content : {"BT 7 Tr (a) Tj ET", "q BT (a) Tj Q ET", "BT q (a) Tj ET Q"}) {
+        EXPECT_TRUE(TransformOperations(*ParseContentOps(content), {2, 2}, move).empty()) << content;
+    }
 }
 
 }  // namespace

@@ -14,14 +14,15 @@ TEST(PageText, PlacesEachString) {
         {"BT /F1 12 Tf 100 700 Td (Hi) Tj ET", "Hi 100 700 12 12; "},
         {"2 0 0 2 0 0 cm BT /F1 12 Tf 100 300 Td (Hi) Tj ET", "Hi 200 600 24 12; "},
         {"BT /F1 10 Tf 50 Tz (ab) Tj (c) Tj ET", "ab 0 0 10 5; c 5 0 10 2.5; "},
-        {"BT /F1 10 Tf 1 Tc 3 Tw (a b) Tj (c) Tj ET", "a b 0 0 10 20; c 21 0 10 5; "},
+        {"BT /F1 10 Tf 1 Tc 3 Tw (a b) Tj (c) Tj ET", "a b 0 0 10 21; c 21 0 10 6; "},
         {"BT /F1 10 Tf [(A) -500 (B)] TJ ET", "A 0 0 10 5; B 10 0 10 5; "},
         {"BT /F1 10 Tf 12 TL (a) Tj T* (b) Tj (c) ' 2 1 (d) \" ET",
-         "a 0 0 10 5; b 0 -12 10 5; c 0 -24 10 5; d 0 -36 10 5; "},
+         "a 0 0 10 5; b 0 -12 10 5; c 0 -24 10 5; d 0 -36 10 6; "},
         {"BT /F1 10 Tf 4 Ts (a) Tj ET", "a 0 4 10 5; "},
         // A size below zero with a matrix that turns it back is common.
         {"BT /F1 -10 Tf -1 0 0 -1 50 60 Tm (ab) Tj (c) Tj ET", "ab 50 60 10 10; c 60 60 10 5; "},
         {"q BT /F1 10 Tf ET Q q BT /F1 20 Tf (a) Tj ET Q BT (b) Tj ET", "a 0 0 20 10; b 0 0 0 0; "},
+        {"1 0 0 cm BT /F1 10 Tf 2 Tm (a) Tj ET", "a 0 0 10 5; "},
         {"BT /F1 10 Tf 5 Tj (a) Tj ET", "a 0 0 10 5; "},
     };
     for (const auto& c : cases) EXPECT_EQ(TextPage(c.content).Runs(), c.runs) << c.content;
@@ -62,7 +63,11 @@ TEST(PageText, EndsWhereFormsShowEachOtherWithoutEnd) {
             PdfStreamText("/X Do /X Do /X Do /X Do", "/Subtype/Form/Resources<</XObject<</X " + next + " 0 R>>>>"));
     }
     forms.push_back(PdfStreamText("BT /F1 1 Tf (a) Tj ET", "/Subtype/Form"));
-    TextPage("/X Do", forms, "/XObject<</X 9 0 R>>");
+    EXPECT_LT(TextPage("/X Do", forms, "/XObject<</X 9 0 R>>").text->runs.size(), 1'000'000u);
+
+    // Few operations, but each of them with much text
+    forms.back() = PdfStreamText("BT /F1 1 Tf (" + std::string(50'000, 'a') + ") Tj ET", "/Subtype/Form");
+    EXPECT_LT(TextPage("/X Do", forms, "/XObject<</X 9 0 R>>").text->runs.size(), 200u);
 }
 
 TEST(PageText, ReadsAsPeopleDo) {
@@ -75,18 +80,36 @@ TEST(PageText, ReadsAsPeopleDo) {
         {"[(Hel) 20 (lo) -300 (World)] TJ", "Hello World"},
         {"(Hello ) Tj 40 0 Td ( World) Tj", "Hello  World"},
         {"(H) Tj 5 -3 Td /F1 6 Tf (2) Tj 3 3 Td /F1 10 Tf (O) Tj", "H2O"},
+        {"/F1 40 Tf (O) Tj /F1 10 Tf 22 24 Td (nce) Tj 0 -12 Td (upon) Tj", "Once\nupon"},
         // A shadow, and what lies beside the page
         {"(Bold) Tj 0.3 0 Td (Bold) Tj", "Bold"},
+        {"[(a)(b)(c)(d)(e)(f)] TJ 0.3 0.3 Td [(a)(b)(c)(d)(e)(f)] TJ", "abcdef"},
+        {"20 Tz [(l)(l)] TJ", "ll"},
         {"(in) Tj 900 0 Td (out) Tj", "in"},
         // Letters set apart: to look wide, for boxes of a form, or because the producer writes blanks that way
         {"2 Tc (WIDE TEXT) Tj", "WIDE TEXT"},
         {"[(W) -200 (I) -200 (D) -200 (E)] TJ", "WIDE"},
+        {"(W) Tj 7 0 Td (I) Tj 7 0 Td (D) Tj 7 0 Td (E) Tj 11 0 Td (O) Tj 7 0 Td (F) Tj", "WIDE OF"},
+        {"[(is) -300 (a) -300 (b) -300 (c) -300 (or)] TJ", "is a b c or"},
+        {"[(x) -200 (+) -200 (y) -250 (=) -250 (1)] TJ", "x + y = 1"},
+        {"[(squeezed) -90 (lines) -90 (have) -90 (narrow) -90 (blanks)] TJ", "squeezed lines have narrow blanks"},
         {"10 Tc (123) Tj", "1 2 3"},
         {"2.5 Tc [(dt) 250 (h) 250 (e)] TJ", "d the"},
         // Hebrew is drawn from its end, or letter by letter from its beginning; numbers in it go the other way.
         {"/He 10 Tf (cba) Tj", "אבג"},
         {"/He 10 Tf (a) Tj -5 0 Td (b) Tj -5 0 Td (c) Tj", "אבג"},
         {"/He 10 Tf (ba 12 dc) Tj", "גד 12 אב"},
+        {"/He 10 Tf (dc 1.5% ba) Tj", "אב 1.5% גד"},
+        {"/He 10 Tf (dc PD 11 ba) Tj", "אב PD 11 גד"},
+        {"(say ) Tj /He 10 Tf (dc ba) Tj /F1 10 Tf ( to all) Tj", "say אב גד to all"},
+        {"/He 10 Tf (ba) Tj -25 0 Td /F1 10 Tf (abc) Tj -30 0 Td /He 10 Tf (gfedc) Tj", "אב abc גדהוז"},
+        // Its brackets are named by their shape or by their meaning; a vowel sign is drawn before its letter.
+        {"/He 10 Tf ((dc) ba) Tj", "אב (גד)"},
+        {"/He 10 Tf (\\)dc\\( ba) Tj", "אב (גד)"},
+        {"/He 10 Tf [(c^) 500 (ba)] TJ", "אב\u05B8ג"},
+        // Accents that are glyphs of their own
+        {"[(f\\250) 500 (ur)] TJ", "fu\u0308r"},
+        {"[(c) 500 (\\270a \\264a)] TJ", "c\u0327a ´a"},
         {"0 1 -1 0 50 50 Tm (up) Tj 1 0 0 1 50 60 Tm (right) Tj", "up\nright"},
     };
     for (const auto& c : cases) {
@@ -95,10 +118,83 @@ TEST(PageText, ReadsAsPeopleDo) {
 }
 
 TEST(PageText, OrdersByPlace) {
-    const TextPage page("BT /F1 10 Tf 200 700 Td (c) Tj -100 3 Td (b) Tj 0 -40 Td (d) Tj 0 60 Td (a) Tj ET");
-    EXPECT_EQ(base::EncodeUtf8(FlowText(*page.text, InReadingOrder(*page.text, {0, 1, 2, 3})).text), "a\nb c\nd");
-    const Rect edge{100, 663, 200, 700};
-    EXPECT_EQ(base::EncodeUtf8(FlowText(*page.text, ReadableRunsIn(*page.text, edge)).text), "c\nd");
+    const std::string text =
+        "BT /F1 10 Tf 200 400 Td (c) Tj -100 3 Td (b) Tj 0 -12 Td (d) Tj 0 60 Td /F1 40 Tf (a) Tj ET";
+    for (const char* turn : {"", "0 1 -1 0 600 0 cm "}) {
+        const TextPage page(turn + text);
+        EXPECT_EQ(base::EncodeUtf8(JoinRunsInReadingOrder(*page.text, {0, 1, 2, 3}).text), "a\nb c\nd") << turn;
+    }
+    const TextPage page(text);
+    EXPECT_EQ(base::EncodeUtf8(JoinTextRuns(*page.text, ReadableRunsIn(*page.text, {100, 391, 200, 400})).text),
+              "c\nd");
+}
+
+TEST(PageText, LeavesOutLayersThatDoNotShow) {
+    const TextPage page(
+        "BT /F1 10 Tf /OC /On BDC (a) Tj /OC /Off BDC /P BMC (b) Tj EMC (c) Tj /Fm Do EMC (d) Tj EMC ET /InOff Do /Fm "
+        "Do",
+        {"<</Type/OCG>>", "<</Type/OCG>>", PdfStreamText("BT 0 50 Td (form) Tj ET", "/Subtype/Form"),
+         PdfStreamText("BT 0 90 Td (hidden) Tj ET", "/Subtype/Form/OC 9 0 R")},
+        "/Properties<</Off 9 0 R/On 10 0 R>>/XObject<</Fm 11 0 R/InOff 12 0 R>>");
+    EXPECT_EQ(page.Flow(), "a d\nform");
+    EXPECT_EQ(page.text->runs.size(), 5u);  // hidden text moves what follows it, but its forms are not read
+}
+
+TEST(PageText, TakesTheActualTextOfMarkedContent) {
+    const struct {
+        const char* content;
+        const char* text;
+    } cases[] = {
+        {"(o) Tj /Span <</ActualText (ffi)>> BDC (#) Tj EMC (ce) Tj", "office"},
+        {"/Span <</ActualText <FEFF00C4>>> BDC [(A)(:)] TJ EMC (rger) Tj", "Ärger"},
+        {"/Span /Named BDC (x) Tj EMC", "named"},
+        {"/Span <</ActualText (Zucker)>> BDC (Zuk-) Tj 0 -12 Td (ker) Tj EMC", "Zucker"},
+        {"(a) Tj /Span <</ActualText ()>> BDC (*) Tj EMC (b) Tj", "ab"},
+        {"/A <</ActualText (out)>> BDC /B <</ActualText (in)>> BDC (x) Tj EMC (y) Tj EMC", "out"},
+        {"/Span <</ActualText (two words)>> BDC [(two) -300 (words)] TJ EMC", "two words"},
+        {"/Span <</ActualText <FEFF05D005D105D2>>> BDC (xyz) Tj EMC", "אבג"},
+        {"/Figure <</ActualText (no glyphs)>> BDC EMC /Span <</ActualText (open)>> BDC (x) Tj", "open"},
+    };
+    for (const auto& c : cases) {
+        const TextPage page(std::string("BT /F1 10 Tf 100 700 Td ") + c.content + " ET", {},
+                            "/Properties<</Named<</ActualText(named)>>>>");
+        EXPECT_EQ(page.Flow(), c.text) << c.content;
+    }
+    // What agrees keeps its place.
+    const TextPage page("BT /F1 10 Tf /Span <</ActualText (a little end)>> BDC (a # end) Tj EMC ET");
+    const Rect end = BoxOf(page.text->runs[0], {0, 9, 12});
+    EXPECT_EQ(std::pair(end.x0, end.x1), std::pair(20.0, 35.0));
+}
+
+TEST(PageText, MeasuresType3FontsByTheirWidths) {
+    // The letters are 10 points high, with a font size of 0.1.
+    const TextPage page(
+        "/Fm Do",
+        {PdfStreamText("BT /T 0.1 Tf 100 700 Td [(a) -5000 (b) -30000 (a)] TJ 18.5 2 Td (b) Tj ET",
+                       "/Subtype/Form/Resources<</Font<</T 10 0 R>>>>"),
+         "<</Type/Font/Subtype/Type3/FontMatrix[1 0 0 1 0 0]/FontBBox[0 0 0 0]/FirstChar 97/Widths[50 50]"
+         "/Encoding<</Differences[97/a/b]>>/CharProcs<<>>>>"},
+        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(page.Flow(), "ab ab");
+    EXPECT_NEAR(LineBoxOf(page.text->runs[0]).Height(), 11, 2.5);
+}
+
+TEST(PageText, ReadsColumnsThatAreSetCharacterByCharacter) {
+    const TextPage page("/Fm Do",
+                        {PdfStreamText("BT /J 10 Tf 100 700 Td (a) Tj 0 -10 Td (b) Tj -15 10 Td (c) Tj ET",
+                                       "/Subtype/Form/Resources<</Font<</J 10 0 R>>>>"),
+                         "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 11 0 R>>",
+                         PdfStreamText("1 beginbfrange <61> <63> <4E00> endbfrange")},
+                        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(page.Flow(), "一丁\n丂");
+}
+
+TEST(PageText, FindsThePlaceBetweenLettersInEitherDirection) {
+    const TextPage page("BT /He 10 Tf 100 700 Td (dc 12 ba) Tj ET");
+    const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));  // אב 12 גד
+    for (const auto& [x, position] : {std::pair{200.0, 0u}, {136.0, 1u}, {116.0, 3u}, {124.0, 5u}, {50.0, 8u}}) {
+        EXPECT_EQ(PositionAt(*page.text, flow, {x, 703}), position) << x;
+    }
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/content/page_text.h"
+#include "engine/content/text_interpreter.h"
 #include "engine/content/text_layout.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
@@ -10,14 +10,18 @@
 namespace tavro {
 
 // A page of 600 x 800 points. Every letter of its font /F1 is half as wide as the font is high; /He is the same font
-// with Hebrew letters in place of a to z. Further objects start with number 9.
+// with Hebrew letters in place of a to z, a vowel sign at "^" and the ligature "fi" at "F". Further objects start with
+// number 9. Of layers, the one with that number is switched off.
 class TextPage {
   public:
     explicit TextPage(const std::string& content, const std::vector<std::string>& objects = {},
                       const std::string& resources = "", const std::string& entries = "")
         : file_(NewMemoryPdfStreamFromString(File(content, objects, resources, entries)), "", 0) {
         ReadPageContent(file_, 0, page);
-        text = CollectTextRuns(page, ParseContentOps(page.content), {}, cache);
+        OptionalContent layers;
+        layers.SetVisible(page.source, 9, false);
+        ops = ParseContentOps(page.content);
+        text = CollectTextRuns(page, ops, cache, {.layers = &layers});
     }
 
     // The runs as "text x y size advance", one behind the other.
@@ -25,14 +29,16 @@ class TextPage {
         std::string result;
         for (const TextRun& run : text->runs) {
             char numbers[100];
-            std::snprintf(numbers, sizeof numbers, " %g %g %g %g; ", run.X(), run.Y(), run.Size(), run.advance);
+            std::snprintf(numbers, sizeof numbers, " %g %g %g %g; ", run.X(), run.Y(), static_cast<double>(run.size),
+                          run.advance);
             result += base::EncodeUtf8(run.text) + numbers;
         }
         return result;
     }
-    std::string Flow() const { return base::EncodeUtf8(FlowText(*text, ReadableRuns(*text)).text); }
+    std::string Flow() const { return base::EncodeUtf8(JoinTextRuns(*text, ReadableRuns(*text)).text); }
 
     PageContent page;
+    std::shared_ptr<const PsrContent> ops;
     std::shared_ptr<const PageText> text;
     ObjectCache cache;
 
@@ -51,7 +57,8 @@ class TextPage {
             PdfStreamText(content),
             font + ">>",
             font + "/ToUnicode 7 0 R>>",
-            PdfStreamText("1 beginbfrange <61> <7A> <05D0> endbfrange"),
+            PdfStreamText(
+                "1 beginbfrange <61> <7A> <05D0> endbfrange 2 beginbfchar <5E> <05B8> <46> <00660069> endbfchar"),
             "[" + widths + "]"};
         all.insert(all.end(), objects.begin(), objects.end());
         return SmallPdf(all);

@@ -1,7 +1,6 @@
 #include "engine/cos/filters.h"
 
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include <cstdlib>
 
@@ -48,18 +47,10 @@ TEST(Filters, InflatesWhatCanBeRead) {
 }
 
 TEST(Filters, AFewBytesCannotAskForAllMemory) {
-    // After a full flush deflate data stands by itself, so the piece can be repeated: 16 MiB each time.
-    std::string zeros(16 << 20, '\0'), piece(1 << 20, '\0');
-    z_stream zlib{};
-    ASSERT_EQ(deflateInit2(&zlib, 1, Z_DEFLATED, -MAX_WBITS, 8, Z_RLE), Z_OK);
-    zlib.next_in = reinterpret_cast<Bytef*>(zeros.data());
-    zlib.avail_in = static_cast<uInt>(zeros.size());
-    zlib.next_out = reinterpret_cast<Bytef*>(piece.data());
-    zlib.avail_out = static_cast<uInt>(piece.size());
-    deflate(&zlib, Z_FULL_FLUSH);
-    piece.resize(zlib.total_out);
-    deflateEnd(&zlib);
-    EXPECT_EQ(InflateBuffer("\x78\x01" + Repeat(piece, 200)).size(), kMaxDecodedSize);
+    constexpr size_t kLimit = 100'000;
+    const std::string zeros(30 * kLimit, '\0');
+    EXPECT_EQ(InflateBuffer(DeflateBuffer(zeros, 2), kLimit).size(), kLimit);
+    EXPECT_NEAR(static_cast<double>(LzwDecode(LzwEncode(zeros, 1), 1, kLimit).size()), kLimit - 2048, 2048);
 }
 
 TEST(Filters, DeflateRoundTrip) {

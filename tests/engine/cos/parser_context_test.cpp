@@ -350,6 +350,17 @@ TEST(ParserContext, HostileFilesDoNotHang) {
     for (const std::string& bytes : cases) EXPECT_FALSE(OpenedFile(bytes).GetPageDict(0));
 }
 
+TEST(ParserContext, APageCannotNameMoreContentThanFitsIntoMemory) {
+    std::string parts;
+    for (int i = 0; i < 100'000; ++i) parts += "4 0 R ";
+    PdfFile file = OnePage().Object(3, "<</Type/Page/Contents[" + parts + "]>>");
+    // All that the first filter gives is nothing to the second: only the work shows.
+    file.Stream(4, "/Filter[/Fl/RL]", DeflateBuffer(std::string(8 << 20, '\x80'), 2));
+    std::string text;
+    EXPECT_TRUE(OpenedFile(file.Table()).GetPageContents(0, text));
+    EXPECT_LT(text.size(), 100u);
+}
+
 // What guards against hostile files must not run out on a large one that is merely sloppy.
 TEST(ParserContext, ReadsThousandsOfStreamsWithoutLengths) {
     constexpr int kStreams = 20'000;

@@ -1,11 +1,24 @@
 #include "engine/cos/security.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <cerrno>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/password.h"
 #include "engine/cos/serialize.h"
+#include "engine/cos/stream.h"
 #include "string_stream.h"
+
+static bool hasRandomBytes = true;
+
+// Stands in for the system's function, so that it can fail.
+extern "C" ssize_t getrandom(void* target, size_t size, unsigned flags) {
+    errno = ENOSYS;
+    return hasRandomBytes ? syscall(SYS_getrandom, target, size, flags) : -1;
+}
 
 namespace tavro {
 namespace {
@@ -241,6 +254,7 @@ TEST(Security, PasswordsAreWrittenAsOtherReadersTypeThem) {
         const char *typed, *bytes;
     } cases[] = {
         {3, "p\u00E4ss", "p\xE4ss"},
+        {3, "\u20AC\u0161", "\xA0\x9D"},
         {3, "\u0416", "\xD0\x96"},  // has no single byte
         {3, "p\xE4ss", "p\xE4ss"},  // was no UTF-8
         {6, "S\u00AAL\u00ADprep", "SaLprep"},
@@ -258,6 +272,15 @@ TEST(Security, PasswordsAreWrittenAsOtherReadersTypeThem) {
         SecurityHandlerState opened;
         EXPECT_TRUE(Open(opened, dict, password));
     }
+}
+
+TEST(Security, NothingIsEncryptedWithoutRandomBytes) {
+    SecurityHandlerState before, after;
+    ASSERT_TRUE(PrepareAes256Encryption(before, "u", "o", -4, 5));
+    hasRandomBytes = false;
+    EXPECT_FALSE(PrepareAes256Encryption(after, "u", "o", -4, 5) || after.ready);
+    EXPECT_THROW(EncryptObjectData(&before, "text", 1, 0), StreamError);
+    hasRandomBytes = true;
 }
 
 TEST(Security, PermissionsOnlyDenyKnownRights) {

@@ -54,13 +54,12 @@ TEST(Stream, SaysWhatItCannotOpenOrWrite) {
     }
     EXPECT_THROW(NewFilePdfStream("/", kOpenToRead), StreamError);
     if (!std::filesystem::exists("/dev/full")) GTEST_SKIP();
-    const IPtr<IPdfStream> full = NewFilePdfStream("/dev/full", kOpenToChange);
-    EXPECT_THROW(
-        {
-            full->Write("x", 1);
-            full->Flush();
-        },
-        StreamError);
+    for (const bool seeks : {false, true}) {
+        const IPtr<IPdfStream> full = NewFilePdfStream("/dev/full", kOpenToChange);
+        full->Write("x", 1);
+        if (seeks) full->Seek(0, 0);
+        EXPECT_THROW(full->Flush(), StreamError) << seeks;
+    }
 }
 
 TEST(Stream, TheReaderKnowsItsPlace) {

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "engine/document/catalog.h"
 #include "engine/document/document.h"
 #include "engine/document/pages.h"
 #include "engine/document/pdf_text.h"
@@ -57,6 +58,19 @@ TEST(PdfText, KeepsEveryCharacter) {
     EXPECT_EQ(PdfTextToWide(EncodePdfText(u"\u00FE\u00FFx")), u"\u00FE\u00FFx");  // looks like a mark
     EXPECT_EQ(NarrowPdfText(std::string("\xFE\xFF\x00\xE9", 4)), "\xE9");
     EXPECT_EQ(EscapePdfLiteral("a(\r\n\\)\t"), "a\\(\\r\\n\\\\\\)\t");
+}
+
+TEST(Document, ANewOneKeepsOnlyWhatNoFileHadAPartIn) {
+    TTavroPdfDoc doc;
+    CreateNewPDF(doc, "");
+    AddBookmark(doc, u"mark", 0, 1, true);
+    AddPageLabel(doc, {});
+    CreateNewPDF(doc, "");
+    EXPECT_EQ(doc.outline.entries.size() + doc.catalog.pageLabels.size(), 2u);
+    doc.import.hasRead = true;
+    CreateNewPDF(doc, "");
+    EXPECT_EQ(doc.outline.entries.size() + doc.catalog.pageLabels.size(), 0u);
+    EXPECT_EQ(GetInfoEntry(doc, kInfoProducer), "Tavro PDF Engine");
 }
 
 TEST(Document, DescriptorsGoWithIt) {

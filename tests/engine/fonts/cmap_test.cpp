@@ -41,6 +41,8 @@ TEST(CMap, MapsCodesOfPredefinedMaps) {
     EXPECT_TRUE(LoadCMap("V")->IsVertical());
     EXPECT_EQ(LoadCMap("V")->registry, "Adobe");
     EXPECT_EQ(LoadCMap("V")->ordering, "Japan1");
+    EXPECT_GT(LoadCMap("V")->cmapVersion, 12);
+    EXPECT_TRUE(LoadCMap("UniJIS-UTF32-H"));
     EXPECT_FALSE(LoadCMap("Identity-H"));
     EXPECT_FALSE(LoadCMap("90ms-rksj-h"));
 }
@@ -86,9 +88,34 @@ TEST(CMap, ReadsWhatDocumentsCarry) {
     const auto identity = ParseCMap("/Identity-H usecmap 1 begincidchar <0005> 7 endcidchar", nullptr);
     ASSERT_TRUE(identity);
     EXPECT_EQ(identity->SplitCodes("\0\4\0\5"s), (std::vector<uint16_t>{4, 7}));
-    for (const char* bad : {"", "usecmap", "/None usecmap", "1 begincidrange <00> <01> 5 endcidrange",
-                            "begincodespacerange <00> <FF> endcodespacerange"}) {
+    for (const char* bad : {"", "usecmap", "/None usecmap", "begincodespacerange <00> <FF> endcodespacerange"}) {
         EXPECT_FALSE(ParseCMap(bad)) << bad;
+    }
+}
+
+TEST(CMap, ForgivesCommonFaults) {
+    const std::string space = "begincodespacerange <0000> <FFFF> endcodespacerange ";
+    const struct {
+        const char* what;
+        std::string text, bytes;
+        std::vector<uint16_t> cids;
+    } rows[] = {
+        {"no codespace", "begincidrange <20> <7F> 1 <8000> <8FFF> 200 endcidrange", "!\x81\x01", {2, 457}},
+        {"an entry outside the codespace",
+         "begincodespacerange <00> <7F> <E08080> <EFBFBF> endcodespacerange begincidchar <41> 1 <E0> 2 <E08080> 3",
+         "\xE0\xE0\x80\x80\x41",
+         {2, 3, 1}},
+        {"a range inside another",
+         space + "begincidrange <0000> <FFFF> 0 <0110> <0120> 5",
+         "\1\x0F\1\x11\1\x21",
+         {271, 6, 289}},
+        {"comments", space + "begincidchar <0101> 1 % one\n<0102> 2", "\1\1\1\2", {1, 2}},
+        {"sections of the other kind", space + "beginbfchar <0101> <0007> endbfchar", "\1\1", {7}},
+    };
+    for (const auto& row : rows) {
+        const auto map = ParseCMap(row.text);
+        ASSERT_TRUE(map) << row.what;
+        EXPECT_EQ(map->SplitCodes(row.bytes), row.cids) << row.what;
     }
 }
 
@@ -116,21 +143,24 @@ TEST(ToUnicode, ReadsWhatDocumentsCarry) {
         {"beginbfrange <10> <11> <D83DDE00> endbfrange", {u"\U0001F600", u"\U0001F601", u"", u""}},
         // Ranges count more than single codes, and the last of two more than the first.
         {"beginbfrange <10> <11> <0041> <11> <11> <0061> endbfrange beginbfchar <10> <0078>", {u"A", u"a", u"", u""}},
+        {"beginbfchar <10> /eacute % a name\n<11> 66 endbfchar begincidrange <12> <13> 97",
+         {u"\u00E9", u"B", u"a", u"b"}},
         {"beginbfrange <12> <10> <0041> <00000> <FFFFF> <0041> endbfrange", {u"", u"", u"", u""}},
         {"beginbfchar <10> <0041> junk <11> <0042> endbfchar beginbfchar <12> <0043>", {u"A", u"", u"C", u""}},
     };
     for (const auto& row : rows) {
-        const CodeTextMap map = ParseToUnicodeText(row.text);
+        const ToUnicodeMap map = ParseToUnicodeText(row.text);
         for (uint32_t i = 0; i < 4; ++i) EXPECT_EQ(map.Text(0x10 + i), row.texts[i]) << row.text << " " << i;
     }
-    EXPECT_EQ(ParseToUnicodeText(rows[0].text).CodeOf(u"ff"), 0x11u);
-    EXPECT_FALSE(ParseToUnicodeText(rows[0].text).CodeOf(u"f"));
+    EXPECT_EQ(ParseToUnicodeText(rows[0].text).CodesOf(u"ff"), std::vector<uint32_t>{0x11});
+    EXPECT_TRUE(ParseToUnicodeText(rows[0].text).CodesOf(u"f").empty());
 }
 
 TEST(ToUnicode, RangesWrittenOverAndOverStayBounded) {
     std::string text = "beginbfrange";
     for (int i = 0; i < 20000; ++i) text += "<" + std::to_string(i) + "0000> <" + std::to_string(i) + "FFFF> <0041>";
     EXPECT_FALSE(ParseToUnicodeText(text).Empty());
+    EXPECT_EQ(ParseToUnicodeText("beginbfrange <0000> <FFFF> <" + std::string(400000, '4') + ">").Lookup(0xFFFF), -1);
 }
 
 }  // namespace

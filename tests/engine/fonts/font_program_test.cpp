@@ -9,16 +9,13 @@
 #include "engine/fonts/cff_font.h"
 #include "engine/fonts/sfnt_font.h"
 #include "engine/fonts/type1_font.h"
-#include "platform/base/files.h"
+#include "engine/fonts/type2_charstring.h"
+#include "font_samples.h"
 
 namespace {
 
 using namespace tavro;
 using namespace std::string_literals;
-
-std::string Fixture(const std::string& name) {
-    return base::ReadWholeFile(TEST_DATA "/" + name).value();
-}
 
 // What a contour covers, whichever point it starts at.
 struct ContourShape {
@@ -79,7 +76,7 @@ std::vector<ContourShape> ShapesOf(const base::GlyphOutline& outline, double uni
 void ExpectSameGlyph(const FontProgram& font, uint32_t glyph, const base::FontFace& judge, uint32_t judgeGlyph) {
     SCOPED_TRACE("glyph " + std::to_string(glyph));
     base::GlyphOutline own, other;
-    ASSERT_TRUE(font.Outline(glyph, own));
+    ASSERT_TRUE(font.GlyphOutline(glyph, own));
     judge.Outline(judgeGlyph, other);
     const std::vector<ContourShape> a = ShapesOf(own, 1), b = ShapesOf(other, judge.UnitsPerEm());
     ASSERT_EQ(a.size(), b.size());
@@ -107,7 +104,7 @@ TEST(FontProgram, DrawsTrueTypeGlyphs) {
             ExpectSameAdvance(*font, glyph, *judge);
         }
         for (char32_t c : {U'A', U'\u00E9', U'\u0416', U'\uFB01'}) {
-            EXPECT_EQ(font->AsSfnt()->CmapLookup(c), judge->GlyphForCharacter(c));
+            EXPECT_EQ(SfntCmapLookup(*font->AsSfnt(), c), judge->GlyphForCharacter(c));
         }
     }
 }
@@ -177,6 +174,108 @@ TEST(FontProgram, ReadsType1InEveryShape) {
     }
 }
 
+std::string Replaced(std::string text, std::string_view from, std::string_view to) {
+    return text.replace(text.find(from), from.size(), to);
+}
+
+// Faults that programs in real files have. The "A" must come out as it does from the sound program.
+TEST(FontProgram, ForgivesCommonFaults) {
+    const std::string trueType = Fixture("instructed.ttf"), cff = Fixture("operators.cff"),
+                      type1 = Fixture("steps.pfa");
+    const auto changed = [&](const char* tag, size_t place, uint32_t value) {
+        std::string table(SfntTables(trueType).Table(tag));
+        base::StoreBigEndian(table, place, value, 2);
+        return WithTable(trueType, tag, table);
+    };
+    const auto withLength = [&](const char* tag, uint32_t length) {
+        std::string font = trueType;
+        base::StoreBigEndian(font, font.find(tag) + 12, length, 4);
+        return font;
+    };
+    const size_t start = type1.find("eexec\n") + 6;
+    const std::string clear = type1.substr(0, start);
+    // Other random bytes in front, which happen to be encrypted to blanks.
+    std::string blankFirst = Type1Decrypt(type1.substr(start), kType1EexecKey, 0);
+    uint16_t key = kType1EexecKey;
+    for (size_t i = 0; i < blankFirst.size(); ++i) {
+        blankFirst[i] = i < 2 ? ' ' : static_cast<char>(blankFirst[i] ^ key >> 8);
+        key = static_cast<uint16_t>((static_cast<uint8_t>(blankFirst[i]) + key) * 52845u + 22719u);
+    }
+    const struct {
+        const char* what;
+        const std::string& sound;
+        std::string data;
+    } rows[] = {
+        {"unknown version", trueType, "\0\2\0\0"s + trueType.substr(4)},
+        {"said to be CFF", trueType, "OTTO" + trueType.substr(4)},
+        {"line end in front", trueType, "\r\n" + trueType},
+        {"no magic number", trueType, changed("head", 12, 0)},
+        {"wrong format of places", trueType, changed("head", 50, 1)},
+        {"no glyph count", trueType, WithTable(trueType, "maxp", {})},
+        {"no head", trueType, WithTable(trueType, "head", {})},
+        {"no metrics", trueType, WithTable(trueType, "hmtx", {})},
+        {"glyphs said to be shorter", trueType, withLength("glyf", 4)},
+        {"glyphs said to be endless", trueType, withLength("glyf", 0xFFFFFFFF)},
+        {"places said to be fewer", trueType, withLength("loca", 2)},
+        {"bytes in front", cff, "\0\n"s + cff},
+        {"no size of offsets", cff, "\1\0\4\0"s + cff.substr(4)},
+        {"wrong size of the header", cff, "\1\0\x20\1"s + cff.substr(4)},
+        {"in a TrueType wrapper", cff, AssembleSfnt(0x00010000, {{"CFF ", cff}})},
+        {"keys named before they are set", type1,
+         Replaced(type1, "11 dict", "dup /Encoding known {/FontMatrix get} if % eexec below\n11 dict")},
+        {"no encoding", type1, Replaced(type1, "/Encoding", "/Nothing")},
+        {"no comment in front", type1, type1.substr(type1.find('\n'))},
+        {"encrypted blanks", type1, clear + blankFirst},
+        {"segment longer than the file", type1,
+         "\x80\1"s + static_cast<char>(start) + static_cast<char>(start >> 8) + "\0\0"s + clear + "\x80\2\0\0\1\0"s +
+             type1.substr(start)},
+    };
+    const auto letterOf = [](const std::string& data) {
+        base::GlyphOutline outline;
+        const auto font = FontProgram::OpenInPlace(data);
+        if (font)
+            font->GlyphOutline(static_cast<uint32_t>(font->AsCff() ? font->GlyphByName("A") : font->GlyphByCode('A')),
+                               outline);
+        return outline.points;
+    };
+    for (const auto& row : rows) {
+        ASSERT_FALSE(letterOf(row.sound).empty());
+        EXPECT_EQ(letterOf(row.data), letterOf(row.sound)) << row.what;
+    }
+}
+
+TEST(FontProgram, KnowsThePredefinedCharsets) {
+    // Three blank glyphs; the Top DICT has the number of the charset and the place of the charstrings.
+    const auto font = [](int charset) {
+        return "\1\0\4\1\0\1\1\1\2X\0\1\1\1\5"s + static_cast<char>(139 + charset) +
+               "\x0F\xA2\x11\0\0\0\0\0\3\1\1\2\3\4\x0E\x0E\x0E"s;
+    };
+    const std::string_view names[] = {"exclam", "exclamsmall", "dollaroldstyle"};
+    for (int charset = 0; charset < 3; ++charset) {
+        const std::string data = font(charset);
+        EXPECT_EQ(CffFont(data).GlyphName(2), names[charset]);
+    }
+}
+
+// A subroutine that draws a line and calls itself eight times.
+TEST(FontProgram, EndsSubroutinesThatCallThemselves) {
+    const auto routine = [](char number) {
+        std::string code = "\x8C\x06";
+        for (int i = 0; i < 8; ++i) code += {number, '\x0A'};
+        return code;
+    };
+    base::GlyphOutline outline;
+    CharstringPen pen(Matrix(), outline);
+    const std::string type1[] = {routine('\x8B')};
+    RunType1Charstring(type1[0], {type1, {}}, pen);
+    const std::string index = "\0\1\1\1\x13"s + routine('\x20');
+    CffIndex type2;
+    ASSERT_TRUE(ReadCffIndex(index, 0, type2));
+    RunType2Charstring(type2[0], {}, type2, pen);
+    EXPECT_GT(outline.verbs.size(), 1000u);
+    EXPECT_LT(outline.verbs.size(), 100000u);
+}
+
 // Whatever is done to a program, reading it ends soon and stays inside the data.
 TEST(FontProgram, SurvivesDamage) {
     std::string trueType(LoadBuiltinFont("Courier New", 0).substr(0, 60000));
@@ -192,7 +291,8 @@ TEST(FontProgram, SurvivesDamage) {
             const auto font = FontProgram::Open(data);
             if (!font) continue;
             base::GlyphOutline outline;
-            for (uint32_t glyph = 0; glyph < std::min(font->GlyphCount(), 40u); ++glyph) font->Outline(glyph, outline);
+            for (uint32_t glyph = 0; glyph < std::min(font->GlyphCount(), 40u); ++glyph)
+                font->GlyphOutline(glyph, outline);
             font->GlyphByName("A");
             font->GlyphByCode('A');
         }
@@ -201,35 +301,30 @@ TEST(FontProgram, SurvivesDamage) {
 
 // One encoding in each format that fonts use; code 0x41 has glyph 5 and 0x42 glyph 6.
 TEST(SfntCmap, ReadsEveryFormat) {
-    const auto row = [](std::initializer_list<int> words) {
-        std::string bytes;
-        for (int word : words) bytes += {static_cast<char>(word >> 8), static_cast<char>(word)};
-        return bytes;
-    };
-    std::string format0 = row({0, 262, 0}) + std::string(256, '\0');
+    std::string format0 = Words({0, 262, 0}) + std::string(256, '\0');
     format0[6 + 0x41] = 5;
     format0[6 + 0x42] = 6;
-    std::string format2 = row({2, 0, 0}) + std::string(512, '\0') + row({0x41, 2, 4, 2, 1, 2});
+    std::string format2 = Words({2, 0, 0}) + std::string(512, '\0') + Words({0x41, 2, 4, 2, 1, 2});
     const struct {
         const char* what;
         std::string data;
     } rows[] = {
         {"bytes", format0},
         {"mixed", format2},
-        {"segments by difference", row({4, 32, 0, 4, 0, 0, 0, 0x42, 0xFFFF, 0, 0x41, 0xFFFF, 5 - 0x41, 1, 0, 0})},
-        {"segments by list", row({4, 36, 0, 4, 0, 0, 0, 0x42, 0xFFFF, 0, 0x41, 0xFFFF, 1, 1, 4, 0, 4, 5})},
-        {"unsorted segments", row({4, 32, 0, 4, 0, 0, 0, 0xFFFF, 0x42, 0, 0xFFFF, 0x41, 1, 5 - 0x41, 0, 0})},
-        {"trimmed", row({6, 14, 0, 0x41, 2, 5, 6})},
-        {"trimmed, 32 bits", row({10, 0, 0, 24, 0, 0, 0, 0x41, 0, 2, 5, 6})},
-        {"groups", row({12, 0, 0, 28, 0, 0, 0, 1, 0, 0x41, 0, 0x42, 0, 5})},
+        {"segments by difference", Words({4, 32, 0, 4, 0, 0, 0, 0x42, 0xFFFF, 0, 0x41, 0xFFFF, 5 - 0x41, 1, 0, 0})},
+        {"segments by list", Words({4, 36, 0, 4, 0, 0, 0, 0x42, 0xFFFF, 0, 0x41, 0xFFFF, 1, 1, 4, 0, 4, 5})},
+        {"unsorted segments", Words({4, 32, 0, 4, 0, 0, 0, 0xFFFF, 0x42, 0, 0xFFFF, 0x41, 1, 5 - 0x41, 0, 0})},
+        {"trimmed", Words({6, 14, 0, 0x41, 2, 5, 6})},
+        {"trimmed, 32 bits", Words({10, 0, 0, 24, 0, 0, 0, 0x41, 0, 2, 5, 6})},
+        {"groups", Words({12, 0, 0, 28, 0, 0, 0, 1, 0, 0x41, 0, 0x42, 0, 5})},
     };
     for (const auto& r : rows) {
         SCOPED_TRACE(r.what);
         const CmapSubtable cmap(3, 1, r.data);
-        EXPECT_EQ(cmap.Glyph(0x41), 5u);
-        EXPECT_EQ(cmap.Glyph(0x42), 6u);
-        EXPECT_EQ(cmap.Glyph(0x40), 0u);
-        EXPECT_EQ(cmap.Glyph(0x43), 0u);
+        EXPECT_EQ(cmap.LookupCmap(0x41), 5u);
+        EXPECT_EQ(cmap.LookupCmap(0x42), 6u);
+        EXPECT_EQ(cmap.LookupCmap(0x40), 0u);
+        EXPECT_EQ(cmap.LookupCmap(0x43), 0u);
         std::vector<uint32_t> codes;
         cmap.ForEach([&](uint32_t code, uint32_t) { codes.push_back(code); });
         EXPECT_EQ(codes, (std::vector<uint32_t>{0x41, 0x42}));

@@ -84,7 +84,7 @@ TEST_F(TrueTypeSubset, RefusesDamagedPrograms) {
     const auto withTable = [&](std::string_view changed, std::string data) {
         std::vector<SfntTable> result;
         for (std::string_view tag : {"OS/2", "cmap", "glyf", "head", "hhea", "hmtx", "loca", "maxp", "name", "post"}) {
-            result.push_back({tag, tag == changed ? data : std::string(tables.Table(tag))});
+            result.push_back({std::string(tag), tag == changed ? data : std::string(tables.Table(tag))});
         }
         return AssembleSfnt(tables.Version(), std::move(result));
     };
@@ -148,7 +148,7 @@ TEST(CffSubset, KeepsPlacesOfNamedGlyphs) {
 
 TEST(CffSubset, KeepsCidsOfRenumberedGlyphs) {
     const std::string data = base::ReadWholeFile(TEST_DATA "/cids.cff").value();
-    const std::string subset = SubsetCff(data, {3, 2, 99});
+    const std::string subset = SubsetCidCff(data, {3, 2, 99});
     const auto whole = base::FontFace::FromMemory(data), cut = base::FontFace::FromMemory(subset);
     ASSERT_TRUE(cut);
     const CffFont font(subset);
@@ -158,16 +158,37 @@ TEST(CffSubset, KeepsCidsOfRenumberedGlyphs) {
     for (uint32_t cid : {0, 6, 300}) ExpectSameGlyph(*whole, cid, *cut, cid);  // this judge counts by CID
 }
 
+TEST(CffSubset, EachKindTakesItsOwnPrograms) {
+    const std::string cids = base::ReadWholeFile(TEST_DATA "/cids.cff").value();
+    const std::string names = base::ReadWholeFile(TEST_DATA "/operators.cff").value();
+    EXPECT_EQ(SubsetCff(cids, {1}), "");
+    EXPECT_EQ(SubsetCidCff(names, {1}), "");
+    EXPECT_EQ(SubsetCidCff2(names, {1}), "");
+    EXPECT_EQ(SubsetCidCff(cids, {1, 2, 3}), "");  // nothing to leave out
+
+    const std::string subset = SubsetCidCff2(cids, {2});
+    const auto whole = base::FontFace::FromMemory(cids), cut = base::FontFace::FromMemory(subset);
+    ASSERT_TRUE(cut);
+    EXPECT_EQ(CffFont(subset).CidToGlyph(300), 3);
+    ExpectSameGlyph(*whole, 6, *cut, 6);
+    base::GlyphOutline outline;
+    EXPECT_TRUE(cut->Outline(300, outline) && outline.verbs.empty());
+}
+
 TEST(CffSubset, EndsCleanlyOnDamagedPrograms) {
-    for (const char* name : {"operators.cff", "cids.cff"}) {
+    const struct {
+        const char* name;
+        decltype(SubsetCff)* cut;
+    } rows[] = {{"operators.cff", SubsetCff}, {"cids.cff", SubsetCidCff}, {"cids.cff", SubsetCidCff2}};
+    for (const auto& [name, cut] : rows) {
         const std::string data = base::ReadWholeFile(std::string(TEST_DATA "/") + name).value();
         for (size_t size = 0; size < data.size(); ++size) {
-            EXPECT_EQ(SubsetCff(data.substr(0, size), {1, 2, 3}), "") << name << " cut to " << size;
+            EXPECT_EQ(cut(data.substr(0, size), {1, 2}), "") << name << " cut to " << size;
         }
         for (size_t i = 0; i < data.size(); ++i) {
             std::string damaged = data;
             damaged[i] = static_cast<char>(~damaged[i]);
-            SubsetCff(damaged, {1, 2, 3});
+            cut(damaged, {1, 2});
         }
     }
 }

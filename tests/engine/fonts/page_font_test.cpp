@@ -9,7 +9,7 @@
 #include "engine/data/builtin_fonts.h"
 #include "engine/fonts/font_program.h"
 #include "engine/fonts/sfnt_font.h"
-#include "platform/base/files.h"
+#include "font_samples.h"
 #include "platform/base/text.h"
 
 namespace {
@@ -85,8 +85,8 @@ TEST(PageFont, WidthsOfSimpleFonts) {
         {"0 0 10 10 re f"});
     EXPECT_EQ(WidthsOf(*drawn, "A"), (std::vector<double>{500}));
     ASSERT_TRUE(drawn->AsType3());
-    EXPECT_TRUE(drawn->AsType3()->procedures['A']);
-    EXPECT_FALSE(drawn->AsType3()->procedures['B']);
+    EXPECT_TRUE(drawn->AsType3()->glyphProcedures['A']);
+    EXPECT_FALSE(drawn->AsType3()->glyphProcedures['B']);
 }
 
 TEST(PageFont, CompositeFonts) {
@@ -117,36 +117,153 @@ TEST(PageFont, CompositeFonts) {
         "<</Subtype/Type0/Encoding/90ms-RKSJ-H/DescendantFonts[<</Subtype/CIDFontType0/BaseFont/Ryumin"
         "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)>>>>]>>");
     EXPECT_EQ(TextOf(*japanese, "A\x82\xA0"), "A\u3042");
+}
 
-    // Glyph numbers of a font that is not there.
-    const auto named =
-        Load("<</Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/ArialMT>>]>>");
-    EXPECT_EQ(TextOf(*named, "\0\x24\0\xE3\1\x24\2\x5A"s), "A\u0161\u016F\u0430");
+std::string Composite(const std::string& name, const std::string& encoding, const std::string& ordering,
+                      const std::string& more = "") {
+    return "<</Subtype/Type0/Encoding/" + encoding + more + "/DescendantFonts[<</Subtype/CIDFontType2/BaseFont/" +
+           name + "/CIDSystemInfo<</Ordering(" + ordering + ")>>>>]>>";
+}
+
+base::GlyphOutline OutlineOf(const PageFont& font, std::string_view bytes) {
+    std::vector<TextCode> codes;
+    font.DecodeGlyphs(bytes, codes);
+    base::GlyphOutline outline;
+    font.Outline(codes.at(0), outline);
+    return outline;
+}
+
+TEST(PageFont, GlyphNumbersOfFontsThatAreNotThere) {
+    const struct {
+        std::string name, more, bytes, text;
+    } rows[] = {
+        {"ArialMT", "", Words({0x24, 0xB3, 0xCB, 0xE3, 0x124, 0x25A}), "A“Íšůа"},
+        {"Verdana", "", Words({0x24, 0xB4, 0xCC, 0xE5}), "A“Íš"},
+        {"Calibri-Bold", "", Words({4, 0x3AC, 0x3ED, 0x182, 415}), "A£1öti"},
+        {"SymbolMT", "", Words({0x44, 0x78}), "α•"},
+        {"ArialMT", "/ToUnicode/Identity-H", Words({0x41, 0x416}), "AЖ"},
+    };
+    for (const auto& row : rows) {
+        EXPECT_EQ(TextOf(*Load(Composite(row.name, "Identity-H", "Identity", row.more)), row.bytes), row.text);
+    }
+    // Both letters of a ligature are drawn.
+    const auto calibri = Load(Composite("Calibri", "Identity-H", "Identity"));
+    EXPECT_EQ(OutlineOf(*calibri, Words({415})).verbs.size(),
+              OutlineOf(*calibri, Words({410})).verbs.size() + OutlineOf(*calibri, Words({349})).verbs.size());
+}
+
+TEST(PageFont, SubstitutesGetVerticalFormsAndBoldStrokes) {
+    const auto boxOf = [](const char* name, const char* encoding, int character) {
+        return BoxOf(OutlineOf(*Load(Composite(name, encoding, "Japan1")), Words({character})));
+    };
+    const OutlineBox across = boxOf("X", "UniJIS-UCS2-H", u'ー'), down = boxOf("X", "UniJIS-UCS2-V", u'ー');
+    EXPECT_GT(across.right - across.left, 0.6);
+    EXPECT_NEAR(down.top - down.bottom, across.right - across.left, 0.05);
+    EXPECT_LT(boxOf("X", "UniJIS-UCS2-H", u'。').top, 0.4);
+    EXPECT_GT(boxOf("X", "UniJIS-UCS2-V", u'。').bottom, 0.4);
+    const OutlineBox one = boxOf("X", "UniJIS-UCS2-V", u'一'), bold = boxOf("X,Bold", "UniJIS-UCS2-H", u'一');
+    EXPECT_GT(one.right - one.left, 0.6);
+    EXPECT_GT(bold.top - bold.bottom, one.top - one.bottom + 0.02);
+}
+
+TEST(PageFont, SignsComeFromFontsOfSigns) {
+    const struct {
+        const char *dictionary, *bytes, *family, *name;
+    } rows[] = {
+        {"<</Subtype/Type1/BaseFont/Symbol>>", "m", "Symbol", "mu"},
+        {"<</Subtype/TrueType/BaseFont/SymbolMT/Encoding/WinAnsiEncoding>>", "\xB4", "Symbol", "multiply"},
+        {"<</Subtype/Type1/BaseFont/ZapfDingbats>>", "4", "ZapfDingbats", "a20"},
+        {"<</Subtype/Type1/BaseFont/ZapfDingbats/Encoding<</Differences[1/a71]>>>>", "\1", "ZapfDingbats", "a71"},
+    };
+    for (const auto& row : rows) {
+        const auto face = base::FontFace::Open(base::FindSystemFont(row.family, false, false).value());
+        base::GlyphOutline expected;
+        ASSERT_NE(face->GlyphForName(row.name), 0u);
+        face->Outline(face->GlyphForName(row.name), expected);
+        EXPECT_EQ(OutlineOf(*Load(row.dictionary), row.bytes).verbs, expected.verbs) << row.name;
+    }
+    EXPECT_TRUE(OutlineOf(*Load("<</Subtype/Type1/BaseFont/Symbol>>"), "\x90").verbs.empty());
+}
+
+TEST(PageFont, SubstitutesByNameAndDescriptor) {
+    const struct {
+        const char *name, *descriptor;
+        FontFamilyStyle style;
+    } rows[] = {
+        {"Helvetica-BoldOblique", "", {"Arial", true, true, ""}},
+        {"Times-Roman", "/Flags 262210/ItalicAngle -3", {"Times New Roman", false, false, ""}},
+        {"ABCDEF+Georgia", "", {"Georgia", false, false, ""}},
+        {"DejaVuSansMono", "", {"Courier New", false, false, ""}},
+        {"Unknown", "/Flags 66", {"Times New Roman", false, true, ""}},
+        {"Unknown-Black", "", {"Arial", true, false, ""}},
+        {"SegoeUISymbol", "", {"Arial", false, false, ""}},
+    };
+    for (const auto& row : rows) {
+        const auto font =
+            Load("<</Subtype/Type1/BaseFont/"s + row.name + "/FontDescriptor<<" + row.descriptor + ">>>>");
+        EXPECT_EQ(font->Description().substituteStyle, row.style) << row.name;
+    }
+}
+
+TEST(PageFont, TracesEachFontOnce) {
+    const IPtr<IPdfDict> fonts = NewPdfDict();
+    for (const char* alias : {"F1", "F2", "F3"}) fonts->Set(alias, NewPdfNull());
+    const char* helvetica = "<</Subtype/Type1/BaseFont/Helvetica/Widths[1 2]>>";
+    testing::internal::CaptureStderr();
+    TraceFont(fonts, "F1", *Load(helvetica));
+    setenv("TAVRO_DBG_FONTS", "", 1);
+    for (const char* alias : {"F2", "F2", "F9"}) TraceFont(fonts, alias, *Load(helvetica));
+    TraceFont(fonts, "F3", *Load("<</Subtype/Type1/FontDescriptor<</FontFile 10 0 R>>>>", {Fixture("steps.pfa")}));
+    SubstituteFont::UseBuiltinPrograms(false);
+    TraceFont(fonts, "F3", *Load(helvetica));
+    SubstituteFont::UseBuiltinPrograms(true);
+    unsetenv("TAVRO_DBG_FONTS");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "[font] alias=F2 idx=1 fam=Arial simpleTT=1 embTT=0 t1=0 t3=0 cjk=0 ttf=" +
+                  std::to_string(LoadBuiltinFont("Arial", 0).size()) +
+                  " glyf=1 widths=2 soft=1\n"
+                  "[font] alias=- idx=-1 fam=- simpleTT=-1 embTT=-1 t1=-1 t3=-1 cjk=-1 ttf=0 glyf=-1 widths=0 soft=0\n"
+                  "[font] alias=F3 idx=2 fam=Arial simpleTT=1 embTT=0 t1=0 t3=0 cjk=0 ttf=0 glyf=0 widths=2 soft=0\n");
 }
 
 // Codes of an embedded TrueType program go through its own encodings, in an order that depends on the font's flags.
 TEST(PageFont, GlyphsOfTrueTypePrograms) {
-    const std::string program(LoadBuiltinFont("Arial", 0));
-    const auto whole = FontProgram::OpenInPlace(program);
-    const auto glyphOf = [&](char32_t c) { return whole->AsSfnt()->CmapLookup(c); };
+    const std::string_view whole = LoadBuiltinFont("Arial", 0);
+    const std::string nameless = WithTable(whole, "post", {});
+    const OneCode unicode{3, 1, 0xE9, 11}, macintosh{1, 0, 0x8E, 12}, symbol{3, 0, 0xF0E9, 13};
+    const char* windows = "/Encoding/WinAnsiEncoding";
     const struct {
+        const char* what;
+        std::vector<OneCode> cmap;
         const char* encoding;
         int flags, code;
-        char32_t character;
+        uint32_t glyph;
     } rows[] = {
-        {"/Encoding/WinAnsiEncoding", 32, 0x80, U'\u20AC'},
-        {"/Encoding/MacRomanEncoding", 32, 0x8E, U'\u00E9'},
-        {"/Encoding<</BaseEncoding/WinAnsiEncoding/Differences[65/alpha]>>", 4, 'A', U'\u03B1'},
-        {"", 4, 'A', U'A'},
+        {"by character", {macintosh, symbol, unicode}, windows, 32, 0xE9, 11},
+        {"by the Macintosh code of the name", {macintosh}, windows, 32, 0xE9, 12},
+        {"symbolic, with codes of its own", {symbol, unicode}, windows, 4, 0xE9, 13},
+        {"symbolic, without them", {unicode}, "/Encoding<</Differences[1/eacute]>>", 4, 1, 11},
+        {"only codes of its own", {symbol}, windows, 32, 0xE9, 13},
+        {"those labelled as Unicode", {{3, 1, 0xF0E9, 14}}, "", 4, 0xE9, 14},
+        {"differences from nothing", {unicode, {3, 10, 0xE9, 15}}, "/Encoding<</Differences[1/A]>>", 32, 0xE9, 15},
+        {"a sign with the same glyph", {{3, 1, 0x3BC, 16}}, "/Encoding<</Differences[1/mu]>>", 32, 1, 16},
+        {"no encodings", {}, windows, 32, 17, 17},
+        {"a missing letter", {unicode}, windows, 32, 'A', 0},
+        {"a missing blank", {unicode}, windows, 32, ' ', kNoGlyph},
     };
-    for (const auto& row : rows) {
-        const auto font = Load("<</Subtype/TrueType/BaseFont/X"s + row.encoding +
-                                   "/FontDescriptor<</FontFile2 10 0 R/Flags " + std::to_string(row.flags) + ">>>>",
+    const auto glyphOf = [](const std::string& program, const char* encoding, int flags, int code) {
+        const auto font = Load("<</Subtype/TrueType/BaseFont/X"s + encoding +
+                                   "/FontDescriptor<</FontFile2 10 0 R/Flags " + std::to_string(flags) + ">>>>",
                                {program});
         std::vector<TextCode> codes;
-        font->Decode(std::string(1, static_cast<char>(row.code)), codes);
-        EXPECT_EQ(codes[0].glyph, glyphOf(row.character)) << row.encoding;
+        font->Decode(std::string(1, static_cast<char>(code)), codes);
+        return codes[0].glyph;
+    };
+    for (const auto& row : rows) {
+        const std::string program = WithTable(nameless, "cmap", CmapOf(row.cmap));
+        EXPECT_EQ(glyphOf(program, row.encoding, row.flags, row.code), row.glyph) << row.what;
     }
+    EXPECT_EQ(glyphOf(WithTable(whole, "cmap", {}), windows, 32, 'A'), 36u);  // by the name in the program
 }
 
 TEST(PageFont, SubstitutesAreFittedToTheirWidths) {
@@ -173,15 +290,18 @@ TEST(PageFont, EncodesWhatItCanShow) {
         "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
         {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
     const auto standard = Load("<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const auto japanese = Load(Composite("X", "EUC-H", "Japan1")),
+               numbered = Load(Composite("Arial", "Identity-H", ""));
     const struct {
         const PageFont& font;
         const char16_t* text;
         bool can;
         std::string bytes;
     } rows[] = {
-        {*subset, u"AB C", true, "AB C"},       {*subset, u"AZ", false, ""},
-        {*composite, u"ab", true, "\0\5\0\6"s}, {*composite, u"c", false, ""},
-        {*standard, u"a\u20AC", true, "a\x80"}, {*standard, u"\u3042", false, ""},
+        {*subset, u"AB C", true, "AB C"},           {*subset, u"AZ", false, ""},
+        {*composite, u"ab", true, "\0\5\0\6"s},     {*composite, u"c", false, ""},
+        {*standard, u"a\u20AC", true, "a\x80"},     {*standard, u"\u3042", false, ""},
+        {*japanese, u"A\u3042", true, "A\xA4\xA2"}, {*numbered, u"A", true, "\0\x24"s},
     };
     for (const auto& row : rows) {
         std::string bytes;

@@ -40,6 +40,7 @@ TEST(StandardFonts, Widths) {
         {StandardFace::TimesRoman, 0x93, 444},  {StandardFace::TimesBoldItalic, '~', 570},
         {StandardFace::Symbol, 160, 750},       {StandardFace::Symbol, 240, 554},
         {StandardFace::ZapfDingbats, 160, 788}, {StandardFace::ZapfDingbats, 254, 918},
+        {StandardFace::Helvetica, 0xB1, 584},   {StandardFace::TimesItalic, 0xF7, 675},
         {StandardFace::Courier, 0, 600},        {StandardFace::Other, 'x', 500},
     };
     for (const auto& row : rows) {

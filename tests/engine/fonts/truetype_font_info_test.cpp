@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/data/builtin_fonts.h"
-#include "platform/base/system_fonts.h"
+#include "font_samples.h"
 
 namespace {
 
@@ -30,6 +30,35 @@ TEST(TrueTypeFontInfo, ReadsWhatSettingTextNeeds) {
 
     info.Clear();
     EXPECT_EQ(MeasureTextWidth(info, "A", 10), 0);
+}
+
+TEST(TrueTypeFontInfo, TakesAnyEncodingThatTheFontHas) {
+    const std::string_view font = LoadBuiltinFont("Arial", 0);
+    const struct {
+        std::string cmap;
+        char32_t character;
+    } rows[] = {
+        {CmapOf({{0, 3, 0x416, 5}}), U'\u0416'},
+        {CmapOf({{1, 0, 0x8E, 5}}), U'\u00E9'},
+        {CmapOf({{3, 0, 0xF041, 5}}), U'A'},
+        {Words({0, 1, 3, 10, 0, 12, 12, 0, 0, 28, 0, 0, 0, 1, 1, 0xF600, 1, 0xF600, 0, 5}), U'\U0001F600'},
+    };
+    for (const auto& row : rows) {
+        TrueTypeFontInfo info;
+        ASSERT_TRUE(ParseTrueTypeFont(WithTable(font, "cmap", row.cmap), info));
+        EXPECT_EQ(info.GlyphForCharacter(row.character), 5) << uint32_t{row.character};
+    }
+}
+
+TEST(TrueTypeFontInfo, ReadsTheFirstHorizontalKerning) {
+    const std::string vertical = Words({0, 20, 0, 1, 0, 0, 0, 1, 2, 3}),
+                      across = Words({0, 20, 1, 1, 0, 0, 0, 4, 5, -60});
+    TrueTypeFontInfo info;
+    ASSERT_TRUE(
+        ParseTrueTypeFont(WithTable(Fixture("instructed.ttf"), "kern", Words({0, 2}) + vertical + across), info));
+    ASSERT_EQ(info.kernPairs.size(), 1u);
+    EXPECT_EQ(info.kernPairs[0].right, 5);
+    EXPECT_EQ(info.kernPairs[0].value, -60);
 }
 
 TEST(TrueTypeFontInfo, RefusesWhatCannotSetText) {

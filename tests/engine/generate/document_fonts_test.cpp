@@ -4,6 +4,7 @@
 
 #include "engine/api/fonts.h"
 #include "engine/data/builtin_fonts.h"
+#include "fonts_folder.h"
 #include "platform/base/files.h"
 
 namespace {
@@ -61,6 +62,10 @@ TEST_F(DocumentFonts, FilesOfOneNameAreDifferentFonts) {
     EXPECT_EQ(Current().fontName, "Carlito");
     EXPECT_EQ(LoadFontFile(doc, a, 11), 1);
     EXPECT_EQ(doc.fonts.programs.size(), 2u);
+    // Nor does the name inside a file say that it is the same.
+    ASSERT_TRUE(base::WriteFileSafely(a + ".otf", LoadBuiltinFont("Calibri", 0)));
+    EXPECT_EQ(LoadFontFile(doc, a + ".otf", 11), 3);
+    EXPECT_EQ(LoadFontFile(doc, a, 11), 1);
 
     ASSERT_TRUE(base::WriteFileSafely(b + ".txt", "no font"));
     EXPECT_EQ(LoadFontFile(doc, b + ".txt", 10), 0);
@@ -83,6 +88,48 @@ TEST_F(DocumentFonts, OtherFontsHelpOut) {
     EXPECT_EQ(doc.fonts.current, current);
 }
 
+TEST_F(DocumentFonts, ScriptsHaveTheirOwnFamilies) {
+    const FontsFolder folder("WINDIR");
+    SetFont(doc, "Helvetica", 0, 12, false);
+    // The first family of the script lacks the character, and the file of the second is no font.
+    folder.Add("msgothic.ttf", LoadBuiltinFont("Courier New", 0));
+    folder.Add("yugothic.ttf", "no font");
+    const auto hangul = base::FindSystemFontFor(U'\uAC00', "", false, false);
+    ASSERT_TRUE(hangul);
+    const std::string gulim = folder.Add("gulim.ttf", base::ReadWholeFile(hangul->path).value());
+    const auto fileFor = [&](char32_t c) {
+        return doc.fonts.fonts.at(static_cast<size_t>(FallbackFontForScript(doc, c))).fontFile;
+    };
+    EXPECT_EQ(fileFor(U'\uAC00'), gulim);
+    EXPECT_NE(fileFor(U'\u3042'), gulim);  // has it too, but is not asked
+    EXPECT_TRUE(FontHasGlyph(doc, FallbackFontForScript(doc, U'\u3042'), U'\u3042'));
+    EXPECT_EQ(FallbackFontForScript(doc, U'\u0416'), EnsureDefaultFallbackFont(doc));
+    EXPECT_TRUE(FontHasGlyph(doc, FallbackFontForScript(doc, U'\U0001F600'), U'\U0001F600'));
+
+    // What has failed once is not read again.
+    folder.Add("yugothic.ttf", LoadBuiltinFont("Arial", 0));
+    EXPECT_EQ(TryFallbackFamily(doc, "Yu Gothic", U'A'), -1);
+    EXPECT_EQ(Current().fontName, "Helvetica");
+    EXPECT_EQ(doc.drawing.fontSize, 12);
+    EXPECT_EQ(doc.messages.Count(), 0);
+}
+
+TEST_F(DocumentFonts, StylesThatAFamilyLacksAreMadeUp) {
+    const FontsFolder folder("WINDIR");
+    folder.Add("impact.ttf", LoadBuiltinFont("Calibri", 0));
+    EXPECT_EQ(SetFont(doc, "Impact", kStyleBold | kStyleItalic, 10, false), 1);
+    EXPECT_EQ(Current().fontName, "Carlito-SynBold-SynItal");
+    EXPECT_EQ(SetFont(doc, "Impact", 0, 10, false), 2);
+    EXPECT_EQ(doc.fonts.programs.size(), 1u);
+    EXPECT_EQ(FindFontRecord(doc, "Carlito"), 1);
+
+    const base::TemporaryFolder own;
+    ASSERT_TRUE(base::WriteFileSafely(own.Path() + "/impact.otf", LoadBuiltinFont("Arial", 0)));
+    doc.fonts.extraDirectories = {own.Path()};
+    EXPECT_EQ(SetFont(doc, "Impact", 0, 10, false), 3);
+    EXPECT_EQ(Current().fontName, "LiberationSans");
+}
+
 TEST_F(DocumentFonts, FlatFunctionsReadTheStyleWord) {
     const Handle handle = static_cast<LObject*>(&doc);
     const struct {
@@ -101,16 +148,18 @@ TEST_F(DocumentFonts, FlatFunctionsReadTheStyleWord) {
     SetFont(handle, u"Times New Roman", 1, 10, -1);
     ASSERT_EQ(pdfFontCount(handle), 4);
     TPdfFontInfo info{};
-    EXPECT_EQ(pdfGetFontInfo(handle, 3, &info), 0);
+    EXPECT_EQ(pdfGetFontInfo(handle, 4, &info), 0);
     info.structSize = sizeof info;
-    ASSERT_EQ(pdfGetFontInfo(handle, 3, &info), -1);
+    ASSERT_EQ(pdfGetFontInfo(handle, 4, &info), -1);
     EXPECT_STREQ(info.baseName, "LiberationSerif-Italic");
     EXPECT_STREQ(info.familyName, "Liberation Serif");
+    EXPECT_STREQ(info.fullName, "Liberation Serif Italic");
     EXPECT_EQ(info.filePath, nullptr);
     EXPECT_EQ(info.flags, 2u | 32 | 64);
     EXPECT_EQ(info.type, 1);
     EXPECT_EQ(info.isEmbedded, 1);
-    EXPECT_EQ(pdfGetFontInfo(handle, 4, &info), 0);
+    EXPECT_EQ(pdfGetFontInfo(handle, 5, &info), 0);
+    EXPECT_EQ(pdfGetFontInfo(handle, 0, &info), 0);
 }
 
 }  // namespace

@@ -27,9 +27,9 @@ class TextWriting : public testing::Test {
         }
         return shown;
     }
-    std::shared_ptr<const PageFont> Font() {
+    std::shared_ptr<const PageFont> Font(size_t index = 0) {
         const ObjectSource source(&doc.objects);
-        return PageFont::Load(source, AsDict(source.GetObject(static_cast<uint32_t>(doc.fonts.fonts[0].object))));
+        return PageFont::Load(source, AsDict(source.GetObject(static_cast<uint32_t>(doc.fonts.fonts[index].object))));
     }
     TTavroPdfDoc doc;
 };
@@ -43,6 +43,8 @@ TEST_F(TextWriting, StandsInTheOrderInWhichItIsSeen) {
         {u"\u05D0\u05D1 \u05D2", u"\u05D2 \u05D1\u05D0"},
         {u"say \u05D0\u05D1 \u05D2 now", u"say \u05D2 \u05D1\u05D0 now"},  // the line runs to the right
         {u"\u05D0 (12) \u05D1 abc.", u".abc \u05D1 (12) \u05D0"},          // and here to the left
+        {u"a\U0001F600\uFE0Fb", u"a\U0001F600b"},
+        {u"a\uFFFE", u"a\uFFFD"},
     };
     for (const auto& c : cases) EXPECT_EQ(Shown(c.text), c.shown);
 }
@@ -72,6 +74,22 @@ TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {
     EXPECT_EQ(textOf(pieces), u"AVAX");
     SubsetFonts(doc);
     EXPECT_EQ(textOf(pieces), u"AVAX");
+}
+
+// In this program the glyphs 1 to 3 show "abc" and have the CIDs 5, 6 and 300.
+TEST_F(TextWriting, CidKeyedProgramsAreWrittenByCid) {
+    ASSERT_EQ(LoadFontFile(doc, TEST_DATA "/cids.otf", 10), 2);
+    ASSERT_TRUE(WriteText(doc, 0, 0, u"ca"));
+    EXPECT_NE(ContentWriter(*doc.PageAt(0)).text.find("<012C0005>"), std::string::npos);
+    SubsetFonts(doc);
+    const auto font = Font(1);
+    std::vector<TextCode> codes;
+    font->Decode(std::string_view("\1\x2C\0\5", 4), codes);
+    ASSERT_EQ(codes.size(), 2u);
+    EXPECT_EQ(codes[0].text, u"c");
+    EXPECT_NEAR(codes[0].width, 0.2, 1e-6);
+    EXPECT_EQ(codes[0].glyph, 2u);
+    EXPECT_EQ(codes[1].glyph, 1u);
 }
 
 TEST_F(TextWriting, BoxesBreakLinesAndGoOnOnNewPages) {

@@ -75,7 +75,8 @@ TEST(ColorSpaceTest, RowsAgreeWithSingleColors) {
              "/DeviceGray", "/DeviceRGB", "/DeviceCMYK", "[/CalGray<</WhitePoint[0.95 1 1.09]/Gamma 1.8>>]",
              "[/CalRGB<</WhitePoint[0.95 1 1.09]/Gamma[1.8 1.8 1.8]/Matrix[0.41 0.21 0.02 0.36 0.72 0.12 0.18 0.07 "
              "0.95]>>]",
-             "[/Lab<</WhitePoint[0.9642 1 0.8249]/Range[-40 40 -40 40]>>]", "[/Separation /Spot " + mix + "]",
+             "[/Lab<</WhitePoint[0.9642 1 0.8249]/Range[-40 40 -40 40]>>]",
+             "[/Lab<</WhitePoint[0.9642 1 0.8249]/Range[-128 127 -128 127]>>]", "[/Separation /Spot " + mix + "]",
              "[/Indexed /DeviceRGB 2 <102030 405060 708090>]"}) {
         const auto space = Load(text);
         ASSERT_TRUE(space) << text;

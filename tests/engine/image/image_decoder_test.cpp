@@ -86,6 +86,10 @@ TEST(ImageDecoderTest, AppliesMasks) {
         DecodeWithMask("SMask", test::Stream("<</Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB>>", "ddd"));
     EXPECT_EQ(colored->alpha.samples, Bytes{100});
 
+    const auto calibrated = DecodeWithMask(
+        "SMask", test::Stream("<</Width 1/Height 1/BitsPerComponent 8/ColorSpace[/CalGray<</Gamma 1>>]>>", "d"));
+    EXPECT_EQ(calibrated->alpha.samples, Bytes{100});
+
     const auto colorKey = DecodeWithMask("Mask", test::Parse("[100 120]"));
     EXPECT_EQ(colorKey->alpha.samples, (Bytes{0, 255}));
     EXPECT_EQ(colorKey->color.samples, (Bytes{100, 150}));

@@ -14,6 +14,23 @@ TEST(HostileFiles, TreesThatLeadBackAreWalkedOnce) {
     EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
 }
 
+TEST(HostileFiles, SharedListsDoNotMultiply) {
+    constexpr int kCount = 400;
+    std::string pages, annotations, nodes;
+    for (int i = 0; i < kCount; ++i) {
+        pages += "<</Type/Page/Annots 3 0 R>>";
+        annotations += "<</Subtype/Text>>";
+        nodes += "<</Names 4 0 R>>";
+    }
+    OpenedDocument doc(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Kids[" + nodes + "]>>>>>>",
+                                 "<</Type/Pages/Count " + std::to_string(kCount) + "/Kids[" + pages + "]>>",
+                                 "[" + annotations + "]", "[(a)<</EF<</F 5 0 R>>>>]", PdfStreamText("x")}));
+    ImportCatalog(doc);
+    EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
+    EXPECT_GT(doc.annots.Count(), size_t{kCount});
+    EXPECT_LT(doc.annots.Count(), size_t{kCount * kCount});
+}
+
 TEST(HostileFiles, CountsAreNotBelieved) {
     std::string file = SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2147483647/Kids[3 0 R]>>",
                                  "<</Type/Page/Parent 2 0 R>>"});

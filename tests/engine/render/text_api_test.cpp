@@ -2,9 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cmath>
+
 #include "engine/api/documents.h"
+#include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
+#include "engine/generate/font_objects.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
 
@@ -120,6 +126,39 @@ TEST_F(TextApi, GivesTheTextOfPagesAndAreas) {
     EXPECT_EQ(PageText(4), "no page");
 }
 
+TEST(TextApiOfFile, ReadsEachPageWithItsOwnFontsAndTheLayersThatShow) {
+    const std::string page =
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 5 0 R/Resources<</Properties<</L 6 0 R>>"
+        "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier";
+    const std::string file = SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]>>>>>>",
+        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+        page + ">>>>>>>>",
+        page + "/Encoding<</Differences[97/o]>>>>>>>>>>",
+        ShowText("(cat) Tj /OC /L BDC ( secret) Tj EMC"),
+        "<</Type/OCG/Name(Answers)>>",
+    });
+    const Handle document = pdfNewPDF();
+    pdfCreateNewPDF(document, nullptr);
+    ASSERT_EQ(OpenImportBuffer(document, file.data(), static_cast<uint32_t>(file.size())), 0);
+    const auto textOf = [&](int32_t number) {
+        const char16_t* text = nullptr;
+        uint32_t length = 0;
+        return ExtractPageTextArea(document, number, 0, nullptr, &text, &length) ? base::Utf16ToUtf8(text, length)
+                                                                                 : "no page";
+    };
+    EXPECT_EQ(textOf(2), "cot");
+    EXPECT_EQ(textOf(3), "no page");
+
+    ASSERT_EQ(ImportPDFFile(document), 2);
+    EXPECT_EQ(textOf(1), "cat");
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"cot", 3), 2);
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 0);
+    LookupHandle<TTavroPdfDoc>(document)->layers.layers.at(0).state = true;
+    EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 1);
+    pdfDeleteDocument(document);
+}
+
 TEST_F(TextApi, SelectsBetweenPoints) {
     ASSERT_TRUE(Load(1));
     const float inTwo[] = {161, 703}, inRed[] = {213, 680};
@@ -164,6 +203,52 @@ TEST_F(TextApi, WritesAnEditBackOnce) {
     ASSERT_TRUE(Load(2));
     ASSERT_TRUE(FindNext(u"remark"));
     EXPECT_FALSE(replace());
+}
+
+TEST_F(TextApi, MovesAndDeletesObjectsByTheirEntries) {
+    PsrCommandList objects;
+    ASSERT_TRUE(pdfPSRLoadPage(document_, context_, 0, nullptr, 1, kPsrLoadMeasureText, 0, &objects));
+    ASSERT_EQ(objects.count, 6);  // BT, Tf, three texts, ET
+    EXPECT_FALSE(pdfPSRDeleteObject(context_, -1));
+    EXPECT_FALSE(pdfPSRDeleteObject(context_, 9));
+    EXPECT_FALSE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, NAN, 0));
+    ASSERT_TRUE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, 10, -100));
+    ASSERT_TRUE(pdfPSRDeleteObject(context_, 3));
+    ASSERT_TRUE(Load(2));  // the edits wait for their page
+    ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
+
+    ASSERT_TRUE(Load(1));
+    ASSERT_TRUE(FindNext(u"two"));
+    std::array<float, 4> box;
+    ASSERT_TRUE(pdfPSRRunBox(document_, context_, &match_, box.data()));
+    for (float& side : box) side = std::round(side);
+    EXPECT_EQ(box, (std::array<float, 4>{170, 600, 188, 610}));
+    const float firstLine[] = {110, 600, 600, 600};
+    const char16_t* text = nullptr;
+    int32_t length = 0;
+    ASSERT_TRUE(pdfPSRRunsInRect(document_, context_, 0, firstLine, &text, &length));
+    EXPECT_EQ(std::u16string(text, static_cast<size_t>(length)), u"One fish, two fi");
+
+    ASSERT_TRUE(pdfPSRDeleteObject(context_, 4));
+    pdfPSRReset(context_);
+    EXPECT_FALSE(pdfPSRWriteBack(document_, context_, 0, 0));
+}
+
+TEST_F(TextApi, ReplacesTextThatTheDocumentHasDrawnItself) {
+    ASSERT_TRUE(EditPage(document_, 2));
+    ASSERT_GT(SetFont(document_, u"Calibri", kFontBold, 12, 1), 0);
+    ASSERT_TRUE(pdfWriteText(document_, 100, 500, u"one"));
+    ASSERT_TRUE(pdfCloseOpenPage(document_));
+    TTavroPdfDoc& doc = *LookupHandle<TTavroPdfDoc>(document_);
+    SubsetFonts(doc);  // as saving does: three letters of the font are left
+
+    ASSERT_TRUE(Load(2));
+    ASSERT_TRUE(FindNext(u"one"));
+    EXPECT_FALSE(pdfPSRReplaceText(document_, context_, 0, &match_, u"\u4E00", 1));
+    ASSERT_TRUE(pdfPSRReplaceText(document_, context_, 0, &match_, u"Quiz", 4));
+    ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
+    SubsetFonts(doc);
+    EXPECT_EQ(PageText(2), "Nothing here\nQuiz\na remark");
 }
 
 TEST_F(TextApi, HandsOutTheRunsOfTheOpenPage) {

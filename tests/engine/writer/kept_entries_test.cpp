@@ -15,7 +15,8 @@ const std::string& FullFile() {
          "/PageLabels<</Nums[0<</S/r>>1<</P(A-)/St 5>>]>>/StructTreeRoot 10 0 R/AcroForm 13 0 R"
          "/OCProperties<</OCGs[16 0 R 17 0 R]/D<</Name(d)/OFF[17 0 R]/Order[(Head)[16 0 R]]/Locked[16 0 R]>>>>"
          "/Threads[18 0 R]/AF[8 0 R]>>",
-         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 200]/Resources<</ProcSet[/PDF]>>>>",
+         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 100 200]/Resources<</ProcSet[/PDF]/Properties<</L 16 0 "
+         "R>>>>>>",
          "<</Type/Page/Parent 2 0 R/UserUnit 2.5/Group<</S/Transparency>>/Trans<</S/Wipe>>/Tabs/S/StructParents 0"
          "/AA<</O<</S/GoTo/D[4 0 R/Fit]>>>>/Contents 5 0 R/Rotate 450/Annots[12 0 R 14 0 R 15 0 R]>>",
          "<</Type/Page/Parent 2 0 R/CropBox[10 10 500 90]>>",
@@ -98,6 +99,7 @@ TEST(Save, LosesNothing) {
         {"AcroForm/XFA", "AF/0/EF/F"},
         {"AcroForm/CO/0", "page 1/Annots/1"},
         {"OCProperties/D/Order/1/0", "OCProperties/OCGs/0"},
+        {"page 2/Resources/Properties/L", "OCProperties/OCGs/0"},
         {"page 2/B/0", "Threads/0/F"},
         {"Threads/0/F/P", "page 2"},
     };

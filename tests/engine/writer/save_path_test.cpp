@@ -101,6 +101,17 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
     }
 }
 
+TEST(SavePath, NamesAndTitlesKeepEveryLetter) {
+    const base::TemporaryFolder folder;
+    OpenedPdf opened(kFile);
+    SetOutputFile(opened.document, PathIn(folder, "\u0416.pdf").c_str());
+    pdfSetDocInfo(opened.document, 5, u"\u0416");
+    ASSERT_EQ(pdfCloseFile(opened.document), -1);
+    ASSERT_TRUE(base::FileExists(folder.Path() + "/\u0416.pdf"));
+    SavedFile file(BytesAt(PathIn(folder, "\u0416.pdf")));
+    EXPECT_EQ(GetStringBytes(file.At("trailer/Info/Title")), "\xFE\xFF\x04\x16");
+}
+
 TEST(SavePath, ProgressCanStopIt) {
     const base::TemporaryFolder folder;
     const std::u16string path = PathIn(folder, "out.pdf");

@@ -8,6 +8,8 @@ from fontTools.fontBuilder import FontBuilder
 from fontTools.misc.eexec import encrypt
 from fontTools.misc.psCharStrings import T2CharString
 from fontTools.pens.ttGlyphPen import TTGlyphPen
+from fontTools.ttLib.tables.DefaultTable import DefaultTable
+from fontTools.ttLib.tables.ttProgram import Program
 
 SQUARE = [500, 'hlineto', 500, 'vlineto', -500, 'hlineto']
 
@@ -91,6 +93,51 @@ def cid_keyed():
     return data
 
 
+def cid_keyed_file():
+    """The same as a font file, in which the glyphs show "abc"."""
+    builder = FontBuilder(1000, isTTF=False)
+    names = ['.notdef', 'a', 'b', 'c']
+    builder.setupGlyphOrder(names)
+    builder.setupCharacterMap({ord(name): name for name in names[1:]})
+    builder.setupHorizontalMetrics(dict(zip(names, [(700, 0), (700, 0), (454, 0), (200, 0)])))
+    builder.setupHorizontalHeader()
+    builder.setupMaxp()
+    builder.font.recalcBBoxes = False
+    builder.font['CFF '] = DefaultTable('CFF ')
+    builder.font['CFF '].data = cid_keyed()
+    builder.font['maxp'].numGlyphs = len(names)
+    return saved(builder)
+
+
+def instructed():
+    """A square for "A" whose instructions pull its right side out by 200 units, in a family that is known to need them."""
+    builder = FontBuilder(1000)
+    builder.setupGlyphOrder(['.notdef', 'A'])
+    builder.setupCharacterMap({65: 'A'})
+    pen = TTGlyphPen(None)
+    pen.moveTo((0, 0))
+    for point in [(0, 500), (500, 500), (500, 0)]:
+        pen.lineTo(point)
+    pen.closePath()
+    square = pen.glyph()
+    square.program = Program()
+    square.program.fromAssembly(['SVTCA[1]'] + [word for n in (2, 3) for word in ('PUSHW[]', f'{n} {200 * 64}', 'SHPIX[]')])
+    builder.setupGlyf({'.notdef': TTGlyphPen(None).glyph(), 'A': square})
+    builder.setupHorizontalMetrics({'.notdef': (1000, 0), 'A': (1000, 0)})
+    builder.setupHorizontalHeader()
+    builder.setupNameTable({'familyName': 'MingLiU', 'styleName': 'Regular'})
+    builder.font['maxp'].maxStackElements = builder.font['maxp'].maxSizeOfInstructions = 32
+    return saved(builder)
+
+
+def saved(builder):
+    builder.font.recalcTimestamp = False
+    builder.font['head'].created = builder.font['head'].modified = 3000000000
+    file = io.BytesIO()
+    builder.font.save(file)
+    return file.getvalue()
+
+
 def type1():
     """Encrypted text with the private part in binary, as PDF files hold it."""
     def number(n):
@@ -168,11 +215,11 @@ def arabic():
         feature calt { sub beh.init' beh.medi beh.medi by beh.tall; } calt;
         feature calt { rsub beh.medi' beh.fina by beh.tall; } calt;
     """)
-    file = io.BytesIO()
-    builder.font.save(file)
-    return file.getvalue()
+    return saved(builder)
 
 
+open('../../generate/data/cids.otf', 'wb').write(cid_keyed_file())
+open('instructed.ttf', 'wb').write(instructed())
 open('arabic.ttf', 'wb').write(arabic())
 open('operators.cff', 'wb').write(name_keyed())
 open('cids.cff', 'wb').write(cid_keyed())

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+// What reading and searching have to know about characters. Those that ask the Unicode character database unpack it
+// when they first meet a character beyond ASCII.
+namespace tavro {
+
+inline bool IsBlank(char16_t unit) {
+    if (unit < 0x2000) return unit <= u' ' || unit == 0x00A0;
+    return unit <= 0x200A || unit == 0x2028 || unit == 0x2029 || unit == 0x202F || unit == 0x205F || unit == 0x3000;
+}
+
+// Of a script that is written from right to left, its digits and marks included.
+inline bool IsRightToLeft(char16_t unit) {
+    return unit >= 0x0590 &&
+           (unit <= 0x08FF || (unit >= 0xFB1D && unit <= 0xFDFF) || (unit >= 0xFE70 && unit <= 0xFEFC));
+}
+
+// Of Chinese and Japanese, which are written without spaces.
+inline bool IsIdeographic(char16_t unit) {
+    const bool isHangul = unit >= 0x3130 && unit < 0x3190;
+    return (unit >= 0x2E80 && unit < 0xA4D0 && !isHangul) || (unit >= 0xF900 && unit < 0xFB00) ||
+           (unit >= 0xFF00 && unit < 0xFFA0);
+}
+
+// How a character takes part in a line that has both directions.
+enum class BidiClass : uint8_t { LeftToRight, RightToLeft, Digit, NumberSeparator, NumberSign, Mark, Neutral };
+BidiClass BidiClassOf(char32_t character);
+
+// The plain characters that one is made of or stands for, "e" and an acute for "é", "fi" for the ligature; empty for
+// one that is plain itself.
+std::u16string_view Decomposition(char32_t character);
+
+// The mark that combines with a letter for an accent that is a character of its own; 0 for all others.
+char16_t CombiningAccent(char16_t unit);
+
+}  // namespace tavro

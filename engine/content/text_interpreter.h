@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <span>
+
+#include "engine/content/optional_content.h"
+#include "engine/content/page_text.h"
+#include "engine/content/text_state.h"
+#include "engine/document/object_cache.h"
+#include "engine/document/page_content.h"
+
+namespace tavro {
+
+// Looks on while a page is read.
+class ContentObserver {
+  public:
+    virtual ~ContentObserver() = default;
+    // Every operation of the page and its forms. `state` has followed it, and `tm` is where the text that it shows as
+    // `runs` begins.
+    virtual void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm,
+                           std::span<const TextRun> runs) = 0;
+    virtual void BeginForm(const Matrix& matrix) = 0;
+    virtual void EndForm() = 0;
+};
+
+struct TextOptions {
+    std::span<const ExtraForm> above = {};    // lies on top of the page
+    const OptionalContent* layers = nullptr;  // null: all show
+    ContentObserver* observer = nullptr;
+};
+
+// `ops` are the operations of the page's own content. Forms that show themselves are left out, and a page that would
+// take unreasonable time or memory ends early.
+std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::shared_ptr<const PsrContent> ops,
+                                                ObjectCache& cache, const TextOptions& options = {});
+
+}  // namespace tavro

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace tavro {
+
+// A glyph on a line, or a blank that the gap between two stands for. The letters of a ligature keep their order
+// whichever way the line reads.
+struct LinePiece {
+    float start = 0, end = 0;  // along the line, on the page
+    float em = 0;
+    char16_t first = u' ';  // its first unit as it is read
+    int32_t run = -1;
+    int32_t unit = 0, count = 1;  // in the text of that run
+    bool readsLeft = false;
+    bool isJoined = false;  // no gap in front of it is a blank
+
+    float Middle() const { return (start + end) / 2; }
+};
+using TextLine = std::vector<LinePiece>;
+
+// Puts blanks where a reader sees the end of a word.
+void InsertBlanks(TextLine& line);
+// An accent that stands over a letter goes behind it, as a combining mark.
+void CombineAccents(TextLine& line);
+
+// From left to right, marks beside the letters that they stand on.
+void SortByPlace(TextLine& line);
+// From that order to the one in which a line with right-to-left text is read.
+void OrderForReading(TextLine& line);
+
+}  // namespace tavro

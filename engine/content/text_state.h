@@ -1,0 +1,55 @@
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/content/content_ops.h"
+
+namespace tavro {
+
+struct RunFont;
+
+// The part of the graphics state that says where text stands.
+struct TextGState {
+    Matrix ctm;
+    double fontSize = 0, charSpacing = 0, wordSpacing = 0, horizScale = 1, leading = 0, rise = 0;
+    double renderMode = 0;
+    std::string_view fontAlias;
+    const RunFont* font = nullptr;  // for whoever looks into the resources to set
+};
+
+// Follows the operations of one content stream. Showing text moves `tm` by the widths of a font, which is the caller's
+// business.
+class TextStateTracker {
+  public:
+    explicit TextStateTracker(const TextGState& initial = {}) : state(initial) {}
+
+    void Follow(const PsrOp& op);
+
+    TextGState state;
+    Matrix tm;
+
+  private:
+    void MoveLine(double x, double y) { tm = tlm_ = Matrix::Translate(x, y) * tlm_; }
+
+    Matrix tlm_;
+    std::vector<TextGState> saveStack_;
+    size_t unsaved_ = 0;  // saves beyond the limit of the stack
+};
+
+// As the operations in front of one leave it.
+TextGState TextStateAt(const PsrContent& content, int32_t opIndex);
+
+inline bool ShowsText(PsrOperator op) {
+    return op >= PsrOperator::ShowText && op <= PsrOperator::NextLineShowSpaced;
+}
+// The strings that an operation shows, and the numbers between them.
+std::span<const PsrOperand> ShownItems(const PsrOp& op);
+// What ' and " do before they show their string, as operations with a blank behind each; empty for the others.
+std::string BeforeShowing(const PsrOp& op);
+
+Matrix MatrixOperands(const PsrOp& op);
+
+}  // namespace tavro
