@@ -319,6 +319,17 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
     return DefWindowProcW(main, message, wParam, lParam);
 }
 
+bool RegisterMainClass() {
+    WNDCLASSEXW windowClass;
+    windowClass.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
+    windowClass.lpfnWndProc = MainWindowProc;
+    windowClass.hCursor = LoadCursorW(nullptr, IDC_ARROW);
+    windowClass.hIcon = CreateProgramIcon(128);
+    windowClass.hIconSm = CreateProgramIcon(GetSystemMetrics(SM_CXSMICON));
+    windowClass.lpszClassName = kClassName;
+    return RegisterClassExW(&windowClass) != 0;
+}
+
 // In the middle of the screen, as large as it may sensibly be.
 void PlaceFirstWindow(HWND main) {
     MONITORINFO monitor;
@@ -335,14 +346,8 @@ void PlaceFirstWindow(HWND main) {
 HWND OpenMainWindow() {
     tavro::pdfSetUseBuiltinFonts(std::getenv("TR_GDI_TEXT") ? 0 : -1);
     base::ReleaseLargeBlocksAtOnce();
-    WNDCLASSEXW windowClass;
-    windowClass.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
-    windowClass.lpfnWndProc = MainWindowProc;
-    windowClass.hCursor = LoadCursorW(nullptr, IDC_ARROW);
-    windowClass.hIcon = CreateProgramIcon(128);
-    windowClass.hIconSm = CreateProgramIcon(GetSystemMetrics(SM_CXSMICON));
-    windowClass.lpszClassName = kClassName;
-    RegisterClassExW(&windowClass);
+    static const bool isRegistered = RegisterMainClass();
+    if (!isRegistered) return nullptr;
     const HWND main =
         CreateWindowExW(WS_EX_ACCEPTFILES, kClassName, u"RirerIredor", WS_OVERLAPPEDWINDOW | WS_CLIPCHILDREN,
                         CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, CW_USEDEFAULT, nullptr, nullptr, nullptr, nullptr);
