@@ -152,7 +152,8 @@ class ContentParser {
     explicit ContentParser(PsrContent& content)
         : content_(content), text_(content.text.data()), size_(std::min<size_t>(content.text.size(), UINT32_MAX)) {
         pending_.reserve(64);
-        content.ops.reserve(size_ / 16);  // more than most pages need, but memory that is not touched costs nothing
+        // More than most pages need, but memory that is not touched costs nothing, and growing leaves copies behind.
+        content.ops.reserve(std::min<size_t>(size_ / 6, 1 << 22));
     }
 
     void Run() {

@@ -68,8 +68,8 @@ struct TextSession {
 class TextInterpreter {
   public:
     TextInterpreter(TextSession& session, const ObjectSource& source, const IPtr<IPdfDict>& resources,
-                    const TextGState& state)
-        : session_(session), source_(source), resources_(resources), tracker_(state) {}
+                    const TextGState& state, const TextInterpreter* outer = nullptr)
+        : session_(session), source_(source), resources_(resources), outer_(outer), tracker_(state) {}
 
     void InterpretTextOps(const PsrContent& content) {
         const bool isPage = session_.activeForms.empty();
@@ -91,13 +91,12 @@ class TextInterpreter {
         const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
-        // Old files leave a form's resources to the stream that shows it.
-        const IPtr<IPdfDict> own = source_.ResolveKeyDict(form, "Resources");
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
         if (observer) observer->BeginForm(matrix);
-        TextInterpreter(session_, source_, own ? own : resources_, state).InterpretTextOps(*content);
+        TextInterpreter(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this)
+            .InterpretTextOps(*content);
         if (observer) observer->EndForm();
         active.pop_back();
     }
@@ -118,11 +117,12 @@ class TextInterpreter {
         if (op.op == PsrOperator::EndMarked && markedDepth_ > 0) EndMarkedContent();
     }
 
-    // As it stands there, a reference too.
-    IPtr<IPdfObj> Resource(const char* category, std::string_view name) {
+    // As it stands there, a reference too. Old files leave a form's resources to the stream that shows it.
+    IPtr<IPdfObj> Resource(const char* category, std::string_view name) const {
         session_.workLeft -= kWorkOfResource;
         const IPtr<IPdfDict> entries = source_.ResolveKeyDict(resources_, category);
-        return entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
+        const IPtr<IPdfObj> entry = entries ? entries->Get(std::string(name)) : IPtr<IPdfObj>();
+        return entry || !outer_ ? entry : outer_->Resource(category, name);
     }
 
     const RunFont* FontOf(const IPtr<IPdfObj>& entry) {
@@ -286,6 +286,7 @@ class TextInterpreter {
     TextSession& session_;
     const ObjectSource source_;
     const IPtr<IPdfDict> resources_;
+    const TextInterpreter* const outer_;  // of the stream that shows this one
     TextStateTracker tracker_;
     int32_t opIndex_ = -1;  // within the page's own content
     std::unordered_map<std::string_view, const RunFont*> fonts_;

@@ -41,7 +41,7 @@ void TextStateTracker::Follow(const PsrOp& op) {
             state.wordSpacing = value;
             break;
         case PsrOperator::HorizontalScaling:
-            state.horizScale = value / 100;
+            if (value != 0) state.horizScale = value / 100;  // drawing ignores 0 too
             break;
         case PsrOperator::Leading:
             state.leading = value;
@@ -54,7 +54,7 @@ void TextStateTracker::Follow(const PsrOp& op) {
             break;
         case PsrOperator::Font:
             state.fontAlias = OperandText(op, 0);
-            state.fontSize = OperandNumberOr(op, 1, 0);
+            state.fontSize = OperandNumberOr(op, 1, state.fontSize);
             break;
         case PsrOperator::TextMatrix:
             if (op.operands.size() >= 6) tm = tlm_ = MatrixOperands(op);

@@ -17,6 +17,14 @@ namespace {
 
 constexpr size_t kMaxFieldDepth = 64;
 
+// A list that several fields name as their kids is the first one's: a kid has one parent, and thousands of fields that
+// share thousands of kids would take gigabytes.
+IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
+    const int32_t list = RefObjNum(field->Get("Kids"));
+    if (list && source.form.kidListOwners.try_emplace(list, sourceObjNum).first->second != sourceObjNum) return {};
+    return AsArray(source.parser->ResolveKey(field, "Kids"));
+}
+
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
 void ReadFieldTree(OpenedSource& source) {
@@ -34,7 +42,7 @@ void ReadFieldTree(OpenedSource& source) {
             if (!field || !seen.insert(number).second) continue;
             if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
             if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
-            if (const IPtr<IPdfArray> kids = AsArray(file.ResolveKey(field, "Kids")); kids && kids->Size()) {
+            if (const IPtr<IPdfArray> kids = OwnKids(source, number, field); kids && kids->Size()) {
                 open.push_back({number, kids});
             } else if (GetNameStr(file.ResolveKey(field, "Subtype")) == "Widget") {
                 source.form.widgets.push_back(number);
@@ -107,7 +115,7 @@ bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
 void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentObjNum) {
     const IPtr<IPdfDict> field = AsDict(source.parser->GetObject(sourceObjNum));
     const int32_t objNum = static_cast<int32_t>(source.ReserveObject(doc, sourceObjNum));
-    const IPtr<IPdfArray> kids = AsArray(source.parser->ResolveKey(field, "Kids")), kidCopies = NewPdfArray();
+    const IPtr<IPdfArray> kids = OwnKids(source, sourceObjNum, field), kidCopies = NewPdfArray();
     for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
         const int32_t kid = RefObjNum(kids->Get(i));
         if (kid) kidCopies->Append(NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, kid)), 0));

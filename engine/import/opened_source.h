@@ -53,6 +53,7 @@ class OpenedSource final : public ImportSource {
         std::unordered_map<int32_t, int32_t> handles;         // 0 for a field that was not registered
         std::unordered_map<int32_t, int32_t> topPositions;    // in /Fields
         std::unordered_map<int32_t, int32_t> unnamedParents;  // of fields that don't name theirs
+        std::unordered_map<int32_t, int32_t> kidListOwners;   // of /Kids that are objects of their own
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
         std::vector<int32_t> widgets;
         std::unordered_map<std::string, std::string> renamedFonts;

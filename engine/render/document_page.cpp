@@ -33,6 +33,13 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     RenderOptions options = place(page.geometry);
     options.layers = &layers;
     options.above = std::move(annotations);
+    if (options.stripDone) {
+        // By then all content has been read, and whoever takes the strips may have locks of their own.
+        options.stripDone = [&lock, taker = std::move(options.stripDone)](const Bitmap& strip) {
+            lock.reset();
+            taker(strip);
+        };
+    }
     return RenderContentToRgb(page, options, *cache, target);
 }
 

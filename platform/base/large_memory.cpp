@@ -16,7 +16,7 @@
 namespace {
 
 constexpr std::size_t kHugePage = std::size_t{2} << 20;
-constexpr std::size_t kWorthIt = kHugePage / 4;  // of a huge page has to be used
+constexpr std::size_t kWorthIt = kHugePage * 3 / 4;  // of a huge page has to be used
 
 // Left alone, the heap of a thread grows by a system call for every few pages, which stops the other threads too. What
 // it gains in one step costs nothing until it is used.

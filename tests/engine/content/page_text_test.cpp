@@ -40,6 +40,14 @@ TEST(PageText, ReadsFormsWithTheirOwnFonts) {
     EXPECT_EQ(page.text->runs[2].opIndex, 10);
 }
 
+TEST(PageText, StandsWhereItIsDrawnInSloppyContent) {
+    // The form has resources, but not the font that it names.
+    const TextPage page("/Fm Do BT /F1 20 Tf /F1 Tf 0 Tz 0 50 Td (ab) Tj ET",
+                        {PdfStreamText("BT /He 10 Tf (ab) Tj ET", "/Subtype/Form/Resources<</Font<<>>>>")},
+                        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(page.Runs(), "אב 0 0 10 10; ab 0 50 20 20; ");
+}
+
 TEST(PageText, WritesDownwards) {
     const TextPage page("/Fm Do",
                         {PdfStreamText("BT /V 10 Tf 50 700 Td [<00410042> 500 <0041>] TJ ET",

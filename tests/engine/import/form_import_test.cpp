@@ -101,6 +101,17 @@ TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
                                       "person_1.address.town", "unlike"}));
 }
 
+TEST(FormImport, AListOfKidsHasOneParent) {
+    OpenedDocument doc(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                                 "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[7 0 R 8 0 R]>>",
+                                 "<</FT/Tx/T(a)/Kids 6 0 R>>", "<</FT/Tx/T(b)/Kids 6 0 R>>", "[7 0 R 8 0 R]",
+                                 "<</Subtype/Widget/Parent 4 0 R>>", "<</Subtype/Widget/Parent 5 0 R>>"}));
+    EXPECT_EQ(FieldNames(doc), (Names{"a", "b"}));
+    EXPECT_TRUE(FindFieldEntry(doc, FindFieldByName(doc, "a"))->FieldDict->Has("Kids"));
+    EXPECT_FALSE(FindFieldEntry(doc, FindFieldByName(doc, "b"))->FieldDict->Has("Kids"));
+}
+
 TEST(FormImport, FindsTheWayUpThatAFileLeavesOut) {
     OpenedDocument doc(
         SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
