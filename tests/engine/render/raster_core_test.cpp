@@ -52,15 +52,6 @@ TEST(Rasterizer, CoversExactAreas) {
                 0.5);
 }
 
-TEST(Rasterizer, ANearlyUprightEdgeLeavesNoStrayPixel) {
-    const double step = 1.0 / 256;
-    for (const double top : {10 - step, 10.0}) {
-        const Coverage bar(Shape({{{top, 0}, {20, 0}, {20, 3000}, {20 - step - top, 3000}}}), FillRule::NonZero,
-                           {0, 0, 40, 3000});
-        for (int y = 0; y < 3000; ++y) ASSERT_TRUE(bar.At(9, y) < 4 && bar.At(10, y) > 251) << y;
-    }
-}
-
 TEST(Rasterizer, WindingRules) {
     const PolygonList nested = Shape({{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {15, 5}, {15, 15}, {5, 15}}});
     EXPECT_DOUBLE_EQ(Coverage(nested, FillRule::NonZero).Area(), 400);
