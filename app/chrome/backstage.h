@@ -19,7 +19,7 @@ class Backstage {
     void SetDpi(int dpi);
     void SetRect(const RECT& rect);
     void Show(bool show, const RECT& rect);  // with its first page chosen
-    void ShowProperties();  // once it is shown
+    void ShowProperties();                   // once it is shown
     bool IsVisible() const;
     HWND Window() const;
     void Refresh();  // raised and repainted when it is visible

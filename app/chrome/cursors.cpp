@@ -33,7 +33,7 @@ HCURSOR DrawCursor(int id) {
 }
 
 HCURSOR AppCursor(int id) {
-    static std::map<int, HCURSOR> cursors;  // null: tried in vain
+    static auto& cursors = *new std::map<int, HCURSOR>;  // for the whole run; null: tried in vain
     const auto [entry, isNew] = cursors.try_emplace(id, nullptr);
     if (isNew) entry->second = DrawCursor(id);
     return entry->second;

@@ -164,8 +164,7 @@ void GoToPlace(int32_t page, double y) {
 
 DocumentPlace CurrentPlace() {
     const ApplicationState& app = App();
-    DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation,
-                        0};
+    DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation, 0};
     if (RECT rect; PageRectInView(place.page, rect)) {
         place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
     }

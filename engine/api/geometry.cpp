@@ -15,10 +15,18 @@ PageGeometry::PageGeometry(const Rect& mediaBox, const Rect& cropBox, int rotate
     const Rect& b = box_;
     Matrix turn;
     switch (rotate_) {
-        case 90: turn = {0, 1, 1, 0, -b.y0, -b.x0}; break;
-        case 180: turn = {-1, 0, 0, 1, b.x1, -b.y0}; break;
-        case 270: turn = {0, -1, -1, 0, b.y1, b.x1}; break;
-        default: turn = {1, 0, 0, -1, -b.x0, b.y1}; break;
+        case 90:
+            turn = {0, 1, 1, 0, -b.y0, -b.x0};
+            break;
+        case 180:
+            turn = {-1, 0, 0, 1, b.x1, -b.y0};
+            break;
+        case 270:
+            turn = {0, -1, -1, 0, b.y1, b.x1};
+            break;
+        default:
+            turn = {1, 0, 0, -1, -b.x0, b.y1};
+            break;
     }
     toShown_ = turn * Matrix::Scale(unit_, unit_);
 }

@@ -78,7 +78,7 @@ class DocImporter {
     DocImporter(PdfParserContext& source, IPdfImportSink& sink);
 
     IPtr<IPdfObj> DeepCopyObject(const IPtr<IPdfObj>& object);
-    uint32_t MapObjectNumber(uint32_t sourceObjNum);  // copies on first use
+    uint32_t MapObjectNumber(uint32_t sourceObjNum);           // copies on first use
     uint32_t MappedObjectNumber(uint32_t sourceObjNum) const;  // 0 when it has not been copied
     // The caller provides the object itself: references to it lead to that number from now on.
     void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }

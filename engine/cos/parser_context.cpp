@@ -29,9 +29,11 @@ void PdfParserContext::Open() {
 
     if (!loader_->UseRebuiltTable()) return;
     hasTrailer = true;
-    if (loader_->NeedsPassword()) return;
-    if (CountPagesAnew() == 0 && !HasAllPages()) FindPages();
-    if (declared > 0 && pages_->CountReadable() < declared + !misleads) {
+    const bool isLocked = loader_->NeedsPassword();
+    if (isLocked && misleads) return;
+    if (!isLocked && CountPagesAnew() == 0 && !HasAllPages()) FindPages();
+    const int32_t rebuilt = isLocked ? 0 : pages_->CountReadable();
+    if (declared > 0 && (misleads ? declared > rebuilt : declared >= rebuilt)) {
         repairMode = wasRepaired;
         loader_->UseDeclaredTable();
         pages_->Forget();

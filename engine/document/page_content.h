@@ -36,8 +36,9 @@ PageGeometry ReadPageGeometry(const ObjectSource& source, const IPtr<IPdfDict>& 
 class TTavroPdfDoc;
 
 // A page of a document, from 0: out of its file while nothing has been copied, else out of the document's table. Needs
-// the document's lock for reading; when `source` names a file the result stays good without it. The dictionary's /Annots
-// count until the page's annotations have been imported; from then on PageAnnotations says what lies on the page.
+// the document's lock for reading; when `source` names a file the result stays good without it. The dictionary's
+// /Annots count until the page's annotations have been imported; from then on PageAnnotations says what lies on the
+// page.
 bool PageContentOf(const TTavroPdfDoc& doc, int32_t pageIndex, PageContent& result);
 
 }  // namespace tavro

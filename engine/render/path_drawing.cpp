@@ -212,7 +212,7 @@ void ContentRenderer::PaintShape(const PolygonList& shape, FillRule rule, const 
     if (shape.contours.empty()) return;
     const IntRect area = IntRect::Around(shape.Bounds()).Intersected(state_.clip.box);
     const bool isPlain = !state_.softMask && state_.blendMode == TBlendMode::Normal;
-    session_.work.Spend(shape.points.size() / 2);
+    session_.work.SpendOnEdges(shape, area);
     session_.work.Spend(area, isPlain ? WorkBudget::kFilled : WorkBudget::kComposited);
     if (UseInk(paint, area)) canvas_.Fill(shape, rule);
 }

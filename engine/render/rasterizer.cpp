@@ -23,7 +23,9 @@ struct CellRow {
         const int last = right >> 8;
         int32_t done = 0, from = left & 255;
         for (int column = left >> 8; column < last; ++column) {
-            const auto reached = static_cast<int32_t>((rise * ((column + 1) * 256 - left)) >> 16);
+            // The rounding of a steep edge's x can make a piece wider than its height allows.
+            const int64_t exact = (rise * ((column + 1) * 256 - left)) >> 16;
+            const auto reached = static_cast<int32_t>(std::clamp<int64_t>(exact, std::min(dy, 0), std::max(dy, 0)));
             Add(column, reached - done, from + 256);
             done = reached;
             from = 0;

@@ -11,8 +11,8 @@ namespace tavro {
 
 class RenderScratch;
 
-// What does not change between renders of one document: its objects as they are drawn, and working memory. Any number of
-// threads use it at once.
+// What does not change between renders of one document: its objects as they are drawn, and working memory. Any number
+// of threads use it at once.
 class RenderCache {
   public:
     using Kind = ObjectCache::Kind;

@@ -1,6 +1,7 @@
 #include "engine/render/render_session.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/content/cached_values.h"
 
@@ -12,6 +13,18 @@ WorkBudget::WorkBudget(const IntRect& target) : pagePixels_(std::max(static_cast
 void WorkBudget::Earn(const PsrContent& content) {
     constexpr int64_t kUnitsPerByte = 2'000, kMostUnits = 100'000'000;
     earned_ = std::min(earned_ + static_cast<int64_t>(content.text.size()) * kUnitsPerByte, kMostUnits);
+}
+
+// An edge costs by the pixels that it crosses, however little it fills.
+void WorkBudget::SpendOnEdges(const PolygonList& shape, const IntRect& area) {
+    constexpr double kAcrossPage = 16;
+    if (repeats_ == 0) return;
+    double crossed = 0;
+    for (size_t i = 1; i < shape.points.size() && !area.IsEmpty(); ++i) {
+        const Point &from = shape.points[i - 1], &to = shape.points[i];
+        crossed += std::fmin(std::abs(to.x - from.x), area.Width()) + std::fmin(std::abs(to.y - from.y), area.Height());
+    }
+    Spend(shape.points.size() / 2 + static_cast<size_t>(kAcrossPage * crossed / std::sqrt(std::max(pagePixels_, 1.0))));
 }
 
 void WorkBudget::Spend(const IntRect& area, PixelCost cost) {

@@ -28,6 +28,7 @@ class WorkBudget {
     void Earn(const PsrContent& content);
     void Spend(size_t units) { spent_ += repeats_ > 0 ? static_cast<int64_t>(units) : 0; }
     void Spend(const IntRect& area, PixelCost cost);
+    void SpendOnEdges(const PolygonList& shape, const IntRect& area);
     bool IsSpent() const { return spent_ > earned_; }
     bool RefusesWork() const { return repeats_ > 0 && IsSpent(); }
 

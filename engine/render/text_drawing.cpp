@@ -249,7 +249,8 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
         marks = toFine.Apply(Rect{number(2), number(3), number(4), number(5)}.Normalised());
     }
     const double size = std::max(marks.Width(), marks.Height());
-    glyph.isDrawnEachTime = marks.IsEmpty() || !(size < 3 * kFiner * kMaxCachedSize);
+    const bool isNear = std::abs(marks.x0) < 1e6 && std::abs(marks.y0) < 1e6;
+    glyph.isDrawnEachTime = marks.IsEmpty() || !isNear || !(size < 3 * kFiner * kMaxCachedSize);
     if (glyph.isDrawnEachTime) return glyph;
 
     // Some fonts state their boxes a little too small.

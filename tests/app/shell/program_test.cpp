@@ -1,7 +1,7 @@
 #include <sys/wait.h>
 
 #include <cstdio>
-#include <regex>
+#include <sstream>
 
 #include "app/shell/preferences.h"
 #include "app/shell/running_reader.h"
@@ -36,9 +36,10 @@ TEST(Program, StartsItsPackagesInOrderAndRemembersThePage) {
     Ended run = Start("XDG_CONFIG_HOME=" + settings + " TR_NOSTATE=1 TR_OPEN_TIMING=1 TR_DIAG=1 " + script, path);
     EXPECT_EQ(run.code, 0) << run.output;
     std::string packages;
-    const std::regex line(R"(\[init\] +(\w+) +\d+ ms)");
-    for (std::sregex_iterator at(run.output.begin(), run.output.end(), line), end; at != end; ++at)
-        packages += at->str(1) + " ";
+    std::istringstream words(run.output);
+    for (std::string word; words >> word;) {
+        if (word == "[init]" && words >> word) packages += word + " ";
+    }
     EXPECT_EQ(packages, "write tools comments layout view readaloud panels forms pages protect misc ");
     EXPECT_FALSE(stored());
 

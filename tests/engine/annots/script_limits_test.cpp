@@ -27,8 +27,7 @@ std::string Evaluate(const std::string& script) {
 
 TEST(ScriptLimits, StopScriptsThatMeanHarm) {
     EXPECT_EQ(Evaluate("var sum = 0; for (const x of [1, 2.5]) sum += x; 'sum ' + sum"), "sum 3.5");
-    EXPECT_EQ(Evaluate("{ let text = 'x'; for (;;) text += text; }"),
-              "InternalError: out of memory");
+    EXPECT_EQ(Evaluate("{ let text = 'x'; for (;;) text += text; }"), "InternalError: out of memory");
     EXPECT_EQ(Evaluate("(function f() { f(); })()"), "InternalError: stack overflow");
     EXPECT_EQ(Evaluate("for (;;);"), "InternalError: interrupted");
     EXPECT_EQ(Evaluate("typeof std + typeof os + typeof require"), "undefinedundefinedundefined");

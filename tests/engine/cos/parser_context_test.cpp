@@ -280,6 +280,7 @@ TEST(PageTree, CountsThePagesThatAreThere) {
 TEST(PageTree, ALostPageKeepsItsPlace) {
     PdfFile file;
     file.Object(1, "<</Type/Catalog/Pages 2 0 R>>").Object(2, "<</Type/Pages/Count 3/Kids[3 0 R 9 0 R 4 0 R]>>");
+    file.Raw("trailer<</Encrypt<</Filter/Standard>>>>\n");  // only a scan sees it
     file.Object(3, "<</Type/Page/N 1>>").Object(4, "<</Type/Page/N 3>>").Object(5, "<</Type/Page/Deleted true>>");
     OpenedFile opened(file.Table());
     EXPECT_EQ(opened.GetPageObjNums(), (std::vector<int32_t>{3, 0, 4}));
