@@ -26,9 +26,9 @@ struct PageStoreConfig {
     int32_t failingWorkers = 0;                // for tests: so many get no page cache
 
     // What finished pictures may take. The rest is for running renders and for what the engine keeps of them.
-    uint64_t KeptBytes() const { return budget / 4 * 3; }
+    uint64_t KeptBytes() const { return budget / 3 * 2; }
     // Of that. Without a limit the previews of a long document would crowd out the pages that one looks at.
-    uint64_t KeptPreviewBytes() const { return budget / 3; }
+    uint64_t KeptPreviewBytes() const { return budget / 4; }
 };
 
 struct PageBitmapLookup {

@@ -12,7 +12,7 @@ namespace {
 constexpr size_t kMaxNestedLoads = 16;
 
 constexpr int64_t kKeptObjectStreamBytes = int64_t{64} << 20;
-constexpr uint64_t kLargePicture = 16 << 10, kKeptPictureBytes = 16 << 20;
+constexpr uint64_t kLargePicture = 16 << 10, kKeptPictureBytes = 4 << 20;
 
 // Notes which object is being loaded, so that none asks for itself.
 class LoadingGuard {

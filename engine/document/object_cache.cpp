@@ -1,5 +1,6 @@
 #include "engine/document/object_cache.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace tavro {
@@ -28,7 +29,10 @@ void ObjectCache::Account(Entry& entry, size_t bytes) {
     std::vector<std::shared_ptr<Entry>> dropped;  // freed without the lock
     const std::lock_guard lock(mutex_);
     if (!entry.listed) return;
-    entry.bytes = bytes + kEntryCost;
+    // The entry keeps its object in memory, and a scan's data is much more than its thumbnail. One huge stream must not
+    // push out everything else, though.
+    const IPtr<IPdfStreamObj> stream = AsStream(entry.object);
+    entry.bytes = bytes + kEntryCost + (stream ? std::min<size_t>(stream->DataSize(), budget_ / 8) : 0);
     used_ += entry.bytes;
     while (used_ > budget_ && order_.size() > 1) {
         const auto oldest = entries_.find(order_.back());

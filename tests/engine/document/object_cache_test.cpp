@@ -36,6 +36,19 @@ TEST(ObjectCache, DropsWhatWasNotUsedForLongest) {
     EXPECT_EQ(c.made, 5);
 }
 
+TEST(ObjectCache, CountsTheStreamsThatItKeepsAlive) {
+    CountingCache c;
+    const std::string data(10'000, 'x');
+    std::vector<IPtr<IPdfStreamObj>> scans;
+    for (int i = 0; i < 20; ++i) {
+        scans.push_back(NewPdfStreamObj());
+        scans.back()->SetData(data.data(), data.size());
+        c.Use(scans.back(), 10);
+    }
+    EXPECT_FALSE(scans.front()->IsShared());
+    EXPECT_TRUE(scans.back()->IsShared());
+}
+
 TEST(ObjectCache, ThreadsMakeAValueOnce) {
     CountingCache c;
     std::vector<IPtr<IPdfObj>> objects;
