@@ -83,13 +83,13 @@ struct Sidebar::State {
     }
 
     RECT PanelRect() const {
-        const RECT& rect = owner.rect;
-        return {rect.left + Px(kRail), rect.top, rect.right - Px(kSplitter), rect.bottom};
+        const RECT& area = owner.rect;
+        return {area.left + Px(kRail), area.top, area.right - Px(kSplitter), area.bottom};
     }
     RECT ContentRect() const {
-        RECT rect = PanelRect();
-        rect.top = std::min(rect.top + Px(kHeader), rect.bottom);
-        return rect;
+        RECT area = PanelRect();
+        area.top = std::min(area.top + Px(kHeader), area.bottom);
+        return area;
     }
 
     // Places the window of the active panel and hides the others.

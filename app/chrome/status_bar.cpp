@@ -24,8 +24,6 @@ constexpr int kPageId = 30022, kZoomId = 30023, kSliderId = 30024;
 constexpr int kHeight = 30, kButton = 26, kIcon = 16, kMargin = 6, kCorner = 4, kTextSize = 12;
 constexpr int kBoxHeight = 22, kPageBox = 40, kZoomBox = 58, kSlider = 136, kGroupGap = 14, kNarrowSlider = 520;
 
-constexpr int kZoomInCommand = 16, kZoomOutCommand = 17;
-
 struct BarButton {
     const char* command;
     const char* icon;

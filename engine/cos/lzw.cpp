@@ -94,7 +94,9 @@ std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
         if (code == kEndOfData) break;
         if (code >= kFirstFree && (code > next || !hasPrevious)) break;
 
-        const size_t length = code < kClear ? 1 : code == next ? previous.length + 1 : table[code].length;
+        const size_t length = code < kClear  ? 1
+                              : code == next ? previous.length + 1
+                                             : table[static_cast<size_t>(code)].length;
         if (size + length > limit) break;
         if (size + length > out.size()) out.resize(std::min<size_t>(std::bit_ceil(size + length), limit));
         const Entry written{size, length};
@@ -102,7 +104,8 @@ std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
             out[size] = static_cast<char>(code);
         } else {
             // The entry that is about to be made reads the byte that it is writing: the copy has to run forwards.
-            const char* from = out.data() + (code == next ? previous.position : table[code].position);
+            const char* from =
+                out.data() + (code == next ? previous.position : table[static_cast<size_t>(code)].position);
             char* to = out.data() + size;
             if (from + length <= to) {
                 std::memcpy(to, from, length);
@@ -113,7 +116,7 @@ std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
         size += length;
 
         if (hasPrevious && next < kTableSize) {
-            table[next++] = {previous.position, previous.length + 1};
+            table[static_cast<size_t>(next++)] = {previous.position, previous.length + 1};
             if (next >= (1 << width) - earlyChange && width < kMaxWidth) ++width;
         }
         previous = written;

@@ -15,7 +15,8 @@ bool SetOutputFile(TTavroPdfDoc& doc, const std::string& path) {
 bool SetEncryption(TTavroPdfDoc& doc, int32_t strength, const std::string& userPassword,
                    const std::string& ownerPassword, uint32_t deniedPermissions) {
     if (doc.conformance.ConformanceLevel >= 0 || strength < 0 || strength > 5) return false;
-    doc.output.encryption = {true, strength, userPassword, ownerPassword, MakePermissionsP(deniedPermissions)};
+    doc.output.encryption = {true, strength, userPassword, ownerPassword,
+                             MakePermissionsP(static_cast<int32_t>(deniedPermissions))};
     return true;
 }
 

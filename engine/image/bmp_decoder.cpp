@@ -29,7 +29,7 @@ class Fields {
 // The bits under a mask as 8 bits.
 uint8_t ScaleMaskedChannel(uint32_t word, uint32_t mask) {
     if (mask == 0) return 0;
-    const int bits = std::bit_width(mask) - std::countr_zero(mask);
+    const int bits = static_cast<int>(std::bit_width(mask)) - std::countr_zero(mask);
     const uint32_t value = (word & mask) >> std::countr_zero(mask);
     if (bits >= 8) return static_cast<uint8_t>(value >> (bits - 8));
     return static_cast<uint8_t>(bits >= 4 ? value << (8 - bits) | value >> (2 * bits - 8) : value << (8 - bits));

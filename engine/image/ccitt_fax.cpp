@@ -85,7 +85,7 @@ struct CodeTables {
         };
         addRuns(0, kWhiteCodes, 0);
         addRuns(1, kBlackCodes, 0);
-        for (const size_t colour : {0, 1}) addRuns(colour, kLongCodes, 1792);
+        for (const size_t colour : {0u, 1u}) addRuns(colour, kLongCodes, 1792);
 
         constexpr struct {
             const char* code;

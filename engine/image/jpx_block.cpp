@@ -63,8 +63,9 @@ constexpr auto kSignContexts = [] {
         const int down = std::clamp(side(0) + side(3), -1, 1);
         const int across = std::clamp(side(1) + side(2), -1, 1);
         const int sum = 3 * across + down;
-        contexts[index] = static_cast<uint8_t>((sum < 0 ? 128 : 0) + kFirstSignContext +
-                                               (across == 0 ? (down != 0 ? 1 : 0) : 3 + across * down));
+        contexts[index] =
+            static_cast<uint8_t>((sum < 0 ? 128 : 0) + kFirstSignContext +
+                                 static_cast<size_t>(across == 0 ? (down != 0 ? 1 : 0) : 3 + across * down));
     }
     return contexts;
 }();

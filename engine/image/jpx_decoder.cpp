@@ -246,7 +246,7 @@ std::optional<JpxParameters> ParametersOf(const JpxCodestream& codestream, const
 // The resolutions that a smaller picture does without, each of which halves it.
 int DiscardedResolutions(const JpxCodestream& codestream, const JpxOptions& options, uint64_t pixels) {
     if (options.keepsIndices) return 0;  // between two indices there is no colour
-    int discard = std::bit_width(std::max(options.reduce, 1u)) - 1;
+    int discard = static_cast<int>(std::bit_width(std::max(options.reduce, 1u))) - 1;
     while (options.pixels > 0 && discard < 16 && pixels >> 2 * discard > base::kMaxPicturePixels) ++discard;
     const auto limitBy = [&discard](const JpxParameters& parameters) {
         for (const JpxCoding& coding : parameters.coding) discard = std::min(discard, coding.levels);

@@ -237,7 +237,8 @@ class PacketReader {
         while (passes > 0) {
             const int room = PassesInSegment(block.passes, style);
             const int count = std::min(passes, room);
-            const int lengthBits = block.lengthBits + std::bit_width(static_cast<unsigned>(count)) - 1;
+            const int lengthBits =
+                block.lengthBits + static_cast<int>(std::bit_width(static_cast<unsigned>(count))) - 1;
             JpxCodeBlock::Chunk chunk;
             chunk.length = lengthBits <= 32 ? bits.ReadBits(lengthBits) : 0;
             chunk.passes = static_cast<uint16_t>(count);

@@ -84,10 +84,10 @@ std::u16string DecodeUtf8(std::string_view bytes) {
             result.push_back(lead);
             i += 1;
         } else if ((lead & 0xE0) == 0xC0 && left >= 2) {
-            result.push_back(static_cast<char16_t>((lead & 0x1F) << 6 | more(1)));
+            result.push_back(static_cast<char16_t>((lead & 0x1Fu) << 6 | more(1)));
             i += 2;
         } else if ((lead & 0xF0) == 0xE0 && left >= 3) {
-            result.push_back(static_cast<char16_t>((lead & 0x0F) << 12 | more(1) << 6 | more(2)));
+            result.push_back(static_cast<char16_t>((lead & 0x0Fu) << 12 | more(1) << 6 | more(2)));
             i += 3;
         } else if ((lead & 0xF8) == 0xF0 && left >= 4) {
             const char32_t c = static_cast<char32_t>(lead & 0x07) << 18 | more(1) << 12 | more(2) << 6 | more(3);

@@ -109,7 +109,7 @@ class Walk : public testing::Test {
         EXPECT_SOON(ClipboardText() == u"First line of the turned page\r\nSecond line");
     }
 
-    const TestFiles files;
+    const TestFiles files{};
     const std::vector<std::u16string> paths = {
         files.Write("long.pdf", LongDocument()),
         files.Write("encrypted.pdf", base::ReadWholeFile(TEST_DATA "/encrypted.pdf").value()),

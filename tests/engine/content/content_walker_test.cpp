@@ -31,7 +31,7 @@ struct Log {
         };
         host.charSpacing = [](void* user, int32_t, double value) { Add(user, "Tc", value); };
         host.font = [](void* user, int32_t, int32_t, int32_t, const char* name, int32_t, double size,
-                       const FontTextMetrics* metrics) { Add(user, name, size, metrics->widths['a']); };
+                       const FontTextMetrics* metrics) { Add(user, name, size, metrics->widths[int{'a'}]); };
         host.showText = [](void* user, const TextBytesItem* bytes, const double* matrix, const TextCharsItem* texts,
                            int32_t count, double advance, int32_t) {
             Add(user, "text", matrix[4], advance);

@@ -155,7 +155,7 @@ TEST(CffSubset, KeepsCidsOfRenumberedGlyphs) {
     EXPECT_EQ(font.GlyphCount(), 3u);
     EXPECT_EQ(font.CidToGlyph(5), -1);
     EXPECT_EQ(font.CidToGlyph(300), 2);
-    for (uint32_t cid : {0, 6, 300}) ExpectSameGlyph(*whole, cid, *cut, cid);  // this judge counts by CID
+    for (uint32_t cid : {0u, 6u, 300u}) ExpectSameGlyph(*whole, cid, *cut, cid);  // this judge counts by CID
 }
 
 TEST(CffSubset, EachKindTakesItsOwnPrograms) {

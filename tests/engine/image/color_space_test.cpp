@@ -85,7 +85,7 @@ TEST(ColorSpaceTest, RowsAgreeWithSingleColors) {
             std::vector<uint8_t> samples(components);
             std::vector<double> color(components);
             for (size_t i = 0; i < components; ++i) {
-                samples[i] = static_cast<uint8_t>(step * (i + 1));
+                samples[i] = static_cast<uint8_t>(step * static_cast<int>(i + 1));
                 const ColorSpace::Limits limits = space->ComponentLimits(static_cast<int>(i));
                 color[i] = space->GetKind() == Kind::Indexed
                                ? samples[i]

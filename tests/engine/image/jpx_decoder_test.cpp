@@ -127,7 +127,7 @@ TEST(JpxDecoderTest, ShowsWhatThereIsOfACutFile) {
 // A blank scan takes next to no data. Such a size is believed when the document names it too.
 TEST(JpxDecoderTest, LargePicturesNeedDataOrAWitness) {
     std::string data = Data("indices.j2k");
-    for (const size_t at : {8, 12, 24, 28}) data.replace(at, 4, test::Be(4000, 4));
+    for (const size_t at : {8u, 12u, 24u, 28u}) data.replace(at, 4, test::Be(4000, 4));
     JpxPicture picture;
     EXPECT_FALSE(DecodeJpx(data, {}, picture));
     EXPECT_EQ(Decode(data, {.reduce = 2, .pixels = 4000 * 4000}).width, 2000u);

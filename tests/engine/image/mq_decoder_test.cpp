@@ -21,7 +21,7 @@ TEST(MqDecoder, SequenceOfTheStandard) {
     for (const uint8_t byte : kPlain) {
         int value = 0;
         for (int bit = 7; bit >= 0; --bit) {
-            value = value << 1 | decoder.Decode(reading);
+            value = value << 1 | static_cast<int>(decoder.Decode(reading));
             encoder.Encode(writing, byte >> bit & 1);
         }
         EXPECT_EQ(value, byte);

@@ -44,7 +44,7 @@ TEST(FlatApi, LinksTellThePlaceThatTheyLeadTo) {
                                            "/XYZ 10 20 0]>>" + link + "/FitH 30]>>" + link + "/FitR 1 2 3 40]>>" +
                                            link + "/Fit]>>" + "<</Subtype/Link/Rect[0 0 9 9]>>]>>"});
     Document document;
-    pdfSetImportFlags(document.handle, 0x81BF2430);
+    pdfSetImportFlags(document.handle, static_cast<int32_t>(0x81BF2430));
     ASSERT_EQ(OpenImportBuffer(document.handle, file.data(), static_cast<uint32_t>(file.size())), 0);
     EXPECT_EQ(pdfImportLinkCount(document.handle, 1), 5);  // before any page came
     pdfImportPage(document.handle, 1);

@@ -38,7 +38,6 @@ class Picture {
         }
         return colours;
     }
-    friend bool operator==(const Picture&, const Picture&) = default;
 
   private:
     static constexpr int32_t kSize = 40;

@@ -267,7 +267,7 @@ TEST_F(TextApi, HandsOutTheRunsOfTheOpenPage) {
     EXPECT_EQ(run.textMatrix[4], 196);
     EXPECT_EQ(run.textMatrix[5], 686);
     EXPECT_EQ(run.spaceWidth, 6);
-    EXPECT_EQ(run.fontInfo->widths['A'], 600);
+    EXPECT_EQ(run.fontInfo->widths[int{'A'}], 600);
 }
 
 }  // namespace
