@@ -1,11 +1,12 @@
-# layer(FOLDER USES ...) makes one static library of a folder's sources.
+# layer(FOLDER USES ...) makes one static library of the sources in a folder and its subfolders.
 #
 # Includes are written from the top of the tree ("engine/cos/object.h"). The top itself is on no include path: each
 # library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
 # library that owns it is linked, and not otherwise.
 
-# g++ 12 sees overlapping copies in every "text" + string.
-set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict>)
+# g++ 12 sees overlapping or endless copies in every "text" + string.
+set(OWN_WARNINGS -Wall -Wextra -Wshadow -Wconversion
+  "$<$<CXX_COMPILER_ID:GNU>:-Wno-restrict;-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>")
 if(WARNINGS_AS_ERRORS)
   list(APPEND OWN_WARNINGS -Werror)
 endif()
@@ -30,7 +31,7 @@ function(layer FOLDER)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
   target_of(${FOLDER} name)
   targets_of(uses ${arg_USES})
-  file(GLOB sources CONFIGURE_DEPENDS "${PROJECT_SOURCE_DIR}/${FOLDER}/*.cpp" "${PROJECT_SOURCE_DIR}/${FOLDER}/*.h")
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${PROJECT_SOURCE_DIR}/${FOLDER}/*.cpp" "${PROJECT_SOURCE_DIR}/${FOLDER}/*.h")
   set(view "${PROJECT_BINARY_DIR}/include/${name}")
   get_filename_component(parent "${view}/${FOLDER}" DIRECTORY)
   file(MAKE_DIRECTORY "${parent}")
@@ -40,6 +41,11 @@ function(layer FOLDER)
     target_compile_options(${name} PRIVATE ${OWN_WARNINGS})
     target_include_directories(${name} PUBLIC "${view}")
     target_link_libraries(${name} PUBLIC ${uses})
+    if("Qt6::Widgets" IN_LIST uses)
+      precompiled(${name} qt)
+    else()
+      precompiled(${name} standard)
+    endif()
   else()
     add_library(${name} INTERFACE)
     target_include_directories(${name} INTERFACE "${view}")

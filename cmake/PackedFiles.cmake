@@ -1,6 +1,6 @@
 # pack_files(NAME SOURCE FILE LINES LINE...) packs files into one that SOURCE takes into the program, as PACKED_FILES;
 # platform/base/packed_files.h reads it. A line is the name that a file gets, a tab and its path.
-add_executable(pack_files platform/base/pack/pack_files.cpp)
+add_executable(pack_files cmake/pack_files.cpp)
 target_compile_options(pack_files PRIVATE ${OWN_WARNINGS})
 target_link_libraries(pack_files PRIVATE ZLIB::ZLIB)
 

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
-#include "app/shell/document_properties.h"
+#include "app/shell/documents/document_properties.h"
+#include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/find.h"
-#include "app/shell/navigation.h"
 #include "app/shell/paths.h"
-#include "app/shell/preferences.h"
-#include "app/shell/remembered.h"
-#include "app/shell/settings.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/settings/remembered.h"
+#include "app/shell/settings/settings.h"
 #include "app/shell/shell_commands.h"
 #include "app/shell/state.h"
-#include "app/shell/tabs.h"
-#include "app/shell/window_chrome.h"
+#include "app/shell/window/window_chrome.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

@@ -5,11 +5,11 @@
 #include <mutex>
 #include <utility>
 
+#include "app/shell/documents/tabs.h"
 #include "app/shell/paths.h"
-#include "app/shell/preferences.h"
-#include "app/shell/remembered.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/settings/remembered.h"
 #include "app/shell/state.h"
-#include "app/shell/tabs.h"
 #include "platform/base/message_door.h"
 #include "platform/base/text.h"
 

@@ -1,14 +1,14 @@
 #include "app/shell/shell_commands.h"
 
+#include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/find.h"
-#include "app/shell/layout.h"
-#include "app/shell/navigation.h"
-#include "app/shell/selection.h"
-#include "app/shell/settings.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/reading/selection.h"
+#include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
-#include "app/shell/tabs.h"
-#include "app/shell/window_chrome.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/window_chrome.h"
 
 namespace rireriredor {
 namespace {

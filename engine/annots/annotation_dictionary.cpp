@@ -1,7 +1,7 @@
 #include "engine/annots/annotation_dictionary.h"
 
 #include "engine/annots/generated_appearance.h"
-#include "engine/document/values.h"
+#include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 
 namespace tavro {

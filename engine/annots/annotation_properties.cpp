@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/document/annotations.h"
-#include "engine/document/values.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {

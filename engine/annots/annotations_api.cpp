@@ -1,8 +1,8 @@
 #include "engine/api/annotations.h"
 
 #include "engine/annots/annotation_properties.h"
-#include "engine/document/api_frame.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {

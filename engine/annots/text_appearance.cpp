@@ -3,7 +3,7 @@
 
 #include "engine/annots/generated_appearance.h"
 #include "engine/content/content_ops.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/fonts/page_font.h"
 #include "engine/generate/templates.h"
 

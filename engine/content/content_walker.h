@@ -2,7 +2,7 @@
 
 #include "engine/api/page_walk.h"
 #include "engine/document/object_cache.h"
-#include "engine/document/page_content.h"
+#include "engine/document/pages/page_content.h"
 
 namespace tavro {
 

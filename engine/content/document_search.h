@@ -7,7 +7,7 @@
 #include "engine/content/optional_content.h"
 #include "engine/content/text_search.h"
 #include "engine/document/document.h"
-#include "engine/document/page_content.h"
+#include "engine/document/pages/page_content.h"
 
 namespace tavro {
 

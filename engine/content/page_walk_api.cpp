@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "engine/content/content_walker.h"
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "platform/base/system.h"
 
 namespace tavro {

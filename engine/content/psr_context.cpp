@@ -5,7 +5,7 @@
 #include "engine/content/characters.h"
 #include "engine/content/object_edits.h"
 #include "engine/cos/lexer.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 

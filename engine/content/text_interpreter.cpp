@@ -8,7 +8,7 @@
 
 #include "engine/content/actual_text.h"
 #include "engine/content/cached_values.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 

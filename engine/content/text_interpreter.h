@@ -7,7 +7,7 @@
 #include "engine/content/page_text.h"
 #include "engine/content/text_state.h"
 #include "engine/document/object_cache.h"
-#include "engine/document/page_content.h"
+#include "engine/document/pages/page_content.h"
 
 namespace tavro {
 

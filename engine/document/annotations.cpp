@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {

@@ -4,7 +4,7 @@
 #include <atomic>
 
 #include "engine/document/fields.h"
-#include "engine/document/page_numbers.h"
+#include "engine/document/pages/page_numbers.h"
 
 namespace tavro {
 namespace {

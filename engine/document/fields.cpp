@@ -5,8 +5,8 @@
 #include <unordered_set>
 
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {

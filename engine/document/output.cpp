@@ -1,7 +1,7 @@
 #include "engine/document/output.h"
 
 #include "engine/cos/security.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 

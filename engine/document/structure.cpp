@@ -2,8 +2,8 @@
 
 #include <unordered_set>
 
-#include "engine/document/name_tree.h"
 #include "engine/document/objects.h"
+#include "engine/document/values/name_tree.h"
 
 namespace tavro {
 namespace {

@@ -6,8 +6,8 @@
 #include <optional>
 
 #include "engine/api/geometry.h"
+#include "engine/fonts/encoding/glyph_encodings.h"
 #include "engine/fonts/font_program.h"
-#include "engine/fonts/glyph_encodings.h"
 
 namespace tavro {
 

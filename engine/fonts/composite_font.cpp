@@ -4,10 +4,10 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/fonts/cff_font.h"
-#include "engine/fonts/glyph_names.h"
-#include "engine/fonts/sfnt_font.h"
-#include "engine/fonts/vertical_forms.h"
+#include "engine/fonts/cff/cff_font.h"
+#include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
+#include "engine/fonts/sfnt/vertical_forms.h"
 #include "platform/base/text.h"
 
 namespace tavro {

@@ -3,10 +3,10 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "engine/fonts/cmap.h"
-#include "engine/fonts/glyph_order.h"
+#include "engine/fonts/cmap/cmap.h"
+#include "engine/fonts/cmap/to_unicode.h"
+#include "engine/fonts/encoding/glyph_order.h"
 #include "engine/fonts/page_font.h"
-#include "engine/fonts/to_unicode.h"
 
 namespace tavro {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/fonts/standard_fonts.h"
+#include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {

@@ -5,7 +5,7 @@
 
 #include "engine/cos/object_source.h"
 #include "engine/fonts/font_program.h"
-#include "engine/fonts/substitute_font.h"
+#include "engine/fonts/system/substitute_font.h"
 
 namespace tavro {
 

@@ -1,9 +1,9 @@
 #include "engine/fonts/font_program.h"
 
-#include "engine/fonts/cff_font.h"
-#include "engine/fonts/sfnt_font.h"
-#include "engine/fonts/system_engine_font.h"
-#include "engine/fonts/type1_font.h"
+#include "engine/fonts/cff/cff_font.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
+#include "engine/fonts/system/system_engine_font.h"
+#include "engine/fonts/type1/type1_font.h"
 
 namespace tavro {
 

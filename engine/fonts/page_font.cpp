@@ -6,8 +6,8 @@
 #include <set>
 
 #include "engine/fonts/composite_font.h"
-#include "engine/fonts/font_rewriting.h"
-#include "engine/fonts/sfnt_font.h"
+#include "engine/fonts/sfnt/font_rewriting.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
 #include "engine/fonts/simple_font.h"
 
 namespace tavro {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
-#include "engine/fonts/font_rewriting.h"
-#include "engine/fonts/glyph_names.h"
-#include "engine/fonts/standard_fonts.h"
+#include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/sfnt/font_rewriting.h"
+#include "engine/fonts/system/standard_fonts.h"
 #include "platform/base/text.h"
 
 namespace tavro {

@@ -2,9 +2,9 @@
 
 #include <array>
 
+#include "engine/fonts/cmap/to_unicode.h"
+#include "engine/fonts/encoding/simple_encoding.h"
 #include "engine/fonts/page_font.h"
-#include "engine/fonts/simple_encoding.h"
-#include "engine/fonts/to_unicode.h"
 
 namespace tavro {
 

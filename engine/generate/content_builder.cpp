@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "engine/content/content_ops.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 namespace {

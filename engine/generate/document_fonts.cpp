@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "engine/data/builtin_fonts.h"
-#include "engine/fonts/sfnt_writer.h"
-#include "engine/fonts/standard_fonts.h"
-#include "engine/fonts/system_font_lookup.h"
+#include "engine/fonts/sfnt/sfnt_writer.h"
+#include "engine/fonts/system/standard_fonts.h"
+#include "engine/fonts/system/system_font_lookup.h"
 #include "platform/base/files.h"
 #include "platform/base/system_fonts.h"
 #include "platform/base/text.h"

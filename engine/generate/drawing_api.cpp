@@ -1,6 +1,6 @@
 #include "engine/api/drawing.h"
 
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/graphics_states.h"
 #include "engine/generate/text_writing.h"

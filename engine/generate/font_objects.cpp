@@ -8,8 +8,8 @@
 
 #include "engine/cos/filters.h"
 #include "engine/cos/number_format.h"
-#include "engine/fonts/cff_subset.h"
-#include "engine/fonts/truetype_subset.h"
+#include "engine/fonts/cff/cff_subset.h"
+#include "engine/fonts/sfnt/truetype_subset.h"
 #include "engine/generate/document_fonts.h"
 
 namespace tavro {

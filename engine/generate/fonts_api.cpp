@@ -1,8 +1,8 @@
 #include "engine/api/fonts.h"
 
 #include "engine/data/builtin_fonts.h"
-#include "engine/document/api_frame.h"
-#include "engine/fonts/substitute_font.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/fonts/system/substitute_font.h"
 #include "engine/generate/document_fonts.h"
 #include "platform/base/text.h"
 

@@ -1,7 +1,7 @@
 #include "engine/generate/page_resources.h"
 
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 namespace {

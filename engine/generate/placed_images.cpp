@@ -8,7 +8,7 @@
 #include "engine/document/resources.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/page_resources.h"
-#include "engine/image/image_file.h"
+#include "engine/image/files/image_file.h"
 
 namespace tavro {
 namespace {

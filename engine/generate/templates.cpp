@@ -5,9 +5,9 @@
 #include "engine/content/content_ops.h"
 #include "engine/cos/filters.h"
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
-#include "engine/document/pdf_date.h"
-#include "engine/document/values.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/pdf_date.h"
+#include "engine/document/values/values.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/page_resources.h"
 

@@ -1,9 +1,9 @@
 #include "engine/api/templates.h"
 
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "engine/generate/placed_images.h"
 #include "engine/generate/templates.h"
-#include "engine/image/image_file.h"
+#include "engine/image/files/image_file.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

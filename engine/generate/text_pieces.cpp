@@ -5,10 +5,10 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "engine/fonts/arabic_shaping.h"
-#include "engine/fonts/glyph_encodings.h"
-#include "engine/fonts/glyph_names.h"
-#include "engine/fonts/standard_fonts.h"
+#include "engine/fonts/encoding/glyph_encodings.h"
+#include "engine/fonts/encoding/glyph_names.h"
+#include "engine/fonts/sfnt/arabic_shaping.h"
+#include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
 #include "platform/base/text.h"
 

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/cos/number_format.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/font_objects.h"

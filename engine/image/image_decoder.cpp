@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "engine/image/color_space.h"
+#include "engine/image/color/color_space.h"
 #include "engine/image/image_samples.h"
 #include "engine/image/raster_reducer.h"
 #include "engine/image/row_converter.h"

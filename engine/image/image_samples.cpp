@@ -5,10 +5,10 @@
 #include <span>
 #include <utility>
 
-#include "engine/image/ccitt_fax.h"
-#include "engine/image/color_space_kinds.h"
-#include "engine/image/jbig2.h"
-#include "engine/image/jpx_decoder.h"
+#include "engine/image/coding/ccitt_fax.h"
+#include "engine/image/color/color_space_kinds.h"
+#include "engine/image/jbig2/jbig2.h"
+#include "engine/image/jpx/jpx_decoder.h"
 
 namespace tavro {
 namespace {

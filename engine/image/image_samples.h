@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/cos/object_source.h"
-#include "engine/image/color_space.h"
+#include "engine/image/color/color_space.h"
 #include "engine/image/inflated_rows.h"
 #include "platform/base/jpeg.h"
 

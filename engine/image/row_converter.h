@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/image/color_space.h"
+#include "engine/image/color/color_space.h"
 #include "engine/image/image_samples.h"
 
 namespace tavro {

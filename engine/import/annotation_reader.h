@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-#include "engine/document/annotation_records.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/import/destinations.h"
 
 namespace tavro {

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "engine/document/catalog.h"
-#include "engine/document/name_tree.h"
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/name_tree.h"
 #include "engine/import/field_import.h"
 #include "engine/import/label_import.h"
 #include "engine/import/outline_import.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/document/name_tree.h"
+#include "engine/document/values/name_tree.h"
 
 namespace tavro {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/import/field_actions.h"
 
 #include "engine/document/objects.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
 
 namespace tavro {

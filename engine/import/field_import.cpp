@@ -5,7 +5,7 @@
 
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/page_import.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "engine/document/api_frame.h"
-#include "engine/document/pages.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/outline_import.h"

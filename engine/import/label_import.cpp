@@ -4,7 +4,7 @@
 #include <map>
 
 #include "engine/document/catalog.h"
-#include "engine/document/name_tree.h"
+#include "engine/document/values/name_tree.h"
 
 namespace tavro {
 namespace {

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/document/objects.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {

@@ -6,7 +6,7 @@
 #include "engine/api/documents.h"
 #include "engine/cos/stream.h"
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/layer_import.h"

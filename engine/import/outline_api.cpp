@@ -1,6 +1,6 @@
 #include "engine/api/outline.h"
 
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "engine/document/catalog.h"
 #include "engine/import/outline_import.h"
 

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "engine/document/objects.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/import/annotation_reader.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/targets.h"

@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "engine/document/objects.h"
-#include "engine/document/pages.h"
-#include "engine/document/values.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/import/layer_import.h"
 #include "engine/import/opened_source.h"

@@ -2,7 +2,7 @@
 
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {

@@ -3,7 +3,7 @@
 #include "engine/annots/annotation_dictionary.h"
 #include "engine/annots/generated_appearance.h"
 #include "engine/document/annotations.h"
-#include "engine/render/resource_scope.h"
+#include "engine/render/content/resource_scope.h"
 
 namespace tavro {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
-#include "engine/render/target_bitmap.h"
+#include "engine/render/raster/target_bitmap.h"
 
 namespace tavro {
 

@@ -1,8 +1,8 @@
 #include "engine/render/page_renderer.h"
 
-#include "engine/render/blending_scan.h"
-#include "engine/render/content_renderer.h"
-#include "engine/render/pixel_ops.h"
+#include "engine/render/content/blending_scan.h"
+#include "engine/render/content/content_renderer.h"
+#include "engine/render/raster/pixel_ops.h"
 
 namespace tavro {
 

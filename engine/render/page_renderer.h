@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "engine/content/optional_content.h"
-#include "engine/document/page_content.h"
-#include "engine/render/bitmap.h"
+#include "engine/document/pages/page_content.h"
+#include "engine/render/raster/bitmap.h"
 #include "engine/render/render_cache.h"
 
 namespace tavro {

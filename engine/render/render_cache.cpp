@@ -1,6 +1,6 @@
 #include "engine/render/render_cache.h"
 
-#include "engine/render/render_scratch.h"
+#include "engine/render/content/render_scratch.h"
 
 namespace tavro {
 

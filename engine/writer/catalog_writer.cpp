@@ -1,7 +1,7 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {

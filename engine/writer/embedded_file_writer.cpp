@@ -1,6 +1,6 @@
 #include <string_view>
 
-#include "engine/document/pdf_date.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/writer/writer_parts.h"
 #include "platform/base/files.h"
 

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "engine/cos/security.h"
-#include "engine/document/output_records.h"
+#include "engine/document/records/output_records.h"
 
 namespace tavro {
 

@@ -1,6 +1,6 @@
 #include <unordered_map>
 
-#include "engine/document/pdf_text.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {

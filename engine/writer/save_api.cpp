@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "engine/document/output.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
-#include "engine/document/values.h"
+#include "engine/document/values/values.h"
 #include "engine/writer/carried_objects.h"
 #include "engine/writer/file_writer.h"
 

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/cos/stream.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/writer/document_writer.h"

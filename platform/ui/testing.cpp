@@ -20,10 +20,10 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/input.h"
-#include "platform/ui/message_loop.h"
 #include "platform/ui/screen.h"
-#include "platform/ui/window_object.h"
+#include "platform/ui/windows/input.h"
+#include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/window_object.h"
 
 // Qt's own test library gives its windows input by these: it arrives as if the desktop had sent it.
 extern Q_GUI_EXPORT void qt_handleMouseEvent(QWindow* window, const QPointF& local, const QPointF& global,

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "engine/cos/parser_context.h"
-#include "engine/document/page_content.h"
+#include "engine/document/pages/page_content.h"
 #include "verbs.h"
 
 namespace {

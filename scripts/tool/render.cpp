@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "engine/document/api_frame.h"
+#include "engine/document/api/api_frame.h"
 #include "engine/render/document_page.h"
-#include "engine/render/pixel_rows.h"
+#include "engine/render/raster/pixel_rows.h"
 #include "opened_file.h"
 #include "platform/base/numbers.h"
 

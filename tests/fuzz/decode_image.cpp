@@ -1,9 +1,9 @@
 // Reads any bytes as an image file, as a colour profile, and as the data of an image with each codec.
 
 #include "engine/cos/object_parser.h"
-#include "engine/image/color_space_kinds.h"
+#include "engine/image/color/color_space_kinds.h"
+#include "engine/image/files/image_file.h"
 #include "engine/image/image_decoder.h"
-#include "engine/image/image_file.h"
 
 using namespace tavro;
 

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "engine/fonts/afm_metrics.h"
-#include "engine/fonts/arabic_shaping.h"
-#include "engine/fonts/cff_subset.h"
-#include "engine/fonts/cmap.h"
-#include "engine/fonts/font_rewriting.h"
-#include "engine/fonts/sfnt_writer.h"
-#include "engine/fonts/to_unicode.h"
-#include "engine/fonts/truetype_subset.h"
-#include "engine/fonts/type1_font.h"
+#include "engine/fonts/cff/cff_subset.h"
+#include "engine/fonts/cmap/cmap.h"
+#include "engine/fonts/cmap/to_unicode.h"
+#include "engine/fonts/sfnt/arabic_shaping.h"
+#include "engine/fonts/sfnt/font_rewriting.h"
+#include "engine/fonts/sfnt/sfnt_writer.h"
+#include "engine/fonts/sfnt/truetype_subset.h"
+#include "engine/fonts/type1/afm_metrics.h"
+#include "engine/fonts/type1/type1_font.h"
 
 using namespace tavro;
 

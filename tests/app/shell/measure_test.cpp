@@ -6,9 +6,9 @@
 #include <filesystem>
 #include <thread>
 
-#include "app/shell/layout.h"
-#include "app/shell/links.h"
-#include "app/shell/navigation.h"
+#include "app/shell/reading/links.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/window/layout.h"
 #include "platform/base/system.h"
 #include "reader.h"
 

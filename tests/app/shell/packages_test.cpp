@@ -1,4 +1,4 @@
-#include "app/shell/edit_scope.h"
+#include "app/shell/documents/edit_scope.h"
 #include "app/shell/feature_hooks.h"
 #include "reader.h"
 

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <sstream>
 
-#include "app/shell/preferences.h"
 #include "app/shell/running_reader.h"
+#include "app/shell/settings/preferences.h"
 #include "platform/base/message_door.h"
 #include "reader.h"
 

@@ -6,12 +6,12 @@
 #include <string>
 #include <vector>
 
-#include "app/shell/find.h"
+#include "app/shell/documents/tabs.h"
 #include "app/shell/host.h"
-#include "app/shell/main_window.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
-#include "app/shell/tabs.h"
-#include "app/shell/view_mapping.h"
+#include "app/shell/window/main_window.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/clipboard.h"

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <thread>
 
-#include "app/shell/shortcuts.h"
+#include "app/shell/window/shortcuts.h"
 #include "reader.h"
 
 // Keys and the mouse. Under an X server they come from outside, as a person's do; without a display they are handed to

@@ -1,6 +1,6 @@
 #include "app/chrome/commands.h"
-#include "app/shell/layout.h"
-#include "app/shell/tab_strip.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/tab_strip.h"
 #include "user.h"
 
 // One person's session with the reader. It runs without a display and under an X server.

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "text_page.h"
 
 namespace tavro {

@@ -4,8 +4,8 @@
 
 #include "engine/document/catalog.h"
 #include "engine/document/document.h"
-#include "engine/document/pages.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/values/pdf_text.h"
 
 namespace tavro {
 namespace {

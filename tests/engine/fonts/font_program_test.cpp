@@ -6,10 +6,10 @@
 #include <cmath>
 
 #include "engine/data/builtin_fonts.h"
-#include "engine/fonts/cff_font.h"
-#include "engine/fonts/sfnt_font.h"
-#include "engine/fonts/type1_font.h"
-#include "engine/fonts/type2_charstring.h"
+#include "engine/fonts/cff/cff_font.h"
+#include "engine/fonts/cff/type2_charstring.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
+#include "engine/fonts/type1/type1_font.h"
 #include "font_samples.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/fonts/sfnt_font.h"
-#include "engine/fonts/sfnt_writer.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
+#include "engine/fonts/sfnt/sfnt_writer.h"
 #include "platform/base/files.h"
 
 inline std::string Fixture(const std::string& name) {

@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/data/builtin_fonts.h"
-#include "engine/fonts/cff_font.h"
-#include "engine/fonts/cff_subset.h"
-#include "engine/fonts/sfnt_font.h"
-#include "engine/fonts/sfnt_writer.h"
-#include "engine/fonts/truetype_font_info.h"
-#include "engine/fonts/truetype_subset.h"
+#include "engine/fonts/cff/cff_font.h"
+#include "engine/fonts/cff/cff_subset.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
+#include "engine/fonts/sfnt/sfnt_writer.h"
+#include "engine/fonts/sfnt/truetype_font_info.h"
+#include "engine/fonts/sfnt/truetype_subset.h"
 #include "platform/base/files.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/fonts/page_font.h"
-#include "engine/fonts/substitute_font.h"
+#include "engine/fonts/system/substitute_font.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/font_objects.h"

@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <random>
 
-#include "engine/image/icc_profile.h"
+#include "engine/image/color/icc_profile.h"
+#include "engine/image/files/image_file.h"
 #include "engine/image/image_decoder.h"
-#include "engine/image/image_file.h"
 #include "icc_profiles.h"
 #include "pdf_objects.h"
 #include "platform/base/files.h"

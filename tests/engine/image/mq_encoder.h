@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "engine/image/mq_decoder.h"
+#include "engine/image/coding/mq_decoder.h"
 
 namespace tavro {
 

@@ -1,7 +1,7 @@
 #include "engine/document/catalog.h"
 #include "engine/document/layers.h"
-#include "engine/document/page_content.h"
-#include "engine/document/pdf_text.h"
+#include "engine/document/pages/page_content.h"
+#include "engine/document/values/pdf_text.h"
 #include "engine/import/source_facts.h"
 #include "opened_document.h"
 

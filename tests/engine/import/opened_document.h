@@ -5,7 +5,7 @@
 #include <string>
 
 #include "engine/document/document.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/outline_import.h"

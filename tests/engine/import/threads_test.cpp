@@ -2,7 +2,7 @@
 #include <thread>
 
 #include "engine/document/annotations.h"
-#include "engine/document/page_content.h"
+#include "engine/document/pages/page_content.h"
 #include "opened_document.h"
 
 namespace tavro {

@@ -1,5 +1,5 @@
-#include "engine/document/api_frame.h"
-#include "engine/document/pages.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/pages/pages.h"
 #include "engine/generate/templates.h"
 #include "engine/render/document_page.h"
 #include "opened_pdf.h"

@@ -4,7 +4,7 @@
 
 #include "engine/render/annotation_appearances.h"
 #include "engine/render/page_renderer.h"
-#include "engine/render/pixel_ops.h"
+#include "engine/render/raster/pixel_ops.h"
 
 namespace tavro {
 

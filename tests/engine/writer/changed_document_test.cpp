@@ -2,7 +2,7 @@
 #include "engine/api/fonts.h"
 #include "engine/api/templates.h"
 #include "engine/document/document.h"
-#include "engine/document/pages.h"
+#include "engine/document/pages/pages.h"
 #include "engine/import/opened_source.h"
 #include "opened_pdf.h"
 #include "saved_file.h"

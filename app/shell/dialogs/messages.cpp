@@ -1,0 +1,32 @@
+#include "app/shell/dialogs/messages.h"
+
+#include "app/shell/state.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+int Show(const std::u16string& text, UINT type) {
+    return MessageBoxW(App().window.main, text.c_str(), u"RirerIredor", type);
+}
+
+}  // namespace
+
+void Inform(const std::u16string& text) {
+    Show(text, MB_OK | MB_ICONINFORMATION);
+}
+
+void Warn(const std::u16string& text) {
+    Show(text, MB_OK | MB_ICONWARNING);
+}
+
+bool Ask(const std::u16string& question) {
+    return Show(question, MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+Answer AskOrCancel(const std::u16string& question) {
+    const int id = Show(question, MB_YESNOCANCEL | MB_ICONQUESTION);
+    return id == IDYES ? Answer::Yes : id == IDNO ? Answer::No : Answer::Cancel;
+}
+
+}  // namespace rireriredor

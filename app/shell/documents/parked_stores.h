@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+
+#include "app/shell/documents/working_document.h"
+#include "app/view/page_store.h"
+#include "app/view/text_search.h"
+#include "platform/ui/types.h"
+
+// A page store or a search ends when its threads have finished the page that they are in. That wait goes to a thread of
+// its own, which tells the window when it is over.
+namespace rireriredor {
+
+constexpr UINT StoreParkedMessage = 0x8002;
+
+// A document that is put away, in a tab that nobody looks at, also gives back what the engine keeps for drawing it.
+enum class Parking { ForAMoment, PutAway };
+void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window);
+void ParkSearch(std::unique_ptr<TextSearch> search, HWND window);
+// At once, or when the last thread that reads it has ended.
+void CloseWhenIdle(WorkingDocument document);
+
+void ReapParkedStores();  // frees those that have ended
+// Waits until no thread reads the document any more. Before it changes.
+void JoinParkedStores(tavro::Handle document);
+void JoinAllParkedStores();
+
+}  // namespace rireriredor

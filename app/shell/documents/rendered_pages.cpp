@@ -1,0 +1,38 @@
+#include "app/shell/documents/rendered_pages.h"
+
+#include <algorithm>
+
+#include "app/shell/reading/view_mapping.h"
+#include "app/shell/state.h"
+
+namespace rireriredor {
+
+void QueueRenderedPage(int32_t page) {
+    RenderedPages& rendered = App().rendered;
+    {
+        const std::lock_guard guard(rendered.lock);
+        rendered.pages.push_back(page);
+    }
+    if (!rendered.messagePosted.exchange(true)) PostMessageW(App().window.main, PagesRenderedMessage, 0, 0);
+}
+
+void OnPagesRendered() {
+    ApplicationState& app = App();
+    app.rendered.messagePosted = false;  // first: a page that comes now posts again
+    std::vector<int32_t> pages;
+    {
+        const std::lock_guard guard(app.rendered.lock);
+        pages.swap(app.rendered.pages);
+    }
+    std::vector<int32_t> shown;
+    if (app.hasDocument) app.view.VisiblePages(app.document.scroll, &shown);
+    RECT all, page, visible;
+    for (const int32_t number : shown) {
+        if (!std::ranges::count(pages, number) || !PageRectInView(number, page)) continue;
+        OffsetRect(&page, app.window.documentArea.left, app.window.documentArea.top);
+        UnionRect(&all, &all, &page);
+    }
+    if (IntersectRect(&visible, &all, &app.window.documentArea)) InvalidateRect(app.window.main, &visible, FALSE);
+}
+
+}  // namespace rireriredor

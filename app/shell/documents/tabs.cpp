@@ -1,0 +1,205 @@
+#include "app/shell/documents/tabs.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "app/shell/diagnostics.h"
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/documents/binding.h"
+#include "app/shell/documents/parked_stores.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/paths.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/settings/remembered.h"
+#include "app/shell/state.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr size_t kLongestPath = 32768;
+constexpr int32_t kSaveCommand = 41;
+
+std::u16string WhyNot(OpenResult result) {
+    switch (result) {
+        case OpenResult::Missing:
+            return u"There is no such file, or you are not allowed to read it.";
+        case OpenResult::NoPages:
+            return u"The file has no pages that can be read.";
+        case OpenResult::PasswordRefused:
+            return u"The password was not accepted.";
+        default:
+            return u"It is not a PDF file, or it is damaged beyond repair.";
+    }
+}
+
+void TellOfMissingPages() {
+    const TabRecord& document = App().document;
+    const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
+    if (!missing) return;
+    const auto number = [](int32_t value) { return base::DecodeUtf8(base::FormatInt(value)); };
+    Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
+         number(missing + document.working.pageCount) + u" pages, but only " + number(document.working.pageCount) +
+         u" can be read.\n\nA saved copy will not have the others.");
+}
+
+std::vector<std::u16string>& FilesToRemember() {
+    static std::vector<std::u16string> files;
+    return files;
+}
+
+// The active document goes back into its tab.
+void ParkActive() {
+    ApplicationState& app = App();
+    if (app.tabs.active < 0) return;
+    UnbindActive();
+    app.tabs.records[static_cast<size_t>(app.tabs.active)] = std::exchange(app.document, {});
+    app.tabs.active = -1;
+}
+
+// Without a question. When it was the active one, the tab at `next` follows it, or the nearest that there is.
+void RemoveTab(int32_t index, int32_t next) {
+    ApplicationState& app = App();
+    const bool wasActive = index == app.tabs.active;
+    if (wasActive) ParkActive();
+    CloseWhenIdle(std::move(app.tabs.records[static_cast<size_t>(index)].working));
+    app.tabs.records.erase(app.tabs.records.begin() + index);
+    app.tabs.active -= index < app.tabs.active;
+    app.tabs.hovered = -1;
+    if (app.closing) return;
+    if (wasActive && TabCount()) ActivateTab(std::clamp(next, 0, TabCount() - 1));
+    Relayout();
+    UpdateTitle();
+    InvalidateWindow();
+}
+
+bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const PhaseTimer& timer) {
+    ApplicationState& app = App();
+    ParkActive();
+    timer.Phase("ParkActive");
+    app.tabs.records.emplace_back();
+    app.tabs.active = TabCount() - 1;
+    app.document.working = std::move(working);
+    app.document.path = path;
+    if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
+    app.fitPending = !app.document.place;
+    timer.Phase("LoadDocState");
+    if (!BindOrComplain()) return false;
+    timer.Phase("BindActive");
+    FilesToRemember().push_back(path);
+    return true;
+}
+
+}  // namespace
+
+void FinishOpening() {
+    RenderBookmarkedPages();
+    if (FilesToRemember().empty()) return;
+    for (const std::u16string& path : std::exchange(FilesToRemember(), {})) AddRecentFile(path);
+    PruneDocStates(ReadRecentFiles());
+}
+
+int32_t TabCount() {
+    return static_cast<int32_t>(App().tabs.records.size());
+}
+
+const TabRecord& TabAt(int32_t index) {
+    const ApplicationState& app = App();
+    return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
+}
+
+bool OpenDocument(const std::u16string& givenPath) {
+    const std::u16string path = AbsolutePath(givenPath);
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (SameFile(TabAt(tab).path, path)) {
+            chrome::ShowBackstage(false);
+            return ActivateTab(tab);
+        }
+    }
+    const PhaseTimer timer("[open] %-22s %5u ms\n");
+    WorkingDocument working;
+    const OpenResult result = OpenWorking(path, false, working);
+    timer.Phase("OpenWorking");
+    if (result != OpenResult::Opened) {
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNot(result));
+        return false;
+    }
+    chrome::ShowBackstage(false);
+    if (!ShowNewDocument(std::move(working), path, timer)) {
+        RemoveTab(App().tabs.active, App().tabs.active);
+        return false;
+    }
+    TellOfMissingPages();
+    return true;
+}
+
+bool ReopenActive(std::u16string path, const std::string* bytes) {
+    ApplicationState& app = App();
+    if (app.tabs.active < 0) return false;
+    DetachActive();
+    const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
+    if (OpenWorking(path, singlePage, app.document.working, bytes) != OpenResult::Opened) {
+        RemoveTab(app.tabs.active, app.tabs.active);
+        return false;
+    }
+    app.document.path = std::move(path);
+    if (!BindOrComplain()) return false;
+    TellOfMissingPages();
+    return true;
+}
+
+bool PromptOpenDocument(const std::u16string& folder) {
+    std::vector<char16_t> path(kLongestPath);
+    OPENFILENAMEW dialog;
+    dialog.hwndOwner = App().window.main;
+    dialog.lpstrFilter = u"PDF documents\0*.pdf\0All files\0*.*\0";
+    dialog.lpstrFile = path.data();
+    dialog.nMaxFile = static_cast<DWORD>(path.size());
+    if (!folder.empty()) dialog.lpstrInitialDir = folder.c_str();
+    dialog.Flags = OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST;
+    return GetOpenFileNameW(&dialog) && OpenDocument(path.data());
+}
+
+bool ActivateTab(int32_t index) {
+    ApplicationState& app = App();
+    if (index < 0 || index >= TabCount()) return false;
+    if (index == app.tabs.active && app.hasDocument) return true;
+    ParkActive();
+    app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
+    app.tabs.active = index;
+    return BindOrComplain();
+}
+
+void ActivateNextTab(int32_t step) {
+    if (TabCount() > 1) ActivateTab((App().tabs.active + step + TabCount()) % TabCount());
+}
+
+bool AskSaveTab(int32_t index) {
+    if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
+    if (!ActivateTab(index)) return false;
+    switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
+        case Answer::No:
+            return true;
+        case Answer::Cancel:
+            return false;
+        default: {
+            const int32_t tabs = TabCount();
+            features::Execute(kSaveCommand, 0);
+            return TabCount() == tabs && !App().document.dirty;  // a save that goes wrong can cost the tab
+        }
+    }
+}
+
+void CloseTab(int32_t index) {
+    if (index < 0 || index >= TabCount() || (!App().closing && !AskSaveTab(index))) return;
+    RemoveTab(index, index - 1);
+}
+
+}  // namespace rireriredor

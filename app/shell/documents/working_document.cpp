@@ -1,0 +1,192 @@
+#include "app/shell/documents/working_document.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <map>
+#include <memory>
+#include <utility>
+
+#include "app/shell/documents/xmp_packet.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+using tavro::Handle;
+
+// Everything that a file can hold comes along, pages as pages.
+constexpr int32_t kImportFlags = static_cast<int32_t>(0x81BF2430);
+// Bookmarks look up their pages when they are used; the document belongs to an application.
+constexpr int32_t kDocumentFlags = static_cast<int32_t>(0xC0000000);
+constexpr int32_t kBehindPages = 0x808080;
+constexpr int32_t kFixedZoom = 3;
+constexpr int32_t kPasswordAttempts = 3;
+constexpr int32_t kGiveUpWhenBusy = 0x40000000;
+
+std::map<Handle, DocumentFacts>& Facts() {
+    static std::map<Handle, DocumentFacts> facts;
+    return facts;
+}
+
+PasswordHook& OpenPasswordHook() {
+    static PasswordHook hook;
+    return hook;
+}
+
+bool LastImportNeedsPassword(Handle document) {
+    tavro::TPdfMessage message{};
+    message.structSize = sizeof message;
+    return tavro::pdfGetMessage(document, tavro::pdfMessageCount(document) - 1, &message) &&
+           (message.flags & tavro::kMessageNeedsPassword);
+}
+
+bool Import(Handle document, const std::u16string& path, const std::string* bytes, const std::string& password) {
+    if (bytes) return tavro::OpenImportBuffer(document, bytes->data(), static_cast<uint32_t>(bytes->size())) == 0;
+    return tavro::OpenImportFile(document, path.c_str(), 0, password.empty() ? nullptr : password.c_str()) == 0;
+}
+
+OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, const std::string* bytes,
+                                   std::string& password) {
+    for (int32_t attempt = 0;; ++attempt) {
+        if (Import(document, path, bytes, password)) return OpenResult::Opened;
+        if (!LastImportNeedsPassword(document)) return OpenResult::NotAPdf;
+        if (bytes || !OpenPasswordHook() || attempt == kPasswordAttempts) return OpenResult::PasswordRefused;
+        password.clear();
+        if (!OpenPasswordHook()(path, attempt, password) || password.empty()) return OpenResult::Cancelled;
+    }
+}
+
+// A field for a signature is no signature yet: a real one says which bytes it covers.
+bool HasByteRange(const std::string& path) {
+    static constexpr std::string_view kMark = "/ByteRange";
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
+    if (!file) return false;
+    std::string window(size_t{1} << 20, 0);
+    for (size_t kept = 0;;) {
+        const size_t read = std::fread(window.data() + kept, 1, window.size() - kept, file.get());
+        const std::string_view text(window.data(), kept + read);
+        if (text.find(kMark) != std::string_view::npos) return true;
+        if (!read) return false;
+        kept = std::min(text.size(), kMark.size() - 1);
+        std::copy(text.end() - static_cast<ptrdiff_t>(kept), text.end(), window.begin());
+    }
+}
+
+DocumentFacts ReadFacts(Handle document, const std::string& path, const std::string* bytes,
+                        const std::string& password) {
+    DocumentFacts facts;
+    facts.encrypted = tavro::pdfImportIsEncrypted(document) > 0;
+    if (facts.encrypted) {
+        tavro::TImportEncryption encryption{};
+        encryption.structSize = sizeof encryption;
+        if (tavro::pdfGetImportEncryption(document, &encryption)) {
+            facts.cipher = encryption.cipher;
+            facts.deniedPermissions = encryption.deniedPermissions;
+        }
+        facts.password = password;
+    }
+    if (tavro::pdfImportIsSigned(document) > 0) {
+        facts.signedFile = bytes ? bytes->find("/ByteRange") != std::string::npos : HasByteRange(path);
+    }
+    return facts;
+}
+
+OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes) {
+    const Handle document = record.document;
+    if (!tavro::pdfCreateNewPDF(document, nullptr)) return OpenResult::NotAPdf;
+    std::string password;
+    const OpenResult imported = ImportAskingForPassword(document, path, bytes, password);
+    if (imported != OpenResult::Opened) return imported;
+
+    tavro::pdfSetImportFlags(document, kImportFlags);
+    tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | kDocumentFlags);
+    const int32_t pages = tavro::pdfImportPageCount(document);
+    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
+    record.pageCount = tavro::pdfPageCount(document);
+    if (record.pageCount < 1) return OpenResult::NoPages;
+    if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
+
+    record.viewCache = tavro::CreatePageCache(document, 2, 14, 14, kBehindPages);
+    record.hostCache = tavro::CreatePageCache(document, 2, 6, 24, kBehindPages);
+    if (!record.viewCache || !record.hostCache) return OpenResult::NoPages;
+    tavro::PageCacheSetFitMode(record.viewCache, kFixedZoom);
+    if (record.singlePage) tavro::PageCacheSetContinuous(record.viewCache, 0);
+
+    tavro::pdfImportBookmarks(document);
+    tavro::pdfImportDocInfo(document);
+    ReadXmpPacket(document);
+    DocumentFacts facts = ReadFacts(document, record.pathUtf8, bytes, password);
+    if (bytes && CarriedFacts()) {
+        facts = *std::exchange(CarriedFacts(), {});
+        facts.catalogPending = true;
+    }
+    facts.missingPages =
+        std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
+    StoreDocumentFacts(document, facts);
+    record.layerCount = std::max(tavro::pdfLayerCount(document), 0);
+    record.layerHidden.assign(static_cast<size_t>(record.layerCount), 0);
+    record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
+    return OpenResult::Opened;
+}
+
+}  // namespace
+
+OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes) {
+    CloseWorking(record);
+    record.singlePage = singlePage;
+    record.pathUtf8 = base::EncodeUtf8(path);
+    OpenResult result = OpenResult::Missing;
+    if (bytes || base::FileExists(record.pathUtf8)) {
+        record.document = tavro::pdfNewPDF();
+        result = record.document ? Fill(record, path, bytes) : OpenResult::NotAPdf;
+    }
+    if (result != OpenResult::Opened) CloseWorking(record);
+    return result;
+}
+
+void CloseWorking(WorkingDocument& record) {
+    if (record.hostCache) tavro::DeletePageCache(&record.hostCache);
+    if (record.viewCache) tavro::DeletePageCache(&record.viewCache);
+    if (record.document) {
+        Facts().erase(record.document);
+        tavro::pdfDeleteDocument(record.document);
+    }
+    record = {};
+}
+
+void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
+    if (document) Facts()[document] = facts;
+}
+
+DocumentFacts* FindDocumentFacts(Handle document) {
+    const auto found = Facts().find(document);
+    return found == Facts().end() ? nullptr : &found->second;
+}
+
+std::optional<DocumentFacts>& CarriedFacts() {
+    static std::optional<DocumentFacts> facts;
+    return facts;
+}
+
+void SetOpenPasswordHook(PasswordHook hook) {
+    OpenPasswordHook() = std::move(hook);
+}
+
+bool HasPendingPages(Handle document) {
+    return document && tavro::pdfProcessPendingPages(document, -1) > 0;
+}
+
+void FlushPendingPages(Handle document) {
+    if (document) tavro::pdfProcessPendingPages(document, 0);
+}
+
+int32_t DrainPendingPages(Handle document, int32_t pages) {
+    return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1)) : 0;
+}
+
+int32_t TryDrainPendingPages(Handle document, int32_t pages) {
+    return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1) | kGiveUpWhenBusy) : 0;
+}
+
+}  // namespace rireriredor

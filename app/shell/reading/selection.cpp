@@ -1,0 +1,96 @@
+#include "app/shell/reading/selection.h"
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "app/shell/reading/view_mapping.h"
+#include "app/shell/state.h"
+#include "app/shell/window/layout.h"
+#include "platform/ui/clipboard.h"
+
+namespace rireriredor {
+namespace {
+
+// On one page the engine puts them in order.
+std::pair<PagePoint, PagePoint> OrderedEnds() {
+    const SelectionState& selection = App().selection;
+    return selection.start.page > selection.end.page ? std::pair(selection.end, selection.start)
+                                                     : std::pair(selection.start, selection.end);
+}
+
+void UpdateLines() {
+    SelectionState& selection = App().selection;
+    const auto [first, last] = OrderedEnds();
+    selection.shown = true;
+    selection.lines.clear();
+    SelectionRects(App().document.working.document, first, last, &selection.lines);
+    InvalidateDocumentArea();
+}
+
+PagePoint PointAt(int x, int y) {
+    const RECT& area = App().window.documentArea;
+    PagePoint point;
+    ViewToPage(PageNear(x - area.left, y - area.top), x - area.left, y - area.top, point);
+    return point;
+}
+
+}  // namespace
+
+void BeginSelection(int x, int y) {
+    ClearSelection();
+    SelectionState& selection = App().selection;
+    selection.selecting = true;
+    selection.pressed = {x, y};
+    selection.start = selection.end = PointAt(x, y);
+}
+
+void MoveSelection(int x, int y) {
+    App().selection.end = PointAt(x, y);
+    UpdateLines();
+}
+
+void ClearSelection() {
+    if (App().selection.shown) InvalidateDocumentArea();
+    App().selection = {};
+}
+
+void SelectAll() {
+    ApplicationState& app = App();
+    const int32_t page = app.CurrentPage();
+    tavro::PageGeometry geometry;
+    if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return;
+    ClearSelection();
+    app.selection.start = {page, -kBeyondPage, kBeyondPage};
+    app.selection.end = {page, kBeyondPage, -kBeyondPage};
+    UpdateLines();
+    if (!app.selection.lines.empty()) return;
+    const tavro::Rect& box = geometry.VisibleBox();
+    const auto f = [](double value) { return static_cast<float>(value); };
+    app.selection.lines.push_back({page, f(box.x0), f(box.y0), f(box.x1), f(box.y1)});
+}
+
+std::vector<SelectionRect> SelectionTextRects() {
+    return App().selection.lines;
+}
+
+std::u16string ExtractSelection() {
+    if (!App().hasDocument || App().selection.lines.empty()) return {};
+    const auto [first, last] = OrderedEnds();
+    return TextBetween(App().document.working.document, first, last);
+}
+
+void CopySelection() {
+    const std::u16string text = ExtractSelection();
+    if (text.empty() || !OpenClipboard(App().window.main)) return;
+    const size_t size = (text.size() + 1) * sizeof(char16_t);
+    EmptyClipboard();
+    if (const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, size)) {
+        std::memcpy(GlobalLock(memory), text.c_str(), size);
+        GlobalUnlock(memory);
+        SetClipboardData(CF_UNICODETEXT, memory);
+    }
+    CloseClipboard();
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,136 @@
+#include "app/shell/window/keyboard.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/chrome/commands.h"
+#include "app/shell/documents/tabs.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/host.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/reading/selection.h"
+#include "app/shell/state.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/shortcuts.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/window_chrome.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int kArrowStep = 60;  // at 96 dpi
+constexpr int kMostTypedPage = 99'999'999;
+
+bool IsDown(int key) {
+    return GetKeyState(key) < 0;
+}
+
+// The system closes the window with Alt+F4; Page Up and Page Down scroll by what is visible.
+bool HasOwnKeys(const CommandDef& command) {
+    constexpr int32_t kExit = 5, kPreviousPage = 35, kNextPage = 36;
+    return command.number == kExit || command.number == kPreviousPage || command.number == kNextPage;
+}
+
+const CommandDef* CommandForKey(const Shortcut& pressed) {
+    for (const CommandDef& command : CommandTable()) {
+        Shortcut shortcut;
+        if (HasOwnKeys(command) || command.HasNote() || !ParseShortcut(command.shortcut, shortcut)) continue;
+        if (shortcut == pressed) return &command;
+    }
+    return nullptr;
+}
+
+void ScrollAndSettle(int32_t y) {
+    ScrollToY(y);
+    SettleRender();
+}
+
+void OnEscape() {
+    ApplicationState& app = App();
+    app.pointer.typedPage = 0;
+    if (IsSearching()) {
+        StopSearch();
+    } else if (chrome::IsBackstageShown()) {
+        chrome::ShowBackstage(false);
+    } else if (app.window.fullScreen) {
+        ToggleFullScreen();
+    } else {
+        ClearSelection();
+        ForgetMatches();
+        InvalidateDocumentArea();
+    }
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+}
+
+void OnDigit(int digit) {
+    int32_t& typed = App().pointer.typedPage;
+    typed = std::min(typed, kMostTypedPage / 10) * 10 + digit;
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+}
+
+void GoToTypedPage() {
+    const int32_t page = std::exchange(App().pointer.typedPage, 0);
+    if (page > 0) GoToPage(page);
+    UpdateTitle();
+}
+
+void OnOwnKey(const Shortcut& key) {
+    const ApplicationState& app = App();
+    const int32_t page = app.ViewHeight();
+    const int step = Scaled(kArrowStep);
+    const bool turn = key.control && key.shift;
+    switch (key.key) {
+        case VK_TAB:
+            if (key.control) ActivateNextTab(key.shift ? -1 : 1);
+            return;
+        case VK_RETURN:
+            return GoToTypedPage();
+        case VK_ESCAPE:
+            return OnEscape();
+        case VK_PRIOR:
+        case VK_NEXT:
+            ScrollBy(key.key == VK_NEXT ? page : -page);
+            return SettleRender();
+        case VK_HOME:
+            return ScrollAndSettle(0);
+        case VK_END:
+            return ScrollAndSettle(INT32_MAX);
+        case VK_UP:
+        case VK_DOWN:
+            return ScrollBy(key.key == VK_DOWN ? step : -step);
+        case VK_LEFT:
+        case VK_RIGHT:
+            return ScrollToX(app.view.ScrollX() + (key.key == VK_RIGHT ? step : -step));
+        case VK_ADD:
+            return turn ? RotateView(90) : StepZoom(1);
+        case VK_SUBTRACT:
+            return turn ? RotateView(-90) : StepZoom(-1);
+        case VK_OEM_PLUS:
+        case VK_OEM_MINUS:
+            if (!key.control && !key.alt) StepZoom(key.key == VK_OEM_PLUS ? 1 : -1);
+            return;
+        default:
+            break;
+    }
+    if (key.key >= '0' && key.key <= '9' && !key.control && app.hasDocument) return OnDigit(key.key - '0');
+    if (key == Shortcut{'M', true} && !chrome::IsBackstageShown() && !app.window.fullScreen) chrome::ShowMoreMenu();
+}
+
+}  // namespace
+
+void OnKeyDown(int key) {
+    const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
+    if (chrome::OnKey(key)) return;
+    if (App().window.uiReady && features::OnKey(key, pressed.control, pressed.shift)) return;
+    if (const CommandDef* command = CommandForKey(pressed)) {
+        // A command that cannot run now still keeps its key to itself.
+        if (AppHost()->IsEnabled(command->number)) AppHost()->Execute(command->number, 0);
+        return;
+    }
+    OnOwnKey(pressed);
+}
+
+}  // namespace rireriredor

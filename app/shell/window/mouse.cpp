@@ -1,0 +1,254 @@
+#include "app/shell/window/mouse.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+#include "app/shell/documents/tabs.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/reading/links.h"
+#include "app/shell/reading/navigation.h"
+#include "app/shell/reading/selection.h"
+#include "app/shell/state.h"
+#include "app/shell/window/context_menus.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/tab_strip.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int kClickTolerance = 2;
+constexpr int kLineHeight = 16, kLineStep = 60;  // at 96 dpi
+constexpr UINT_PTR kEdgeTimer = 3;
+constexpr UINT kEdgeMilliseconds = 30;
+
+bool IsClick(POINT pressed, int x, int y) {
+    return std::abs(x - pressed.x) <= kClickTolerance && std::abs(y - pressed.y) <= kClickTolerance;
+}
+
+void FollowLinkAt(int x, int y) {
+    const LinkSpot* link = LinkAt(x, y);
+    if (!link) return;
+    if (link->top != 0) {
+        GoToPlace(link->target, link->top);
+    } else {
+        GoToPage(link->target);
+    }
+}
+
+void InvalidateAboveDocument() {
+    RECT band;
+    GetClientRect(App().window.main, &band);
+    band.bottom = App().window.documentArea.top;
+    InvalidateRect(App().window.main, &band, FALSE);
+}
+
+void HoverTab(int32_t tab) {
+    if (std::exchange(App().tabs.hovered, tab) != tab) InvalidateAboveDocument();
+}
+
+void Pan(int x, int y) {
+    const PointerState& pointer = App().pointer;
+    ScrollToY(pointer.panStartScroll + pointer.panStart.y - y);
+    if (App().view.ScrollXMax() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
+}
+
+POINT PointerInWindow() {
+    POINT at;
+    GetCursorPos(&at);
+    ScreenToClient(App().window.main, &at);
+    return at;
+}
+
+// While a selection is dragged beyond the edge of the view the pages come along, the faster the further out it is.
+void ScrollAtEdge(HWND main, UINT, UINT_PTR timer, DWORD) {
+    const ApplicationState& app = App();
+    if (!app.selection.selecting) {
+        KillTimer(main, timer);
+        return;
+    }
+    const POINT at = PointerInWindow();
+    const RECT& area = app.window.documentArea;
+    if (IsInDocumentArea(at.x, at.y)) return;
+    ScrollToY(app.document.scroll + at.y - std::clamp(at.y, area.top, area.bottom));
+    ScrollToX(app.view.ScrollX() + at.x - std::clamp(at.x, area.left, area.right));
+    MoveSelection(at.x, at.y);
+}
+
+bool ClickTabStrip(int x, int y) {
+    bool onClose = false;
+    const int32_t tab = TabHitTest(x, y, onClose);
+    if (tab < 0) return false;
+    if (onClose) {
+        CloseTab(tab);
+    } else {
+        ActivateTab(tab);
+    }
+    return true;
+}
+
+int NotchPixels(int pageLength) {
+    UINT lines = 3;
+    SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
+    return lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
+}
+
+}  // namespace
+
+int WheelPixels(int delta, int& remainder, int notch) {
+    remainder += delta;
+    const int pixels = static_cast<int>(int64_t{notch} * remainder / WHEEL_DELTA);
+    remainder = notch > 0 ? remainder - static_cast<int>(int64_t{pixels} * WHEEL_DELTA / notch) : 0;
+    return pixels;
+}
+
+void OnMouseMove(int x, int y, WPARAM keys) {
+    ApplicationState& app = App();
+    if (app.pointer.panning) return Pan(x, y);
+    if (app.selection.selecting) {
+        if (app.selection.shown || !IsClick(app.selection.pressed, x, y)) MoveSelection(x, y);
+        return;
+    }
+    TRACKMOUSEEVENT track;
+    track.dwFlags = TME_LEAVE;
+    track.hwndTrack = app.window.main;
+    TrackMouseEvent(&track);
+    if (features::OnMouse(WM_MOUSEMOVE, x, y, keys)) return;
+    bool onClose = false;
+    HoverTab(TabHitTest(x, y, onClose));
+    chrome::OnMouseMove(x, y);
+}
+
+void OnLeftDown(int x, int y, WPARAM keys) {
+    ApplicationState& app = App();
+    SetFocus(app.window.main);
+    if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
+    if (!app.hasDocument || !IsInDocumentArea(x, y) || features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
+    SetCapture(app.window.main);
+    if (!app.pointer.handMode) {
+        SetTimer(app.window.main, kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
+        return BeginSelection(x, y);
+    }
+    ClearSelection();
+    app.pointer.panning = true;
+    app.pointer.panStart = {x, y};
+    app.pointer.panStartScroll = app.document.scroll;
+    app.pointer.panStartScrollX = app.view.ScrollX();
+}
+
+void OnLeftUp(int x, int y, WPARAM keys) {
+    ApplicationState& app = App();
+    if (std::exchange(app.pointer.panning, false)) {
+        ReleaseCapture();
+        if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
+    } else if (std::exchange(app.selection.selecting, false)) {
+        ReleaseCapture();
+        if (!app.selection.shown) FollowLinkAt(x, y);
+    } else if (!features::OnMouse(WM_LBUTTONUP, x, y, keys)) {
+        chrome::OnLeftUp(x, y);
+        if (GetCapture() == app.window.main) ReleaseCapture();
+    }
+}
+
+bool OnRightUp(int x, int y, WPARAM keys) {
+    const bool inDocument = IsInDocumentArea(x, y);
+    if (inDocument && !App().selection.lines.empty()) {
+        ShowTextMenu(x, y);
+        return true;
+    }
+    if (features::OnMouse(WM_RBUTTONUP, x, y, keys)) return true;
+    if (inDocument) ShowViewMenu(x, y);
+    return inDocument;
+}
+
+void OnCaptureLost() {
+    App().pointer.panning = App().selection.selecting = false;
+}
+
+void OnMouseLeave() {
+    HoverTab(-1);
+    chrome::OnMouseLeave();
+}
+
+void OnWheel(int x, int y, int delta, WPARAM keys) {
+    ApplicationState& app = App();
+    if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
+    if (keys & MK_CONTROL) {
+        // Touchpads send a notch in many parts.
+        const int turned = app.pointer.wheelRemainder + delta;
+        app.pointer.wheelRemainder = turned % WHEEL_DELTA;
+        if (std::abs(turned) < WHEEL_DELTA) return;
+        StepZoom(turned > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
+    } else if ((keys & MK_SHIFT) && app.view.ScrollXMax() > 0) {
+        OnHorizontalWheel(-delta);
+    } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, NotchPixels(app.ViewHeight()))) {
+        ScrollBy(-pixels);
+    }
+}
+
+void OnHorizontalWheel(int delta) {
+    ApplicationState& app = App();
+    if (!app.hasDocument || app.view.ScrollXMax() <= 0) return;
+    const int pixels = WheelPixels(delta, app.pointer.horizontalWheelRemainder, NotchPixels(app.ViewWidth()));
+    if (pixels) ScrollToX(app.view.ScrollX() + pixels);
+}
+
+void OnScrollBar(UINT message, int code, HWND bar) {
+    ApplicationState& app = App();
+    const bool vertical = bar == app.window.verticalBar;
+    if (!app.hasDocument || (!vertical && bar != app.window.horizontalBar)) return;
+    SetFocus(app.window.main);
+    SCROLLINFO info;
+    info.fMask = SIF_POS | SIF_TRACKPOS;
+    GetScrollInfo(bar, SB_CTL, &info);
+    const int page = vertical ? app.ViewHeight() : app.ViewWidth();
+    int target = info.nPos;
+    switch (code) {
+        case SB_LINEUP:
+        case SB_LINEDOWN:
+            target += Scaled(kLineStep) * (code == SB_LINEDOWN ? 1 : -1);
+            break;
+        case SB_PAGEUP:
+        case SB_PAGEDOWN:
+            target += code == SB_PAGEDOWN ? page : -page;
+            break;
+        case SB_TOP:
+            target = 0;
+            break;
+        case SB_BOTTOM:
+            target = INT32_MAX;
+            break;
+        case SB_THUMBPOSITION:
+        case SB_THUMBTRACK:
+            target = info.nTrackPos;
+            break;
+        default:
+            return;
+    }
+    if (message == WM_VSCROLL) {
+        ScrollToY(target);
+    } else {
+        ScrollToX(target);
+    }
+}
+
+bool OnSetCursor() {
+    const ApplicationState& app = App();
+    const POINT at = PointerInWindow();
+    HCURSOR cursor = chrome::CursorAt(at.x, at.y);
+    if (!cursor) {
+        if (!app.hasDocument || !IsInDocumentArea(at.x, at.y)) return false;
+        if (features::OnSetCursor(at.x, at.y)) return true;
+        const bool overLink = !app.selection.selecting && LinkTargetAt(at.x, at.y) > 0;
+        cursor = chrome::DocumentCursor(app.pointer.panning    ? chrome::Pointer::Grabbing
+                                        : overLink             ? chrome::Pointer::Link
+                                        : app.pointer.handMode ? chrome::Pointer::Hand
+                                                               : chrome::Pointer::Text);
+    }
+    SetCursor(cursor);
+    return true;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,154 @@
+#include "app/shell/window/painting.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "app/shell/diagnostics.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/reading/view_mapping.h"
+#include "app/shell/state.h"
+#include "app/shell/window/layout.h"
+#include "app/shell/window/tab_strip.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor {
+namespace {
+
+struct Tint {
+    uint8_t red, green, blue;
+};
+constexpr Tint kSelected{168, 205, 255}, kMatch{255, 248, 170}, kCurrentMatch{255, 230, 0};
+
+Painter PainterOn(HDC dc) {
+    return {dc, App().window.dpi};
+}
+
+COLORREF BehindPages() {
+    return IsDarkMode() ? RGB(0x18, 0x18, 0x1B) : RGB(0xD9, 0xD9, 0xDE);
+}
+
+void Mark(const std::vector<SelectionRect>& lines, const std::vector<int32_t>& visiblePages, Tint tint, int grow) {
+    for (const SelectionRect& line : lines) {
+        RECT rect;
+        if (!std::ranges::count(visiblePages, line.page) || !PageToClientRect(line.page, line.Box(), rect)) continue;
+        InflateRect(&rect, grow, grow);
+        App().view.TintRect(rect, tint.red, tint.green, tint.blue);
+    }
+}
+
+// Where a drag has met no text, it shows itself.
+void MarkDrag(const PagePoint& from, const PagePoint& to) {
+    RECT a, b;
+    if (!PageToClientRect(from.page, {from.x, from.y, from.x, from.y}, a)) return;
+    if (!PageToClientRect(to.page, {to.x, to.y, to.x, to.y}, b)) return;
+    UnionRect(&a, &a, &b);
+    App().view.InvertRect(a);
+}
+
+void MarkSelectionAndMatches() {
+    const ApplicationState& app = App();
+    std::vector<int32_t> visible;
+    app.view.VisiblePages(app.document.scroll, &visible);
+    Mark(app.selection.lines, visible, kSelected, 0);
+    if (app.selection.shown && app.selection.lines.empty()) MarkDrag(app.selection.start, app.selection.end);
+    for (size_t i = 0; i < app.find.matches.size(); ++i) {
+        const bool current = static_cast<int32_t>(i) == app.find.current;
+        Mark(app.find.matches[i].lines, visible, current ? kCurrentMatch : kMatch, current ? 2 : 1);
+    }
+}
+
+void PaintHint(HDC dc, const RECT& area) {
+    const Painter painter = PainterOn(dc);
+    painter.Fill(area, BehindPages());
+    painter.Text(u"Ctrl+O to open a PDF, or drop one here", area, ChromeFont(15, App().window.dpi),
+                 CurrentChromeColours().text, TextAlign::Centre);
+}
+
+void PaintSearchProgress(HDC dc, const RECT& area) {
+    const ApplicationState& app = App();
+    const std::u16string text =
+        base::DecodeUtf8("Searching page " + base::FormatInt(app.find.search->PageReached()) + " of " +
+                         base::FormatInt(app.document.working.pageCount) + "\u2026  (Esc stops)");
+    const HFONT font = ChromeFont(13, app.window.dpi);
+    const int width = TextWidth(text, font) + Scaled(32), left = (area.left + area.right - width) / 2;
+    const RECT box{left, area.top + Scaled(12), left + width, area.top + Scaled(44)};
+    const ChromeColours& colours = CurrentChromeColours();
+    PainterOn(dc).Rounded(box, Scaled(6), colours.window, colours.accent);
+    PainterOn(dc).Text(text, box, font, colours.text, TextAlign::Centre);
+}
+
+void PaintPages(HDC dc, const RECT& area, const RECT& update) {
+    ApplicationState& app = App();
+    const TabRecord& document = app.document;
+    // Highlights are painted into the frame, so that it has to be made anew below them.
+    const bool marked = app.selection.shown || !app.find.matches.empty();
+    RECT part;
+    IntersectRect(&part, &area, &update);
+    OffsetRect(&part, -area.left, -area.top);
+    const COLORREF behind = BehindPages();
+    app.view.SetBackground(RGB(GetBValue(behind), GetGValue(behind), GetRValue(behind)));  // the frame has blue first
+    ComposedFrame& frame = app.diagnostics.lastFrame;
+    const bool composed =
+        app.view.Compose(document.scroll, document.zoom, document.rotation, &frame, marked ? nullptr : &part);
+    ++app.diagnostics.compositions;
+    if (!composed) return PainterOn(dc).Fill(area, behind);
+    if (marked) MarkSelectionAndMatches();
+    static bool isFirst = true;
+    if (frame.pagesExact > 0 && std::exchange(isFirst, false)) StartupStep("first page");
+
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = frame.width;
+    info.bmiHeader.biHeight = -frame.height;
+    info.bmiHeader.biBitCount = 24;
+    SetDIBitsToDevice(dc, area.left, area.top, static_cast<DWORD>(frame.width), static_cast<DWORD>(frame.height), 0, 0,
+                      0, static_cast<UINT>(frame.height), frame.pixels, &info, DIB_RGB_COLORS);
+}
+
+// The window keeps its own pixels and shows them when the paint is over, so that overlays never flicker.
+void PaintDocumentArea(HDC dc, const RECT& update) {
+    const ApplicationState& app = App();
+    const RECT& area = app.window.documentArea;
+    if (IsRectEmpty(&area)) return;
+    RECT withRulers = area, part;
+    withRulers.left -= app.window.leftInset;
+    withRulers.top -= app.window.topInset;
+    if (!app.hasDocument) return PaintHint(dc, withRulers);
+    if (!IntersectRect(&part, &withRulers, &update)) return;
+    PaintPages(dc, area, update);
+    const int saved = SaveDC(dc);
+    IntersectClipRect(dc, withRulers.left, withRulers.top, withRulers.right, withRulers.bottom);
+    features::PaintOverlay(dc);
+    if (IsSearching()) PaintSearchProgress(dc, area);
+    RestoreDC(dc, saved);
+}
+
+void PaintChrome(HDC dc, const RECT& update) {
+    const WindowState& window = App().window;
+    if (!window.fullScreen) {
+        chrome::Paint(dc, update);
+        PaintTabStrip(dc);
+    }
+    // What the scroll bars leave open: the corner between them, and beside a ruler.
+    const RECT& area = window.documentArea;
+    const int right = area.right + GetSystemMetrics(SM_CXVSCROLL);
+    const int bottom = area.bottom + (window.horizontalBarShown ? GetSystemMetrics(SM_CYHSCROLL) : 0);
+    for (const RECT& corner :
+         {RECT{area.right, area.bottom, right, bottom}, RECT{area.right, area.top - window.topInset, right, area.top},
+          RECT{area.left - window.leftInset, area.bottom, area.left, bottom}}) {
+        PainterOn(dc).Fill(corner, BasePalette().background);
+    }
+}
+
+}  // namespace
+
+void PaintMainWindow(HDC dc, const RECT& update) {
+    PaintChrome(dc, update);
+    PaintDocumentArea(dc, update);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,122 @@
+#include "engine/document/pages/pages.h"
+
+#include <utility>
+
+namespace tavro {
+
+bool CreateNewPDF(TTavroPdfDoc& doc, const std::string& path) {
+    doc.Clear();
+    doc.output.path = path;
+    doc.output.buffer.clear();
+    doc.isOpen = true;
+    return true;
+}
+
+bool DiscardDocument(TTavroPdfDoc& doc) {
+    CreateNewPDF(doc, {});
+    doc.isOpen = false;
+    return true;
+}
+
+int32_t AddPage(TTavroPdfDoc& doc) {
+    if (!doc.isOpen) return 0;
+    doc.AppendPage(std::make_unique<TTavroPdfPage>(doc.defaultWidth, doc.defaultHeight));
+    doc.openPage = doc.PageCount() - 1;
+    return doc.PageCount();
+}
+
+bool EditPage(TTavroPdfDoc& doc, int32_t page) {
+    if (page < 1 || !doc.isOpen) return false;
+    while (doc.PageCount() < page) AddPage(doc);
+    doc.openPage = page - 1;
+    return true;
+}
+
+int32_t CloseOpenPage(TTavroPdfDoc& doc) {
+    return std::exchange(doc.openPage, -1) >= 0 ? 1 : 0;
+}
+
+TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
+    if (!doc.drawing.openTemplates.empty()) return doc.drawing.openTemplates.back().page.get();
+    return doc.isOpen ? doc.PageAt(doc.openPage) : nullptr;
+}
+
+int32_t DeletePage(TTavroPdfDoc& doc, int32_t page) {
+    if (!doc.PageAt(page - 1)) return -1;
+    ProcessPendingPages(doc);  // a field stays for as long as it shows on another page, so all have to be known
+    doc.RemovePage(page - 1);
+    return doc.PageCount();
+}
+
+bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
+    if (doc.PageCount() < 2 || !doc.PageAt(from - 1) || !doc.PageAt(to - 1)) return false;
+    doc.MovePage(from - 1, to - 1);
+    return true;
+}
+
+bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return false;
+    width = page->width;
+    height = page->height;
+    return true;
+}
+
+bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height) {
+    const TTavroPdfPage* page = doc.PageAt(doc.openPage);
+    if (!page) return false;
+    width = page->width;
+    height = page->height;
+    if (doc.drawing.useCropBox && doc.drawing.openTemplates.empty() && page->cropBox) {
+        width = page->cropBox->Width();
+        height = page->cropBox->Height();
+    }
+    const int32_t rotation = page->NormalisedRotation();
+    if (rotation == 90 || rotation == 270) std::swap(width, height);
+    return true;
+}
+
+double OpenPageHeight(const TTavroPdfDoc& doc) {
+    const TTavroPdfPage* page = doc.PageAt(doc.openPage);
+    if (!page) return doc.defaultHeight;
+    const bool cropped = doc.drawing.useCropBox && doc.drawing.openTemplates.empty() && page->cropBox;
+    return cropped ? page->cropBox->Height() : page->height;
+}
+
+void SetPageWidth(TTavroPdfDoc& doc, double width) {
+    if (!(width > 0)) return;
+    doc.defaultWidth = width;
+    if (TTavroPdfPage* page = doc.PageAt(doc.openPage)) {
+        page->width = width;
+        if (page->mediaBox) page->mediaBox->x1 = page->mediaBox->x0 + width;
+    }
+}
+
+void SetPageHeight(TTavroPdfDoc& doc, double height) {
+    if (!(height > 0)) return;
+    doc.defaultHeight = height;
+    if (TTavroPdfPage* page = doc.PageAt(doc.openPage)) {
+        page->height = height;
+        if (page->mediaBox) page->mediaBox->y1 = page->mediaBox->y0 + height;
+    }
+}
+
+ContentStreamWriter& ContentWriter(TTavroPdfPage& page) {
+    EnsurePageContent(page);
+    if (!page.writer) page.writer = std::make_unique<ContentStreamWriter>();
+    return *page.writer;
+}
+
+bool GetPageContent(const TTavroPdfDoc& doc, int32_t pageIndex, std::string& text) {
+    text.clear();
+    const TTavroPdfPage* page = doc.PageAt(pageIndex);
+    if (!page) return false;
+    if (page->contentPending) {
+        page->source->parser->GetPageContents(page->sourcePage.index, text);
+    } else if (page->writer) {
+        text = page->writer->text;
+    }
+    return true;
+}
+
+}  // namespace tavro

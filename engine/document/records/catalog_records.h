@@ -1,0 +1,133 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/document/records/annotation_records.h"
+#include "engine/document/records/dict_entry.h"
+
+namespace tavro {
+
+enum InfoKey : int32_t {
+    kInfoAuthor = 0,
+    kInfoCreator = 1,
+    kInfoKeywords = 2,
+    kInfoProducer = 3,
+    kInfoSubject = 4,
+    kInfoTitle = 5,
+    kInfoCompany = 6,
+    kInfoPdfXVersion = 7,
+    kInfoUnnamed = 8,  // never written
+    kInfoPdfXConformance = 9,
+    kInfoCreationDate = 10,
+    kInfoModDate = 11
+};
+
+struct InfoEntry {
+    int32_t key = kInfoAuthor;
+    std::string value;  // a PDF string
+};
+
+struct NamedDest {
+    std::string name;
+    int32_t page = 0;  // from 1; 0 once its page is gone
+    int32_t fit = kFitXYZ;
+    double values[4] = {0, 0, 0, 0};
+    bool isInDictionary = false;  // named by a name object, as in PDF 1.1, and not by a string
+    DestinationTail destTail;
+    OtherEntries other;  // of a destination that is a dictionary: all but /D
+};
+
+struct PageLabelRecord {
+    int32_t firstPage = 0;  // from 0
+    int32_t style = 5;      // 0 D, 1 R, 2 r, 3 A, 4 a, 5 none
+    std::string prefix;
+    int32_t firstNumber = 1;
+};
+
+struct DocumentScript {
+    std::string name, script;
+    int32_t flag = 0;
+    IPtr<IPdfObj> importedAction;  // as its file has it, with the actions that follow it
+};
+
+struct ArticleBead {
+    int32_t pageIndex = -1;
+    double x = 0, y = 0, width = 0, height = 0;
+    int32_t importedObject = 0;  // number in the object table by which actions refer to it
+};
+
+struct ArticleThread {
+    std::string title;
+    std::vector<ArticleBead> beads;
+    int32_t importedObject = 0;
+    OtherEntries info;  // all but /Title
+};
+
+struct EmbeddedFileRecord {
+    std::string name, description;
+    std::string data;          // of a file that was added; EmbeddedFileData answers for all
+    int32_t importedSpec = 0;  // a copied file specification in the object table, with the file and all about it
+    std::string treeKey;       // under which its file lists it; folders of a portfolio and links go by that
+    std::string relationship;
+    int32_t streamObjectNumber = 0, filespecObjectNumber = 0;  // given by the writer
+};
+
+struct CollectionFieldRecord {
+    int32_t kind = 0, order = 0;
+    std::string displayName, key;
+    bool visible = true, editable = false;
+};
+
+struct CollectionItemRecord {
+    int32_t file = 0;
+    std::string key;
+    bool isNumber = false;
+    std::string text;
+    double number = 0;
+    std::string prefix;
+};
+
+struct CollectionRecords {
+    bool isCollection = false;
+    int32_t initialFile = 0, view = 0, sortField = 0;
+    bool sortAscending = false;
+    std::vector<CollectionFieldRecord> schema;
+    std::vector<CollectionItemRecord> items;
+};
+
+struct ViewerPreferences {
+    int32_t flags =
+        0;  // 1 HideToolbar, 2 HideMenubar, 4 HideWindowUI, 8 FitWindow, 0x10 CenterWindow, 0x20 DisplayDocTitle
+    int32_t duplex = 0;  // 1 Simplex, 2 DuplexFlipShortEdge, 3 DuplexFlipLongEdge
+    int32_t copies = 1;
+    bool pickTrayByPdfSize = false;
+    bool noPrintScaling = false;
+    std::vector<int32_t> printPageRanges;  // pairs
+    OtherEntries other;                    // as the file has them; what is set above counts first
+};
+
+// What stands in the catalogue and the information dictionary.
+struct CatalogRecords {
+    std::vector<InfoEntry> info;
+    OtherEntries otherInfo;  // keys without a code
+    std::vector<NamedDest> namedDests;
+    std::vector<PageLabelRecord> pageLabels;
+    std::vector<DocumentScript> scripts;
+    std::vector<ArticleThread> threads;
+    std::vector<EmbeddedFileRecord> embeddedFiles;
+    std::vector<PdfDictEntry> externalFiles;  // listed among the embedded ones, but without data
+    CollectionRecords collection;
+    int32_t pageLayout = 6;  // 0 SinglePage .. 5 TwoPageRight, 6 not set
+    int32_t pageMode = 0;    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 FullScreen, 4 UseOC, 5 UseAttachments
+    ViewerPreferences viewer;
+
+    bool isImported = false;       // ImportCatalog has run: the document is a whole file, not just pages out of one
+    int32_t structTreeRoot = 0;    // the imported structure tree in the object table
+    uint32_t structureSource = 0;  // ImportSource::id of the pages that it describes
+    OtherEntries catalog;  // the rest of an imported catalogue: /Lang, /MarkInfo, /OpenAction, /AA, /OutputIntents, ...
+    OtherEntries names;    // the name trees that no record holds
+};
+
+}  // namespace tavro

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/fonts/sfnt/truetype_font_info.h"
+#include "engine/fonts/type1/type1_file.h"
+#include "platform/base/system_fonts.h"
+
+namespace tavro {
+
+// A font that text is drawn with: one of the standard 14 when it has neither a program nor a Type 1 font.
+struct FontRecord {
+    // As it goes into the file. "-SynBold" and "-SynItal" behind it say that text is made bold or slanted when it is
+    // drawn, because the family has no such face.
+    std::string fontName;
+    int32_t id = 0;             // from 1
+    int32_t programIndex = -1;  // TrueType and OpenType programs
+    int32_t type1Index = -1;
+    double size = 0;            // last selected with it
+    std::string requestedName;  // by which it was last selected
+    bool embed = false;
+    std::string fontFile;                           // empty for the programs inside the engine
+    int32_t object = 0;                             // its dictionary in the object table, once text was drawn with it
+    bool isSubset = false;                          // the dictionary has only the glyphs that were used
+    std::map<uint16_t, std::u16string> usedGlyphs;  // by CID, with the text that they show
+
+    bool HasProgram() const { return programIndex >= 0; }
+    bool IsStandard() const { return programIndex < 0 && type1Index < 0; }
+};
+
+// Records are never removed, and refer to each other by index, from 0.
+struct FontRecords {
+    std::vector<FontRecord> fonts;
+    std::deque<TrueTypeFontInfo> programs;  // each once, found again by its `sourceKey`
+    std::vector<Type1FontInfo> type1Fonts;
+    int32_t current = -1;
+    std::string requestedName;                                           // last asked for, found or not
+    std::vector<std::string> extraDirectories;                           // searched before the fonts of the system
+    std::map<std::pair<std::string, int>, base::FontFile> fileOfFamily;  // by family and style; also those not found
+    std::set<std::string> unusableFiles;
+    int32_t defaultFallback = -1;
+    std::vector<int32_t> fallbacks;  // fonts that were added for single characters
+    std::set<char32_t> uncovered;    // characters that no font of the system has
+};
+
+}  // namespace tavro

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/document/records/dict_entry.h"
+
+namespace tavro {
+
+// An optional-content group. Layers count from 1.
+struct LayerRecord {
+    std::string name;
+    bool state = true;
+    bool initialState = true;
+    std::string resourceName;  // under which authored content names it; imported content has its own
+    int32_t objectNumber = 0;  // given by the writer
+    bool listed = true;        // shown though no order tree places it
+    bool locked = false;
+    int64_t usageEvents = 0;  // 4 view, 2 print, 1 export
+    int32_t viewState = -1, printState = -1, exportState = -1;
+    int32_t userType = -1;
+    std::vector<std::string> userNames;
+    std::string creator, creatorSubtype;
+
+    int32_t importedObject = 0;  // the copied group in the object table; 0 for an authored layer
+    uint32_t source = 0;         // ImportSource::id
+    int32_t sourceObjectNumber = 0;
+};
+
+struct LayerOrderEntry {
+    std::string label;
+    int32_t layer = 0;
+    int32_t parent = -1;
+    bool removed = false;
+};
+
+struct LayerConfigRecord {
+    std::string name, creator;
+    int32_t intent = 0;  // 2 design, else view
+    bool baseStateOff = false;
+    std::vector<uint8_t> onFlags, offFlags;
+    std::vector<std::vector<int32_t>> radioGroups;
+};
+
+struct OCMDRecord {
+    std::vector<int32_t> layers;  // from 0
+    int32_t policy = 3;           // 0 AllOff, 1 AllOn, 2 AnyOff, 3 AnyOn
+    std::string resourceName;
+    int32_t objectNumber = 0;
+};
+
+// Numbers by which content refers to optional content: layers from 1, membership records from here on.
+constexpr int32_t kFirstMembershipHandle = 1000001;
+
+struct LayerRecords {
+    std::vector<LayerRecord> layers;
+    std::vector<LayerOrderEntry> order;
+    std::vector<LayerConfigRecord> configs;
+    std::vector<std::vector<int32_t>> radioGroups;
+    std::vector<OCMDRecord> memberships;
+
+    // From the file: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and /D.
+    OtherEntries defaultConfig, properties;
+    // What the files of inserted pages add to the lists of that configuration: /Order, /RBGroups and /AS.
+    std::vector<PdfDictEntry> addedLists;
+};
+
+}  // namespace tavro

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/cos/object.h"
+#include "engine/document/records/page_stamp_settings.h"
+
+namespace tavro {
+
+struct EncryptionSettings {
+    bool encrypt = false;  // the next write does
+    int32_t strength = 0;  // 0 RC4 40, 1 and 2 RC4 128, 3 AES 128, 4 and 5 AES 256
+    std::string userPassword, ownerPassword;
+    int32_t permissions = 0;  // /P
+};
+
+struct OutputIntentProfile {
+    std::string profile;
+    int32_t components = 0;
+    std::string condition;
+    int32_t objectNumber = 0;
+};
+
+struct ConformanceFinding {
+    int32_t code = 0;
+    std::string text;
+};
+
+struct ConformanceRecords {
+    int32_t ConformanceLevel = -1;  // PDF/A; -1 for none
+    std::string PdfXVersion, PdfVTVersion;
+    bool PdfUAClaim = false;
+    std::vector<OutputIntentProfile> OutputIntents;
+    bool HasImportedContent = false;
+    bool ImportedContentVerified = false;
+    std::vector<ConformanceFinding> ConformanceFindings;
+
+    bool HasConformanceClaim() const {
+        return ConformanceLevel >= 0 || !PdfXVersion.empty() || !PdfVTVersion.empty() || PdfUAClaim;
+    }
+};
+
+struct OutputRecords {
+    std::string path;    // UTF-8; empty writes into memory
+    std::string buffer;  // the last document written into memory
+    EncryptionSettings encryption;
+    int32_t compression = 1;
+    int32_t versionCode = -1;  // 0 to 8 for 1.0 to 1.7 and 2.0
+    std::string XmpMetadata;
+    PageStampSettings pageStamp;
+};
+
+struct SigningRecords {
+    bool signingMode = false;
+    std::string signingReason, signingLocation, signingDate, signerName, timeStampServerUrl;
+    bool hasAuthoredSignatureField = false;
+    IPtr<IPdfDict> signatureWidget;
+    bool docTimeStampMode = false;
+    bool signatureAppearanceRequested = false;
+    int32_t signatureFieldHandle = 0, signatureTemplateHandle = 0;
+    bool hasSignedBytes = false;
+    std::string signedBytes;
+};
+
+}  // namespace tavro

@@ -1,0 +1,35 @@
+#include "engine/document/values/name_tree.h"
+
+#include <unordered_set>
+#include <vector>
+
+namespace tavro {
+
+void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* pairsKey,
+              const std::function<void(const IPtr<IPdfObj>&, const IPtr<IPdfObj>&)>& visit) {
+    constexpr size_t kMaxNodes = 200000;  // of direct dictionaries, which no set of numbers stops
+    std::unordered_set<int32_t> seen;
+    const auto isNew = [&](const IPtr<IPdfObj>& value) {
+        return !RefObjNum(value) || seen.insert(RefObjNum(value)).second;
+    };
+    const auto newArray = [&](const IPtr<IPdfObj>& value) { return isNew(value) ? file.ResolveArray(value) : nullptr; };
+    std::vector<IPtr<IPdfDict>> open{root};
+    for (size_t nodes = 0; !open.empty() && nodes < kMaxNodes; ++nodes) {
+        const IPtr<IPdfDict> node = std::move(open.back());
+        open.pop_back();
+        if (!node) continue;
+        const IPtr<IPdfArray> pairs = newArray(node->Get(pairsKey));
+        for (uint32_t i = 0; pairs && i + 1 < pairs->Size(); i += 2)
+            visit(file.Resolve(pairs->Get(i)), pairs->Get(i + 1));
+        const IPtr<IPdfArray> kids = newArray(node->Get("Kids"));
+        for (uint32_t i = kids ? static_cast<uint32_t>(kids->Size()) : 0; i-- > 0;) {
+            if (isNew(kids->Get(i))) open.push_back(file.ResolveDict(kids->Get(i)));
+        }
+    }
+}
+
+IPtr<IPdfDict> NameTreeRoot(PdfParserContext& file, const char* name) {
+    return file.ResolveKeyDict(file.ResolveKeyDict(file.GetCatalog(), "Names"), name);
+}
+
+}  // namespace tavro

@@ -1,0 +1,129 @@
+#include "engine/fonts/encoding/glyph_names.h"
+
+#include <charconv>
+#include <optional>
+#include <unordered_map>
+
+#include "engine/fonts/encoding/glyph_list.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+std::string_view TakeUpTo(std::string_view& text, std::string_view separators) {
+    const size_t end = text.find_first_of(separators);
+    const std::string_view part = text.substr(0, end);
+    text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
+    return part;
+}
+
+// A whole number of hexadecimal digits that is a character.
+std::optional<char32_t> ParseCharacter(std::string_view digits) {
+    uint32_t value = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
+    const bool isSurrogate = value >= 0xD800 && value <= 0xDFFF;
+    if (error != std::errc() || end != digits.data() + digits.size() || isSurrogate) return std::nullopt;
+    return value > 0 && value <= 0x10FFFF ? std::optional<char32_t>(value) : std::nullopt;
+}
+
+// The word of the list that begins at `text`, which then stands behind it.
+std::string_view TakeWord(const char*& text) {
+    const char* const start = text;
+    while (*text > ' ') ++text;
+    const std::string_view word(start, text);
+    if (*text) ++text;
+    return word;
+}
+
+template <class Visit>
+void ForEachListedName(Visit&& visit) {
+    for (const char* rest = kGlyphList + 1; *rest;) {
+        const std::string_view name = TakeWord(rest);
+        visit(name, TakeWord(rest));
+    }
+}
+
+// Nearly every page needs it, so it is made without allocating: a hash table of places in the list.
+class NameIndex {
+  public:
+    NameIndex() {
+        ForEachListedName([this](std::string_view name, std::string_view) {
+            size_t slot = FirstSlot(name);
+            while (places_[slot]) slot = (slot + 1) % kSlots;
+            places_[slot] = static_cast<uint32_t>(name.data() - kGlyphList);
+        });
+    }
+    // As they are written in the list; empty for an unknown name.
+    std::string_view CharactersOf(std::string_view name) const {
+        for (size_t slot = FirstSlot(name); places_[slot]; slot = (slot + 1) % kSlots) {
+            const char* listed = kGlyphList + places_[slot];
+            if (TakeWord(listed) == name) return TakeWord(listed);
+        }
+        return {};
+    }
+
+  private:
+    static constexpr size_t kSlots = 8192;  // about twice as many as there are names
+    static size_t FirstSlot(std::string_view name) { return std::hash<std::string_view>()(name) % kSlots; }
+
+    uint32_t places_[kSlots] = {};
+};
+
+const std::unordered_map<char32_t, std::string_view>& NamesByCharacter() {
+    static const auto names = [] {
+        std::unordered_map<char32_t, std::string_view> read;
+        ForEachListedName([&](std::string_view name, std::string_view characters) {
+            if (const auto single = ParseCharacter(characters)) read.emplace(*single, name);
+        });
+        return read;
+    }();
+    return names;
+}
+
+// A name without "_" and suffix.
+std::u16string TextOfPart(std::string_view name) {
+    std::u16string text;
+    static const NameIndex index;
+    if (std::string_view listed = index.CharactersOf(name); !listed.empty()) {
+        while (!listed.empty()) base::AppendCodePoint(text, *ParseCharacter(TakeUpTo(listed, "+")));
+        return text;
+    }
+    if (name.starts_with("uni") && name.size() >= 7 && name.size() % 4 == 3) {
+        for (size_t i = 3; i < name.size(); i += 4) {
+            const auto character = ParseCharacter(name.substr(i, 4));
+            if (!character) return {};
+            base::AppendCodePoint(text, *character);
+        }
+    } else if (name.starts_with('u') && name.size() >= 5 && name.size() <= 7) {
+        if (const auto character = ParseCharacter(name.substr(1))) base::AppendCodePoint(text, *character);
+    }
+    return text;
+}
+
+}  // namespace
+
+std::u16string GlyphNameToText(std::string_view name) {
+    if (const size_t dot = name.find('.', 1); dot != std::string_view::npos) name = name.substr(0, dot);
+    std::u16string text;
+    while (!name.empty()) text += TextOfPart(TakeUpTo(name, "_"));
+    return text;
+}
+
+uint32_t GlyphNameToUnicode(std::string_view name) {
+    const std::u16string text = GlyphNameToText(name);
+    size_t position = 0;
+    const uint32_t first = text.empty() ? 0 : base::NextCodePoint(text, position);
+    return position == text.size() ? first : 0;
+}
+
+std::string UnicodeToGlyphName(char32_t character) {
+    const auto& names = NamesByCharacter();
+    if (const auto found = names.find(character); found != names.end()) return std::string(found->second);
+    char digits[8];
+    char* const end = std::to_chars(digits, digits + sizeof digits, static_cast<uint32_t>(character), 16).ptr;
+    std::string name(digits, end);
+    for (char& c : name) c = c >= 'a' ? static_cast<char>(c - 32) : c;
+    return character > 0xFFFF ? "u" + name : "uni" + std::string(4 - name.size(), '0') + name;
+}
+
+}  // namespace tavro

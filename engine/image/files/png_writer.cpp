@@ -1,0 +1,154 @@
+#include <zlib.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <vector>
+
+#include "engine/image/files/image_writer.h"
+#include "platform/base/byte_order.h"
+#include "platform/base/files.h"
+
+namespace tavro {
+namespace {
+
+using base::AppendBigEndian;
+
+constexpr size_t kPixel = 3;  // bytes
+
+bool WritePngChunk(base::SafeFileWriter& file, const char* type, const std::string& data) {
+    std::string chunk;
+    chunk.reserve(data.size() + 12);
+    AppendBigEndian(chunk, static_cast<uint32_t>(data.size()), 4);
+    chunk.append(type, 4).append(data);
+    const uLong sum = crc32(0, reinterpret_cast<const Bytef*>(chunk.data() + 4), static_cast<uInt>(data.size() + 4));
+    AppendBigEndian(chunk, static_cast<uint32_t>(sum), 4);
+    return file.Write(chunk.data(), chunk.size());
+}
+
+// The rows as one compressed stream, in chunks.
+class PixelData {
+  public:
+    explicit PixelData(base::SafeFileWriter& file) : file_(file), piece_(kPiece, '\0') {
+        isOpen_ = deflateInit(&stream_, Z_DEFAULT_COMPRESSION) == Z_OK;
+        Rewind();
+    }
+    ~PixelData() {
+        if (isOpen_) deflateEnd(&stream_);
+    }
+    PixelData(const PixelData&) = delete;
+    PixelData& operator=(const PixelData&) = delete;
+
+    bool Append(const std::vector<uint8_t>& row) {
+        stream_.next_in = const_cast<Bytef*>(row.data());
+        stream_.avail_in = static_cast<uInt>(row.size());
+        while (isOpen_ && stream_.avail_in > 0) {
+            if (deflate(&stream_, Z_NO_FLUSH) != Z_OK || (stream_.avail_out == 0 && !Flush())) return false;
+        }
+        return isOpen_;
+    }
+    bool Finish() {
+        for (int result = Z_OK; isOpen_ && result != Z_STREAM_END;) {
+            result = deflate(&stream_, Z_FINISH);
+            if ((result != Z_OK && result != Z_STREAM_END) || !Flush()) return false;
+        }
+        return isOpen_;
+    }
+
+  private:
+    static constexpr size_t kPiece = 1 << 18;
+
+    void Rewind() {
+        stream_.next_out = reinterpret_cast<Bytef*>(piece_.data());
+        stream_.avail_out = kPiece;
+    }
+    bool Flush() {
+        const bool written = WritePngChunk(file_, "IDAT", piece_.substr(0, kPiece - stream_.avail_out));
+        Rewind();
+        return written;
+    }
+
+    base::SafeFileWriter& file_;
+    std::string piece_;
+    z_stream stream_{};
+    bool isOpen_ = false;
+};
+
+uint8_t Paeth(int left, int above, int corner) {
+    const int toLeft = std::abs(above - corner), toAbove = std::abs(left - corner);
+    const int toCorner = std::abs(left + above - 2 * corner);
+    if (toLeft <= toAbove && toLeft <= toCorner) return static_cast<uint8_t>(left);
+    return static_cast<uint8_t>(toAbove <= toCorner ? above : corner);
+}
+
+// A row is written as its differences from what stands left, above, or from the likelier of both: whichever makes the
+// smallest numbers, which compress best.
+class RowFilter {
+  public:
+    explicit RowFilter(size_t rowSize) : above_(kPixel + rowSize), row_(kPixel + rowSize) {
+        for (std::vector<uint8_t>& filtered : filtered_) filtered.resize(1 + rowSize);
+    }
+
+    const std::vector<uint8_t>& Apply(const uint8_t* row) {
+        std::swap(above_, row_);
+        std::copy_n(row, row_.size() - kPixel, row_.begin() + kPixel);
+        Fill(0, [](int, int, int) { return 0; });
+        Fill(1, [](int left, int, int) { return left; });
+        Fill(2, [](int, int above, int) { return above; });
+        Fill(4, Paeth);
+        return *std::min_element(filtered_.begin(), filtered_.end(),
+                                 [](const auto& a, const auto& b) { return Weight(a) < Weight(b); });
+    }
+
+  private:
+    template <class Predict>
+    void Fill(uint8_t type, Predict predict) {
+        std::vector<uint8_t>& filtered = filtered_[std::min<size_t>(type, 3)];
+        filtered[0] = type;
+        const uint8_t *row = row_.data(), *above = above_.data();
+        for (size_t i = kPixel; i < row_.size(); ++i) {
+            const int guess = predict(row[i - kPixel], above[i], above[i - kPixel]);
+            filtered[i + 1 - kPixel] = static_cast<uint8_t>(row[i] - guess);
+        }
+    }
+    static uint64_t Weight(const std::vector<uint8_t>& filtered) {
+        uint64_t sum = 0;
+        for (size_t i = 1; i < filtered.size(); ++i) sum += std::min<unsigned>(filtered[i], 256u - filtered[i]);
+        return sum;
+    }
+
+    // With an empty pixel in front.
+    std::vector<uint8_t> above_, row_;
+    std::array<std::vector<uint8_t>, 4> filtered_;
+};
+
+}  // namespace
+
+bool WritePngFile(const std::string& path, const PictureRows& picture) {
+    if (picture.width <= 0 || picture.height <= 0 || picture.width > INT32_MAX / 4) return false;
+    base::SafeFileWriter file(path);
+    std::string header;
+    AppendBigEndian(header, static_cast<uint32_t>(picture.width), 4);
+    AppendBigEndian(header, static_cast<uint32_t>(picture.height), 4);
+    header.append({8, 2, 0, 0, 0});  // bits, RGB, the only compression and filters, not interlaced
+    bool written = file.Write("\x89PNG\r\n\x1A\n", 8) && WritePngChunk(file, "IHDR", header);
+    if (picture.dpiX > 0 && picture.dpiY > 0) {
+        std::string density;
+        for (const double dpi : {picture.dpiX, picture.dpiY}) {
+            AppendBigEndian(density, static_cast<uint32_t>(std::lround(std::min(dpi, 1e6) / 0.0254)), 4);
+        }
+        written = written && WritePngChunk(file, "pHYs", density + '\1');  // a metre
+    }
+
+    PixelData pixels(file);
+    RowFilter filter(static_cast<size_t>(picture.width) * kPixel);
+    for (int32_t y = 0; y < picture.height && written; ++y) {
+        const uint8_t* row = picture.row(y);
+        if (!row) return false;
+        written = pixels.Append(filter.Apply(row));
+    }
+    return written && pixels.Finish() && WritePngChunk(file, "IEND", "") && file.Commit();
+}
+
+}  // namespace tavro

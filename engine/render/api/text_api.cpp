@@ -1,0 +1,387 @@
+#include "engine/api/text.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+
+#include "engine/content/document_search.h"
+#include "engine/content/font_text_metrics.h"
+#include "engine/content/psr_context.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/generate/font_objects.h"
+#include "engine/render/annotation_appearances.h"
+#include "platform/base/text.h"
+
+// Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
+namespace tavro {
+namespace {
+
+// The frame of functions that look at a context alone.
+template <class Call>
+int32_t WithContext(Handle handle, Call call) noexcept {
+    try {
+        auto* context = LookupHandle<PSRContext>(handle);
+        return context && call(*context) ? -1 : 0;
+    } catch (...) {
+        return 0;
+    }
+}
+
+SearchPattern PatternOf(const char16_t* text, int32_t length, int32_t flags) {
+    return SearchPattern({text, static_cast<size_t>(length)},
+                         {.matchCase = !(flags & kFindIgnoreCase), .wholeWords = (flags & kFindWholeWords) != 0});
+}
+
+bool FillMatch(PSRContext& context, TextStretch stretch, const std::u16string& text, PsrFindResult& match) {
+    const std::vector<RunPart> parts = context.PartsOf(stretch);
+    if (parts.empty()) return false;
+    const TextRun& run = context.Text().Run(parts[0].run);
+    match = {};
+    match.recordSize = sizeof match;
+    match.runIndex = parts[0].run;
+    match.charIndex = parts[0].from;
+    match.matrix[0] = match.matrix[3] = 1;
+    match.matrix[4] = run.X();
+    match.matrix[5] = run.Y();
+    match.matchLength = static_cast<int32_t>(text.size());
+    match.matchText = text.c_str();
+    match.originX = static_cast<float>(run.X());
+    match.originY = static_cast<float>(run.Y());
+    match.context = static_cast<LObject*>(&context);
+    match.page = context.PageNumber();
+    match.start = static_cast<int32_t>(stretch.start);
+    match.end = static_cast<int32_t>(stretch.end);
+    context.selection = stretch;
+    return true;
+}
+
+TextStretch StretchOf(const PSRContext& context, const PsrFindResult& match) {
+    if (match.page != context.PageNumber() || match.start < 0 || match.end < match.start) return {};
+    return {static_cast<size_t>(match.start), static_cast<size_t>(match.end)};
+}
+
+void FillQuad(const TextQuad& from, TTextQuad& quad) {
+    const Point corners[] = {from.topLeft, from.topRight, from.bottomRight, from.bottomLeft};
+    for (size_t i = 0; i < std::size(corners); ++i) {
+        quad.points[2 * i] = static_cast<float>(corners[i].x);
+        quad.points[2 * i + 1] = static_cast<float>(corners[i].y);
+    }
+}
+
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations) {
+    PageContent page;
+    // A file that is open but was not imported is read where it is.
+    const bool isOfSource = doc.PageCount() == 0 && doc.import.current;
+    if (!(isOfSource ? ReadPageContent(*doc.import.current->parser, pageIndex, page)
+                     : PageContentOf(doc, pageIndex, page))) {
+        return nullptr;
+    }
+    const OptionalContent layers =
+        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import.current->parser->GetCatalog(),
+                                                                             "OCProperties"))
+                   : DocumentLayers(doc);
+    const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
+}
+
+std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
+    return area ? ReadableRunsIn(page, {area[0], area[1], area[2], area[3]}) : ReadableRuns(page);
+}
+
+bool ExtractPageTextAreaH(const TTavroPdfDoc& doc, int32_t pageIndex, const float* area, std::u16string& text) {
+    // What comments show themselves is not the text that they were put on.
+    const std::shared_ptr<const PageText> page = TextOfPage(doc, pageIndex, !area);
+    if (page) text = JoinTextRuns(*page, RunsIn(*page, area)).text;
+    return page != nullptr;
+}
+
+// A font that the document has drawn with has its whole program at hand. When it is saved it keeps the glyphs that were
+// used.
+bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes) {
+    std::vector<FontRecord>& records = doc.fonts.fonts;
+    const auto record = std::ranges::find(records, font.tableObject, &FontRecord::object);
+    if (!font.tableObject || record == records.end() || !record->HasProgram())
+        return EncodeTextForFont(font, text, bytes);
+    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
+    std::map<uint16_t, std::u16string> used;
+    bytes.clear();
+    for (size_t at = 0, start = 0; at < text.size(); start = at) {
+        const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at)),
+                       cid = program.CidOfGlyph(glyph);
+        if (glyph == 0) return false;
+        used.try_emplace(cid, text.substr(start, at - start));
+        bytes += {static_cast<char>(cid >> 8), static_cast<char>(cid)};
+    }
+    record->usedGlyphs.merge(used);
+    FontObject(doc, static_cast<int32_t>(record - records.begin()));
+    return true;
+}
+
+}  // namespace
+
+int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float* area, const char16_t** text,
+                            uint32_t* length) {
+    if (!text || !length) return 0;
+    *text = nullptr;
+    *length = 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        std::u16string& result = doc.handedOut.areaText;
+        if (!ExtractPageTextAreaH(doc, page - 1, area, result)) return false;
+        if (!result.empty()) *text = result.c_str();
+        *length = static_cast<uint32_t>(result.size());
+        return true;
+    });
+}
+
+Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {
+    try {
+        return static_cast<LObject*>(new PSRContext);
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+void pdfDeletePSRContext(Handle* context) {
+    if (!context) return;
+    delete LookupHandle<PSRContext>(*context);
+    *context = nullptr;
+}
+
+int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t, const void* noPathBounds, int32_t page, uint32_t flags,
+                       int32_t, PsrCommandList* objects) {
+    if (!objects) return 0;
+    *objects = {};
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        auto* target = LookupHandle<PSRContext>(context);
+        if (noPathBounds) flags |= kPsrLoadNoPathBounds;
+        const OptionalContent layers = DocumentLayers(doc);
+        const std::vector<ExtraForm> above = PrepareAnnotAppearances(doc, page - 1, &layers);
+        if (!target || !target->LoadPage(doc, page, {above, &layers}, flags)) return false;
+        const std::vector<PsrCommand>& commands = target->Objects().commands;
+        if (!commands.empty()) *objects = {static_cast<int32_t>(commands.size()), commands.data()};
+        return true;
+    });
+}
+
+void pdfPSRReset(Handle handle) {
+    WithContext(handle, [](PSRContext& context) {
+        context.selection = {};
+        context.DropEdits();
+        return true;
+    });
+}
+
+int32_t pdfPSRFindText(Handle, Handle handle, int32_t, int32_t flags, const PsrFindResult* previous,
+                       const char16_t* text, int32_t length, PsrFindResult* match) {
+    if (!text || length <= 0 || !match) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const SearchPattern pattern = PatternOf(text, length, flags);
+        const TextStretch before = previous ? StretchOf(context, *previous) : TextStretch();
+        const TextStretch found =
+            flags & kFindBackward ? context.FindBackward(pattern, previous ? before.start : context.Flow().text.size())
+                                  : context.Find(pattern, before.end);
+        if (found.IsEmpty()) return false;
+        return FillMatch(context, found, context.matchTexts.emplace_back(context.TextOf(found)), *match);
+    });
+}
+
+int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const char16_t* text, int32_t length,
+                            int32_t mostPages) {
+    if (!text || length <= 0) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const FormsAbove above = [&doc](int32_t index, const OptionalContent& layers) {
+            return PrepareAnnotAppearances(doc, index, &layers);
+        };
+        const bool backward = flags & kFindBackward;
+        return FindPageWithText(doc, PatternOf(text, length, flags), page - 1, backward, above, mostPages) + 1;
+    });
+}
+
+int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrFindResult* match) {
+    if (!match) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const size_t start = from ? PositionAt(context.Text(), context.Flow(), {from[0], from[1]}) : 0;
+        const size_t end = to ? PositionAt(context.Text(), context.Flow(), {to[0], to[1]}) : context.Flow().text.size();
+        const TextStretch selected{std::min(start, end), std::max(start, end)};
+        context.selectedText = context.TextOf(selected);
+        return FillMatch(context, selected, context.selectedText, *match);
+    });
+}
+
+int32_t pdfPSRSelectionQuad(Handle, PsrFindResult* match, TTextQuad* quad) {
+    if (!pdfPSRMatchLineQuad(match, 0, quad)) return 0;
+    return WithContext(match->context, [&](PSRContext& context) {
+        const RunPart first = context.PartsOf(StretchOf(context, *match)).front();
+        const TextRun& run = context.Text().Run(first.run);
+        const Point origin = run.At(BoxOf(run, first).x0, 0);
+        match->originX = static_cast<float>(origin.x);
+        match->originY = static_cast<float>(origin.y);
+        return true;
+    });
+}
+
+int32_t pdfPSRMatchLineQuad(const PsrFindResult* match, int32_t line, TTextQuad* quad) {
+    if (!match || !quad || line < 0) return 0;
+    return WithContext(match->context, [&](PSRContext& context) {
+        if (context.selection.IsEmpty()) return false;
+        const std::vector<TextQuad>& quads = context.LinesOf(StretchOf(context, *match));
+        if (static_cast<size_t>(line) >= quads.size()) return false;
+        FillQuad(quads[static_cast<size_t>(line)], *quad);
+        return true;
+    });
+}
+
+int32_t pdfPSRRunBox(Handle, Handle handle, const PsrFindResult* match, float* box) {
+    if (!match || !box) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const std::vector<RunPart> parts = context.PartsOf(StretchOf(context, *match));
+        if (parts.empty()) return false;
+        const TextRun& run = context.Text().Run(parts[0].run);
+        const Rect letters = BoxOf(run, parts[0]);
+        const Rect area = run.toPage.Apply(Rect{letters.x0, 0, letters.x1, run.fontSize * run.font->em});
+        const double sides[] = {area.x0, area.y0, area.x1, area.y1};
+        std::transform(std::begin(sides), std::end(sides), box, [](double v) { return static_cast<float>(v); });
+        return true;
+    });
+}
+
+int32_t pdfPSRRunsInRect(Handle, Handle handle, int32_t flags, const float* rect, const char16_t** text,
+                         int32_t* length) {
+    if (!text || !length) return 0;
+    *text = nullptr;
+    *length = 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const PageText& page = context.Text();
+        std::vector<int32_t> runs = RunsIn(page, rect);
+        if (flags & kRunsByX) std::ranges::stable_sort(runs, {}, [&](int32_t run) { return page.Run(run).X(); });
+        const bool asGiven = (flags & kRunsAsGiven) && !(flags & kRunsFromTop);
+        context.rectText = (asGiven ? JoinTextRuns(page, runs) : JoinRunsInReadingOrder(page, runs)).text;
+        *text = context.rectText.c_str();
+        *length = static_cast<int32_t>(context.rectText.size());
+        return true;
+    });
+}
+
+int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFindResult* match, const char16_t* text,
+                          int32_t length) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        const std::u16string_view newText(text, text && length > 0 ? static_cast<size_t>(length) : 0);
+        return context && context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
+                                           std::bind_front(EncodeForDocumentFont, std::ref(doc)));
+    });
+}
+
+int32_t pdfPSRDeleteObject(Handle handle, int32_t object) {
+    return WithContext(handle, [&](PSRContext& context) { return context.DeleteObject(object); });
+}
+
+int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b, double c, double d, double e,
+                              double f) {
+    return WithContext(handle, [&](PSRContext& context) {
+        return context.TransformObject(object, {a, b, c, d, e, f});
+    });
+}
+
+int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* context = LookupHandle<PSRContext>(handle);
+        return context && context->WriteBack(doc);
+    });
+}
+
+int32_t pdfPSRAddFontName(Handle, Handle handle, const char16_t* name, const void*, double, int32_t, int32_t) {
+    int32_t count = 0;
+    WithContext(handle, [&](PSRContext& context) {
+        std::string& added = context.fontNames.emplace_back();
+        for (char16_t unit : WideArgument(name)) added += static_cast<char>(unit);
+        count = static_cast<int32_t>(context.fontNames.size());
+        return true;
+    });
+    return count;
+}
+
+namespace {
+
+constexpr double kIdentity[] = {1, 0, 0, 1, 0, 0};
+
+// One for each document, which takes it along when it goes.
+struct PageTextCache {
+    int32_t page = -1;
+    std::shared_ptr<const PageText> text;
+    std::vector<int32_t> order;
+    size_t nextRun = 0;
+
+    TextBytesView bytesView{};
+    TextCharsView charsView{};
+    std::map<const RunFont*, FontTextMetrics> fontInfo;
+};
+
+bool FillRun(PageTextCache& runs, PageTextRecord& record) {
+    if (runs.nextRun >= runs.order.size()) return false;
+    const TextRun& run = runs.text->Run(runs.order[runs.nextRun++]);
+    const auto [known, isNew] = runs.fontInfo.try_emplace(run.font);
+    if (isNew) known->second = MetricsOf(*run.font->face);
+    const FontTextMetrics& metrics = known->second;
+    runs.bytesView = {0, 0, run.raw.data(), static_cast<uint32_t>(run.raw.size()), 0};
+    runs.charsView = {0, 0, run.text.data(), static_cast<uint32_t>(run.text.size()), static_cast<float>(run.advance)};
+
+    const Matrix& m = run.toPage;
+    const double toPage[] = {m.a, m.b, m.c, m.d, m.e, m.f};
+    std::ranges::copy(toPage, record.textMatrix);
+    std::ranges::copy(kIdentity, record.baseMatrix);
+    record.fontSize = run.fontSize * run.font->em;
+    record.horizScalePercent = 100;
+    record.rawBytes = run.raw.data();
+    record.rawLength = static_cast<int32_t>(run.raw.size());
+    record.bytesView = &runs.bytesView;
+    record.textViews = &runs.charsView;
+    record.textViewCount = 1;
+    record.advance = static_cast<float>(run.advance);
+    record.fontInfo = &metrics;
+    record.fontHasProgram = metrics.hasProgram ? -1 : 0;
+    const double space = metrics.widths[32] / 1000.0;
+    record.spaceWidth = static_cast<float>((space > 0 ? space : 0.25 * run.font->em) * run.fontSize);
+    return true;
+}
+
+}  // namespace
+
+int32_t pdfInitPageText(Handle document, PageTextRecord* run) {
+    if (!run) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        *run = {};
+        std::ranges::copy(kIdentity, run->baseMatrix);
+        std::ranges::copy(kIdentity, run->textMatrix);
+        run->horizScalePercent = 100;
+        run->startIndex = -1;
+        doc.handedOut.pageText.reset();
+        return true;
+    });
+}
+
+int32_t GetPageText(Handle document, PageTextRecord* run) {
+    if (!run) return 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        if (run->baseMatrix[0] == 0 && run->baseMatrix[3] == 0) {
+            doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
+            return false;
+        }
+        auto runs = std::static_pointer_cast<PageTextCache>(doc.handedOut.pageText);
+        if (!runs || runs->page != doc.openPage) {
+            runs = std::make_shared<PageTextCache>();
+            runs->page = doc.openPage;
+            runs->text = TextOfPage(doc, doc.openPage, false);
+            if (runs->text) runs->order = ReadableRuns(*runs->text);
+            doc.handedOut.pageText = runs;
+        }
+        run->rawBytes = nullptr;
+        run->rawLength = run->textViewCount = 0;
+        run->bytesView = nullptr;
+        run->textViews = nullptr;
+        run->advance = 0;
+        return FillRun(*runs, *run);
+    });
+}
+
+}  // namespace tavro

@@ -1,0 +1,225 @@
+// "EDIT": one line or several.
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QTextBlock>
+#include <algorithm>
+
+#include "platform/ui/controls/control.h"
+
+namespace desktop {
+namespace {
+
+// Selections count in characters of the text with "\r\n"; the widgets end a line with one character.
+class LineControl final : public Control {
+  public:
+    explicit LineControl(const CreateRequest& request)
+        : Control(request), edit_(new QLineEdit(request.parent->widget)) {
+        edit_->setFrame((style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE));
+        edit_->setReadOnly(style & ES_READONLY);
+        edit_->setAlignment(style & ES_CENTER ? Qt::AlignCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft);
+        if (style & ES_PASSWORD) edit_->setEchoMode(QLineEdit::Password);
+        if (style & ES_NUMBER) {
+            connect(edit_, &QLineEdit::textEdited, this, [this](const QString& text) {
+                QString digits = text;
+                digits.removeIf([](QChar c) { return !c.isDigit(); });
+                if (digits != text) edit_->setText(digits);
+            });
+        }
+        Adopt(edit_);
+        connect(edit_, &QLineEdit::textChanged, this, [this] { Command(EN_CHANGE); });
+    }
+
+    QString Text() const override { return edit_->text(); }
+    void SetText(const QString& text) override {
+        edit_->setText(text);
+        edit_->setCursorPosition(0);
+    }
+
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        switch (message) {
+            case EM_SETSEL: {
+                const int size = static_cast<int>(edit_->text().size());
+                const int from = static_cast<int>(wParam), to = static_cast<int>(lParam);
+                if (from < 0) {
+                    edit_->deselect();
+                } else {
+                    const int end = to < 0 ? size : std::min(to, size);
+                    edit_->setSelection(from, end - from);
+                    if (from == end) edit_->setCursorPosition(from);
+                }
+                return 0;
+            }
+            case EM_GETSEL: {
+                const bool selected = edit_->hasSelectedText();
+                const int from = selected ? edit_->selectionStart() : edit_->cursorPosition();
+                const int to = selected ? edit_->selectionEnd() : from;
+                if (wParam) *reinterpret_cast<DWORD*>(wParam) = static_cast<DWORD>(from);
+                if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
+                return MAKELPARAM(from, to);
+            }
+            case EM_REPLACESEL:
+                edit_->insert(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return 0;
+            case EM_LIMITTEXT:
+                edit_->setMaxLength(wParam == 0 ? 32767 : static_cast<int>(wParam));
+                return 0;
+            case EM_SETREADONLY:
+                edit_->setReadOnly(wParam != 0);
+                return TRUE;
+            case EM_SETMARGINS: {
+                QMargins margins = edit_->textMargins();
+                if (wParam & EC_LEFTMARGIN) margins.setLeft(LOWORD(lParam));
+                if (wParam & EC_RIGHTMARGIN) margins.setRight(HIWORD(lParam));
+                edit_->setTextMargins(margins);
+                return 0;
+            }
+            case EM_SETCUEBANNER:
+                edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return TRUE;
+        }
+        return Control::Default(message, wParam, lParam);
+    }
+
+  protected:
+    UINT ColourMessage() const override { return edit_->isReadOnly() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT; }
+    void FocusChanged(bool in) override { Command(in ? EN_SETFOCUS : EN_KILLFOCUS); }
+
+  private:
+    QLineEdit* edit_;
+};
+
+class TextAreaControl final : public Control {
+  public:
+    explicit TextAreaControl(const CreateRequest& request)
+        : Control(request), edit_(new QPlainTextEdit(request.parent->widget)) {
+        const bool framed = (style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE);
+        edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
+        edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+        edit_->setTabChangesFocus(false);
+        if (!(style & WS_VSCROLL)) edit_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        SetReadOnly(style & ES_READONLY);
+        Adopt(edit_, edit_->viewport());
+        connect(edit_, &QPlainTextEdit::textChanged, this, [this] {
+            if (setting_) return;
+            TakeBackExcess();
+            Command(EN_CHANGE);
+        });
+    }
+
+    QString Text() const override { return edit_->toPlainText().replace('\n', "\r\n"); }
+    void SetText(const QString& text) override {
+        setting_ = true;
+        edit_->setPlainText(QString(text).remove('\r'));
+        setting_ = false;
+        length_ = Length();
+    }
+
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        switch (message) {
+            case WM_GETTEXTLENGTH:
+                return Length();
+            case EM_SETSEL: {
+                QTextCursor cursor = edit_->textCursor();
+                if (static_cast<int>(wParam) < 0) {
+                    cursor.clearSelection();
+                } else {
+                    cursor.setPosition(FromOutside(static_cast<int>(wParam)));
+                    cursor.setPosition(
+                        lParam < 0 ? edit_->document()->characterCount() - 1 : FromOutside(static_cast<int>(lParam)),
+                        QTextCursor::KeepAnchor);
+                }
+                edit_->setTextCursor(cursor);
+                return 0;
+            }
+            case EM_GETSEL: {
+                const QTextCursor cursor = edit_->textCursor();
+                const int from = ToOutside(cursor.selectionStart()), to = ToOutside(cursor.selectionEnd());
+                if (wParam) *reinterpret_cast<DWORD*>(wParam) = static_cast<DWORD>(from);
+                if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
+                return MAKELPARAM(from, to);
+            }
+            case EM_SCROLLCARET:
+                edit_->ensureCursorVisible();
+                return TRUE;
+            case EM_REPLACESEL:
+                edit_->insertPlainText(ToQString(reinterpret_cast<LPCWSTR>(lParam)).remove('\r'));
+                return 0;
+            case EM_LIMITTEXT:
+                limit_ = static_cast<int>(wParam);
+                return 0;
+            case EM_SETREADONLY:
+                SetReadOnly(wParam != 0);
+                return TRUE;
+            case EM_SETMARGINS: {
+                const int side = wParam & EC_LEFTMARGIN ? LOWORD(lParam) : HIWORD(lParam);
+                edit_->document()->setDocumentMargin(side);
+                return 0;
+            }
+            case EM_SETCUEBANNER:
+                edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return TRUE;
+        }
+        return Control::Default(message, wParam, lParam);
+    }
+
+  protected:
+    UINT ColourMessage() const override { return edit_->isReadOnly() ? WM_CTLCOLORSTATIC : WM_CTLCOLOREDIT; }
+    LRESULT DialogCode(int key) const override {
+        return key == VK_RETURN && (style & ES_WANTRETURN) ? DLGC_WANTALLKEYS : 0;
+    }
+    void FocusChanged(bool in) override { Command(in ? EN_SETFOCUS : EN_KILLFOCUS); }
+
+  private:
+    void SetReadOnly(bool readOnly) {
+        edit_->setReadOnly(readOnly);
+        if (readOnly) edit_->setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
+    }
+    int Length() const { return edit_->document()->characterCount() - 1 + edit_->blockCount() - 1; }
+
+    // The end of what was just typed or pasted, as far as it is beyond the limit.
+    void TakeBackExcess() {
+        const int length = Length(), inserted = length - std::exchange(length_, length);
+        const int excess = limit_ ? std::min(length - limit_, inserted) : 0;
+        if (excess <= 0) return;
+        QTextCursor cursor = edit_->textCursor();
+        setting_ = true;
+        cursor.setPosition(std::max(0, cursor.position() - excess), QTextCursor::KeepAnchor);
+        cursor.removeSelectedText();
+        setting_ = false;
+        length_ = Length();
+    }
+    int ToOutside(int position) const { return position + edit_->document()->findBlock(position).blockNumber(); }
+    int FromOutside(int position) const {
+        const QTextDocument* document = edit_->document();
+        int low = 0, high = document->blockCount() - 1;  // the last line that begins at or before the position
+        while (low < high) {
+            const int middle = (low + high + 1) / 2;
+            if (document->findBlockByNumber(middle).position() + middle <= position) {
+                low = middle;
+            } else {
+                high = middle - 1;
+            }
+        }
+        return std::clamp(position - low, 0, document->characterCount() - 1);
+    }
+
+    QPlainTextEdit* edit_;
+    bool setting_ = false;
+    int limit_ = 0, length_ = 0;
+};
+
+}  // namespace
+
+void RegisterEdit() {
+    WindowClass type;
+    type.name = u"EDIT";
+    type.make = [](const CreateRequest& request) -> std::unique_ptr<Window> {
+        if (request.style & ES_MULTILINE) return std::make_unique<TextAreaControl>(request);
+        return std::make_unique<LineControl>(request);
+    };
+    Register(std::move(type));
+}
+
+}  // namespace desktop

@@ -1,0 +1,187 @@
+// "COMBOBOX" and "LISTBOX".
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QListWidget>
+
+#include "platform/ui/controls/control.h"
+
+namespace desktop {
+namespace {
+
+constexpr LRESULT kError = -1;
+
+class ComboControl final : public Control {
+  public:
+    explicit ComboControl(const CreateRequest& request)
+        : Control(request), box_(new QComboBox(request.parent->widget)) {
+        box_->setEditable((style & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
+        box_->setInsertPolicy(QComboBox::NoInsert);
+        box_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        box_->setMinimumContentsLength(1);
+        box_->setMaxVisibleItems(16);
+        Adopt(box_, box_->lineEdit());
+        FitHeight();
+        connect(box_, &QComboBox::activated, this, [this] { Command(CBN_SELCHANGE); });
+        connect(box_, &QComboBox::editTextChanged, this, [this] {
+            if (!quiet_) Command(CBN_EDITCHANGE);
+        });
+    }
+
+    QString Text() const override { return box_->currentText(); }
+    void SetText(const QString& text) override {
+        quiet_ = true;
+        if (box_->isEditable()) box_->setEditText(text);
+        quiet_ = false;
+    }
+    void SetFont(HFONT newFont, bool redraw) override {
+        Control::SetFont(newFont, redraw);
+        FitHeight();
+    }
+
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        const int index = static_cast<int>(wParam);
+        const bool known = index >= 0 && index < box_->count();
+        quiet_ = true;
+        const LRESULT result = Item(message, index, known, lParam);
+        quiet_ = false;
+        return result != kOther ? result : Control::Default(message, wParam, lParam);
+    }
+
+  protected:
+    UINT ColourMessage() const override { return 0; }
+    void FocusChanged(bool in) override { Command(in ? CBN_SETFOCUS : CBN_KILLFOCUS); }
+
+  private:
+    static constexpr LRESULT kOther = INTPTR_MIN;
+
+    LRESULT Item(UINT message, int index, bool known, LPARAM lParam) {
+        switch (message) {
+            case CB_ADDSTRING: {
+                const int before = box_->currentIndex();
+                box_->addItem(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                box_->setCurrentIndex(before);  // the first item is not chosen by itself
+                return box_->count() - 1;
+            }
+            case CB_RESETCONTENT:
+                box_->clear();
+                return 0;
+            case CB_GETCOUNT:
+                return box_->count();
+            case CB_GETCURSEL:
+                return box_->currentIndex();
+            case CB_SETCURSEL:
+                box_->setCurrentIndex(known ? index : -1);
+                return known ? index : kError;
+            case CB_GETLBTEXTLEN:
+                return known ? static_cast<LRESULT>(box_->itemText(index).size()) : kError;
+            case CB_GETLBTEXT:
+                return known ? CopyText(box_->itemText(index), reinterpret_cast<LPWSTR>(lParam), INT32_MAX) : kError;
+            case CB_GETITEMDATA:
+                return known ? static_cast<LRESULT>(box_->itemData(index).toLongLong()) : kError;
+            case CB_SETITEMDATA:
+                if (known) box_->setItemData(index, static_cast<qlonglong>(lParam));
+                return known ? 0 : kError;
+            case CB_SHOWDROPDOWN:
+                index ? box_->showPopup() : box_->hidePopup();
+                return TRUE;
+        }
+        return kOther;
+    }
+
+    // The height that a caller gives is that of the open list.
+    void FitHeight() { box_->setFixedHeight(box_->sizeHint().height()); }
+
+    QComboBox* box_;
+    bool quiet_ = false;
+};
+
+class ListControl final : public Control {
+  public:
+    explicit ListControl(const CreateRequest& request)
+        : Control(request), list_(new QListWidget(request.parent->widget)) {
+        list_->setUniformItemSizes(true);
+        if (style & LBS_EXTENDEDSEL) list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
+        if (!(style & WS_BORDER) && !(exStyle & WS_EX_CLIENTEDGE)) list_->setFrameShape(QFrame::NoFrame);
+        Adopt(list_, list_->viewport());
+        connect(list_, &QListWidget::itemSelectionChanged, this, [this] { Tell(LBN_SELCHANGE); });
+        connect(list_, &QListWidget::itemDoubleClicked, this, [this] { Tell(LBN_DBLCLK); });
+    }
+
+    LRESULT Default(UINT message, WPARAM wParam, LPARAM lParam) override {
+        const int row = static_cast<int>(wParam);
+        QListWidgetItem* item = list_->item(row);
+        quiet_ = true;
+        const LRESULT result = Item(message, row, item, wParam, lParam);
+        quiet_ = false;
+        return result != kOther ? result : Control::Default(message, wParam, lParam);
+    }
+
+  protected:
+    UINT ColourMessage() const override { return WM_CTLCOLORLISTBOX; }
+    void FocusChanged(bool in) override { Tell(in ? LBN_SETFOCUS : LBN_KILLFOCUS); }
+
+  private:
+    static constexpr LRESULT kOther = INTPTR_MIN;
+
+    void Tell(int code) {
+        if (!quiet_ && (style & LBS_NOTIFY)) Command(code);
+    }
+
+    LRESULT Item(UINT message, int row, QListWidgetItem* item, WPARAM wParam, LPARAM lParam) {
+        switch (message) {
+            case LB_ADDSTRING:
+                list_->addItem(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return list_->count() - 1;
+            case LB_RESETCONTENT:
+                list_->clear();
+                return 0;
+            case LB_GETCOUNT:
+                return list_->count();
+            case LB_GETCURSEL:
+                return list_->currentItem() && list_->currentItem()->isSelected() ? list_->currentRow() : kError;
+            case LB_SETCURSEL:
+                list_->clearSelection();
+                list_->setCurrentRow(item ? row : -1);
+                return item ? row : kError;
+            case LB_SETSEL:  // lParam is the row here, -1 for all
+                for (int i = 0; i < list_->count(); ++i) {
+                    if (lParam == -1 || lParam == i) list_->item(i)->setSelected(wParam != 0);
+                }
+                return 0;
+            case LB_GETSEL:
+                return item ? item->isSelected() : kError;
+            case LB_GETSELCOUNT:
+                return list_->selectedItems().size();
+            case LB_GETSELITEMS: {
+                int count = 0;
+                for (int i = 0; i < list_->count() && count < row; ++i) {
+                    if (list_->item(i)->isSelected()) reinterpret_cast<int*>(lParam)[count++] = i;
+                }
+                return count;
+            }
+            case LB_GETTEXTLEN:
+                return item ? static_cast<LRESULT>(item->text().size()) : kError;
+            case LB_GETTEXT:
+                return item ? CopyText(item->text(), reinterpret_cast<LPWSTR>(lParam), INT32_MAX) : kError;
+            case LB_GETITEMDATA:
+                return item ? static_cast<LRESULT>(item->data(Qt::UserRole).toLongLong()) : kError;
+            case LB_SETITEMDATA:
+                if (item) item->setData(Qt::UserRole, static_cast<qlonglong>(lParam));
+                return item ? 0 : kError;
+        }
+        return kOther;
+    }
+
+    QListWidget* list_;
+    bool quiet_ = false;
+};
+
+}  // namespace
+
+void RegisterLists() {
+    RegisterControl<ComboControl>(u"COMBOBOX");
+    RegisterControl<ListControl>(u"LISTBOX");
+}
+
+}  // namespace desktop

@@ -1,0 +1,187 @@
+#include "platform/ui/program.h"
+
+#include <QApplication>
+#include <QInputEvent>
+#include <QSessionManager>
+#include <QWindow>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+#include "platform/base/text.h"
+#include "platform/ui/controls/style.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/testing.h"
+#include "platform/ui/windows/input.h"
+#include "platform/ui/windows/message_loop.h"
+#include "platform/ui/windows/window_object.h"
+
+namespace desktop {
+
+void RegisterControls();
+void RegisterDialogClass();
+
+namespace {
+
+Window* ShownIn(const QObject* frame) {
+    for (Window* window : TopLevelWindows()) {
+        if (window->widget && window->widget->windowHandle() == frame) return window;
+    }
+    return nullptr;
+}
+
+// What is open over a disabled window comes to the front when the user clicks there.
+void ShowWhatIsOpen(Window* disabled) {
+    for (Window* window : disabled->children) {
+        if (!window->IsTopLevel() || !window->visible || !window->enabled) continue;
+        BringToFront(window->widget);
+    }
+}
+
+class Application final : public QApplication {
+  public:
+    using QApplication::QApplication;
+
+    bool notify(QObject* receiver, QEvent* event) override {
+        if (!receiver->isWindowType() || !(event->isInputEvent() || IsFrameEvent(event->type()))) {
+            return QApplication::notify(receiver, event);
+        }
+        if (event->isInputEvent()) RememberInput(static_cast<QInputEvent&>(*event));
+        Window* window = ShownIn(receiver);
+        if (!window || window->enabled) return QApplication::notify(receiver, event);
+        if (event->type() == QEvent::MouseButtonPress) ShowWhatIsOpen(window);
+        event->ignore();
+        return true;
+    }
+
+  private:
+    static bool IsFrameEvent(QEvent::Type type) {
+        return type == QEvent::Close || type == QEvent::DragEnter || type == QEvent::Drop;
+    }
+};
+
+// Pixels are physical ones, whatever the user's settings say to other programs. Programs that are started from here get
+// the variables as they were.
+class PhysicalPixels {
+  public:
+    PhysicalPixels() {
+        for (size_t i = 0; i < kNames.size(); ++i) {
+            const char* value = std::getenv(kNames[i]);
+            if (value) before_[i] = value;
+            was_[i] = value != nullptr;
+            unsetenv(kNames[i]);
+        }
+        setenv("QT_ENABLE_HIGHDPI_SCALING", "0", 1);
+    }
+    ~PhysicalPixels() {
+        for (size_t i = 0; i < kNames.size(); ++i) {
+            was_[i] ? setenv(kNames[i], before_[i].c_str(), 1) : unsetenv(kNames[i]);
+        }
+    }
+
+  private:
+    static constexpr std::array<const char*, 4> kNames = {"QT_ENABLE_HIGHDPI_SCALING", "QT_SCALE_FACTOR",
+                                                          "QT_SCREEN_SCALE_FACTORS", "QT_AUTO_SCREEN_SCALE_FACTOR"};
+    std::array<std::string, kNames.size()> before_;
+    std::array<bool, kNames.size()> was_{};
+};
+
+bool Has(const char* variable) {
+    const char* value = std::getenv(variable);
+    return value && *value;
+}
+
+// Without a display Qt complains about each thing that its stand-in for one leaves out.
+void QuietWithoutDisplay() {
+    static QtMessageHandler before;
+    before = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        if (!text.startsWith("This plugin does not support")) before(type, context, text);
+    });
+}
+
+struct Running {
+    int argc;
+    std::unique_ptr<Application> application;
+    std::unique_ptr<MessageLoop> loop;
+};
+std::unique_ptr<Running> running;
+std::vector<std::u16string> arguments;
+Colours colours;
+
+// The user logs off: whoever answers FALSE keeps the session.
+void AskToEnd(QSessionManager& manager) {
+    const std::vector<Window*> windows = TopLevelWindows();
+    for (Window* window : windows) {
+        if (!window->parent && !Send(window, WM_QUERYENDSESSION)) return manager.cancel();
+    }
+}
+
+}  // namespace
+
+Session::Session(int argc, char** argv) {
+    for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodeUtf8(argv[i]));
+    if (!Has("QT_QPA_PLATFORM")) {
+        if (!Has("DISPLAY") && !Has("WAYLAND_DISPLAY")) {
+            std::fprintf(stderr, "%s: no display to show a window on\n", argc > 0 ? argv[0] : "");
+            std::exit(1);
+        }
+        // Windows have to know their place on the screen, which only X tells, also beside Wayland.
+        if (Has("DISPLAY")) setenv("QT_QPA_PLATFORM", "xcb", 1);
+    }
+    {
+        const PhysicalPixels pixels;
+        // Qt's own options are none of this program's: it sees the program's name only.
+        running.reset(new Running{argc > 0 ? 1 : 0, nullptr, nullptr});
+        running->application = std::make_unique<Application>(running->argc, argv);
+    }
+    if (QGuiApplication::platformName() == "offscreen") QuietWithoutDisplay();
+    QApplication::setQuitOnLastWindowClosed(false);
+    running->loop = std::make_unique<MessageLoop>();
+    WatchScreens();
+    QApplication::setStyle(NewStyle());
+    QApplication::setFont(InterfaceFont(ScreenDpi()));
+    SetColours(colours);
+    RegisterControls();
+    RegisterDialogClass();
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
+    if (Has("TR_UI_SCRIPT")) testing::StartScript(std::getenv("TR_UI_SCRIPT"));
+}
+
+Session::~Session() {
+    while (!TopLevelWindows().empty()) DestroyWindow(TopLevelWindows().back()->handle);
+    ClearGraves();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    running.reset();
+}
+
+std::vector<std::u16string> Arguments() {
+    return arguments;
+}
+
+Colours DefaultColours(bool dark) {
+    if (!dark) return {};
+    Colours result;
+    result.dark = true;
+    result.face = RGB(0x20, 0x20, 0x24);
+    result.field = RGB(0x2C, 0x2C, 0x32);
+    result.text = RGB(0xEC, 0xEC, 0xF0);
+    result.secondaryText = RGB(0x8E, 0x8E, 0x98);
+    result.border = RGB(0x4A, 0x4A, 0x52);
+    result.hover = RGB(0x3A, 0x34, 0x54);
+    result.pressed = RGB(0x4A, 0x40, 0x6E);
+    result.accent = RGB(0x8B, 0x5C, 0xF6);
+    return result;
+}
+
+const Colours& CurrentColours() {
+    return colours;
+}
+
+void SetColours(const Colours& wanted) {
+    colours = wanted;
+    UpdateSystemBrushes();
+    if (running) UseColours(wanted);
+}
+
+}  // namespace desktop

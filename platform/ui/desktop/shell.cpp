@@ -1,0 +1,71 @@
+#include "platform/ui/shell.h"
+
+#include <QDropEvent>
+#include <QFileInfo>
+#include <QMimeData>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUrl>
+
+#include "platform/ui/desktop/drop_files.h"
+#include "platform/ui/windows/window_object.h"
+
+struct DropHandle {
+    QStringList files;
+};
+
+namespace desktop {
+
+bool DropFiles(Window* window, QDropEvent* event) {
+    QStringList files;
+    for (const QUrl& url : event->mimeData()->urls()) {
+        if (url.isLocalFile()) files << url.toLocalFile();
+    }
+    while (window && !window->acceptsFiles) window = window->IsTopLevel() ? nullptr : window->parent;
+    if (!window || files.isEmpty()) {
+        event->ignore();
+        return true;
+    }
+    event->setDropAction(Qt::CopyAction);
+    event->accept();
+    if (event->type() == QEvent::Drop) {
+        // Posted: what opens them may ask questions, and the other program waits for the end of the drop.
+        PostMessageW(window->handle, WM_DROPFILES, reinterpret_cast<WPARAM>(new DropHandle{files}), 0);
+    }
+    return true;
+}
+
+}  // namespace desktop
+
+using namespace desktop;
+
+void DragAcceptFiles(HWND handle, BOOL accept) {
+    if (Window* window = Find(handle)) window->acceptsFiles = accept;
+}
+
+UINT DragQueryFileW(HDROP drop, UINT file, LPWSTR name, UINT size) {
+    if (!drop) return 0;
+    if (file == UINT32_MAX) return static_cast<UINT>(drop->files.size());
+    if (file >= static_cast<UINT>(drop->files.size())) return 0;
+    const QString& path = drop->files[static_cast<qsizetype>(file)];
+    return name ? static_cast<UINT>(CopyText(path, name, static_cast<int>(size))) : static_cast<UINT>(path.size());
+}
+
+void DragFinish(HDROP drop) {
+    delete drop;
+}
+
+INT_PTR ShellExecuteW(HWND, LPCWSTR, LPCWSTR given, LPCWSTR, LPCWSTR, int) {
+    constexpr INT_PTR kStarted = 42, kMissing = 2, kNoProgram = 31;
+    const QString file = ToQString(given);
+    const QUrl url(file);
+    const bool address = url.scheme().size() > 1 && !url.isLocalFile();
+    if (!address && !QFileInfo::exists(file)) return kMissing;
+    const QString opener = QStandardPaths::findExecutable("xdg-open");
+    if (opener.isEmpty()) return kNoProgram;
+    // It stays as long as some viewers run, so only what fails at once can be reported.
+    QProcess process;
+    process.setProgram(opener);
+    process.setArguments({address ? file : QFileInfo(file).absoluteFilePath()});
+    return process.startDetached() ? kStarted : kNoProgram;
+}

@@ -1,0 +1,130 @@
+// Message boxes and the desktop's own dialogs for files and colours.
+
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <algorithm>
+
+#include "platform/ui/dialogs.h"
+#include "platform/ui/screen.h"
+#include "platform/ui/windows/modal.h"
+
+using namespace desktop;
+
+int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
+    struct Kind {
+        std::vector<std::pair<QMessageBox::StandardButton, int>> buttons;
+    };
+    static const std::map<UINT, Kind> kKinds = {
+        {MB_OK, {{{QMessageBox::Ok, IDOK}}}},
+        {MB_OKCANCEL, {{{QMessageBox::Ok, IDOK}, {QMessageBox::Cancel, IDCANCEL}}}},
+        {MB_YESNOCANCEL, {{{QMessageBox::Yes, IDYES}, {QMessageBox::No, IDNO}, {QMessageBox::Cancel, IDCANCEL}}}},
+        {MB_YESNO, {{{QMessageBox::Yes, IDYES}, {QMessageBox::No, IDNO}}}},
+        {MB_RETRYCANCEL, {{{QMessageBox::Retry, IDRETRY}, {QMessageBox::Cancel, IDCANCEL}}}}};
+    static const std::map<UINT, QMessageBox::Icon> kIcons = {{MB_ICONERROR, QMessageBox::Critical},
+                                                             {MB_ICONQUESTION, QMessageBox::Question},
+                                                             {MB_ICONWARNING, QMessageBox::Warning},
+                                                             {MB_ICONINFORMATION, QMessageBox::Information}};
+    const auto kind = kKinds.find(type & 0x0F);
+    const auto& buttons = (kind == kKinds.end() ? kKinds.at(MB_OK) : kind->second).buttons;
+    ModalScope modal(owner);
+    QMessageBox box(modal.Parent());
+    box.setWindowTitle(ToQString(title));
+    box.setTextFormat(Qt::PlainText);
+    box.setText(ToQString(text));
+    if (const auto icon = kIcons.find(type & 0xF0); icon != kIcons.end()) box.setIcon(icon->second);
+    for (const auto& [button, id] : buttons) box.addButton(button);
+    box.setDefaultButton(buttons[std::min<size_t>(type >> 8 & 0x0F, buttons.size() - 1)].first);
+    const int chosen = box.exec();
+    modal.End();
+    for (const auto& [button, id] : buttons) {
+        if (button == chosen) return id;
+    }
+    return buttons.back().second;  // closed
+}
+
+// --- Files -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// "label\0*.pdf;*.fdf\0" as "label (*.pdf *.fdf)".
+QStringList Filters(LPCWSTR given) {
+    QStringList filters;
+    while (given && *given) {
+        QString label = ToQString(given);
+        given += label.size() + 1;
+        QString patterns = ToQString(given);
+        given += patterns.size() + 1;
+        if (const qsizetype old = label.indexOf(" (*"); old > 0) label.truncate(old);
+        patterns.replace("*.*", "*");
+        filters << label + " (" + patterns.replace(';', ' ') + ")";
+    }
+    return filters;
+}
+
+bool Answer(OPENFILENAMEW* dialog, const QStringList& files) {
+    std::u16string text = ToText(files.front());
+    if (files.size() > 1) {
+        text = ToText(QFileInfo(files.front()).path());
+        for (const QString& file : files) text += u'\0' + ToText(QFileInfo(file).fileName());
+    }
+    text.append(2, u'\0');
+    if (text.size() - 1 > dialog->nMaxFile) return false;
+    std::copy_n(text.begin(), std::min<size_t>(text.size(), dialog->nMaxFile), dialog->lpstrFile);
+    return true;
+}
+
+BOOL AskForFile(OPENFILENAMEW* dialog, bool save) {
+    ModalScope modal(dialog->hwndOwner);
+    QFileDialog box(modal.Parent());
+    box.resize(QSize(760, 480) * (ScreenDpi() / 96.0));  // where the desktop has no dialog of its own
+    if (dialog->lpstrTitle) box.setWindowTitle(ToQString(dialog->lpstrTitle));
+    box.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    const bool several = !save && (dialog->Flags & OFN_ALLOWMULTISELECT);
+    box.setFileMode(save ? QFileDialog::AnyFile : several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
+    box.setOption(QFileDialog::DontConfirmOverwrite, !(dialog->Flags & OFN_OVERWRITEPROMPT));
+    const QStringList filters = Filters(dialog->lpstrFilter);
+    if (!filters.isEmpty()) {
+        box.setNameFilters(filters);
+        const qsizetype index = std::clamp<qsizetype>(qsizetype{dialog->nFilterIndex} - 1, 0, filters.size() - 1);
+        box.selectNameFilter(filters[index]);
+    }
+    if (save && dialog->lpstrDefExt) box.setDefaultSuffix(ToQString(dialog->lpstrDefExt));
+    const QString offered = dialog->lpstrFile && dialog->nMaxFile ? ToQString(dialog->lpstrFile) : QString();
+    if (dialog->lpstrInitialDir && *dialog->lpstrInitialDir) {
+        box.setDirectory(ToQString(dialog->lpstrInitialDir));
+    } else if (offered.contains('/')) {
+        box.setDirectory(QFileInfo(offered).path());
+    }
+    if (!offered.isEmpty()) box.selectFile(QFileInfo(offered).fileName());
+    const bool chosen = box.exec() == QDialog::Accepted && !box.selectedFiles().isEmpty();
+    modal.End();
+    if (!chosen || !Answer(dialog, box.selectedFiles())) return FALSE;
+    if (!filters.isEmpty()) dialog->nFilterIndex = static_cast<DWORD>(filters.indexOf(box.selectedNameFilter()) + 1);
+    return TRUE;
+}
+
+}  // namespace
+
+BOOL GetOpenFileNameW(OPENFILENAMEW* dialog) {
+    return AskForFile(dialog, false);
+}
+BOOL GetSaveFileNameW(OPENFILENAMEW* dialog) {
+    return AskForFile(dialog, true);
+}
+
+BOOL ChooseColorW(CHOOSECOLORW* dialog) {
+    constexpr int kOwn = 16;
+    ModalScope modal(dialog->hwndOwner);
+    QColorDialog box(modal.Parent());
+    if (dialog->Flags & CC_RGBINIT) box.setCurrentColor(ToColor(dialog->rgbResult));
+    for (int i = 0; dialog->lpCustColors && i < kOwn; ++i)
+        QColorDialog::setCustomColor(i, ToColor(dialog->lpCustColors[i]));
+    const bool chosen = box.exec() == QDialog::Accepted;
+    modal.End();
+    for (int i = 0; dialog->lpCustColors && i < kOwn; ++i)
+        dialog->lpCustColors[i] = ToColorRef(QColorDialog::customColor(i));
+    if (chosen) dialog->rgbResult = ToColorRef(box.selectedColor());
+    return chosen;
+}
