@@ -9,25 +9,8 @@
 #include <numeric>
 #include <utility>
 
-#include "platform/base/late_library.h"
-
 namespace base {
 namespace {
-
-constexpr char kOpenSsl[] = "libcrypto.so." OPENSSL_MSTR(OPENSSL_SHLIB_VERSION);
-LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_free);
-LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_new);
-LATE_FUNCTION(kOpenSsl, EVP_CIPHER_CTX_set_padding);
-LATE_FUNCTION(kOpenSsl, EVP_CipherInit_ex);
-LATE_FUNCTION(kOpenSsl, EVP_CipherUpdate);
-LATE_FUNCTION(kOpenSsl, EVP_Digest);
-LATE_FUNCTION(kOpenSsl, EVP_aes_128_cbc);
-LATE_FUNCTION(kOpenSsl, EVP_aes_192_cbc);
-LATE_FUNCTION(kOpenSsl, EVP_aes_256_cbc);
-LATE_FUNCTION(kOpenSsl, EVP_md5);
-LATE_FUNCTION(kOpenSsl, EVP_sha256);
-LATE_FUNCTION(kOpenSsl, EVP_sha384);
-LATE_FUNCTION(kOpenSsl, EVP_sha512);
 
 constexpr size_t kBlock = 16;
 constexpr size_t kMaxFeed = size_t{1} << 30;  // the library counts in int

@@ -9,25 +9,8 @@
 
 #include "platform/base/system_fonts.h"
 
-#include "platform/base/late_library.h"
-
 namespace base {
 namespace {
-
-constexpr char kFreeType[] = "libfreetype.so.6";
-LATE_FUNCTION(kFreeType, FT_Done_Face);
-LATE_FUNCTION(kFreeType, FT_Get_Advance);
-LATE_FUNCTION(kFreeType, FT_Get_Char_Index);
-LATE_FUNCTION(kFreeType, FT_Get_Name_Index);
-LATE_FUNCTION(kFreeType, FT_Get_Sfnt_Table);
-LATE_FUNCTION(kFreeType, FT_Init_FreeType);
-LATE_FUNCTION(kFreeType, FT_Load_Glyph);
-LATE_FUNCTION(kFreeType, FT_New_Face);
-LATE_FUNCTION(kFreeType, FT_New_Memory_Face);
-LATE_FUNCTION(kFreeType, FT_Outline_Decompose);
-LATE_FUNCTION(kFreeType, FT_Outline_EmboldenXY);
-LATE_FUNCTION(kFreeType, FT_Set_Charmap);
-LATE_FUNCTION(kFreeType, FT_Set_Pixel_Sizes);
 
 // FreeType lets threads use different faces of one library, but only one at a time may open or close them.
 std::mutex libraryLock;

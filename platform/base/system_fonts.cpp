@@ -4,37 +4,8 @@
 
 #include "platform/base/numbers.h"
 
-#include "platform/base/late_library.h"
-
 namespace base {
 namespace {
-
-constexpr char kFontconfig[] = "libfontconfig.so.1";
-LATE_FUNCTION(kFontconfig, FcCharSetAddChar);
-LATE_FUNCTION(kFontconfig, FcCharSetCreate);
-LATE_FUNCTION(kFontconfig, FcCharSetDestroy);
-LATE_FUNCTION(kFontconfig, FcCharSetHasChar);
-LATE_FUNCTION(kFontconfig, FcConfigGetFonts);
-LATE_FUNCTION(kFontconfig, FcConfigSubstitute);
-LATE_FUNCTION(kFontconfig, FcDefaultSubstitute);
-LATE_FUNCTION(kFontconfig, FcFontList);
-LATE_FUNCTION(kFontconfig, FcFontMatch);
-LATE_FUNCTION(kFontconfig, FcFontSetDestroy);
-LATE_FUNCTION(kFontconfig, FcInitLoadConfigAndFonts);
-LATE_FUNCTION(kFontconfig, FcObjectSetAdd);
-LATE_FUNCTION(kFontconfig, FcObjectSetCreate);
-LATE_FUNCTION(kFontconfig, FcObjectSetDestroy);
-LATE_FUNCTION(kFontconfig, FcPatternAddBool);
-LATE_FUNCTION(kFontconfig, FcPatternAddCharSet);
-LATE_FUNCTION(kFontconfig, FcPatternAddInteger);
-LATE_FUNCTION(kFontconfig, FcPatternAddString);
-LATE_FUNCTION(kFontconfig, FcPatternCreate);
-LATE_FUNCTION(kFontconfig, FcPatternDestroy);
-LATE_FUNCTION(kFontconfig, FcPatternGetBool);
-LATE_FUNCTION(kFontconfig, FcPatternGetCharSet);
-LATE_FUNCTION(kFontconfig, FcPatternGetInteger);
-LATE_FUNCTION(kFontconfig, FcPatternGetMatrix);
-LATE_FUNCTION(kFontconfig, FcPatternGetString);
 
 struct PatternDeleter {
     void operator()(FcPattern* pattern) const { FcPatternDestroy(pattern); }
