@@ -7,6 +7,7 @@
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
+#include "engine/api/fields.h"
 #include "engine/api/fonts.h"
 #include "engine/api/handles.h"
 #include "engine/api/imports.h"

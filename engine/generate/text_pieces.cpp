@@ -17,9 +17,15 @@ namespace {
 
 enum class Direction { Neutral, LeftToRight, RightToLeft };
 
+bool IsDigit(char16_t c) {
+    return (c >= '0' && c <= '9') || (c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA);
+}
+
 Direction DirectionOf(char16_t c) {
+    if (IsDigit(c) || c == 0x200E) return Direction::LeftToRight;
+    if (c == 0x200F) return Direction::RightToLeft;
     if ((c >= 0x590 && c < 0x900) || (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF)) {
-        return (c >= 0x660 && c < 0x66A) || (c >= 0x6F0 && c < 0x6FA) ? Direction::LeftToRight : Direction::RightToLeft;
+        return Direction::RightToLeft;
     }
     const bool isSign = c < '0' || (c > '9' && c < 'A') || (c > 'Z' && c < 'a') || (c > 'z' && c < 0xC0);
     return isSign || (c >= 0x2000 && c < 0x2070) ? Direction::Neutral : Direction::LeftToRight;
@@ -40,9 +46,7 @@ struct DirectedRun {
 // Signs and blanks go with the text around them, or between two directions with that of the line, which is the one of
 // its first letter.
 std::vector<DirectedRun> RunsInOrder(std::u16string_view text) {
-    const auto first =
-        std::find_if(text.begin(), text.end(), [](char16_t c) { return DirectionOf(c) != Direction::Neutral; });
-    const bool lineRightToLeft = first != text.end() && DirectionOf(*first) == Direction::RightToLeft;
+    const bool lineRightToLeft = RunsRightToLeft(text);
     std::vector<DirectedRun> runs;
     size_t start = 0;
     while (start < text.size()) {
@@ -194,6 +198,25 @@ class Cutter {
 };
 
 }  // namespace
+
+bool HasRightToLeft(std::u16string_view text) {
+    return std::ranges::any_of(text, [](char16_t c) { return DirectionOf(c) == Direction::RightToLeft; });
+}
+
+bool RunsRightToLeft(std::u16string_view text) {
+    const auto first =
+        std::ranges::find_if(text, [](char16_t c) { return DirectionOf(c) != Direction::Neutral && !IsDigit(c); });
+    return first != text.end() && DirectionOf(*first) == Direction::RightToLeft;
+}
+
+std::u16string InVisualOrder(std::u16string_view line) {
+    std::u16string visual;
+    for (DirectedRun& run : RunsInOrder(line)) {
+        if (run.rightToLeft) std::ranges::reverse(run.text);
+        visual += run.text;
+    }
+    return visual;
+}
 
 double TextPiece::Width(double size) const {
     return size * std::accumulate(glyphs.begin(), glyphs.end(), 0.0,

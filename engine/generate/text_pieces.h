@@ -27,4 +27,9 @@ struct TextPiece {
 std::vector<TextPiece> CutIntoPieces(TTavroPdfDoc& doc, std::u16string_view text, int32_t font);
 double WidthOf(const std::vector<TextPiece>& pieces, double size);
 
+bool HasRightToLeft(std::u16string_view text);
+bool RunsRightToLeft(std::u16string_view text);  // as its first letter does
+// The characters from left to right, for a font whose letters cannot be joined.
+std::u16string InVisualOrder(std::u16string_view line);
+
 }  // namespace tavro

@@ -8,6 +8,7 @@
 #include "engine/generate/content_builder.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/font_objects.h"
+#include "engine/generate/line_breaking.h"
 #include "engine/generate/page_resources.h"
 #include "engine/generate/text_pieces.h"
 
@@ -82,50 +83,6 @@ void ShowLine(TTavroPdfDoc& doc, ContentBuilder& target, const std::vector<TextP
     if (doc.drawing.underline) Underline(doc, target, x, matrix);
 }
 
-// How much of a paragraph goes on its first line: up to a blank, or a part of a word that is wider than the line.
-size_t FirstLineLength(TTavroPdfDoc& doc, std::u16string_view text, double width) {
-    constexpr double kTolerance = 1e-6;
-    size_t fits = 0;
-    for (size_t low = 1, high = text.size(); low <= high;) {
-        const size_t middle = (low + high) / 2;
-        if (TextWidth(doc, text.substr(0, middle)) <= width + kTolerance) {
-            fits = middle;
-            low = middle + 1;
-        } else {
-            high = middle - 1;
-        }
-    }
-    // At least one character, and never half of one.
-    fits = std::max<size_t>(fits, 1);
-    if (fits < text.size() && (text[fits] & 0xFC00) == 0xDC00) fits = fits > 1 ? fits - 1 : 2;
-    if (fits == text.size() || text[fits] == u' ') return fits;
-    const size_t lastBlank = text.substr(0, fits).find_last_of(u' ');
-    return lastBlank == text.npos ? fits : lastBlank + 1;
-}
-
-struct TextLine {
-    std::u16string text;
-    bool endsParagraph;
-};
-
-std::vector<TextLine> BreakIntoLines(TTavroPdfDoc& doc, std::u16string_view text, double width) {
-    std::vector<TextLine> lines;
-    while (!text.empty()) {
-        const size_t end = std::min(text.find(u'\n'), text.size());
-        std::u16string_view paragraph = text.substr(0, end);
-        text.remove_prefix(std::min(end + 1, text.size()));
-        do {
-            const size_t length = paragraph.empty() ? 0 : FirstLineLength(doc, paragraph, width);
-            std::u16string line(paragraph.substr(0, length));
-            line.erase(line.find_last_not_of(u" \r") + 1);
-            paragraph.remove_prefix(length);
-            paragraph.remove_prefix(std::min(paragraph.find_first_not_of(u' '), paragraph.size()));
-            lines.push_back({std::move(line), paragraph.empty()});
-        } while (!paragraph.empty());
-    }
-    return lines;
-}
-
 void DrawAlignedLine(TTavroPdfDoc& doc, double x, double baseline, double width, TextAlignment alignment,
                      const TextLine& line) {
     const double room = width - TextWidth(doc, line.text);
@@ -182,7 +139,8 @@ int32_t DrawRichText(TTavroPdfDoc& doc, double x, double y, double width, double
     const double step = (fromTop ? 1.2 : -1.2) * doc.drawing.fontSize;
     const double pageEnd = fromTop ? OpenPageHeight(doc) : 0;
     const double end = height > 0 ? y + (fromTop ? height : -height) : pageEnd;
-    const std::vector<TextLine> lines = BreakIntoLines(doc, text, width);
+    const std::vector<TextLine> lines =
+        BreakIntoLines(text, width, [&](std::u16string_view line) { return TextWidth(doc, line); });
     double baseline = y;
     for (const TextLine& line : lines) {
         baseline += step;

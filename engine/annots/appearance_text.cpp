@@ -1,0 +1,301 @@
+#include "engine/annots/appearance_text.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "engine/content/cached_values.h"
+#include "engine/cos/number_format.h"
+#include "engine/fonts/system/standard_fonts.h"
+#include "engine/generate/document_fonts.h"
+#include "engine/generate/font_objects.h"
+#include "engine/generate/text_pieces.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// The names under which forms have always had the standard fonts.
+constexpr struct {
+    std::string_view name, baseFont;
+} kFormFontNames[] = {
+    {"Helv", "Helvetica"},         {"HeBo", "Helvetica-Bold"},
+    {"HeOb", "Helvetica-Oblique"}, {"HeBO", "Helvetica-BoldOblique"},
+    {"TiRo", "Times-Roman"},       {"TiBo", "Times-Bold"},
+    {"TiIt", "Times-Italic"},      {"TiBI", "Times-BoldItalic"},
+    {"Cour", "Courier"},           {"CoBo", "Courier-Bold"},
+    {"CoOb", "Courier-Oblique"},   {"CoBO", "Courier-BoldOblique"},
+};
+
+struct Face {
+    std::string family;  // Arial, Times New Roman or Courier New
+    bool bold = false, italic = false;
+    bool isExact = false;  // the name meant this face, and not one that is like it
+
+    std::string StandardName() const { return MapToBase14Name(family, (bold ? 1 : 0) | (italic ? 2 : 0)); }
+};
+
+Face NearestFace(std::string_view name) {
+    for (const auto& known : kFormFontNames) {
+        if (name == known.name) name = known.baseFont;
+    }
+    Face face{"Arial", ContainsIgnoreCase(name, {"bold", "black"}), ContainsIgnoreCase(name, {"ital", "oblique"}),
+              IsBase14Name(name) || IsBase14Name(MapToBase14Name(name, 0))};
+    if (ContainsIgnoreCase(name, {"cour", "mono", "consol"})) {
+        face.family = "Courier New";
+    } else if (!ContainsIgnoreCase(name, {"sans"}) &&
+               ContainsIgnoreCase(name, {"times", "serif", "georgia", "roman"})) {
+        face.family = "Times New Roman";
+    }
+    return face;
+}
+
+IPtr<IPdfDict> NewStandardFont(const std::string& baseFont, const IPtr<IPdfObj>& encoding) {
+    const IPtr<IPdfDict> font = NewPdfDict();
+    font->Set("Type", NewPdfName("Font"));
+    font->Set("Subtype", NewPdfName("Type1"));
+    font->Set("BaseFont", NewPdfName(baseFont));
+    if (encoding) font->Set("Encoding", encoding);
+    return font;
+}
+
+std::shared_ptr<const PageFont> LoadDirectFont(const IPtr<IPdfDict>& font) {
+    const ObjectTable noObjects;
+    return PageFont::Load(ObjectSource(&noObjects), font);
+}
+
+struct StandardFont {
+    IPtr<IPdfDict> dict;
+    std::shared_ptr<const PageFont> font;
+};
+
+// Most texts share a font, which is then loaded once for all fields of a form.
+const StandardFont& SharedStandardFont(const std::string& baseFont) {
+    static std::mutex mutex;
+    static std::map<std::string, StandardFont> fonts;
+    const std::lock_guard lock(mutex);
+    StandardFont& known = fonts[baseFont];
+    if (!known.dict) {
+        const bool hasOwnEncoding = baseFont == "Symbol" || baseFont == "ZapfDingbats";
+        known.dict = NewStandardFont(baseFont, hasOwnEncoding ? nullptr : NewPdfName("WinAnsiEncoding"));
+        known.font = LoadDirectFont(known.dict);
+    }
+    return known;
+}
+
+// Control characters are shown as blanks.
+char32_t Shown(char32_t character) {
+    return character < U' ' || character == 0x2028 || character == 0x2029 ? U' ' : character;
+}
+
+std::u32string DifferentCharacters(std::u16string_view text) {
+    std::u32string characters;
+    for (size_t place = 0; place < text.size();) characters += Shown(base::NextCodePoint(text, place));
+    std::ranges::sort(characters);
+    characters.erase(std::unique(characters.begin(), characters.end()), characters.end());
+    return characters;
+}
+
+IPtr<IPdfObj> FormFont(const TTavroPdfDoc& doc, const std::string& name, const IPtr<IPdfDict>& ownResources) {
+    const IPtr<IPdfDict> own = ObjectSource(&doc.objects).ResolveKeyDict(ownResources, "Font");
+    if (own && own->Has(name)) return own->Get(name);
+    const std::vector<std::string>& names = doc.forms.DRFontNames;
+    const auto found = std::ranges::find(names, name);
+    return found == names.end() ? nullptr : doc.forms.DRFonts[static_cast<size_t>(found - names.begin())];
+}
+
+// A composite font that the file does not bring shows nothing where it isn't installed.
+bool ShowsEverywhere(const PageFont& font) {
+    return !font.AsType3() && !font.IsVertical() && (font.Description().program || !font.IsComposite());
+}
+
+bool IsPlainName(std::string_view name) {
+    return !name.empty() && std::ranges::all_of(name, [](char c) {
+        return c > ' ' && c <= '~' && std::string_view("#%()/<>[]{}").find(c) == std::string_view::npos;
+    });
+}
+
+std::string ColorOperation(const std::vector<double>& color, bool stroking) {
+    const char* const fill = color.size() == 4 ? "k" : color.size() == 3 ? "rg" : "g";
+    const char* const stroke = color.size() == 4 ? "K" : color.size() == 3 ? "RG" : "G";
+    return ContentStreamWriter()(color, stroking ? stroke : fill).text;
+}
+
+}  // namespace
+
+std::string DefaultAppearance::FillColor() const {
+    return ColorOperation(color, false);
+}
+
+std::string DefaultAppearance::StrokeColor() const {
+    return ColorOperation(color, true);
+}
+
+std::string DefaultAppearance::Text() const {
+    std::string text = "/";
+    for (const char c : font) {
+        if (IsPlainName({&c, 1})) {
+            text += c;
+        } else {
+            AppendHex(text += '#', static_cast<uint8_t>(c), 2);
+        }
+    }
+    text += " " + FormatReal(size) + " Tf " + FillColor();
+    text.pop_back();
+    return text;
+}
+
+DefaultAppearance ParseDefaultAppearance(std::string_view text) {
+    DefaultAppearance style;
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(std::string(text));
+    for (const PsrOp& op : content->ops) {
+        const int components = op.op == PsrOperator::FillGray   ? 1
+                               : op.op == PsrOperator::FillRgb  ? 3
+                               : op.op == PsrOperator::FillCmyk ? 4
+                                                                : 0;
+        if (components) {
+            style.color.clear();
+            for (int i = 0; i < components; ++i) style.color.push_back(OperandNumberOr(op, i, 0));
+        } else if (op.op == PsrOperator::Font) {
+            style.hasFont = true;
+            style.font = OperandText(op, 0);
+            style.size = std::abs(OperandNumberOr(op, 1, 0));
+        }
+    }
+    return style;
+}
+
+IPtr<IPdfDict> StandardFontDictionary(const std::string& baseFont) {
+    return SharedStandardFont(baseFont).dict;
+}
+
+AppearanceText::AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::u16string_view text,
+                               const IPtr<IPdfDict>& ownResources)
+    : doc_(&doc), name_(IsPlainName(font) ? font : "Text") {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfObj> object = FormFont(doc, font, ownResources);
+    const IPtr<IPdfDict> dict = table.ResolveDict(object);
+    const std::shared_ptr<const PageFont> own = dict ? LoadedFont(doc.cache, table, dict) : nullptr;
+    // Letters that join or run from right to left need the rules in a whole font program.
+    const bool isPlain = !HasRightToLeft(text);
+    if (isPlain && own && ShowsEverywhere(*own) && TryFont(object, *own, text)) return;
+
+    const Face face = NearestFace(own ? own->BaseName() : font);
+    if (!own && !face.isExact) documentFont_ = AddFontByFamily(doc, font, false, false);
+    if (documentFont_ >= 0) return;
+    if (own) name_ = "Text";
+    if (isPlain && TryStandardFont(face.StandardName(), text)) return;
+    documentFont_ = AddFontByFamily(doc, face.family, face.bold, face.italic);
+    if (documentFont_ < 0) documentFont_ = EnsureDefaultFallbackFont(doc);
+}
+
+AppearanceText::AppearanceText(const std::string& font, std::u16string_view text) : name_("Text") {
+    const std::string baseFont = NearestFace(font).StandardName();
+    if (TryStandardFont(baseFont, text)) return;
+
+    // Our renderer finds a glyph for any character that an encoding names. A few hundred different ones fit.
+    std::u32string characters = DifferentCharacters(std::u16string(text) + InVisualOrder(text));
+    characters.resize(std::min<size_t>(characters.size(), 256));
+    const IPtr<IPdfArray> differences = NewPdfArray();
+    differences->Append(NewPdfInt(0));
+    std::string bytes;
+    for (const char32_t character : characters) {
+        std::string glyph = character > 0xFFFF ? "u" : "uni";
+        AppendHex(glyph, character, character > 0xFFFF ? 6 : 4);
+        differences->Append(NewPdfName(glyph));
+        bytes += static_cast<char>(bytes.size());
+    }
+    const IPtr<IPdfDict> encoding = NewPdfDict(), dict = NewStandardFont(baseFont, encoding);
+    encoding->Set("Differences", differences);
+    std::vector<TextCode> codes;
+    LoadDirectFont(dict)->Decode(bytes, codes);
+    for (size_t i = 0; i < codes.size(); ++i) codes_[characters[i]] = {bytes.substr(i, 1), codes[i].width};
+    font_ = dict;
+}
+
+bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
+    std::unordered_map<char32_t, Code> codes;
+    for (const char32_t character : DifferentCharacters(text)) {
+        std::u16string units;
+        base::AppendCodePoint(units, character);
+        Code& code = codes[character];
+        std::vector<TextCode> decoded;
+        if (!font.Encode(units, code.bytes)) return false;
+        font.DecodeGlyphs(code.bytes, decoded);
+        // A subset may have kept a character's code, and neither its glyph nor its width.
+        if (decoded.size() != 1 || decoded[0].width <= 0) return false;
+        if (font.Description().program && (decoded[0].glyph == 0 || decoded[0].glyph == kNoGlyph)) return false;
+        code.width = decoded[0].width;
+    }
+    codes_ = std::move(codes);
+    font_ = object;
+    return true;
+}
+
+bool AppearanceText::TryStandardFont(const std::string& baseFont, std::u16string_view text) {
+    const StandardFont& standard = SharedStandardFont(baseFont);
+    return TryFont(standard.dict, *standard.font, text);
+}
+
+const AppearanceText::Code& AppearanceText::CodeOf(char32_t character) const {
+    static const Code kNothing;
+    const auto found = codes_.find(Shown(character));
+    return found == codes_.end() ? kNothing : found->second;
+}
+
+double AppearanceText::Width(std::u16string_view line, double size) {
+    if (!font_) return WidthOf(CutIntoPieces(*doc_, line, documentFont_), size);
+    double width = 0;
+    for (size_t place = 0; place < line.size();) width += CodeOf(base::NextCodePoint(line, place)).width;
+    return width * size;
+}
+
+std::vector<TextLine> AppearanceText::Wrap(std::u16string_view text, double size, double width, size_t mostLines) {
+    const auto measure = [&](std::u16string_view line) { return Width(line, size); };
+    return BreakIntoLines(text, width, measure, mostLines);
+}
+
+void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
+                          double wordSpacing) {
+    if (line.empty() || !(size > 0)) return;
+    const std::string afterBlank =
+        wordSpacing == 0 ? "" : "> " + FormatRealDecimals(-1000 * wordSpacing / size, 2) + " <";
+    const auto show = [&](const std::string& name, const IPtr<IPdfObj>& font, const std::string& hex) {
+        shownFonts_->Set(name, font);
+        content.text += "/" + name + " ";
+        content({size}, "Tf");
+        content.text += "[<" + hex + ">] TJ\n";
+    };
+    content({}, "BT")({x, y}, "Td");
+    if (font_) {
+        const std::u16string visual = InVisualOrder(line);
+        std::string hex;
+        for (size_t place = 0; place < visual.size();) {
+            const char32_t character = base::NextCodePoint(visual, place);
+            for (const char byte : CodeOf(character).bytes) AppendHex(hex, static_cast<uint8_t>(byte), 2);
+            if (character == U' ') hex += afterBlank;
+        }
+        show(name_, font_, hex);
+    } else {
+        for (const TextPiece& piece : CutIntoPieces(*doc_, line, documentFont_)) {
+            const int32_t object = FontObject(*doc_, piece.font);
+            FontRecord& record = doc_->fonts.fonts[static_cast<size_t>(piece.font)];
+            std::string hex;
+            for (const TextPiece::Glyph& glyph : piece.glyphs) {
+                AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);
+                if (glyph.text == u" ") hex += afterBlank;
+                if (record.HasProgram()) record.usedGlyphs.try_emplace(glyph.code, glyph.text);
+            }
+            show("F" + std::to_string(record.id), NewPdfRef(object, 0), hex);
+        }
+    }
+    content({}, "ET");
+}
+
+IPtr<IPdfDict> AppearanceText::Resources() const {
+    const IPtr<IPdfDict> resources = NewPdfDict();
+    if (shownFonts_->Count()) resources->Set("Font", shownFonts_);
+    return resources;
+}
+
+}  // namespace tavro

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/document/document.h"
+#include "engine/generate/line_breaking.h"
+
+namespace tavro {
+
+class PageFont;
+
+// What the /DA of a field or a free text says.
+struct DefaultAppearance {
+    std::string font = "Helv";     // a name among the form's resources
+    double size = 0;               // 0: as large as fits
+    std::vector<double> color{0};  // grey, RGB or CMYK
+    bool hasFont = false;          // else `font` and `size` are only the defaults
+
+    std::string FillColor() const;  // the operation, with its line end
+    std::string StrokeColor() const;
+    std::string Text() const;  // as /DA has it
+};
+DefaultAppearance ParseDefaultAppearance(std::string_view text);
+
+// Measures, wraps and shows one text of an appearance stream, in any script:
+//
+//     AppearanceText text(doc, style.font, value);
+//     content.text += style.FillColor();
+//     for (const TextLine& line : text.Wrap(value, size, width)) text.Show(content, line.text, size, x, y -= leading);
+//     NewFormXObject(content.text, box, text.Resources());
+//
+// What is measured and shown must consist of characters of the text that it was made with.
+class AppearanceText {
+  public:
+    // For an appearance that is kept. `font` is a name from /DA, or a family. The form's font of that name is used when
+    // it has all the characters, else the nearest standard font when that has them, else fonts that are embedded.
+    // `ownResources` are searched before those of the form.
+    AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::u16string_view text,
+                   const IPtr<IPdfDict>& ownResources = {});
+    // For one that is only looked at, by any thread: no document changes, and the nearest standard font stands in.
+    AppearanceText(const std::string& font, std::u16string_view text);
+
+    double Width(std::u16string_view line, double size);
+    std::vector<TextLine> Wrap(std::u16string_view text, double size, double width, size_t mostLines = SIZE_MAX);
+    // Writes whole text objects in the current fill colour; the point is the left end of the baseline.
+    void Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
+              double wordSpacing = 0);
+    // A resource dictionary with the fonts of what has been shown.
+    IPtr<IPdfDict> Resources() const;
+
+  private:
+    struct Code {
+        std::string bytes;
+        double width = 0;
+    };
+    bool TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
+    bool TryStandardFont(const std::string& baseFont, std::u16string_view text);
+    const Code& CodeOf(char32_t character) const;
+
+    TTavroPdfDoc* doc_ = nullptr;
+    std::string name_;  // of the one font among the resources
+    // Either one font dictionary with a code for every character, or the first choice among the document's fonts.
+    IPtr<IPdfObj> font_;
+    std::unordered_map<char32_t, Code> codes_;
+    int32_t documentFont_ = -1;
+    IPtr<IPdfDict> shownFonts_ = NewPdfDict();
+};
+
+// The dictionary of one of the standard 14 fonts. It is shared, and must not be changed.
+IPtr<IPdfDict> StandardFontDictionary(const std::string& baseFont);
+
+}  // namespace tavro

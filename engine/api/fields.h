@@ -1,0 +1,139 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// Form fields. A field has a number, from 1, that stays the same while the document is open. A field that is shown in
+// several places, or is a group of radio buttons, has kids: widgets with numbers of their own. Every function takes
+// either; the value is always the field's. A change makes the appearance that screen, print and file show.
+namespace tavro {
+
+enum TFieldType : int32_t {
+    kFieldPushButton = 0,
+    kFieldCheckBox = 1,
+    kFieldRadioButton = 2,
+    kFieldComboBox = 3,
+    kFieldListBox = 4,
+    kFieldText = 5,
+    kFieldSignature = 6,
+    kFieldOther = 7
+};
+
+// ISO 32000-2, 12.7.4 and 12.7.5
+enum TFieldFlag : int32_t {
+    kFieldFlagReadOnly = 1 << 0,
+    kFieldFlagRequired = 1 << 1,
+    kFieldFlagNoExport = 1 << 2,
+    kFieldFlagMultiline = 1 << 12,
+    kFieldFlagPassword = 1 << 13,
+    kFieldFlagNoToggleToOff = 1 << 14,
+    kFieldFlagRadio = 1 << 15,
+    kFieldFlagPushButton = 1 << 16,
+    kFieldFlagCombo = 1 << 17,
+    kFieldFlagEdit = 1 << 18,
+    kFieldFlagMultiSelect = 1 << 21,
+    kFieldFlagComb = 1 << 24,
+    kFieldFlagRadiosInUnison = 1 << 25
+};
+
+struct TFieldInfo {
+    int32_t number = 0;
+    int32_t field = 0;  // of a kid, the field that it shows; else `number`
+    TFieldType type = kFieldOther;
+    int32_t flags = 0;
+    std::u16string name;  // fully qualified: "form.address.zip"
+    std::u16string partialName, alternateName, exportName;
+    // The first of several; of check boxes and radio buttons, the name of a state.
+    std::u16string value, defaultValue;
+    bool isTypedPassword = false;  // the value is held in memory only, and belongs in no file
+    int32_t maxLength = 0, optionCount = 0;
+    std::vector<Handle> kids;    // for pdfGetFieldInfoByHandle
+    Handle signature = nullptr;  // of a field that is signed
+
+    // Of a widget. A field with kids has none of these.
+    int32_t page = -1;  // from 1
+    Rect rect;          // in default user space, normalised
+    bool isOn = false, isHidden = false;
+    double fontSize = 12;   // 0: as large as fits
+    int32_t alignment = 0;  // 0 left, 1 centre, 2 right
+    int32_t rotation = 0;   // of its content, in degrees counter-clockwise
+};
+
+struct TFieldOption {
+    std::u16string displayText, exportValue;
+    bool isSelected = false, isDefault = false;
+};
+
+// The pdfFieldCount fields of the document, without their kids.
+std::vector<int32_t> pdfGetFieldNumbers(Handle document);
+int32_t pdfFindField(Handle document, const char16_t* name);  // 0 when there is none
+int32_t pdfGetFieldInfo(Handle document, int32_t field, TFieldInfo* info);
+int32_t pdfGetFieldInfoByHandle(Handle kid, TFieldInfo* info);
+int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info);  // of the open page, from 0
+std::vector<int32_t> pdfGetCalculationOrder(Handle document);
+std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field);
+// The state in which a check box or radio button is on.
+std::u16string pdfGetFieldStateName(Handle document, int32_t widget);
+
+// Of a check box or a group of radio buttons, the text names the state.
+int32_t pdfSetFieldValue(Handle document, int32_t field, const char16_t* text);
+int32_t pdfSetFieldValue(Handle document, int32_t field, const char* utf8);
+// Shows another text in place of the value, as a format script has made it, until the value changes.
+int32_t pdfSetFieldDisplay(Handle document, int32_t field, const char16_t* text);
+// The other buttons of a group go off when one goes on.
+int32_t pdfSetCheckBoxState(Handle document, int32_t widget, int32_t on);
+int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int32_t asValue, int32_t asDefault);
+// Options that the field doesn't have are passed over; none at all clears it.
+int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<int32_t>& options);
+int32_t pdfResetField(Handle document, int32_t field);  // to its default; 0 for buttons and signatures
+// Sets the values of the fields that the file names. When it can't be read, the answer is 0 and nothing is set.
+int32_t ImportFDF(Handle document, const char16_t* path);
+
+// Everything that changes values between these two is one step. Its number, from 1; 0 when nothing was set.
+int32_t pdfBeginFieldChanges(Handle document);
+int32_t pdfEndFieldChanges(Handle document);
+// Put back the very values and appearances that the fields had before the step, or after it.
+int32_t pdfUndoFieldChanges(Handle document, int32_t step);
+int32_t pdfRedoFieldChanges(Handle document, int32_t step);
+
+// New fields stand on the open page, in the coordinates of drawing. Each function gives the field's number, 0 when no
+// page is open and -1 for a box that is too small. A name that is taken gets a number behind it.
+int32_t pdfCreateFormField(Handle document, const char* name, const char16_t* caption, int32_t reserved, double x,
+                           double y, double width, double height);  // a push button
+int32_t pdfAddSignatureField(Handle document, const char* name, int32_t reserved, double x, double y, double width,
+                             double height);  // invisible without a size
+struct TNewField {
+    TFieldType type = kFieldText;
+    std::u16string name;  // a radio button joins the group of this name; the number is then its own
+    int32_t flags = 0, maxLength = 0;
+    std::u16string onState = u"Yes";
+    std::vector<TFieldOption> options;
+};
+int32_t pdfAddField(Handle document, const TNewField& field, double x, double y, double width, double height);
+
+enum TButtonIcon : int32_t { kButtonIconNormal = 0, kButtonIconDown = 1, kButtonIconRollover = 2 };
+// The picture fills the button in place of its face. Formats as PlaceImageBuffer takes them.
+int32_t SetButtonImage(Handle document, int32_t field, int32_t icon, const char* reserved, const void* bytes,
+                       uint32_t length);
+int32_t pdfSetFieldBorderWidth(Handle document, int32_t field, double width);
+int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t replace);  // else adds them
+// Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
+// pdfEndTemplate closes it. The template's handle.
+int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
+
+int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
+int32_t pdfRestoreField(Handle document, int32_t field);  // as it was and where it was
+
+// Runs a script of the form: the text of its last expression, or "JSERROR" and what went wrong; null for no text. It
+// holds until the next run. `fields` is a JSON object of the values by name; all texts are UTF-8. A script reaches
+// nothing outside itself, and is stopped after three seconds or 64 MiB.
+const char* pdfRunFormScript(Handle document, const char* script, const char* fields);
+// Of the last run: a JSON object of the values that it gave to fields, and the messages that it had for the user.
+const char* pdfGetFormScriptFields(Handle document);
+const char* pdfGetFormScriptAlerts(Handle document);
+
+}  // namespace tavro

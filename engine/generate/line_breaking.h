@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace tavro {
+
+struct TextLine {
+    std::u16string text;  // without blanks at its end
+    bool endsParagraph = false;
+};
+
+using MeasureText = std::function<double(std::u16string_view)>;
+
+// Paragraphs end at CR, LF or both. Lines end behind a blank or beside a character of a script that has no blanks; a
+// word that is wider than the line is cut. A line that would run the other way than its paragraph begins with the mark
+// of that direction, which shows nothing.
+std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, const MeasureText& measure,
+                                     size_t mostLines = SIZE_MAX);
+
+// Where the character at `start` ends, with its accents and both halves of a surrogate pair.
+size_t EndOfCharacter(std::u16string_view text, size_t start);
+
+}  // namespace tavro
