@@ -224,4 +224,8 @@ std::string ConfigFolder() {
     return UserFolder("XDG_CONFIG_HOME", ".config");
 }
 
+std::string CacheFolder() {
+    return UserFolder("XDG_CACHE_HOME", ".cache");
+}
+
 }  // namespace base

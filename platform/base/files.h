@@ -58,5 +58,7 @@ class TemporaryFolder {
 
 // The folder of the user's settings, made when missing.
 std::string ConfigFolder();
+// The same for what can be made again or is needed only for a while.
+std::string CacheFolder();
 
 }  // namespace base

@@ -3,10 +3,9 @@
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QMimeData>
-#include <QProcess>
-#include <QStandardPaths>
 #include <QUrl>
 
+#include "platform/base/process.h"
 #include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -57,15 +56,13 @@ void DragFinish(HDROP drop) {
 
 INT_PTR ShellExecuteW(HWND, LPCWSTR, LPCWSTR given, LPCWSTR, LPCWSTR, int) {
     constexpr INT_PTR kStarted = 42, kMissing = 2, kNoProgram = 31;
+    constexpr std::chrono::milliseconds kTimeToFail(300);
     const QString file = ToQString(given);
     const QUrl url(file);
     const bool address = url.scheme().size() > 1 && !url.isLocalFile();
     if (!address && !QFileInfo::exists(file)) return kMissing;
-    const QString opener = QStandardPaths::findExecutable("xdg-open");
-    if (opener.isEmpty()) return kNoProgram;
     // It stays as long as some viewers run, so only what fails at once can be reported.
-    QProcess process;
-    process.setProgram(opener);
-    process.setArguments({address ? file : QFileInfo(file).absoluteFilePath()});
-    return process.startDetached() ? kStarted : kNoProgram;
+    const QString argument = address ? file : QFileInfo(file).absoluteFilePath();
+    const base::ProgramResult result = base::LaunchProgram("xdg-open", {argument.toStdString()}, kTimeToFail);
+    return result.end == base::ProgramResult::End::Running || result.Succeeded() ? kStarted : kNoProgram;
 }

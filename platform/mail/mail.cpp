@@ -1,0 +1,114 @@
+#include "platform/mail/mail.h"
+
+#include <sys/stat.h>
+
+#include <filesystem>
+
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+
+namespace mail {
+namespace {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
+
+constexpr char kMailProgram[] = "xdg-email";
+constexpr char16_t kNoMailProgram[] = u"No email program is available.";
+constexpr int kToolNotFound = 3;  // xdg-email's exit code when the desktop has no mail program
+// With some mail programs xdg-email stays until their window is closed; its failures come at once.
+constexpr auto kTimeToFail = 1500ms;
+constexpr int kMostOfOneName = 99;
+
+std::string MailFolder() {
+    const std::string folder = base::JoinPath(base::CacheFolder(), "mail");
+    mkdir(folder.c_str(), 0700);
+    return folder;
+}
+
+bool Fail(std::u16string* error, std::u16string text) {
+    if (error) *error = std::move(text);
+    return false;
+}
+
+}  // namespace
+
+Attachments::~Attachments() {
+    std::error_code ignored;
+    if (!folder_.empty() && !kept_) fs::remove_all(folder_, ignored);
+}
+
+std::u16string Attachments::FreePath(const std::u16string& path) {
+    if (folder_.empty()) {
+        std::string pattern = base::JoinPath(MailFolder(), "RirerIredorEmail_XXXXXX");
+        if (!mkdtemp(pattern.data())) return {};
+        folder_ = pattern;
+    }
+    std::string name = base::FileName(base::EncodeUtf8(path));
+    if (name.empty()) name = "document.pdf";
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    for (int n = 1; n <= kMostOfOneName; ++n) {
+        const std::string number = n == 1 ? "" : " (" + base::FormatInt(n) + ")";
+        const std::string candidate = base::JoinPath(folder_, name.substr(0, dot) + number + name.substr(dot));
+        if (std::error_code ignored; !fs::exists(candidate, ignored)) return base::DecodeUtf8(candidate);
+    }
+    return {};
+}
+
+std::u16string Attachments::Take(const std::u16string& path) {
+    const std::string source = base::EncodeUtf8(path);
+    if (!folder_.empty() && base::Directory(source) == folder_) return path;
+    const std::u16string copy = FreePath(path);
+    std::error_code error;
+    return !copy.empty() && fs::copy_file(source, base::EncodeUtf8(copy), error) ? copy : u"";
+}
+
+bool IsMapiAvailable() {
+    return !base::FindProgram(kMailProgram).empty();
+}
+
+bool SendMailMapi(const Message& message, std::u16string* error) {
+    Attachments folder;
+    return SendMailMapi(message, folder, error);
+}
+
+bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* error) {
+    if (message.files.empty()) return Fail(error, u"nothing to send");
+    if (!IsMapiAvailable()) return Fail(error, kNoMailProgram);
+
+    std::vector<std::string> arguments{"--utf8", "--subject", base::EncodeUtf8(message.subject)};
+    if (message.subject.empty()) arguments.resize(1);  // it refuses an empty value
+    if (!message.body.empty()) arguments.insert(arguments.end(), {"--body", base::EncodeUtf8(message.body)});
+    for (const std::u16string& file : message.files) {
+        const std::u16string attachment = folder.Take(file);
+        if (attachment.empty()) return Fail(error, u"The file could not be attached:\n" + file);
+        arguments.insert(arguments.end(), {"--attach", base::EncodeUtf8(attachment)});
+    }
+    for (const std::u16string& recipient : message.recipients) {
+        // An address may come from a document. As an option or a "mailto:" address it could attach any file.
+        if (recipient.starts_with(u'-') || recipient.find_first_of(u":?") != std::u16string::npos) continue;
+        if (!recipient.empty()) arguments.push_back(base::EncodeUtf8(recipient));
+    }
+
+    using End = base::ProgramResult::End;
+    const base::ProgramResult result = base::LaunchProgram(kMailProgram, arguments, kTimeToFail);
+    if (result.end == End::Running || result.Succeeded()) {
+        folder.Keep();
+        return true;
+    }
+    if (result.end == End::NotStarted || result.code == kToolNotFound) return Fail(error, kNoMailProgram);
+    return Fail(error, u"The email program reported error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".");
+}
+
+void RemoveOldAttachments() {
+    std::error_code error, ignored;
+    for (fs::directory_iterator entry(MailFolder(), error), end; !error && entry != end; entry.increment(error)) {
+        if (entry->last_write_time(ignored) < fs::file_time_type::clock::now() - 24h) {
+            fs::remove_all(entry->path(), ignored);
+        }
+    }
+}
+
+}  // namespace mail
