@@ -11,7 +11,7 @@ namespace {
 
 constexpr const char* kBorderStyles[] = {"S", "B", "I", "U", "D"};
 
-constexpr struct AnnotText {
+constexpr struct TextEntry {
     const char* key;
     std::string AnnotRecord::*field;
 } kTexts[] = {{"T", &AnnotRecord::author},
@@ -199,7 +199,7 @@ bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open) {
 }
 
 bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::string& text) {
-    const AnnotText& which = kTexts[static_cast<size_t>(kind) < std::size(kTexts) ? kind : kContents];
+    const TextEntry& which = kTexts[static_cast<size_t>(kind) < std::size(kTexts) ? kind : kContents];
     return ChangeAnnot(doc, handle, [&](AnnotRecord& annot) {
         const bool isNewComment = &which == &kTexts[kContents] && text != annot.contents;
         // Readers prefer the rich text, which would go on showing the old comment.

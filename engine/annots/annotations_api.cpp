@@ -46,22 +46,13 @@ int32_t pdfSetAnnotOpen(Handle document, int32_t annotation, int32_t open) {
     return Forward(document, SetAnnotOpen, annotation, open != 0);
 }
 
-int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, const char* text) {
-    return ChangeDocument(document,
-                          [&](TTavroPdfDoc& doc) { return SetAnnotString(doc, annotation, kind, ByteArgument(text)); });
-}
-int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, const char16_t* text) {
+int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, AnnotText text) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        return SetAnnotString(doc, annotation, kind, Utf16ToPdfTextString(WideArgument(text)));
+        return SetAnnotString(doc, annotation, kind, std::string(text.bytes) + Utf16ToPdfTextString(text.wide));
     });
 }
-int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, std::nullptr_t) {
-    return pdfSetAnnotString(document, annotation, kind, "");
-}
-int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, const char16_t* text) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        return SetAnnotSubject(doc, annotation, Utf16ToPdfTextString(WideArgument(text)));
-    });
+int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text) {
+    return pdfSetAnnotString(document, annotation, kAnnotSubject, text);
 }
 
 }  // namespace tavro

@@ -8,9 +8,8 @@
 namespace tavro {
 
 int32_t pdfAnnotCount(Handle document);  // deleted ones keep counting
-// -1 for an unknown handle. Annotations of opened files count from 0.
+// A TAnnotType; -1 for an unknown handle and for a deleted annotation.
 int32_t pdfGetAnnotType(Handle document, int32_t annotation);
-int32_t pdfDeleteAnnot(Handle document, int32_t annotation);
 
 int32_t pdfFieldCount(Handle document);
 int32_t pdfPageFieldCount(Handle document);  // field widgets on the open page

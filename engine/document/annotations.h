@@ -5,44 +5,11 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/annotation_codes.h"
 #include "engine/document/document.h"
 
 namespace tavro {
 
-// The type of an annotation as the flat API names it.
-enum TAnnotType : int32_t {
-    kTypeCaret = 0,
-    kTypeCircle = 1,
-    kTypeFileLink = 2,
-    kTypeFreeText = 3,
-    kTypeHighlight = 4,
-    kTypeInk = 5,
-    kTypeLine = 6,
-    kTypePageLink = 7,
-    kTypePolygon = 8,
-    kTypePolyLine = 9,
-    kTypePopup = 10,
-    kTypeSquare = 11,
-    kTypeSquiggly = 12,
-    kTypeStamp = 13,
-    kTypeStrikeOut = 14,
-    kTypeText = 15,
-    kTypeUnderline = 16,
-    kTypeWebLink = 17,
-    kTypeWidget = 18,
-    kType3D = 19,
-    kTypeSound = 20,
-    kTypeFileAttachment = 21,
-    kTypeRedact = 22,
-    kTypeWatermark = 23,
-    kTypeUnknown = 24,
-    kTypeMovie = 25,
-    kTypePrinterMark = 26,
-    kTypeProjection = 27,
-    kTypeRichMedia = 28,
-    kTypeScreen = 29,
-    kTypeTrapNet = 30
-};
 int32_t AnnotTypeFromSubtype(std::string_view subtype);
 // The position of an icon among the standard ones of its subtype; one past them for another name, -1 without icons.
 int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon);

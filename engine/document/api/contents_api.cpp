@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/api/annotations.h"
 #include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/catalog.h"

@@ -1,3 +1,4 @@
+#include "engine/api/annotations.h"
 #include "engine/api/render.h"
 
 #include <gtest/gtest.h>

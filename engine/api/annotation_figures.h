@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "engine/api/annotation_codes.h"
+#include "engine/api/geometry.h"
+
+// The figures from which appearances are made, for whoever paints the same thing elsewhere: over the page during a
+// gesture, or in a panel. Points, y up.
+namespace tavro {
+
+// Operators of a content stream that draw within `width` by `height`; "%C%" stands for setting the icon's own colour
+// for filling.
+struct IconProgram {
+    const char* name;
+    const char* program;
+    float width, height;
+};
+extern const IconProgram NoteIconPrograms[kNoteOtherIcon];
+extern const IconProgram AttachmentIconPrograms[kAttachOtherIcon];
+
+struct LineEndingFigure {
+    std::vector<Point> points;  // none for no ending; two opposite corners of its box for a circle
+    bool isCircle = false;
+    bool isFilled = false;  // and closed
+};
+double LineEndingSize(double lineWidth);
+// `outward` has the length 1 and points away from the line.
+LineEndingFigure LineEndingAt(Point tip, Point outward, int32_t ending, double size);
+
+// A closed curve: each piece begins where the one before ends.
+struct CloudSegment {
+    Point control1, control2, end;
+};
+struct CloudPath {
+    Point start;
+    std::vector<CloudSegment> segments;  // none when there is no cloud
+};
+// The cloud that fills a box from (0, 0) to (width, height) but for `inset`; the intensity is 1 or 2.
+CloudPath CloudScallops(double width, double height, int32_t intensity, double inset);
+// The cloud whose scallops have their centres on a polygon, whichever way that runs.
+CloudPath CloudAround(std::span<const Point> polygon, int32_t intensity);
+// How deep the valleys between the scallops are.
+double CloudValleyDepth(int32_t intensity);
+
+}  // namespace tavro
