@@ -8,6 +8,29 @@
 // and so does a file that is already there.
 namespace tavro {
 
+struct TProtection {
+    const char *openPassword, *ownerPassword;  // UTF-8; null for none
+    uint32_t strength;                         // as for pdfCloseFileEx
+    int32_t deniedPermissions;
+};
+
+struct TSaveOptions {
+    // Only these pages, in this order, each once, with their comments, fields and bookmarks and nothing of the others.
+    const int32_t* pages = nullptr;
+    int32_t pageCount = 0;
+    // The passwords and rights of the file that the document was opened from, if it has any. Both passwords hold for
+    // the new file, whichever was given to open the old one.
+    int32_t keepProtection = 0;
+    const TProtection* protection = nullptr;  // else these; without either the file is not protected
+};
+
+// Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was
+// opened from.
+int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options = nullptr);
+// Null on failure. The bytes hold until the next save to memory or pdfReleaseSavedBytes.
+const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
+void pdfReleaseSavedBytes(Handle document);
+
 // Writes the document to its output file and closes it.
 int32_t pdfCloseFile(Handle document);
 // The same for a protected file, with passwords in UTF-8: strength 0 RC4 with 40 bits, 1 and 2 RC4 with 128 bits, 3 AES

@@ -14,6 +14,8 @@ namespace tavro {
 // belongs to the document and holds until the next call for it; null when there is none.
 int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t reserved, const float* area, const char16_t** text,
                             uint32_t* length);
+// That is the page's content alone. This adds what its annotations and fields show.
+int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length);
 
 // A context holds one page at a time. One thread at a time uses it.
 Handle pdfCreatePSRContext(Handle document, int32_t reserved, int32_t reserved2);

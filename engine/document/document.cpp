@@ -35,6 +35,7 @@ TTavroPdfDoc::~TTavroPdfDoc() {
 TTavroPdfPage& TTavroPdfDoc::AppendPage(std::unique_ptr<TTavroPdfPage> page) {
     page->index_ = PageCount();
     page->owner_ = this;
+    ++pageChanges;
     pages_.push_back(std::move(page));
     TTavroPdfPage& added = *pages_.back();
     if (added.sourcePage) MapSourcePage(added.sourcePage, added);
@@ -100,6 +101,7 @@ int32_t TTavroPdfDoc::PageOfSource(SourcePage page) const {
 }
 
 void TTavroPdfDoc::Renumber(int32_t firstIndex) {
+    ++pageChanges;
     for (int32_t i = firstIndex; i < PageCount(); ++i) pages_[static_cast<size_t>(i)]->index_ = i;
 }
 
@@ -132,7 +134,6 @@ void TTavroPdfDoc::Clear() {
     resources = {};
     for (FontRecord& font : fonts.fonts) {
         font.object = 0;
-        font.isSubset = false;
         font.usedGlyphs.clear();
     }
 

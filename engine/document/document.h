@@ -90,6 +90,9 @@ class TTavroPdfDoc : public LObject {
         pageOfSource_.try_emplace(KeyOf(source), &page);
     }
 
+    // Grows whenever pages come, go, move, turn or change their size.
+    uint64_t pageChanges = 0;
+
     // Pages whose annotations are still to be imported; can be asked without the lock.
     std::atomic<int32_t> pendingPageCount{0};
 

@@ -7,6 +7,7 @@
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -33,9 +34,9 @@ std::u16string FullName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
     return name;
 }
 
-// False when the field had kids and has lost all of them.
-bool UpdateKids(const IPtr<IPdfDict>& field, const std::vector<int32_t>& namedBy,
-                const std::unordered_set<int32_t>& alive) {
+// The kids that are left; null when the field never had any.
+IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>& namedBy,
+                         const std::unordered_set<int32_t>& alive) {
     // The order of the file counts for radio buttons. Kids that it did not list follow, such as those of a page that
     // came twice.
     std::vector<int32_t> kids;
@@ -46,8 +47,7 @@ bool UpdateKids(const IPtr<IPdfDict>& field, const std::vector<int32_t>& namedBy
     for (const int32_t kid : kids) {
         if (alive.count(kid) && seen.insert(kid).second) kept->Append(NewPdfRef(kid, 0));
     }
-    if (kept->Size()) field->Set("Kids", kept);
-    return kept->Size() || kids.empty();
+    return kids.empty() ? nullptr : kept;
 }
 
 }  // namespace
@@ -155,30 +155,32 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
                   [&](const ActionLink& link) { return link.ownerKind == kOwnerField && gone.count(link.ownerId); });
 }
 
-void UpdateFieldKids(TTavroPdfDoc& doc) {
-    FormRecords& forms = doc.forms;
+void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
     for (const AnnotRecord& annot : doc.annots) {
-        if (!annot.importedObject || annot.pageIndex < 0) continue;
+        if (!annot.importedObject || !pages.Has(annot.pageIndex)) continue;
         alive.insert(annot.importedObject);
         if (annot.subtypeName != "Widget") continue;
         namedBy[RefObjNum(annot.importedDict->Get("Parent"))].push_back(annot.importedObject);
     }
-    for (size_t i = forms.importedNodes.size(); i-- > 0;) {
-        const int32_t number = forms.importedNodes[i];
+    for (size_t i = doc.forms.importedNodes.size(); i-- > 0;) {
+        const int32_t number = doc.forms.importedNodes[i];
         const IPtr<IPdfDict> dict = AsDict(doc.objects.Get(static_cast<uint32_t>(number)));
-        if (!dict || !UpdateKids(dict, namedBy[number], alive)) continue;
+        if (!dict) continue;
+        const IPtr<IPdfArray> kids = KidsLeft(dict, namedBy[number], alive);
+        if (kids ? !kids->Size() : pages.IsExcerpt()) {
+            changes[number] = nullptr;  // an action that names the field must not keep its value in the file
+            continue;
+        }
+        if (kids) {
+            const IPtr<IPdfDict> copy = CopyOfDict(dict);
+            copy->Set("Kids", kids);
+            changes[number] = copy;
+        }
         alive.insert(number);
         namedBy[RefObjNum(dict->Get("Parent"))].push_back(number);
     }
-    // Fields came page by page; their files say in which order they stand.
-    std::ranges::stable_sort(forms.ImportedFieldRefs, {}, &ImportedFieldRef::Place);
-    std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
-        if (field.IsObject) return !alive.count(field.Number);
-        const AnnotRecord* annot = doc.annots.Find(field.Number);
-        return !annot || annot->pageIndex < 0;
-    });
 }
 
 }  // namespace tavro

@@ -4,6 +4,8 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/document/objects.h"
+#include "engine/document/pages/page_choice.h"
 
 namespace tavro {
 
@@ -22,8 +24,7 @@ int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex);  // widgets on a p
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key);
 
 void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex);
-// Sets /Kids of every imported field to the kids that are still there, and drops fields that lost all of theirs. The
-// writer calls it before it looks at the form.
-void UpdateFieldKids(TTavroPdfDoc& doc);
+// For a saved file: every field lists the kids that are still there, and one that has lost all of its own is left out.
+void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes);
 
 }  // namespace tavro

@@ -3,11 +3,16 @@
 #include <cstdint>
 #include <initializer_list>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/document/document.h"
 
 namespace tavro {
+
+// What a saved file holds in place of objects of the document's table, by their numbers; the table itself stays as it
+// is. An empty pointer leaves the object out, and with it every reference to it.
+using ObjectChanges = std::unordered_map<int32_t, IPtr<IPdfObj>>;
 
 // A new object number in the document's table, holding null until something is stored there.
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc);

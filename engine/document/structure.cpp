@@ -2,8 +2,8 @@
 
 #include <unordered_set>
 
-#include "engine/document/objects.h"
 #include "engine/document/values/name_tree.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -16,10 +16,10 @@ struct Element {
 
 class StructurePruner {
   public:
-    StructurePruner(TTavroPdfDoc& doc, std::unordered_set<int32_t> gone)
-        : doc_(doc), table_(&doc.objects), gone_(std::move(gone)) {}
+    StructurePruner(const TTavroPdfDoc& doc, std::unordered_set<int32_t> gone)
+        : table_(&doc.objects), gone_(std::move(gone)) {}
 
-    void Prune(const IPtr<IPdfDict>& root) {
+    void Prune(const IPtr<IPdfDict>& root, int32_t rootObject, ObjectChanges& changes) {
         // Parents stand before their kids in the list, so that the way back sees the kids first.
         std::vector<Element> elements{{root, 0, false}};
         std::unordered_set<const IPdfDict*> seen{root.get()};
@@ -32,15 +32,26 @@ class StructurePruner {
         }
         for (size_t i = elements.size(); i-- > 0;) PruneElement(elements[i]);
         for (const Element& element : elements) {
-            if (element.object && emptied_.count(element.dict.get())) {
-                doc_.objects.Store(static_cast<uint32_t>(element.object), NewPdfNull());
+            if (!element.object) continue;
+            if (emptied_.count(element.dict.get())) {
+                changes[element.object] = nullptr;
+            } else if (const auto copy = pruned_.find(element.dict.get()); copy != pruned_.end()) {
+                changes[element.object] = copy->second;
             }
         }
-        PruneIndex(root, "ParentTree", "Nums");
-        PruneIndex(root, "IDTree", "Names");
+        const IPtr<IPdfDict> newRoot = CopyOfDict(AsDict(Pruned(root)));
+        PruneIndex(newRoot, "ParentTree", "Nums");
+        PruneIndex(newRoot, "IDTree", "Names");
+        changes[rootObject] = newRoot;
     }
 
   private:
+    // An element that stands inside its parent changes with it.
+    IPtr<IPdfObj> Pruned(const IPtr<IPdfObj>& kid) const {
+        const auto copy = pruned_.find(AsDict(kid).get());
+        return copy == pruned_.end() ? kid : IPtr<IPdfObj>(copy->second);
+    }
+
     std::vector<IPtr<IPdfObj>> KidsOf(const IPtr<IPdfDict>& element) const {
         std::vector<IPtr<IPdfObj>> kids;
         const IPtr<IPdfArray> array = table_.ResolveKeyArray(element, "K");
@@ -65,21 +76,29 @@ class StructurePruner {
     void PruneElement(const Element& element) {
         const std::vector<IPtr<IPdfObj>> kids = KidsOf(element.dict);
         const IPtr<IPdfArray> kept = NewPdfArray();
+        bool isChanged = false;
         for (const IPtr<IPdfObj>& kid : kids) {
-            if (!IsGone(kid, element)) kept->Append(kid);
+            const IPtr<IPdfObj> left = IsGone(kid, element) ? nullptr : Pruned(kid);
+            if (left) kept->Append(left);
+            isChanged |= !(left == kid);
         }
-        if (kept->Size() != kids.size()) element.dict->Set("K", kept);
+        if (isChanged) (pruned_[element.dict.get()] = CopyOfDict(element.dict))->Set("K", kept);
         // An empty cell of a table has no kids and yet belongs to its page.
         const bool isEmptied = kids.empty() ? element.isPageGone : kept->Size() == 0;
         if (isEmptied) emptied_.insert(element.dict.get());
     }
 
+    bool IsElementLeft(const IPtr<IPdfObj>& value) const {
+        const IPtr<IPdfDict> element = table_.ResolveDict(value);
+        return element && !emptied_.count(element.get());
+    }
+
     bool LeadsToElement(const IPtr<IPdfObj>& value) const {
         const IPtr<IPdfArray> elements = table_.ResolveArray(value);
         for (uint32_t i = 0; elements && i < elements->Size(); ++i) {
-            if (table_.ResolveDict(elements->Get(i))) return true;
+            if (IsElementLeft(elements->Get(i))) return true;
         }
-        return table_.ResolveDict(value) != nullptr;
+        return IsElementLeft(value);
     }
 
     // One of the trees by which elements are looked up.
@@ -96,10 +115,10 @@ class StructurePruner {
         root->Set(key, index);
     }
 
-    TTavroPdfDoc& doc_;
     const ObjectSource table_;
     const std::unordered_set<int32_t> gone_;
     std::unordered_set<const IPdfDict*> emptied_;
+    std::unordered_map<const IPdfDict*, IPtr<IPdfDict>> pruned_;
 };
 
 }  // namespace
@@ -109,17 +128,17 @@ bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
            doc.PageOfSource(page.sourcePage) == page.Index();
 }
 
-void PruneStructure(TTavroPdfDoc& doc) {
+void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
     const IPtr<IPdfDict> root = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.catalog.structTreeRoot)));
     if (!root) return;
     std::unordered_set<int32_t> gone;
     for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
-        if (doc.PageOfSource(placeholder.page) < 0) gone.insert(static_cast<int32_t>(placeholder.objectNumber));
+        if (!pages.Has(doc.PageOfSource(placeholder.page))) gone.insert(static_cast<int32_t>(placeholder.objectNumber));
     }
     for (const AnnotRecord& annot : doc.annots) {
-        if (annot.importedObject && annot.pageIndex < 0) gone.insert(annot.importedObject);
+        if (annot.importedObject && !pages.Has(annot.pageIndex)) gone.insert(annot.importedObject);
     }
-    if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root);
+    if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root, doc.catalog.structTreeRoot, changes);
 }
 
 }  // namespace tavro

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "engine/document/document.h"
+#include "engine/document/objects.h"
+#include "engine/document/pages/page_choice.h"
 
 namespace tavro {
 
@@ -8,8 +10,8 @@ namespace tavro {
 // elements that belong to something else.
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
 
-// Takes out of the imported structure tree what stood on pages that are gone, and annotations that are gone. Elements
-// hold text of their own, which must not outlive its page. The writer calls it before it looks at the tree.
-void PruneStructure(TTavroPdfDoc& doc);
+// For a saved file: the imported structure tree without what stood on pages that are not in it, and without annotations
+// that are gone. Elements hold text of their own, which must not outlive its page.
+void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes);
 
 }  // namespace tavro

@@ -169,14 +169,14 @@ IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::strin
 enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap, kProgramFontParts };
 
 // With the whole program, or with what `glyphs` need of it.
-void StoreProgramFont(TTavroPdfDoc& doc, const FontRecord& record, uint32_t flags,
-                      const std::vector<uint16_t>& glyphs) {
+void BuildProgramFont(const TTavroPdfDoc& doc, const FontRecord& record, uint32_t flags,
+                      const std::vector<uint16_t>& glyphs, ObjectChanges& objects) {
     const TrueTypeFontInfo& info = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
     const int64_t em = info.unitsPerEm ? info.unitsPerEm : 1000;
     const auto scaled = [&](int64_t value) { return value * 1000 / em; };
     const auto reference = [&](ProgramFontPart part) { return NewPdfRef(record.object + part, 0); };
     const auto store = [&](ProgramFontPart part, const IPtr<IPdfObj>& object) {
-        doc.objects.Store(static_cast<uint32_t>(record.object + part), object);
+        objects[record.object + part] = object;
     };
     const ProgramSubset subset = Subset(info, glyphs);
     const std::string name = subset.data.empty() ? record.fontName : MakeSubsetTag(glyphs) + "+" + record.fontName;
@@ -259,17 +259,18 @@ IPtr<IPdfDict> PlainStandardFont(const std::string& name) {
 
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
-    if (record.object && !record.isSubset) return record.object;
+    if (record.object) return record.object;
     DocumentFontDescription description;
     ClassifyFontName(doc, record.id, description);
     const uint32_t flags = description.descriptorFlags;
     if (record.HasProgram()) {
-        for (int32_t part = 0; part < kProgramFontParts && !record.isSubset; ++part) {
+        for (int32_t part = 0; part < kProgramFontParts; ++part) {
             const auto number = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
             if (part == kFont) record.object = number;
         }
-        record.isSubset = false;
-        StoreProgramFont(doc, record, flags, {});
+        ObjectChanges parts;
+        BuildProgramFont(doc, record, flags, {}, parts);
+        for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);
     } else {
         const IPtr<IPdfDict> font =
             record.IsStandard() ? PlainStandardFont(record.fontName)
@@ -280,13 +281,12 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     return record.object;
 }
 
-void SubsetFonts(TTavroPdfDoc& doc) {
-    for (FontRecord& record : doc.fonts.fonts) {
-        if (!record.HasProgram() || !record.object || record.isSubset || record.usedGlyphs.empty()) continue;
+void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes) {
+    for (const FontRecord& record : doc.fonts.fonts) {
+        if (!record.HasProgram() || !record.object || record.usedGlyphs.empty()) continue;
         DocumentFontDescription description;
         ClassifyFontName(doc, record.id, description);
-        StoreProgramFont(doc, record, description.descriptorFlags, GlyphsOf(doc, record));
-        record.isSubset = true;
+        BuildProgramFont(doc, record, description.descriptorFlags, GlyphsOf(doc, record), changes);
     }
 }
 

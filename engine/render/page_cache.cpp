@@ -52,7 +52,7 @@ bool TavroPageCache::ComputeContinuousLayout() {
     if (!doc) return layoutValid_ = false;
     const ReadLock lock(doc->lock);
     const int32_t count = doc->PageCount();
-    const LayoutKey key{count, rotation, Zoom()};
+    const LayoutKey key{doc->pageChanges, count, rotation, Zoom()};
     if (layoutValid_ && key == layoutKey_) return count > 0;
 
     pageTops_.assign(static_cast<size_t>(count) + 1, 0);

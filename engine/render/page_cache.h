@@ -45,6 +45,7 @@ class TavroPageCache : public LObject {
 
   private:
     struct LayoutKey {
+        uint64_t pageChanges;
         int32_t pageCount, rotation;
         double zoom;
         friend bool operator==(const LayoutKey&, const LayoutKey&) = default;

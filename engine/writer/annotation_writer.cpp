@@ -34,7 +34,7 @@ void WriteNewAppearance(SaveContext& save, const IPtr<IPdfDict>& dict) {
 void NumberAnnotations(SaveContext& save) {
     save.pageAnnots.resize(save.pages.size());
     for (AnnotRecord& annot : save.doc.annots) {
-        const bool isWritten = annot.importedDict && annot.pageIndex >= 0 && annot.pageIndex < save.doc.PageCount();
+        const bool isWritten = annot.importedDict && save.choice.Has(annot.pageIndex);
         const uint32_t number = isWritten ? save.file.Allocate() : 0;
         save.carried.Replace(annot.importedObject, number);
         if (!isWritten) continue;

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "engine/cos/serialize.h"
-#include "engine/document/objects.h"
 
 namespace tavro {
 namespace {
@@ -35,6 +34,11 @@ CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32
     }
 }
 
+IPtr<IPdfObj> CarriedObjects::ObjectOf(const ObjectSource& from, uint32_t objectNumber) const {
+    const auto changed = from.IsDocumentTable() ? changes.find(static_cast<int32_t>(objectNumber)) : changes.end();
+    return changed == changes.end() ? from.GetObject(objectNumber) : changed->second;
+}
+
 CarriedObjects::Space& CarriedObjects::SpaceOf(const ObjectSource& from) {
     if (from.IsDocumentTable()) return table_;
     const auto [entry, isNew] = files_.try_emplace(from.File());
@@ -61,7 +65,7 @@ uint32_t CarriedObjects::NumberOf(const ObjectSource& from, uint32_t objectNumbe
     const uint32_t copy = space.import ? space.import->importer->MappedObjectNumber(objectNumber) : 0;
     if (copy) return NumberOf(ObjectSource(&doc_.objects), copy);
 
-    const IPtr<IPdfObj> object = from.GetObject(objectNumber);
+    const IPtr<IPdfObj> object = ObjectOf(from, objectNumber);
     const IPtr<IPdfDict> dict = AsDict(object);
     const std::string type = dict ? GetNameStr(dict->Get("Type")) : std::string();
     // Signatures refer to the catalogue; the old one would bring a second outline and form along.
@@ -91,7 +95,7 @@ uint32_t CarriedObjects::SameStream(const ObjectSource& from, const IPtr<IPdfStr
     // By position: comparing dictionaries can add candidates.
     for (size_t i = 0; i < candidates.size() && !result; ++i) {
         const WrittenStream candidate = candidates[i];
-        const IPtr<IPdfStreamObj> other = AsStream(candidate.from.GetObject(candidate.objectNumber));
+        const IPtr<IPdfStreamObj> other = AsStream(ObjectOf(candidate.from, candidate.objectNumber));
         const bool hasSameData = other && other->DataSize() == stream->DataSize() &&
                                  std::memcmp(other->Data(), stream->Data(), stream->DataSize()) == 0;
         if (hasSameData && DictText(candidate.from, other) == DictText(from, stream)) result = candidate.number;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/objects.h"
 #include "engine/writer/file_writer.h"
 
 namespace tavro {
@@ -16,8 +17,11 @@ namespace tavro {
 // and its stream data as it is.
 class CarriedObjects {
   public:
-    // `catalog` and `pages` are numbers in the new file.
+    // `catalog` and `pages` are numbers in the new file; 0 for a page that is not in it.
     CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32_t catalog, const std::vector<uint32_t>& pages);
+
+    // Laid over the document's table. An entry has to be there before anything refers to its object.
+    ObjectChanges changes;
 
     // The value with references that hold in the new file. In a dictionary, an entry that leads to nothing is left out.
     IPtr<IPdfObj> Carry(const ObjectSource& from, const IPtr<IPdfObj>& value);
@@ -47,6 +51,7 @@ class CarriedObjects {
         uint32_t objectNumber, number;
     };
 
+    IPtr<IPdfObj> ObjectOf(const ObjectSource& from, uint32_t objectNumber) const;
     Space& SpaceOf(const ObjectSource& from);
     IPtr<IPdfObj> CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict);
     uint32_t SameStream(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream,

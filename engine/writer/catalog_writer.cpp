@@ -109,8 +109,7 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 
 // Files that belong to the document as a whole, such as the data of an invoice.
 void SetAssociatedFiles(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfArray> files =
-        save.CarryArray(save.doc.catalog.isImported ? save.doc.catalog.catalog : nullptr, "AF");
+    const IPtr<IPdfArray> files = save.CarryArray(save.IsWholeFile() ? save.doc.catalog.catalog : nullptr, "AF");
     for (const EmbeddedFileRecord& file : save.doc.catalog.embeddedFiles) {
         if (file.importedSpec || file.relationship.empty()) continue;
         files->Append(Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
@@ -140,7 +139,7 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
     for (size_t i = 0; i < viewer.printPageRanges.size() / 2 * 2; ++i) {
         ranges->Append(NewPdfInt(viewer.printPageRanges[i]));
     }
-    if (!records.isImported) preferences->Remove("PrintPageRange");  // it counts the pages of the whole file
+    if (!save.IsWholeFile()) preferences->Remove("PrintPageRange");  // it counts the pages of the whole file
     if (ranges->Size()) preferences->Set("PrintPageRange", ranges);
     if (preferences->Count()) catalog->Set("ViewerPreferences", preferences);
 }
@@ -170,7 +169,7 @@ IPtr<IPdfDict> OtherCatalogEntries(SaveContext& save) {
     const IPtr<IPdfDict> entries = CopyOfDict(records.catalog);
     if (save.IsLostTarget(entries->Get("OpenAction"))) entries->Remove("OpenAction");
     for (const char* key : kEntriesOfWholeFile) {
-        if (!records.isImported) entries->Remove(key);
+        if (!save.IsWholeFile()) entries->Remove(key);
     }
     if (!save.doc.output.XmpMetadata.empty()) entries->Remove("Metadata");  // or the old one stays in the file unseen
     return save.CarryEntries(entries);

@@ -26,12 +26,17 @@ std::string_view VersionText(const TTavroPdfDoc& doc, FileLayout layout) {
     return kVersions[std::max(doc.import.versionCode, isCompact ? kFirstWithObjectStreams : kUsualVersion)];
 }
 
-// Brings the records into the state that is written.
-void FinishRecords(TTavroPdfDoc& doc) {
-    CompleteImport(doc);
-    UpdateFieldKids(doc);
-    PruneStructure(doc);
-    SubsetFonts(doc);
+PageChoice ChoosePages(const TTavroPdfDoc& doc, const std::vector<int32_t>& pages) {
+    if (!std::ranges::all_of(pages, [&](int32_t page) { return doc.PageAt(page); })) {
+        throw StreamError("There is no such page");
+    }
+    return pages.empty() ? PageChoice(doc.PageCount()) : PageChoice(doc.PageCount(), pages);
+}
+
+EncryptionScope Protect(const TTavroPdfDoc& doc, const WriteOptions& options, const std::string& id) {
+    if (!options.keepsProtection) return {options.encryption.value_or(doc.output.encryption), id};
+    if (!doc.import.primary) throw StreamError("The protection of the opened file is no longer known");
+    return {*doc.import.primary->parser, id};
 }
 
 // An attachment can have a password that the pages do without.
@@ -42,21 +47,29 @@ bool LacksLockedData(const TTavroPdfDoc& doc) {
 
 }  // namespace
 
-void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout layout) {
-    FinishRecords(doc);
+void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
+    const PageChoice choice = ChoosePages(doc, options.pages);
+    CompleteImport(doc);
     const std::string id = RandomBytes16();
-    const EncryptionScope encryption(doc.output.encryption, id);
-    if (encryption.IsActive()) layout = FileLayout::Classic;
+    const EncryptionScope encryption = Protect(doc, options, id);
+    if (encryption.IsActive() && doc.conformance.ConformanceLevel >= 0) {
+        throw StreamError("This document cannot be encrypted");
+    }
+    const FileLayout layout = encryption.IsActive() ? FileLayout::Classic : options.layout;
 
     FileWriter file(out, VersionText(doc, layout), layout);
+    if (encryption.LeavesMetadataPlain()) file.LeaveMetadataPlain();
     const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
     const uint32_t encrypt = encryption.IsActive() ? file.Allocate() : 0;
     if (encrypt) ExcludeObjectFromEncryption(encrypt);
-    std::vector<uint32_t> pages;
-    for (int32_t i = 0; i < doc.PageCount(); ++i) pages.push_back(file.Allocate());
+    std::vector<uint32_t> pages(static_cast<size_t>(doc.PageCount()));
+    for (const int32_t page : choice.Order()) pages[static_cast<size_t>(page)] = file.Allocate();
 
     CarriedObjects carried(doc, file, catalog, pages);
-    SaveContext save{doc, file, carried, pages};
+    PruneFields(doc, choice, carried.changes);
+    PruneStructure(doc, choice, carried.changes);
+    SubsetFonts(doc, carried.changes);
+    SaveContext save{doc, file, carried, choice, pages};
     NumberAnnotations(save);
     NumberLayers(save);
     save.threads = WriteThreads(save);
@@ -69,7 +82,8 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout la
 
     const IPtr<IPdfDict> trailer = NewPdfDict();
     const IPtr<IPdfArray> ids = NewPdfArray();
-    for (int i = 0; i < 2; ++i) ids->Append(NewPdfHexStr(id));
+    ids->Append(NewPdfHexStr(encryption.FirstId()));
+    ids->Append(NewPdfHexStr(id));
     trailer->Set("Root", Reference(catalog));
     if (info) trailer->Set("Info", Reference(info));
     if (encrypt) trailer->Set("Encrypt", Reference(encrypt));

@@ -1,14 +1,26 @@
 #pragma once
 
+#include <cstdint>
+#include <optional>
+#include <vector>
+
 #include "engine/document/document.h"
 #include "engine/writer/file_writer.h"
 
 namespace tavro {
 
-// Writes the whole document as one file into an empty stream, protected as the document's settings want it. Pages that
-// were not touched go over from their file as they are. Every failure is
-// an exception, after which the stream holds part of a file and the document is as good as before. The caller holds the
-// document's lock.
-void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, FileLayout layout = FileLayout::Classic);
+struct WriteOptions {
+    FileLayout layout = FileLayout::Classic;
+    std::vector<int32_t> pages{};  // from 0, in the order of the new file; none for the whole document
+    // How the file is protected: as the one that the document was opened from, else as given here, else as the
+    // document's settings want it.
+    bool keepsProtection = false;
+    std::optional<EncryptionSettings> encryption{};
+};
+
+// Writes the document as one file into an empty stream. Pages that were not touched go over from their file as they
+// are. Every failure is an exception, after which the stream holds part of a file. Either way the document is as it was
+// before, but that it has imported what was still to come. The caller holds its lock.
+void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options = {});
 
 }  // namespace tavro

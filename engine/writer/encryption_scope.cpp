@@ -5,7 +5,7 @@
 
 namespace tavro {
 
-EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId) {
+EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId) : firstId_(fileId) {
     if (!settings.encrypt) return;
     const bool isPrepared =
         settings.strength >= 4
@@ -13,6 +13,28 @@ EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::
             : PrepareStandardEncryption(state_, settings.strength, settings.userPassword, settings.ownerPassword,
                                         settings.permissions, fileId);
     if (!isPrepared) throw StreamError("The document cannot be encrypted");
+    SetStringEncryptor(EncryptObjectData, &state_);
+}
+
+EncryptionScope::EncryptionScope(PdfParserContext& opened, const std::string& fileId) : firstId_(fileId) {
+    if (!opened.isEncrypted) return;
+    const SecurityHandlerState* old = opened.Security();
+    if (!old || !old->ready || old->streamCipher == kCipherNone) {
+        throw StreamError("The protection of the opened file cannot be kept");
+    }
+    const IPtr<IPdfArray> ids = opened.ResolveArray(opened.GetTrailer()->Get("ID"));
+    firstId_ = ids ? GetStringBytes(opened.Resolve(ids->Get(0))) : std::string();
+    state_.cipher = state_.stringCipher = state_.streamCipher = state_.embeddedFileCipher = old->streamCipher;
+    state_.V = old->V;
+    state_.R = old->R;
+    state_.P = old->P;
+    state_.keyLength = old->keyLength;
+    state_.encryptMetadata = old->encryptMetadata;
+    for (const auto bytes : {&SecurityHandlerState::O, &SecurityHandlerState::U, &SecurityHandlerState::UE,
+                             &SecurityHandlerState::OE, &SecurityHandlerState::Perms, &SecurityHandlerState::fileKey}) {
+        state_.*bytes = old->*bytes;
+    }
+    state_.ready = true;
     SetStringEncryptor(EncryptObjectData, &state_);
 }
 
@@ -34,11 +56,15 @@ IPtr<IPdfDict> EncryptionScope::Dictionary() const {
         dict->Set("OE", NewPdfHexStr(state_.OE));
         dict->Set("Perms", NewPdfHexStr(state_.Perms));
     }
-    if (state_.cipher != kCipherAes128 && state_.cipher != kCipherAes256) return dict;
+    constexpr int32_t kFirstWithCryptFilters = 4;
+    if (state_.V < kFirstWithCryptFilters) return dict;
+    if (!state_.encryptMetadata) dict->Set("EncryptMetadata", NewPdfBool(false));
 
     const IPtr<IPdfDict> filter = NewPdfDict(), filters = NewPdfDict();
     filter->Set("AuthEvent", NewPdfName("DocOpen"));
-    filter->Set("CFM", NewPdfName(state_.cipher == kCipherAes128 ? "AESV2" : "AESV3"));
+    filter->Set("CFM", NewPdfName(state_.cipher == kCipherAes256   ? "AESV3"
+                                  : state_.cipher == kCipherAes128 ? "AESV2"
+                                                                   : "V2"));
     filter->Set("Length", NewPdfInt(state_.keyLength));
     filters->Set("StdCF", filter);
     dict->Set("CF", filters);

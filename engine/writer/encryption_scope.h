@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/cos/parser_context.h"
 #include "engine/cos/security.h"
 #include "engine/document/records/output_records.h"
 
@@ -12,14 +13,19 @@ namespace tavro {
 class EncryptionScope {
   public:
     EncryptionScope(const EncryptionSettings& settings, const std::string& fileId);
+    // As an opened file is protected, if it is: the same passwords open the new one, also those that were never given.
+    EncryptionScope(PdfParserContext& opened, const std::string& fileId);
     ~EncryptionScope();
     EncryptionScope(const EncryptionScope&) = delete;
     EncryptionScope& operator=(const EncryptionScope&) = delete;
 
     bool IsActive() const { return state_.ready; }
-    IPtr<IPdfDict> Dictionary() const;  // /Encrypt; it must itself stay plain
+    bool LeavesMetadataPlain() const { return !state_.encryptMetadata; }
+    IPtr<IPdfDict> Dictionary() const;                       // /Encrypt; it must itself stay plain
+    const std::string& FirstId() const { return firstId_; }  // of the trailer; the key depends on it
 
   private:
+    std::string firstId_;
     SecurityHandlerState state_;
 };
 

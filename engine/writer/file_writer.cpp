@@ -52,7 +52,11 @@ void FileWriter::Write(uint32_t number, const IPtr<IPdfObj>& object) {
 
 void FileWriter::WritePlain(uint32_t number, const IPtr<IPdfObj>& object) {
     slots_.SetOffset(number, out_->Tell());
-    WriteIndirectObject(out_, number, 0, object);
+    const IPtr<IPdfStreamObj> stream = isMetadataPlain_ ? AsStream(object) : nullptr;
+    if (!stream || GetNameStr(stream->Get("Type")) != "Metadata") return WriteIndirectObject(out_, number, 0, object);
+    WriteToStream(out_, std::to_string(number) + " 0 obj\n");
+    SerializeObject(*stream, out_);
+    WriteToStream(out_, "\nendobj\n");
 }
 
 void FileWriter::Pack(uint32_t number, const IPtr<IPdfObj>& object) {

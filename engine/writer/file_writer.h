@@ -25,6 +25,9 @@ class FileWriter {
     void Write(uint32_t number, const IPtr<IPdfObj>& object);
     uint32_t Add(const IPtr<IPdfObj>& object);  // its number
 
+    // In an encrypted file whose /EncryptMetadata is false.
+    void LeaveMetadataPlain() { isMetadataPlain_ = true; }
+
     // The cross-reference data and the end of the file. `trailer` has /Root and what else belongs there.
     void Finish(const IPtr<IPdfDict>& trailer);
 
@@ -40,6 +43,7 @@ class FileWriter {
 
     const IPtr<IPdfStream> out_;
     const FileLayout layout_;
+    bool isMetadataPlain_ = false;
     XrefSlotTable slots_;
     IPtr<IPdfStream> packedText_;
     std::vector<std::pair<uint32_t, int64_t>> packed_;  // number and offset in the text

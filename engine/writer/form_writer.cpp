@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -14,7 +16,10 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle) {
 
 IPtr<IPdfArray> Fields(SaveContext& save) {
     const IPtr<IPdfArray> fields = NewPdfArray();
-    for (const ImportedFieldRef& field : save.doc.forms.ImportedFieldRefs) {
+    // Fields came page by page; their files say in which order they stand.
+    std::vector<ImportedFieldRef> listed = save.doc.forms.ImportedFieldRefs;
+    std::ranges::stable_sort(listed, {}, &ImportedFieldRef::Place);
+    for (const ImportedFieldRef& field : listed) {
         const auto widget = field.IsObject ? save.annotNumbers.end() : save.annotNumbers.find(field.Number);
         const uint32_t number = field.IsObject                      ? save.NumberOf(field.Number)
                                 : widget != save.annotNumbers.end() ? widget->second
@@ -52,7 +57,7 @@ uint32_t WriteForm(SaveContext& save) {
     if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
     // It holds every page of the form and all that was filled in.
-    if (!save.doc.catalog.isImported) settings->Remove("XFA");
+    if (!save.IsWholeFile()) settings->Remove("XFA");
     if (forms.NeedAppearances) settings->Set("NeedAppearances", NewPdfBool(true));
     const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);

@@ -71,15 +71,18 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
 void WritePages(SaveContext& save, uint32_t pageTree) {
     const IPtr<IPdfDict> root = NewPdfDict();
     const IPtr<IPdfArray> kids = NewPdfArray();
-    for (const uint32_t page : save.pages) kids->Append(Reference(page));
+    const std::vector<int32_t>& order = save.choice.Order();
+    const auto count = static_cast<int32_t>(order.size());
+    for (const int32_t page : order) kids->Append(save.PageReference(page));
     root->Set("Type", NewPdfName("Pages"));
     root->Set("Kids", kids);
-    root->Set("Count", NewPdfInt(save.doc.PageCount()));
+    root->Set("Count", NewPdfInt(count));
     save.file.Write(pageTree, root);
-    if (!InvokeProgress(save.doc.progress, 1, save.doc.PageCount())) throw ProgressCanceled();
-    for (int32_t i = 0; i < save.doc.PageCount(); ++i) {
-        if (!InvokeProgressStep(save.doc.progress, i + 1)) throw ProgressCanceled();
-        WritePage(save, i, pageTree);
+    if (!InvokeProgress(save.doc.progress, 1, count)) throw ProgressCanceled();
+    int32_t done = 0;
+    for (const int32_t page : order) {
+        if (!InvokeProgressStep(save.doc.progress, ++done)) throw ProgressCanceled();
+        WritePage(save, page, pageTree);
     }
 }
 

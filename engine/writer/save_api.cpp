@@ -1,13 +1,61 @@
 #include "engine/api/save.h"
 
-#include <limits>
+#include <algorithm>
 
+#include "engine/cos/security.h"
 #include "engine/document/api/api_frame.h"
-#include "engine/document/output.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 
 namespace tavro {
+namespace {
+
+EncryptionSettings SettingsOf(const TProtection& protection) {
+    constexpr uint32_t kStrengths = 6, kUsualStrength = 3;
+    EncryptionSettings settings;
+    settings.userPassword = ByteArgument(protection.openPassword);
+    settings.ownerPassword = ByteArgument(protection.ownerPassword);
+    settings.encrypt =
+        !settings.userPassword.empty() || !settings.ownerPassword.empty() || protection.deniedPermissions != 0;
+    settings.strength = static_cast<int32_t>(protection.strength < kStrengths ? protection.strength : kUsualStrength);
+    settings.permissions = MakePermissionsP(protection.deniedPermissions);
+    return settings;
+}
+
+WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given) {
+    WriteOptions options{.layout = LayoutOf(doc)};
+    if (!given) return options;
+    for (int32_t i = 0; given->pages && i < given->pageCount; ++i)
+        options.pages.push_back(std::max(given->pages[i], 0) - 1);
+    options.keepsProtection = given->keepProtection != 0;
+    if (given->protection) options.encryption = SettingsOf(*given->protection);
+    return options;
+}
+
+}  // namespace
+
+int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return SaveCopy(doc, base::EncodeUtf8(WideArgument(path)), OptionsOf(doc, options));
+    });
+}
+
+const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options) {
+    if (!length) return nullptr;
+    *length = 0;
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const void* {
+        const std::string* bytes = SaveCopyToMemory(doc, OptionsOf(doc, options));
+        if (bytes) *length = bytes->size();
+        return bytes ? bytes->data() : nullptr;
+    });
+}
+
+void pdfReleaseSavedBytes(Handle document) {
+    ChangeDocument(document, [](TTavroPdfDoc& doc) {
+        std::string().swap(doc.output.buffer);
+        return true;
+    });
+}
 
 int32_t pdfCloseFile(Handle document) {
     return ChangeDocument(document, [](TTavroPdfDoc& doc) { return CloseFile(doc); });
@@ -15,18 +63,14 @@ int32_t pdfCloseFile(Handle document) {
 
 int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
                        int32_t deniedPermissions) {
-    constexpr uint32_t kStrengths = 6, kUsualStrength = 3;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         if (RefuseOpenPage(doc, "CloseFileEx")) return false;
-        const std::string user = ByteArgument(openPassword), owner = ByteArgument(ownerPassword);
-        const bool isProtected = !user.empty() || !owner.empty() || deniedPermissions != 0;
-        const uint32_t known = strength < kStrengths ? strength : kUsualStrength;
-        if (isProtected &&
-            !SetEncryption(doc, static_cast<int32_t>(known), user, owner, static_cast<uint32_t>(deniedPermissions))) {
+        const EncryptionSettings settings = SettingsOf({openPassword, ownerPassword, strength, deniedPermissions});
+        if (settings.encrypt && doc.conformance.ConformanceLevel >= 0) {
             doc.messages.ReportMessage(1, 0, "CloseFileEx: This document cannot be encrypted");
             return false;
         }
-        return CloseFile(doc);
+        return settings.encrypt ? CloseFile(doc, settings) : CloseFile(doc);
     });
 }
 
@@ -35,7 +79,7 @@ const void* pdfSaveToMemory(Handle document, uint32_t* length) {
     *length = 0;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const void* {
         const std::string* bytes = SaveToMemoryAndClose(doc);
-        if (!bytes || bytes->size() > std::numeric_limits<uint32_t>::max()) return nullptr;
+        if (!bytes) return nullptr;
         *length = static_cast<uint32_t>(bytes->size());
         return bytes->data();
     });

@@ -28,8 +28,7 @@ bool SaveContext::IsLostTarget(const IPtr<IPdfObj>& target) {
 }
 
 IPtr<IPdfObj> SaveContext::PageReference(int32_t pageIndex) const {
-    const bool exists = pageIndex >= 0 && static_cast<size_t>(pageIndex) < pages.size();
-    return exists ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
+    return choice.Has(pageIndex) ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
 }
 
 IPtr<IPdfObj> Reference(uint32_t number) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/pages/page_choice.h"
 #include "engine/document/values/values.h"
 #include "engine/writer/carried_objects.h"
 #include "engine/writer/file_writer.h"
@@ -17,7 +18,8 @@ struct SaveContext {
     TTavroPdfDoc& doc;
     FileWriter& file;
     CarriedObjects& carried;
-    const std::vector<uint32_t>& pages;                    // numbers of the page objects
+    const PageChoice& choice;
+    const std::vector<uint32_t>& pages;                    // numbers of the page objects; 0 when not chosen
     std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
     std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
 
@@ -25,6 +27,8 @@ struct SaveContext {
     IPtr<IPdfArray> threads{};                                 // null without any
     std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
 
+    // The file stands for an opened one as a whole, and not for some pages out of it.
+    bool IsWholeFile() const { return doc.catalog.isImported && !choice.IsExcerpt(); }
     // A value out of the document's records, for the new file.
     IPtr<IPdfObj> Carry(const IPtr<IPdfObj>& value) { return carried.Carry(ObjectSource(&doc.objects), value); }
     // The entries of a dictionary out of the records, in one that may be changed. A null dictionary gives an empty one.

@@ -7,7 +7,6 @@
 #include "engine/document/pages/pages.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
-#include "engine/writer/document_writer.h"
 #include "platform/base/files.h"
 
 namespace tavro {
@@ -67,35 +66,24 @@ class FileOutput final : public OutputStream {
     std::string buffer_;
 };
 
-// An old reader needs a file as it knows them; so does the checker of a standard.
-FileLayout LayoutOf(const TTavroPdfDoc& doc) {
-    constexpr uint32_t kLastWithoutObjectStreams = 4;
-    const bool isCompact = doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
-                           static_cast<uint32_t>(doc.output.versionCode) > kLastWithoutObjectStreams;
-    return isCompact ? FileLayout::Compact : FileLayout::Classic;
-}
-
-void WriteToFile(TTavroPdfDoc& doc) {
-    base::SafeFileWriter file(doc.output.path);
+void WriteToFile(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options) {
+    base::SafeFileWriter file(path);
     const IPtr<FileOutput> out(new FileOutput(file));
-    WriteDocument(doc, out, LayoutOf(doc));
+    WriteDocument(doc, out, options);
     if (!file.Commit()) throw StreamError(file.Error());
 }
 
-void WriteToBuffer(TTavroPdfDoc& doc, FileLayout layout) {
+void WriteToBuffer(TTavroPdfDoc& doc, const WriteOptions& options) {
     std::string bytes;
-    WriteDocument(doc, IPtr<IPdfStream>(new StringOutput(bytes)), layout);
+    WriteDocument(doc, IPtr<IPdfStream>(new StringOutput(bytes)), options);
     doc.output.buffer = std::move(bytes);
 }
 
-// Runs what writes the document; only when it succeeds is the document closed.
-bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
+bool Attempt(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
     constexpr int32_t kFailureCode = 1;
     std::string problem;
     try {
         write();
-        doc.isOpen = false;
-        doc.openPage = -1;
         return true;
     } catch (const std::exception& error) {
         problem = error.what();
@@ -106,18 +94,48 @@ bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>
     return false;
 }
 
+// Runs what writes the document; only when it succeeds is the document closed.
+bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
+    if (!Attempt(doc, call, write)) return false;
+    doc.isOpen = false;
+    doc.openPage = -1;
+    return true;
+}
+
 }  // namespace
 
-bool CloseFile(TTavroPdfDoc& doc) {
+// An old reader needs a file as it knows them; so does the checker of a standard.
+FileLayout LayoutOf(const TTavroPdfDoc& doc) {
+    constexpr uint32_t kLastWithoutObjectStreams = 4;
+    const bool isCompact = doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
+                           static_cast<uint32_t>(doc.output.versionCode) > kLastWithoutObjectStreams;
+    return isCompact ? FileLayout::Compact : FileLayout::Classic;
+}
+
+bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options) {
+    return Attempt(doc, "SaveCopy", [&] { WriteToFile(doc, path, options); });
+}
+
+const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options) {
+    return Attempt(doc, "SaveCopy", [&] { WriteToBuffer(doc, options); }) ? &doc.output.buffer : nullptr;
+}
+
+bool CloseFile(TTavroPdfDoc& doc, const std::optional<EncryptionSettings>& encryption) {
+    const WriteOptions options{.layout = LayoutOf(doc), .encryption = encryption};
     return doc.isOpen && CloseAfter(doc, "CloseFile", [&] {
-               doc.output.path.empty() ? WriteToBuffer(doc, LayoutOf(doc)) : WriteToFile(doc);
+               doc.output.path.empty() ? WriteToBuffer(doc, options) : WriteToFile(doc, doc.output.path, options);
            });
 }
 
 const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc) {
     if (doc.signing.hasSignedBytes) return doc.signing.signedBytes.empty() ? nullptr : &doc.signing.signedBytes;
     if (!doc.output.path.empty()) return nullptr;
-    const bool isWritten = CloseAfter(doc, "SaveToMemory", [&] { WriteToBuffer(doc, FileLayout::Classic); });
+    const bool isWritten = CloseAfter(doc, "SaveToMemory", [&] {
+        WriteToBuffer(doc, {});
+        if (doc.output.buffer.size() <= UINT32_MAX) return;
+        std::string().swap(doc.output.buffer);
+        throw StreamError("The document is too large to be saved to memory");
+    });
     return isWritten ? &doc.output.buffer : nullptr;
 }
 

@@ -4,14 +4,20 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/writer/document_writer.h"
 
 namespace tavro {
 
 // Ways for a document to leave the engine. A failure is reported to the document's messages; the document then stays
 // open as it was, and a file that is already there stays too.
 
+FileLayout LayoutOf(const TTavroPdfDoc& doc);  // the smallest that the document's settings allow
+// These two leave the document open. The bytes stand in its output buffer.
+bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options);
+const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options);
+
 // Writes the document to its output file, or into its output buffer when it has none, and closes it.
-bool CloseFile(TTavroPdfDoc& doc);
+bool CloseFile(TTavroPdfDoc& doc, const std::optional<EncryptionSettings>& encryption = {});
 // Writes the document into its output buffer and closes it. Null, with nothing written, when it has an output file. A
 // document that was signed gives its signed bytes and stays open.
 const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc);

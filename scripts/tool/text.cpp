@@ -20,8 +20,7 @@ void Text(Arguments arguments) {
     for (int32_t page = first; page <= last; ++page) {
         const char16_t* text = nullptr;
         uint32_t length = 0;
-        if (!ExtractPageTextArea(file.document, page, 0, nullptr, &text, &length))
-            throw ToolError("there is no such page");
+        if (!pdfExtractShownText(file.document, page, &text, &length)) throw ToolError("there is no such page");
         const std::string bytes = base::Utf16ToUtf8(text, length) + "\n";
         std::fwrite(bytes.data(), 1, bytes.size(), stdout);
     }

@@ -134,6 +134,7 @@ int32_t pdfSetPageRotation(Handle handle, int32_t angle) {
     if (angle < 0 || angle > 270 || angle % 90) return 0;
     return WithPage<EditLock>(handle, [&](TTavroPdfPage& page) {
         page.rotation = angle;
+        ++page.Owner()->pageChanges;
         return true;
     });
 }

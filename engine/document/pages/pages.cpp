@@ -87,6 +87,7 @@ void SetPageWidth(TTavroPdfDoc& doc, double width) {
     if (!(width > 0)) return;
     doc.defaultWidth = width;
     if (TTavroPdfPage* page = doc.PageAt(doc.openPage)) {
+        ++doc.pageChanges;
         page->width = width;
         if (page->mediaBox) page->mediaBox->x1 = page->mediaBox->x0 + width;
     }
@@ -96,6 +97,7 @@ void SetPageHeight(TTavroPdfDoc& doc, double height) {
     if (!(height > 0)) return;
     doc.defaultHeight = height;
     if (TTavroPdfPage* page = doc.PageAt(doc.openPage)) {
+        ++doc.pageChanges;
         page->height = height;
         if (page->mediaBox) page->mediaBox->y1 = page->mediaBox->y0 + height;
     }

@@ -27,7 +27,6 @@ struct FontRecord {
     bool embed = false;
     std::string fontFile;                           // empty for the programs inside the engine
     int32_t object = 0;                             // its dictionary in the object table, once text was drawn with it
-    bool isSubset = false;                          // the dictionary has only the glyphs that were used
     std::map<uint16_t, std::u16string> usedGlyphs;  // by CID, with the text that they show
 
     bool HasProgram() const { return programIndex >= 0; }

@@ -88,11 +88,19 @@ std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
     return area ? ReadableRunsIn(page, {area[0], area[1], area[2], area[3]}) : ReadableRuns(page);
 }
 
-bool ExtractPageTextAreaH(const TTavroPdfDoc& doc, int32_t pageIndex, const float* area, std::u16string& text) {
-    // What comments show themselves is not the text that they were put on.
-    const std::shared_ptr<const PageText> page = TextOfPage(doc, pageIndex, !area);
-    if (page) text = JoinTextRuns(*page, RunsIn(*page, area)).text;
-    return page != nullptr;
+int32_t HandOutText(Handle document, int32_t number, const float* area, bool withAnnotations, const char16_t** text,
+                    uint32_t* length) {
+    if (!text || !length) return 0;
+    *text = nullptr;
+    *length = 0;
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, withAnnotations);
+        if (!page) return false;
+        const std::u16string& result = doc.handedOut.areaText = JoinTextRuns(*page, RunsIn(*page, area)).text;
+        if (!result.empty()) *text = result.c_str();
+        *length = static_cast<uint32_t>(result.size());
+        return true;
+    });
 }
 
 // A font that the document has drawn with has its whole program at hand. When it is saved it keeps the glyphs that were
@@ -121,16 +129,11 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 
 int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float* area, const char16_t** text,
                             uint32_t* length) {
-    if (!text || !length) return 0;
-    *text = nullptr;
-    *length = 0;
-    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::u16string& result = doc.handedOut.areaText;
-        if (!ExtractPageTextAreaH(doc, page - 1, area, result)) return false;
-        if (!result.empty()) *text = result.c_str();
-        *length = static_cast<uint32_t>(result.size());
-        return true;
-    });
+    return HandOutText(document, page, area, false, text, length);
+}
+
+int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length) {
+    return HandOutText(document, page, nullptr, true, text, length);
 }
 
 Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {

@@ -5,7 +5,7 @@
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
 #include "engine/fonts/page_font.h"
-#include "engine/generate/font_objects.h"
+#include "saved_fonts.h"
 
 namespace tavro {
 namespace {
@@ -67,7 +67,7 @@ TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
         ContentStreamWriter content;
         text.Show(content, c.text, 10, 0, 0);
         EXPECT_TRUE(Read(content, text.Resources()).hasAllGlyphs);
-        SubsetFonts(doc);  // the next case adds glyphs to fonts that have been cut down
+        const SavedFonts saved(doc);
         const Seen seen = Read(content, text.Resources());
         EXPECT_EQ(seen.text, c.seen);
         EXPECT_TRUE(seen.fonts.starts_with(c.firstFont)) << seen.fonts;

@@ -9,6 +9,7 @@
 #include "engine/generate/drawing.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/text_pieces.h"
+#include "saved_fonts.h"
 
 namespace tavro {
 namespace {
@@ -68,11 +69,13 @@ TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {
     };
     const auto pieces = CutIntoPieces(doc, u"AVAX", 0);
     EXPECT_EQ(textOf(pieces), u"AVAX");
-    SubsetFonts(doc);
-    EXPECT_EQ(textOf(pieces), u"AVA");
+    {
+        const SavedFonts saved(doc);
+        EXPECT_EQ(textOf(pieces), u"AVA");
+    }
     ASSERT_TRUE(WriteText(doc, 0, 0, u"X"));
     EXPECT_EQ(textOf(pieces), u"AVAX");
-    SubsetFonts(doc);
+    const SavedFonts saved(doc);
     EXPECT_EQ(textOf(pieces), u"AVAX");
 }
 
@@ -81,7 +84,7 @@ TEST_F(TextWriting, CidKeyedProgramsAreWrittenByCid) {
     ASSERT_EQ(LoadFontFile(doc, TEST_DATA "/cids.otf", 10), 2);
     ASSERT_TRUE(WriteText(doc, 0, 0, u"ca"));
     EXPECT_NE(ContentWriter(*doc.PageAt(0)).text.find("<012C0005>"), std::string::npos);
-    SubsetFonts(doc);
+    const SavedFonts saved(doc);
     const auto font = Font(1);
     std::vector<TextCode> codes;
     font->Decode(std::string_view("\1\x2C\0\5", 4), codes);

@@ -65,10 +65,12 @@ TEST(FormImport, KeepsTheTreeOfFields) {
 // The buttons of a group belong to its options by their order in the file, not by the order of pages.
 TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
     const auto kidsOf = [](TTavroPdfDoc& doc, const char* name) {
-        UpdateFieldKids(doc);
+        ObjectChanges saved;
+        PruneFields(doc, PageChoice(doc.PageCount()), saved);
         std::string marks;
         const FormFieldEntry* field = FindFieldEntry(doc, FindFieldByName(doc, name));
-        const IPtr<IPdfArray> kids = field ? AsArray(field->FieldDict->Get("Kids")) : IPtr<IPdfArray>();
+        const IPtr<IPdfArray> kids =
+            field ? AsArray(AsDict(saved.at(field->SourceObjectNumber))->Get("Kids")) : IPtr<IPdfArray>();
         for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
             for (const AnnotRecord& annot : doc.annots) {
                 if (annot.importedObject == RefObjNum(kids->Get(i)))

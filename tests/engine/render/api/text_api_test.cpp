@@ -12,6 +12,7 @@
 #include "engine/api/pages.h"
 #include "engine/generate/font_objects.h"
 #include "platform/base/text.h"
+#include "saved_fonts.h"
 #include "small_pdf.h"
 
 namespace tavro {
@@ -120,7 +121,11 @@ TEST_F(TextApi, GivesTheTextOfPagesAndAreas) {
     const float remark[] = {0, 0, 600, 690};
     EXPECT_EQ(PageText(1), "One fish, two fish\nred fish");
     EXPECT_EQ(PageText(1, remark), "red fish");
-    EXPECT_EQ(PageText(2), "Nothing here\na remark");
+    EXPECT_EQ(PageText(2), "Nothing here");
+    const char16_t* shown = nullptr;
+    uint32_t length = 0;
+    ASSERT_TRUE(pdfExtractShownText(document_, 2, &shown, &length));
+    EXPECT_EQ(std::u16string(shown, length), u"Nothing here\na remark");
     EXPECT_EQ(PageText(2, remark), "");
     EXPECT_EQ(PageText(0), "no page");
     EXPECT_EQ(PageText(4), "no page");
@@ -239,16 +244,14 @@ TEST_F(TextApi, ReplacesTextThatTheDocumentHasDrawnItself) {
     ASSERT_GT(SetFont(document_, u"Calibri", kFontBold, 12, 1), 0);
     ASSERT_TRUE(pdfWriteText(document_, 100, 500, u"one"));
     ASSERT_TRUE(pdfCloseOpenPage(document_));
-    TTavroPdfDoc& doc = *LookupHandle<TTavroPdfDoc>(document_);
-    SubsetFonts(doc);  // as saving does: three letters of the font are left
 
     ASSERT_TRUE(Load(2));
     ASSERT_TRUE(FindNext(u"one"));
     EXPECT_FALSE(pdfPSRReplaceText(document_, context_, 0, &match_, u"\u4E00", 1));
     ASSERT_TRUE(pdfPSRReplaceText(document_, context_, 0, &match_, u"Quiz", 4));
     ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
-    SubsetFonts(doc);
-    EXPECT_EQ(PageText(2), "Nothing here\nQuiz\na remark");
+    const SavedFonts saved(*LookupHandle<TTavroPdfDoc>(document_));
+    EXPECT_EQ(PageText(2), "Nothing here\nQuiz");
 }
 
 TEST_F(TextApi, HandsOutTheRunsOfTheOpenPage) {

@@ -1,0 +1,82 @@
+#include "complete_pdf.h"
+#include "engine/api/contents.h"
+#include "engine/document/document.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+#include "small_pdf.h"
+
+namespace tavro {
+namespace {
+
+// A tagged form with usage rights: one field with a widget on each of two pages.
+const std::string kForm = SmallPdf(
+    {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>/StructTreeRoot 8 0 R/Perms<</UR3<</Name(rights)>>>>>>",
+     "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>",
+     "<</Type/Page/Parent 2 0 R/Annots[7 0 R]>>", "<</FT/Tx/T(name)/V(value)/Kids[6 0 R 7 0 R]>>",
+     "<</Subtype/Widget/Parent 5 0 R/Rect[0 0 9 9]>>", "<</Subtype/Widget/Parent 5 0 R/Rect[0 0 8 8]>>",
+     "<</Type/StructTreeRoot/K[9 0 R<</S/Div/K[<</S/P/Pg 3 0 R/K 0/Alt(first)>><</S/P/Pg 4 0 R/K 0>>]>>]>>",
+     "<</S/Form/Pg 3 0 R/Alt(first)/K<</Type/OBJR/Obj 6 0 R>>>>"});
+
+std::string Copy(Handle document, const TSaveOptions& options = {}) {
+    uint64_t length = 0;
+    const void* bytes = pdfSaveCopyToMemory(document, &length, &options);
+    EXPECT_NE(bytes, nullptr) << pdfLastMessage(document);
+    return {static_cast<const char*>(bytes), length};
+}
+
+TEST(SaveCopy, LeavesTheDocumentAsItWas) {
+    CompletePdf opened(kForm);
+    const int32_t second = 2, missing = 3;
+    SavedFile part(Copy(opened.document, {&second, 1}));
+    ExpectEntries(part, {{"Pages/Count", "1"},
+                         {"AcroForm/Fields/0/Kids/0/Rect", "[0 0 8 8]"},
+                         {"AcroForm/Fields/0/Kids/1", ""},
+                         {"StructTreeRoot/K/0/S", "/Div"},
+                         {"StructTreeRoot/K/0/K/0/Alt", ""},
+                         {"StructTreeRoot/K/0/K/1", ""}});
+    uint64_t length = 0;
+    const TSaveOptions wrong{&missing, 1};
+    EXPECT_EQ(pdfSaveCopyToMemory(opened.document, &length, &wrong), nullptr);
+    EXPECT_EQ(pdfSaveCopy(opened.document, u"/no/such/folder/a.pdf"), 0);
+
+    EXPECT_EQ(pdfHasDocument(opened.document), -1);
+    SavedFile whole(Copy(opened.document));
+    ExpectEntries(whole, {{"AcroForm/Fields/0/Kids/1/Rect", "[0 0 8 8]"},
+                          {"StructTreeRoot/K/0/Alt", "(first)"},
+                          {"StructTreeRoot/K/1/K/0/Alt", "(first)"},
+                          {"Perms", ""}});
+    EXPECT_EQ(EditPage(opened.document, 1), -1);
+}
+
+TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
+    const base::TemporaryFolder folder;
+    const std::string file = base::JoinPath(folder.Path(), "a.pdf");
+    const std::u16string path = base::DecodeUtf8(file);
+    for (uint32_t strength = 0; strength < 6; ++strength) {
+        const CompletePdf plain(kForm);
+        const TProtection protection{"user", "owner", strength, 4};
+        const TSaveOptions protect{.protection = &protection}, keep{.keepProtection = -1};
+        ASSERT_EQ(pdfSaveCopy(plain.document, path.c_str(), &protect), -1);
+        EXPECT_FALSE(SavedFile(Copy(plain.document, keep)).Reader().isEncrypted);
+
+        const Handle document = pdfNewPDF();
+        pdfCreateNewPDF(document, nullptr);
+        ASSERT_EQ(OpenImportFile(document, path.c_str(), 0, "user"), 0);
+        pdfSetImportFlags(document, static_cast<int32_t>(0x81BF2430));
+        ASSERT_EQ(ImportPDFFile(document), 2);
+        const int32_t rights = pdfImportPermissions(document);
+        ASSERT_EQ(pdfSaveCopy(document, path.c_str(), &keep), -1) << pdfLastMessage(document);
+        pdfDeleteDocument(document);
+
+        const std::string bytes = base::ReadWholeFile(file).value_or("");
+        EXPECT_FALSE(SavedFile(bytes).Reader().hasTrailer);
+        for (const char* password : {"user", "owner"}) {
+            SavedFile saved(bytes, password);
+            EXPECT_EQ(saved.Text("AcroForm/Fields/0/V"), "(value)") << strength << password;
+            EXPECT_EQ(saved.Text("trailer/Encrypt/P"), std::to_string(rights));
+        }
+    }
+}
+
+}  // namespace
+}  // namespace tavro
