@@ -21,11 +21,6 @@ namespace {
 
 constexpr std::string_view kSeparators = "/\\";
 
-std::string ErrorText(int error) {
-    const char* text = strerrordesc_np(error);
-    return text ? text : "Unknown error";
-}
-
 // Where a symbolic link leads, also when nothing is there yet.
 std::string FollowLinks(std::string path) {
     constexpr int kMostLinks = 40;
@@ -133,6 +128,11 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     return content;
 }
 
+std::string SystemErrorText(int errorNumber) {
+    const char* text = strerrordesc_np(errorNumber);
+    return text ? text : "error " + FormatInt(errorNumber);
+}
+
 SafeFileWriter::SafeFileWriter(const std::string& target) : target_(target) {
     Open();
 }
@@ -167,7 +167,9 @@ SafeFileWriter::~SafeFileWriter() {
 }
 
 void SafeFileWriter::Fail(int error) {
-    if (error_.empty()) error_ = "Cannot write " + target_ + ": " + ErrorText(error);
+    if (!error_.empty()) return;
+    errorNumber_ = error;
+    error_ = "Cannot write " + target_ + ": " + SystemErrorText(error);
 }
 
 bool SafeFileWriter::Write(const void* data, uint64_t size) {
@@ -209,9 +211,13 @@ bool WriteFileSafely(const std::string& path, std::string_view data, std::string
     return done;
 }
 
+std::string SystemTemporaryFolder() {
+    const char* folder = getenv("TMPDIR");
+    return folder && *folder == '/' ? folder : "/tmp";
+}
+
 TemporaryFolder::TemporaryFolder() {
-    const char* parent = getenv("TMPDIR");
-    std::string pattern = JoinPath(parent && *parent == '/' ? parent : "/tmp", "RirerIredor-XXXXXX");
+    std::string pattern = JoinPath(SystemTemporaryFolder(), "RirerIredor-XXXXXX");
     if (mkdtemp(pattern.data())) path_ = pattern;
 }
 

@@ -18,6 +18,8 @@ bool FileExists(const std::string& path);
 bool SamePath(const std::string& a, const std::string& b);
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
+std::string SystemErrorText(int errorNumber);
+
 // Writes a file so that the old one stays until the new one is complete on disk: a temporary file beside the target,
 // every write checked, flushed, renamed over it. Symbolic links are followed; mode and owner are kept. A device or a
 // pipe is written straight away. After the first failure nothing more is written.
@@ -32,16 +34,20 @@ class SafeFileWriter {
     bool Commit();
     const std::string& TemporaryPath() const { return temporary_; }
     const std::string& Error() const { return error_; }  // in plain words, after a failure
+    int ErrorNumber() const { return errorNumber_; }     // the same as errno; 0 before
 
   private:
     void Open();
     void Fail(int error);
 
     std::string target_, temporary_, error_;
-    int file_ = -1;
+    int file_ = -1, errorNumber_ = 0;
 };
 
 bool WriteFileSafely(const std::string& path, std::string_view data, std::string* error = nullptr);
+
+// Where temporary folders are made. Other users can write there too.
+std::string SystemTemporaryFolder();
 
 // A folder of the user's own (mode 0700) that goes with the object. Files in it are created exclusively.
 class TemporaryFolder {

@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 constexpr char kMailProgram[] = "xdg-email";
-constexpr char16_t kNoMailProgram[] = u"No email program is available.";
+constexpr char16_t kNoMailProgram[] = u"No email program is available (MAPI).";
 constexpr int kToolNotFound = 3;  // xdg-email's exit code when the desktop has no mail program
 // With some mail programs xdg-email stays until their window is closed; its failures come at once.
 constexpr auto kTimeToFail = 1500ms;
@@ -99,7 +99,8 @@ bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* e
         return true;
     }
     if (result.end == End::NotStarted || result.code == kToolNotFound) return Fail(error, kNoMailProgram);
-    return Fail(error, u"The email program reported error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".");
+    return Fail(error,
+                u"The email program reported MAPI error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".");
 }
 
 void RemoveOldAttachments() {

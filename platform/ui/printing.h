@@ -2,6 +2,9 @@
 
 // Printing: a device context from the print dialog takes the same drawing calls as a window's.
 
+#include <string>
+#include <vector>
+
 #include "platform/ui/types.h"
 
 struct PRINTDLGW {
@@ -15,12 +18,25 @@ constexpr DWORD PD_ALLPAGES = 0, PD_SELECTION = 0x0001, PD_PAGENUMS = 0x0002, PD
                 PD_RETURNDC = 0x0100, PD_USEDEVMODECOPIESANDCOLLATE = 0x00040000;
 BOOL PrintDlgW(PRINTDLGW* dialog);  // FALSE when cancelled
 
+// The layer's own printer, which is always there: it writes the XPS file that StartDocW names.
+inline constexpr char16_t kXpsPrinter[] = u"Microsoft XPS Document Writer";
+std::vector<std::u16string> EnumPrinterNames();
+
+constexpr int DMORIENT_PORTRAIT = 1, DMORIENT_LANDSCAPE = 2;
+struct DEVMODEW {
+    int dmOrientation = DMORIENT_PORTRAIT;
+    int dmPaperWidth = 2159, dmPaperLength = 2794;  // of the upright sheet, in tenths of a millimetre
+};
+// Without asking the user. Null settings leave the printer's own paper.
+HDC CreateDCW(LPCWSTR driver, LPCWSTR printer, LPCWSTR port, const DEVMODEW* settings);
+HDC ResetDCW(HDC dc, const DEVMODEW* settings);  // between pages
+
 struct DOCINFOW {
     int cbSize = sizeof(DOCINFOW);
     LPCWSTR lpszDocName = nullptr;
-    LPCWSTR lpszOutput = nullptr;  // a PDF file to print into
+    LPCWSTR lpszOutput = nullptr;  // a file to print into: PDF, or XPS on that printer
 };
-// All above 0 when they worked.
+// All above 0 when they worked; otherwise errno says why, as after CreateDCW.
 int StartDocW(HDC dc, const DOCINFOW* info);
 int StartPage(HDC dc);
 int EndPage(HDC dc);

@@ -3,6 +3,9 @@
 // Settings of the user, kept in a file that only the user can read. Keys are paths with "\", values have types. Names
 // count with their case, because some of them are paths of files. Changes are on disk when the key is closed.
 
+#include <string>
+#include <vector>
+
 #include "platform/ui/types.h"
 
 using HKEY = struct RegistryKey*;
@@ -22,6 +25,8 @@ LSTATUS RegQueryValueExW(HKEY key, LPCWSTR name, DWORD* reserved, DWORD* type, B
 LSTATUS RegSetValueExW(HKEY key, LPCWSTR name, DWORD reserved, DWORD type, const BYTE* data, DWORD size);
 LSTATUS RegDeleteValueW(HKEY key, LPCWSTR name);
 LSTATUS RegDeleteTreeW(HKEY key, LPCWSTR path);
+// The keys directly below that one.
+std::vector<std::u16string> RegSubkeyNames(HKEY parent, LPCWSTR path);
 // In the order of the names. `nameLength` is in characters: the room with the zero, then the length without it.
 LSTATUS RegEnumValueW(HKEY key, DWORD index, LPWSTR name, DWORD* nameLength, DWORD* reserved, DWORD* type, BYTE* data,
                       DWORD* size);

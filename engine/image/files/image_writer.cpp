@@ -8,6 +8,7 @@
 #include "platform/base/byte_order.h"
 #include "platform/base/files.h"
 #include "platform/base/jpeg.h"
+#include "platform/base/png.h"
 
 namespace tavro {
 namespace {
@@ -117,6 +118,13 @@ bool WriteBmpFile(const std::string& path, const PictureRows& picture) {
         written = Write(file, row);
     }
     return written && file.Commit();
+}
+
+bool WritePngFile(const std::string& path, const PictureRows& picture) {
+    base::SafeFileWriter file(path);
+    return base::EncodePng({picture.width, picture.height, picture.dpiX, picture.dpiY}, picture.row,
+                           [&](const void* data, size_t size) { return file.Write(data, size); }) &&
+           file.Commit();
 }
 
 bool WriteJpegFile(const std::string& path, const PictureRows& picture, int32_t quality) {

@@ -9,6 +9,7 @@
 #include "engine/image/files/image_writer.h"
 #include "engine/render/page_strips.h"
 #include "engine/render/raster/target_bitmap.h"
+#include "platform/base/png.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -94,6 +95,36 @@ Size ImageSize(const PageGeometry& page, uint32_t dpi, int32_t width, int32_t he
     return SizeAt(page, dpi);
 }
 
+bool WithPageRows(const TTavroPdfDoc& doc, int32_t page, int32_t dpi, int32_t width, int32_t height,
+                  const std::function<bool(const PictureRows&)>& write) {
+    constexpr int32_t kLargestSide = 20000;
+    if (!doc.PageAt(page - 1)) return false;
+    const PageGeometry geometry = doc.PageAt(page - 1)->Geometry();
+    const uint32_t resolution = dpi ? static_cast<uint32_t>(dpi) : kUsualDpi;
+    const Size size = ImageSize(geometry, resolution, width, height);
+    if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLargestSide) return false;
+
+    PageStrips strips(doc, page - 1, size.width, size.height);
+    const Bitmap* strip = nullptr;
+    std::vector<uint8_t> rgb(static_cast<size_t>(size.width) * 3);
+    TargetBitmap row{rgb.data(), size.width, 1, size.width * 3, kPixelsRgb};
+    PictureRows picture{size.width, size.height, 1.0 * resolution, 1.0 * resolution, nullptr};
+    if (width > 0 || height > 0) {
+        picture.dpiX = size.width * 72 / geometry.Width();
+        picture.dpiY = size.height * 72 / geometry.Height();
+    }
+    picture.row = [&](int32_t y) -> const uint8_t* {
+        if (!strip || y < strip->box.y0 || y >= strip->box.y1) {
+            const int32_t top = y / strips.Rows() * strips.Rows();
+            strip = strips.Draw(top, top + strips.Rows());
+            if (!strip) return nullptr;
+        }
+        row.Put(*strip, 0, strip->box.y0 - y);
+        return row.pixels;
+    };
+    return write(picture);
+}
+
 bool WriteImage(const std::string& path, const PictureRows& picture, int32_t tiffOption, int32_t imageType) {
     switch (imageType) {
         case kImageTiff:
@@ -123,32 +154,21 @@ int32_t pdfPrintPage(Handle document, int32_t page, const TPrintPlace* place, Pr
 int32_t RenderPageToImage(Handle document, int32_t page, const char16_t* path, int32_t dpi, int32_t width,
                           int32_t height, int32_t, int32_t, int32_t tiffOption, int32_t imageType) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        constexpr int32_t kLargestSide = 20000;
-        if (!path || RefuseOpenPage(doc, "RenderPageToImage") || !doc.PageAt(page - 1)) return false;
-        const PageGeometry geometry = doc.PageAt(page - 1)->Geometry();
-        const uint32_t resolution = dpi ? static_cast<uint32_t>(dpi) : kUsualDpi;
-        const Size size = ImageSize(geometry, resolution, width, height);
-        if (std::min(size.width, size.height) < 1 || std::max(size.width, size.height) > kLargestSide) return false;
+        return path && !RefuseOpenPage(doc, "RenderPageToImage") &&
+               WithPageRows(doc, page, dpi, width, height, [&](const PictureRows& picture) {
+                   return WriteImage(base::EncodeUtf8(path), picture, tiffOption, imageType);
+               });
+    });
+}
 
-        PageStrips strips(doc, page - 1, size.width, size.height);
-        const Bitmap* strip = nullptr;
-        std::vector<uint8_t> rgb(static_cast<size_t>(size.width) * 3);
-        TargetBitmap row{rgb.data(), size.width, 1, size.width * 3, kPixelsRgb};
-        PictureRows picture{size.width, size.height, 1.0 * resolution, 1.0 * resolution, nullptr};
-        if (width > 0 || height > 0) {
-            picture.dpiX = size.width * 72 / geometry.Width();
-            picture.dpiY = size.height * 72 / geometry.Height();
-        }
-        picture.row = [&](int32_t y) -> const uint8_t* {
-            if (!strip || y < strip->box.y0 || y >= strip->box.y1) {
-                const int32_t top = y / strips.Rows() * strips.Rows();
-                strip = strips.Draw(top, top + strips.Rows());
-                if (!strip) return nullptr;
-            }
-            row.Put(*strip, 0, strip->box.y0 - y);
-            return row.pixels;
-        };
-        return WriteImage(base::EncodeUtf8(path), picture, tiffOption, imageType);
+int32_t pdfWritePagePng(Handle document, int32_t page, int32_t width, int32_t height, BytesCallback callback,
+                        void* userData) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        return callback && WithPageRows(doc, page, 0, width, height, [&](const PictureRows& picture) {
+                   return base::EncodePng(
+                       {picture.width, picture.height, picture.dpiX, picture.dpiY}, picture.row,
+                       [&](const void* data, size_t size) { return callback(userData, data, size) != 0; });
+               });
     });
 }
 

@@ -165,6 +165,15 @@ LSTATUS RegDeleteTreeW(HKEY key, LPCWSTR path) {
     return ERROR_SUCCESS;
 }
 
+std::vector<std::u16string> RegSubkeyNames(HKEY parent, LPCWSTR path) {
+    QSettings& store = Store();
+    std::vector<std::u16string> names;
+    store.beginGroup(GroupOf(parent, path).chopped(1));
+    for (const QString& name : store.childGroups()) names.push_back(ToText(Unescaped(name)));
+    store.endGroup();
+    return names;
+}
+
 LSTATUS RegEnumValueW(HKEY key, DWORD index, LPWSTR name, DWORD* nameLength, DWORD*, DWORD* type, BYTE* data,
                       DWORD* size) {
     QSettings& store = Store();

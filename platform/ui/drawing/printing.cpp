@@ -3,8 +3,11 @@
 #include <QFile>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <algorithm>
+#include <cerrno>
 
+#include "platform/ui/drawing/print_job.h"
 #include "platform/ui/windows/modal.h"
 
 using namespace desktop;
@@ -14,7 +17,7 @@ namespace {
 // Pages arrive as pictures: more dots would cost memory and show nothing.
 constexpr int kResolution = 300;
 
-class PrinterContext final : public DeviceContext::Printer {
+class PrinterContext final : public PrintJob {
   public:
     explicit PrinterContext(HDC dc) : context_(dc), printer_(QPrinter::HighResolution) {
         printer_.setResolution(kResolution);
@@ -61,7 +64,13 @@ class PrinterContext final : public DeviceContext::Printer {
         asking_ = false;
     }
 
-    bool Start(const DOCINFOW& info) {
+    void SetPaper(const DEVMODEW& settings) override {
+        printer_.setPageSize(
+            QPageSize(QSizeF(settings.dmPaperWidth, settings.dmPaperLength) / 10, QPageSize::Millimeter));
+        printer_.setPageOrientation(settings.dmOrientation == DMORIENT_LANDSCAPE ? QPageLayout::Landscape
+                                                                                 : QPageLayout::Portrait);
+    }
+    bool Start(const DOCINFOW& info) override {
         if (painter_.isActive()) return false;
         if (info.lpszDocName) printer_.setDocName(ToQString(info.lpszDocName));
         if (info.lpszOutput) printer_.setOutputFileName(ToQString(info.lpszOutput));
@@ -69,15 +78,15 @@ class PrinterContext final : public DeviceContext::Printer {
         pages_ = 0;
         return painter_.begin(&printer_);
     }
-    bool BeginPage() {
+    bool BeginPage() override {
         if (!painter_.isActive() || stopped_ || onPage_) return false;
         if (pages_ > 0 && !printer_.newPage()) return false;
         ++pages_;
         return onPage_ = true;
     }
-    bool FinishPage() { return std::exchange(onPage_, false) && !stopped_; }
-    bool Finish() { return painter_.isActive() && painter_.end() && !stopped_; }
-    void Abort() {
+    bool FinishPage() override { return std::exchange(onPage_, false) && !stopped_; }
+    bool Finish() override { return painter_.isActive() && painter_.end() && !stopped_; }
+    void Abort() override {
         onPage_ = false;
         printer_.abort();
         if (painter_.isActive()) painter_.end();
@@ -85,7 +94,6 @@ class PrinterContext final : public DeviceContext::Printer {
     }
 
     QPrinter& Device() { return printer_; }
-    ABORTPROC abort = nullptr;
 
   private:
     HDC context_;
@@ -95,17 +103,23 @@ class PrinterContext final : public DeviceContext::Printer {
     bool onPage_ = false, stopped_ = false, asking_ = false;
 };
 
-PrinterContext* PrinterOf(HDC dc) {
-    return dc ? static_cast<PrinterContext*>(dc->printer.get()) : nullptr;
+PrintJob* PrinterOf(HDC dc) {
+    return dc ? static_cast<PrintJob*>(dc->printer.get()) : nullptr;
+}
+
+QPrinter& AttachSystemPrinter(HDC dc) {
+    auto job = std::make_unique<PrinterContext>(dc);
+    QPrinter& device = job->Device();
+    dc->printer = std::move(job);
+    dc->dpi = kResolution;
+    return device;
 }
 
 }  // namespace
 
 BOOL PrintDlgW(PRINTDLGW* dialog) {
     auto dc = std::make_unique<DeviceContext>();
-    dc->printer = std::make_unique<PrinterContext>(dc.get());
-    dc->dpi = kResolution;
-    QPrinter& printer = PrinterOf(dc.get())->Device();
+    QPrinter& printer = AttachSystemPrinter(dc.get());
     printer.setDocName("print");  // names the file when it goes into one
     dialog->hDC = nullptr;
     ModalScope modal(dialog->hwndOwner);
@@ -131,34 +145,63 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     return TRUE;
 }
 
+std::vector<std::u16string> EnumPrinterNames() {
+    std::vector<std::u16string> names{kXpsPrinter};
+    for (const QString& name : QPrinterInfo::availablePrinterNames()) names.push_back(ToText(name));
+    return names;
+}
+
+HDC CreateDCW(LPCWSTR, LPCWSTR printer, LPCWSTR, const DEVMODEW* settings) {
+    auto dc = std::make_unique<DeviceContext>();
+    const QString name = ToQString(printer);
+    if (name == ToQString(kXpsPrinter)) {
+        dc->printer = MakeXpsJob();
+    } else if (QPrinterInfo::availablePrinterNames().contains(name)) {
+        AttachSystemPrinter(dc.get()).setPrinterName(name);
+    } else {
+        errno = ENODEV;
+        return nullptr;
+    }
+    return ResetDCW(dc.release(), settings);
+}
+
+HDC ResetDCW(HDC dc, const DEVMODEW* settings) {
+    PrintJob* printer = PrinterOf(dc);
+    if (!printer) return nullptr;
+    if (settings) printer->SetPaper(*settings);
+    dc->dpi = printer->Caps(LOGPIXELSX);
+    dc->ClipChanged();
+    return dc;
+}
+
 int StartDocW(HDC dc, const DOCINFOW* info) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     return printer && printer->Start(*info);
 }
 
 int StartPage(HDC dc) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     return printer && printer->BeginPage();
 }
 
 int EndPage(HDC dc) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     return printer && printer->FinishPage();
 }
 
 int EndDoc(HDC dc) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     return printer && printer->Finish();
 }
 
 int AbortDoc(HDC dc) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     if (printer) printer->Abort();
     return printer != nullptr;
 }
 
 int SetAbortProc(HDC dc, ABORTPROC procedure) {
-    PrinterContext* printer = PrinterOf(dc);
+    PrintJob* printer = PrinterOf(dc);
     if (printer) printer->abort = procedure;
     return printer != nullptr;
 }

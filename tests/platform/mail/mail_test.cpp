@@ -55,7 +55,7 @@ TEST_F(Mail, AFailureIsToldAndLeavesNothingBehind) {
     std::u16string error;
     programs.Add("xdg-email", "exit 4");
     EXPECT_FALSE(mail::SendMailMapi({.files = {file}}, &error));
-    EXPECT_EQ(error, u"The email program reported error 4.");
+    EXPECT_EQ(error, u"The email program reported MAPI error 4.");
     EXPECT_FALSE(mail::SendMailMapi({.files = {file, u"/no/such.pdf"}}, &error));
     EXPECT_EQ(error, u"The file could not be attached:\n/no/such.pdf");
     EXPECT_TRUE(MessageFolders().empty());

@@ -1,3 +1,5 @@
+#include "platform/base/png.h"
+
 #include <zlib.h>
 
 #include <algorithm>
@@ -6,31 +8,27 @@
 #include <cstdlib>
 #include <vector>
 
-#include "engine/image/files/image_writer.h"
 #include "platform/base/byte_order.h"
-#include "platform/base/files.h"
 
-namespace tavro {
+namespace base {
 namespace {
-
-using base::AppendBigEndian;
 
 constexpr size_t kPixel = 3;  // bytes
 
-bool WritePngChunk(base::SafeFileWriter& file, const char* type, const std::string& data) {
+bool WritePngChunk(const PngSink& write, const char* type, const std::string& data) {
     std::string chunk;
     chunk.reserve(data.size() + 12);
     AppendBigEndian(chunk, static_cast<uint32_t>(data.size()), 4);
     chunk.append(type, 4).append(data);
     const uLong sum = crc32(0, reinterpret_cast<const Bytef*>(chunk.data() + 4), static_cast<uInt>(data.size() + 4));
     AppendBigEndian(chunk, static_cast<uint32_t>(sum), 4);
-    return file.Write(chunk.data(), chunk.size());
+    return write(chunk.data(), chunk.size());
 }
 
 // The rows as one compressed stream, in chunks.
 class PixelData {
   public:
-    explicit PixelData(base::SafeFileWriter& file) : file_(file), piece_(kPiece, '\0') {
+    explicit PixelData(const PngSink& write) : write_(write), piece_(kPiece, '\0') {
         isOpen_ = deflateInit(&stream_, Z_DEFAULT_COMPRESSION) == Z_OK;
         Rewind();
     }
@@ -64,12 +62,12 @@ class PixelData {
         stream_.avail_out = kPiece;
     }
     bool Flush() {
-        const bool written = WritePngChunk(file_, "IDAT", piece_.substr(0, kPiece - stream_.avail_out));
+        const bool written = WritePngChunk(write_, "IDAT", piece_.substr(0, kPiece - stream_.avail_out));
         Rewind();
         return written;
     }
 
-    base::SafeFileWriter& file_;
+    const PngSink& write_;
     std::string piece_;
     z_stream stream_{};
     bool isOpen_ = false;
@@ -93,12 +91,14 @@ class RowFilter {
     const std::vector<uint8_t>& Apply(const uint8_t* row) {
         std::swap(above_, row_);
         std::copy_n(row, row_.size() - kPixel, row_.begin() + kPixel);
+        Fill(2, [](int, int above, int) { return above; });
+        if (row_ == above_) return filtered_[2];  // as most rows of a page are
         Fill(0, [](int, int, int) { return 0; });
         Fill(1, [](int left, int, int) { return left; });
-        Fill(2, [](int, int above, int) { return above; });
         Fill(4, Paeth);
-        return *std::min_element(filtered_.begin(), filtered_.end(),
-                                 [](const auto& a, const auto& b) { return Weight(a) < Weight(b); });
+        std::array<uint64_t, 4> weights;
+        std::ranges::transform(filtered_, weights.begin(), Weight);
+        return filtered_[static_cast<size_t>(std::ranges::min_element(weights) - weights.begin())];
     }
 
   private:
@@ -107,9 +107,10 @@ class RowFilter {
         std::vector<uint8_t>& filtered = filtered_[std::min<size_t>(type, 3)];
         filtered[0] = type;
         const uint8_t *row = row_.data(), *above = above_.data();
-        for (size_t i = kPixel; i < row_.size(); ++i) {
+        uint8_t* const target = filtered.data() + 1;
+        for (size_t i = kPixel, end = row_.size(); i < end; ++i) {
             const int guess = predict(row[i - kPixel], above[i], above[i - kPixel]);
-            filtered[i + 1 - kPixel] = static_cast<uint8_t>(row[i] - guess);
+            target[i - kPixel] = static_cast<uint8_t>(row[i] - guess);
         }
     }
     static uint64_t Weight(const std::vector<uint8_t>& filtered) {
@@ -125,30 +126,29 @@ class RowFilter {
 
 }  // namespace
 
-bool WritePngFile(const std::string& path, const PictureRows& picture) {
-    if (picture.width <= 0 || picture.height <= 0 || picture.width > INT32_MAX / 4) return false;
-    base::SafeFileWriter file(path);
+bool EncodePng(const PngFormat& format, const std::function<const uint8_t*(int32_t row)>& row, const PngSink& write) {
+    if (format.width <= 0 || format.height <= 0 || format.width > INT32_MAX / 4) return false;
     std::string header;
-    AppendBigEndian(header, static_cast<uint32_t>(picture.width), 4);
-    AppendBigEndian(header, static_cast<uint32_t>(picture.height), 4);
+    AppendBigEndian(header, static_cast<uint32_t>(format.width), 4);
+    AppendBigEndian(header, static_cast<uint32_t>(format.height), 4);
     header.append({8, 2, 0, 0, 0});  // bits, RGB, the only compression and filters, not interlaced
-    bool written = file.Write("\x89PNG\r\n\x1A\n", 8) && WritePngChunk(file, "IHDR", header);
-    if (picture.dpiX > 0 && picture.dpiY > 0) {
+    bool written = write("\x89PNG\r\n\x1A\n", 8) && WritePngChunk(write, "IHDR", header);
+    if (format.dpiX > 0 && format.dpiY > 0) {
         std::string density;
-        for (const double dpi : {picture.dpiX, picture.dpiY}) {
+        for (const double dpi : {format.dpiX, format.dpiY}) {
             AppendBigEndian(density, static_cast<uint32_t>(std::lround(std::min(dpi, 1e6) / 0.0254)), 4);
         }
-        written = written && WritePngChunk(file, "pHYs", density + '\1');  // a metre
+        written = written && WritePngChunk(write, "pHYs", density + '\1');  // a metre
     }
 
-    PixelData pixels(file);
-    RowFilter filter(static_cast<size_t>(picture.width) * kPixel);
-    for (int32_t y = 0; y < picture.height && written; ++y) {
-        const uint8_t* row = picture.row(y);
-        if (!row) return false;
-        written = pixels.Append(filter.Apply(row));
+    PixelData pixels(write);
+    RowFilter filter(static_cast<size_t>(format.width) * kPixel);
+    for (int32_t y = 0; y < format.height && written; ++y) {
+        const uint8_t* samples = row(y);
+        if (!samples) return false;
+        written = pixels.Append(filter.Apply(samples));
     }
-    return written && pixels.Finish() && WritePngChunk(file, "IEND", "") && file.Commit();
+    return written && pixels.Finish() && WritePngChunk(write, "IEND", "");
 }
 
-}  // namespace tavro
+}  // namespace base

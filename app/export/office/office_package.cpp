@@ -1,0 +1,104 @@
+#include "app/export/office/office_package.h"
+
+#include "engine/tavro.h"
+#include "platform/base/numbers.h"
+#include "platform/base/package_parts.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::office {
+namespace {
+
+std::u16string ReasonOf(const base::SafeFileWriter& file) {
+    return base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber()));
+}
+
+// Both are empty while all is well.
+std::u16string CreationError(const base::SafeFileWriter& file, const std::u16string& path) {
+    return file.ErrorNumber() ? u"Cannot create " + path + u": " + ReasonOf(file) : u"";
+}
+std::u16string WriteError(const base::SafeFileWriter& file) {
+    return file.ErrorNumber() ? u"Write failed: " + ReasonOf(file) : u"";
+}
+
+}  // namespace
+
+std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document) {
+    if (!document) return Failure(u"No document.");
+    if (tavro::pdfPageCount(document) < 1) return Failure(u"The document has no pages.");
+    return std::nullopt;
+}
+
+bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error) {
+    base::SafeFileWriter file(base::EncodeUtf8(path));
+    std::u16string text = CreationError(file, path);
+    if (text.empty() && file.Write(bytes.data(), bytes.size()) && file.Commit()) return true;
+    if (error) *error = text.empty() ? WriteError(file) : text;
+    return false;
+}
+
+std::u16string Decimal(int64_t number) {
+    return base::DecodeUtf8(base::FormatInt(number));
+}
+
+XmlValue::XmlValue(int64_t value) : text(base::FormatInt(value)) {}
+
+std::string FillXml(std::string_view pattern, std::initializer_list<XmlValue> values) {
+    std::string xml;
+    for (size_t mark; (mark = pattern.find('{')) != std::string_view::npos; pattern.remove_prefix(mark + 3)) {
+        xml.append(pattern.substr(0, mark)).append(std::data(values)[pattern[mark + 1] - '0'].text);
+    }
+    return xml.append(pattern);
+}
+
+std::string PartXml(std::string_view pattern, std::initializer_list<XmlValue> values) {
+    return base::kXmlDeclaration + FillXml(pattern, values);
+}
+
+std::string BuildRelationshipsXml(const std::vector<PackageRelationship>& relationships) {
+    std::string elements;
+    int64_t number = 0;
+    for (const auto& [type, target, id] : relationships) {
+        const std::string numbered = "rId" + base::FormatInt(++number);
+        elements += base::RelationshipXml(id.empty() ? numbered : id, kRelationshipsNamespace + ("/" + type), target);
+    }
+    return base::RelationshipsXml(elements);
+}
+
+OfficePackage::OfficePackage(const std::u16string& path)
+    : file_(base::EncodeUtf8(path)), error_(CreationError(file_, path)) {}
+
+void OfficePackage::Write(const std::string& bytes) {
+    if (!Failed() && !file_.Write(bytes.data(), bytes.size())) error_ = WriteError(file_);
+}
+
+void OfficePackage::Add(const std::string& part, std::string_view content) {
+    zip_.AddEntry(part, content);
+    Write(zip_.TakeOutput());
+}
+
+void OfficePackage::AddRelationships(const std::string& part, const std::vector<PackageRelationship>& relationships) {
+    Add(base::RelationshipsPartOf(part), BuildRelationshipsXml(relationships));
+}
+
+void OfficePackage::DeclareType(const std::string& part, const std::string& type) {
+    overrides_ +=
+        FillXml(R"(<Override PartName="/{0}" ContentType="application/vnd.openxmlformats-officedocument.{1}+xml"/>)",
+                {part, type});
+}
+
+void OfficePackage::AddRoot(const std::string& mainPart, bool hasPictures) {
+    Add(base::kContentTypesPart,
+        base::ContentTypesXml(base::DefaultTypeXml("xml", "application/xml") +
+                              (hasPictures ? base::DefaultTypeXml("png", "image/png") : "") + overrides_));
+    AddRelationships("", {{"officeDocument", mainPart}});
+}
+
+ExportResult OfficePackage::Commit(int32_t pages) {
+    const std::string rest = zip_.Finish();
+    if (rest.empty() && !Failed()) error_ = u"The document is too large for this format (65,535 parts or 4 GB).";
+    Write(rest);
+    if (!Failed() && !file_.Commit()) error_ = WriteError(file_);
+    return {.ok = !Failed(), .error = error_, .pages = pages};
+}
+
+}  // namespace rireriredor::office

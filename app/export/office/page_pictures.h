@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "app/export/office/page_layout.h"
+
+namespace rireriredor::office {
+
+struct PageSize {
+    double width = 612, height = 792;  // points
+};
+// As the page is shown: cropped and turned. US Letter for a page that is not there or has no area.
+PageSize GetDisplayPageSize(tavro::Handle document, int32_t page);
+
+// Empty when the page cannot be drawn. A poster gets fewer dots than asked for.
+std::string RenderPageToPng(tavro::Handle document, int32_t page, int32_t dpi);
+
+struct ExportedPage {
+    int32_t number;
+    PageSize size;
+    PageTextLayout text = {};
+    std::string png = {};
+};
+struct PageRequest {
+    int32_t dpi;
+    bool withText = false;
+    int32_t mostPages = INT32_MAX;
+};
+// Hands over the pages in their order, on the caller's thread, until `take` says false. Several are drawn at a time.
+void ForEachPage(tavro::Handle document, const PageRequest& request, const std::function<bool(ExportedPage&)>& take);
+
+}  // namespace rireriredor::office

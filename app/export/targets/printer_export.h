@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/export/office/office_package.h"
+
+// Exports that go through a printer.
+namespace rireriredor::office {
+
+// Every page on paper of its own size.
+ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, const std::u16string& path);
+
+ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printer, const std::u16string& jobName);
+
+}  // namespace rireriredor::office

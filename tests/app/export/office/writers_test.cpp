@@ -1,0 +1,143 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "app/export/office/sheets.h"
+#include "app/export/office/slides.h"
+#include "app/export/office/word_package.h"
+#include "app/export/targets/printer_export.h"
+#include "platform/base/byte_order.h"
+#include "samples.h"
+
+using namespace rireriredor::office;
+
+namespace {
+
+struct Writers : WithFolder {
+    const OpenedPdf pdf{SamplePdf({{TextAt(72, 700, "a<b&\"c\"") + TextAt(300, 700, "x") + TextAt(300, 680, "y")},
+                                   {"0 0 99 99 re f", "/MediaBox[0 0 700 900]/CropBox[0 0 612 792]/Rotate 90"}})};
+    const std::u16string target = Path("-out \"]]>\".file");
+};
+
+std::pair<uint32_t, uint32_t> PixelsOf(const std::string& png) {
+    base::BigEndianReader header(png, 16);
+    return {header.U32(), header.U32()};
+}
+
+#define EXPECT_HAS(text, piece) EXPECT_TRUE(Contains(text, piece)) << (text)
+
+}  // namespace
+
+TEST_F(Writers, AWorkbookHasTheCellsAndBelowThemThePage) {
+    const ExportResult result = WriteXlsx(pdf.document, target);
+    ASSERT_TRUE(result.ok);
+    EXPECT_EQ(result.pages, 2);
+    const ReadPackage package(target);
+    const std::string& sheet = package.Part("xl/worksheets/sheet1.xml");
+    EXPECT_HAS(sheet, R"(<c r="A1" t="inlineStr"><is><t xml:space="preserve">a&lt;b&amp;&quot;c&quot;</t>)");
+    EXPECT_HAS(sheet, R"(<row r="2"><c r="B2" t="inlineStr"><is><t xml:space="preserve">y<)");
+    EXPECT_HAS(sheet, R"(<c r="A3" t="inlineStr"><is><t xml:space="preserve">▼ Page image below)");
+    EXPECT_HAS(package.Part("xl/drawings/drawing1.xml"), "<xdr:row>3</xdr:row>");
+    EXPECT_HAS(package.Part("xl/drawings/drawing2.xml"), R"(<xdr:ext cx="10058400" cy="7772400"/>)");
+    EXPECT_HAS(package.Part("xl/workbook.xml"), R"(<sheet name="Page 2" sheetId="2" r:id="rId2"/>)");
+    EXPECT_EQ(PixelsOf(package.Part("xl/media/image2.png")), std::pair(1320u, 1020u));
+}
+
+TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
+    PageTextLayout layout{.rows = {{.cells = {{.text = std::u16string(30, u'a')},
+                                              {.text = u"  b\f", .column = 1},
+                                              {.text = std::u16string(40000, u'c'), .column = 27}}}},
+                          .columnCount = 28};
+    const std::string longest = ">" + std::string(32767, 'c') + "<";
+    const std::string sheet = BuildXlsxWorksheetXml(layout, false);
+    for (const std::string piece :
+         {R"(max="1" width="32")", R"(max="2" width="10")", R"(max="28" width="80")", "r=\"AB1\""}) {
+        EXPECT_TRUE(Contains(sheet, piece)) << piece;
+    }
+    EXPECT_TRUE(Contains(sheet, longest) && !Contains(sheet, "<drawing"));
+    EXPECT_TRUE(Contains(BuildXmlssWorksheetXml(layout, u"Page 1"),
+                         R"(</Cell><Cell><Data ss:Type="String" xml:space="preserve">  b</Data></Cell>)"
+                         R"(<Cell ss:Index="28"><Data ss:Type="String")" +
+                             longest));
+}
+
+TEST_F(Writers, AnXmlSpreadsheetHasASheetForEveryPage) {
+    EXPECT_EQ(WriteXmlSpreadsheet2003(pdf.document, target).pages, 2);
+    const std::string xml = Read(target);
+    ASSERT_TRUE(base::ParseXml(xml));
+    EXPECT_EQ(xml.find("<Worksheet ss:Name=\"Page 1\">"), 343u);
+    EXPECT_HAS(xml, R"(<Row><Cell ss:Index="2"><Data ss:Type="String">y</Data></Cell></Row>)");
+    EXPECT_HAS(xml, R"(<Worksheet ss:Name="Page 2"><Table></Table></Worksheet></Workbook>)");
+}
+
+TEST_F(Writers, SlidesHaveTheFirstPagesSizeAndOthersAreFittedIn) {
+    ASSERT_EQ(WritePptx(pdf.document, target, 10).pages, 2);
+    const ReadPackage package(target);
+    EXPECT_HAS(package.Part("ppt/presentation.xml"),
+               R"(<p:sldId id="257" r:id="rId3"/></p:sldIdLst><p:sldSz cx="7772400" cy="10058400"/>)");
+    EXPECT_HAS(package.Part("ppt/slides/slide1.xml"), "descr=\"a&lt;b&amp;&quot;c&quot; x\ny\n\"");
+    EXPECT_HAS(package.Part("ppt/slides/slide2.xml"),
+               R"(<a:off x="0" y="2026227"/><a:ext cx="7772400" cy="6005945"/>)");
+    EXPECT_EQ(PixelsOf(package.Part("ppt/media/image1.png")), std::pair(306u, 396u));
+}
+
+TEST_F(Writers, StampsAndBannersGetASlideAndAPaperThatTheFormatsAllow) {
+    const struct {
+        const char *box, *slide, *paper;
+    } cases[] = {{"36 18", R"(cx="1828800" cy="914400")", R"(w:w="720" w:h="360")"},
+                 {"14400 4", R"(cx="51206400" cy="914400")", R"(w:w="31680" w:h="144")"}};
+    for (const auto& [box, slide, paper] : cases) {
+        const OpenedPdf odd(SamplePdf({{"", "/MediaBox[0 0 " + std::string(box) + "]"}}));
+        ASSERT_TRUE(WritePptx(odd.document, target, 150).ok) << box;
+        EXPECT_HAS(ReadPackage(target).Part("ppt/presentation.xml"), slide);
+        ASSERT_TRUE(WriteDocx(odd.document, target).ok) << box;
+        EXPECT_HAS(ReadPackage(target).Part("word/document.xml"), paper);
+    }
+}
+
+TEST_F(Writers, AWordDocumentHasAPictureOfEveryPage) {
+    ASSERT_EQ(WriteDocx(pdf.document, target).pages, 2);
+    const ReadPackage package(target);
+    EXPECT_EQ(package.Names(),
+              (std::vector<std::string>{"word/media/image1.png", "word/media/image2.png", "[Content_Types].xml",
+                                        "_rels/.rels", "word/_rels/document.xml.rels", "word/document.xml"}));
+    EXPECT_HAS(package.Part("word/document.xml"), R"(<wp:extent cx="7615381" cy="9855200"/>)");
+    EXPECT_HAS(package.Part("word/document.xml"), R"(<w:pgSz w:w="12240" w:h="15840"/>)");
+}
+
+TEST_F(Writers, EveryXpsPageHasItsOwnPaper) {
+    ASSERT_EQ(ExportToXps(pdf.document, u"job", target).pages, 2);
+    const ReadPackage package(target);
+    EXPECT_HAS(package.Part("Documents/1/Pages/1.fpage"), R"(Width="816.00" Height="1056.00")");
+    EXPECT_HAS(package.Part("Documents/1/Pages/2.fpage"), R"(Width="1056.00" Height="816.00")");
+    EXPECT_EQ(PixelsOf(package.Part("Resources/Images/2.png")), std::pair(1650u, 1275u));
+
+    const OpenedPdf blank(SamplePdf({{}}));
+    ASSERT_TRUE(ExportToXps(blank.document, u"job", target).ok);
+    EXPECT_FALSE(ReadPackage(target).Part("Resources/Images/1.png") == package.Part("Resources/Images/1.png"));
+}
+
+TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
+    using Writer = ExportResult (*)(tavro::Handle, const std::u16string&);
+    const Writer writers[] = {
+        WriteXlsx, WriteXmlSpreadsheet2003, WriteDocx,
+        [](tavro::Handle document, const std::u16string& path) { return WritePptx(document, path, 72); },
+        [](tavro::Handle document, const std::u16string& path) { return ExportToXps(document, u"", path); }};
+    const std::u16string old = Write("old", "precious");
+    for (const Writer write : writers) {
+        EXPECT_EQ(write(nullptr, old).error, u"No document.");
+        EXPECT_TRUE(write(pdf.document, Path("no/such")).error.ends_with(u": No such file or directory"));
+
+        rlimit before, full;
+        getrlimit(RLIMIT_FSIZE, &before);
+        full = {500, before.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &full);
+        const ExportResult result = write(pdf.document, old);
+        setrlimit(RLIMIT_FSIZE, &before);
+        EXPECT_FALSE(result.ok);
+        EXPECT_EQ(result.error, u"Write failed: File too large");
+        EXPECT_EQ(Read(old), "precious");
+        EXPECT_EQ(FileCount(), 1u);
+    }
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <set>
+
+#include "opened_pdf.h"
+#include "platform/base/files.h"
+#include "platform/base/package_parts.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
+#include "small_pdf.h"
+#include "zip_reader.h"
+
+struct SamplePage {
+    std::string content = "";
+    std::string entries = "/MediaBox[0 0 612 792]";
+};
+
+// /F is Helvetica, /H shows "a", "b" and "c" as the first three Hebrew letters, /P as signs of the private use area.
+inline std::string SamplePdf(const std::vector<SamplePage>& pages) {
+    const auto font = [](const std::string& differences) {
+        return "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[97" + differences + "]>>>>";
+    };
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>", "",
+        "<</Font<</F" + font("/a") + "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000") + ">>>>"};
+    std::string kids;
+    for (const SamplePage& page : pages) {
+        kids += std::to_string(objects.size() + 1) + " 0 R ";
+        objects.push_back("<</Type/Page/Parent 2 0 R/Resources 3 0 R/Contents " + std::to_string(objects.size() + 2) +
+                          " 0 R" + page.entries + ">>");
+        objects.push_back(PdfStreamText(page.content));
+    }
+    objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
+    return SmallPdf(objects);
+}
+
+inline std::string TextAt(int x, int y, const std::string& text, const std::string& font = "F") {
+    return "BT/" + font + " 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td(" + text + ")Tj ET\n";
+}
+
+inline bool Contains(const std::string& text, const std::string& piece) {
+    return text.find(piece) != std::string::npos;
+}
+
+// A written package. Reading it checks what makes an office program ask for a repair: every XML part is well-formed,
+// every part has a type, every type and every relationship has its part, and every id that is used has a relationship.
+class ReadPackage {
+  public:
+    explicit ReadPackage(const std::u16string& path)
+        : entries_(ReadZip(base::ReadWholeFile(base::EncodeUtf8(path)).value())) {
+        std::set<std::string> typed;
+        for (const base::XmlElement& type : Xml(base::kContentTypesPart).children) {
+            const std::string& name = type.attributes.at(0).second;
+            typed.insert(name);
+            if (type.name == "Override") Part(name.substr(1));
+        }
+        for (const std::string& name : Names()) {
+            const std::string extension = name.substr(name.rfind('.') + 1);
+            EXPECT_TRUE(name == base::kContentTypesPart || typed.contains(extension == "xml" ? "/" + name : extension))
+                << name;
+            if (extension == "rels") CheckTargets(name);
+            if (extension != "png") CheckIds(name, Xml(name));
+        }
+    }
+
+    std::vector<std::string> Names() const {
+        std::vector<std::string> names;
+        for (const UnpackedEntry& entry : entries_) names.push_back(entry.name);
+        return names;
+    }
+    const std::string& Part(const std::string& name) const {
+        const auto entry = std::ranges::find(entries_, name, &UnpackedEntry::name);
+        return entry != entries_.end() ? entry->data : throw std::runtime_error("no part " + name);
+    }
+
+  private:
+    base::XmlElement Xml(const std::string& name) const { return base::ParseXml(Part(name)).value(); }
+
+    void CheckTargets(const std::string& name) const {
+        const auto folder = ("/" / std::filesystem::path(name)).parent_path().parent_path();
+        for (const base::XmlElement& relationship : Xml(name).children) {
+            Part((folder / *base::FindXmlAttribute(relationship, "Target")).lexically_normal().string().substr(1));
+        }
+    }
+    void CheckIds(const std::string& name, const base::XmlElement& element) const {
+        for (const auto& [attribute, value] : element.attributes) {
+            if (attribute == "Id" || !value.starts_with("rId")) continue;
+            EXPECT_TRUE(Contains(Part(base::RelationshipsPartOf(name)), "Id=\"" + value + "\"")) << name;
+        }
+        for (const base::XmlElement& child : element.children) CheckIds(name, child);
+    }
+
+    std::vector<UnpackedEntry> entries_;
+};
+
+struct WithFolder : testing::Test {
+    std::u16string Path(const std::string& name) const { return base::DecodeUtf8(base::JoinPath(folder.Path(), name)); }
+    std::u16string Write(const std::string& name, const std::string& content) const {
+        base::WriteFileSafely(base::EncodeUtf8(Path(name)), content);
+        return Path(name);
+    }
+    std::string Read(const std::u16string& path) const {
+        return base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
+    }
+    size_t FileCount() const {
+        return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(folder.Path()), {}));
+    }
+
+    base::TemporaryFolder folder;
+};
