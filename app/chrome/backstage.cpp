@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
@@ -15,9 +16,6 @@
 
 namespace rireriredor {
 namespace {
-
-constexpr int32_t kPrintCommand = 3, kSaveAsCommand = 6, kEmailCommand = 7;
-constexpr int32_t kEmailAllCommand = 191, kBatchPrintCommand = 166, kSkinCommand = 182, kPreferencesCommand = 181;
 
 // Measures at 96 dpi.
 constexpr int kNavigation = 208, kNavigationRow = 36, kNavigationTop = 12, kIcon = 18, kCorner = 5;
@@ -145,11 +143,11 @@ struct Backstage::State {
         addPage("document-properties", u"Properties", open, Page::Properties);
         separate();
         addAction("save", u"Save", open && host->CanSave(), [this] { host->Save(); });
-        addAction("save-as", u"Save As", CanRun(kSaveAsCommand), [this] { host->SaveAs(); });
-        addAction("print", u"Print", CanRun(kPrintCommand), [this] { host->Print(); });
-        addAction("batch-print", u"Batch Print", CanRun(kBatchPrintCommand),
-                  [this] { commands->Execute(kBatchPrintCommand, 0); });
-        addPage("share", u"Share", CanRun(kEmailCommand) || CanRun(kEmailAllCommand), Page::Share);
+        addAction("save-as", u"Save As", CanRun(cmd::kSaveAs), [this] { host->SaveAs(); });
+        addAction("print", u"Print", CanRun(cmd::kPrint), [this] { host->Print(); });
+        addAction("batch-print", u"Batch Print", CanRun(cmd::kBatchPrint),
+                  [this] { commands->Execute(cmd::kBatchPrint, 0); });
+        addPage("share", u"Share", CanRun(cmd::kEmailCurrentTab) || CanRun(cmd::kEmailAllTabs), Page::Share);
         addAction("revert", u"Revert", open && host->CanRevert(), [this] { host->Revert(); });
         addAction("close", u"Close", open, [this] { host->CloseTab(); });
         separate();
@@ -267,9 +265,10 @@ struct Backstage::State {
     void BuildShare() {
         Add(Look::Title, u"Share", Px(34), Px(18));
         Add(Look::Text, u"Send a copy with the mail program of this computer.", Px(24), Px(12));
-        AddButtons({Button("email-tab", u"Email This Document", CanRun(kEmailCommand), [this] { host->Email(); }),
-                    Button("email-all-tabs", u"Email All Open Documents", CanRun(kEmailAllCommand),
-                           [this] { commands->Execute(kEmailAllCommand, 0); })});
+        AddButtons(
+            {Button("email-tab", u"Email This Document", CanRun(cmd::kEmailCurrentTab), [this] { host->Email(); }),
+             Button("email-all-tabs", u"Email All Open Documents", CanRun(cmd::kEmailAllTabs),
+                    [this] { commands->Execute(cmd::kEmailAllTabs, 0); })});
     }
 
     void BuildSkins() {
@@ -290,11 +289,11 @@ struct Backstage::State {
             const int pitch = Px(kSwatch) + Px(22);
             if (x + pitch > Right() && x > Left()) x = Left(), y += Px(kSwatch) + Px(30);
             Item swatch{Look::Swatch, {x, y, x + Px(kSwatch), y + Px(kSwatch)}, kSkinNames[skin], u""};
-            swatch.enabled = CanRun(kSkinCommand);
+            swatch.enabled = CanRun(cmd::kSkin);
             swatch.chosen = skin == CurrentSkin();
             swatch.colour = SkinColor(skin);
             swatch.run = [this, skin] {
-                commands->Execute(kSkinCommand, skin);
+                commands->Execute(cmd::kSkin, skin);
                 Build();
             };
             items.push_back(std::move(swatch));
@@ -315,8 +314,8 @@ struct Backstage::State {
             };
         }
         y += Px(16);
-        AddButtons({Button("preferences", u"More Preferences\u2026", CanRun(kPreferencesCommand),
-                           [this] { commands->Execute(kPreferencesCommand, 0); })});
+        AddButtons({Button("preferences", u"More Preferences\u2026", CanRun(cmd::kPreferences),
+                           [this] { commands->Execute(cmd::kPreferences, 0); })});
     }
 
     // --- Input

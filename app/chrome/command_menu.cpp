@@ -12,7 +12,6 @@ namespace rireriredor {
 namespace {
 
 constexpr int kMenuIcon = 16;
-constexpr int32_t kZoomTo = 33;
 
 // Menus take "&" for the mark of a key.
 std::u16string MenuText(const char* label, int32_t command) {
@@ -82,7 +81,7 @@ void CommandMenu::Show(HMENU menu, HWND window, const RECT& under) {
 }
 
 void CommandMenu::Run(const Entry& entry) {
-    if (entry.command == kZoomTo) {
+    if (entry.command == cmd::kZoomTo) {
         host_.SetZoomPercent(entry.argument);
     } else if (host_.IsEnabled(entry.command)) {
         host_.Execute(entry.command, entry.argument);

@@ -3,9 +3,11 @@
 #include <cstdint>
 #include <span>
 
+#include "app/chrome/command_names.h"
+
 namespace rireriredor {
 
-// Every command of the reader. The shell runs numbers below 40 itself, the others belong to the feature packages.
+// Every command of the reader.
 struct CommandDef {
     const char* id;
     const char* label;

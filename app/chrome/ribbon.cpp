@@ -15,7 +15,6 @@ constexpr char16_t kProgramName[] = u"RirerIredor";
 constexpr int kSearchId = 30021;
 constexpr DWORD kDoubleClickTime = 500;
 constexpr int kFirstHiddenQatItem = 6;
-constexpr int32_t kPropertiesCommand = 4;
 
 // Measures at 96 dpi.
 constexpr int kQatLeft = 7;
@@ -244,7 +243,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
         case RibbonPart::QatMenu:
             return ShowMenu("quick-access", rect);
         case RibbonPart::Link:
-            return host->Execute(kPropertiesCommand, 0);
+            return host->Execute(cmd::kProperties, 0);
         case RibbonPart::More:
             return owner.ShowMoreMenu();
         case RibbonPart::Button:

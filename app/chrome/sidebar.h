@@ -6,11 +6,10 @@
 #include "app/chrome/host.h"
 #include "app/chrome/icon_cache.h"
 #include "app/chrome/thumbnail_pane.h"
+#include "app/chrome/window_numbers.h"
 #include "platform/ui/controls.h"
 
 namespace rireriredor {
-
-constexpr UINT kSidebarRepaintMessage = 0x8003;  // posted to the main window: the sidebar looks different
 
 constexpr int32_t kBookmarksPanel = 0, kPagesPanel = 1, kCommentsPanel = 2, kAttachmentsPanel = 3, kFirstAddedPanel = 4;
 

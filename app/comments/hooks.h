@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// The comments of a document and their panel: commands 95 to 104.
+// The comments of a document and their panel.
 namespace rireriredor::comments {
 
 FeatureHooks Hooks();

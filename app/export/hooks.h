@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Export, sharing, help and what else has no package: commands 176 to 202.
+// Export, sharing, help and what else has no package.
 namespace rireriredor::misc {
 
 FeatureHooks Hooks();

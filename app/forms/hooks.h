@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Filling in forms: commands 143 to 149.
+// Filling in forms.
 namespace rireriredor::forms {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Facing pages and split views: commands 105 to 111.
+// Facing pages and split views.
 namespace rireriredor::layout {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Organising and editing pages, watermarks, recognising text: commands 150 to 168.
+// Organising and editing pages, watermarks, recognising text.
 namespace rireriredor::pages {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// The panels for layers, attachments, security, signatures and articles: commands 138 to 142.
+// The panels for layers, attachments, security, signatures and articles.
 namespace rireriredor::panels {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Passwords and signatures: commands 169 to 175.
+// Passwords and signatures.
 namespace rireriredor::protect {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Reading aloud: commands 131 to 137.
+// Reading aloud.
 namespace rireriredor::readaloud {
 
 FeatureHooks Hooks();

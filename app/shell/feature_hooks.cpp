@@ -4,25 +4,16 @@
 #include <utility>
 
 #include "app/shell/diagnostics.h"
-#include "app/shell/state.h"
+#include "app/shell/services/service.h"
+#include "app/shell/shell_commands.h"
 
 namespace rireriredor {
-
-bool DocumentWatch::Changed() {
-    const ApplicationState& app = App();
-    const tavro::Handle document = app.hasDocument ? app.document.working.document : nullptr;
-    const std::u16string path = app.hasDocument ? app.document.path : std::u16string();
-    // A handle is an address: a later document may get the same one.
-    const bool changed = document != document_ || path != path_;
-    document_ = document;
-    path_ = path;
-    return changed;
-}
 
 namespace features {
 namespace {
 
 std::vector<FeatureHooks> packages;
+std::vector<std::function<void()>> withdrawals;
 
 template <typename Hook, typename... Arguments>
 bool AskFirst(Hook FeatureHooks::*hook, Arguments&&... arguments) {
@@ -34,11 +25,6 @@ void TellAll(Hook FeatureHooks::*hook, Arguments&&... arguments) {
     for (const FeatureHooks& package : packages) {
         if (package.*hook) (package.*hook)(arguments...);
     }
-}
-
-template <typename Hook>
-bool AnyHas(Hook FeatureHooks::*hook) {
-    return std::ranges::any_of(packages, [&](const FeatureHooks& p) { return p.*hook != nullptr; });
 }
 
 template <typename Hook, typename... Arguments>
@@ -56,18 +42,17 @@ void SetPackages(std::vector<FeatureHooks> table) {
     packages = std::move(table);
 }
 
-bool IsEnabled(int32_t command, bool& enabled) {
-    return AskFirst(&FeatureHooks::isEnabled, command, enabled);
+const PackageCommand* FindCommand(int32_t command) {
+    const auto rowOf = [&](const std::vector<PackageCommand>& table) {
+        const auto row = std::ranges::find(table, command, &PackageCommand::command);
+        return row == table.end() ? nullptr : &*row;
+    };
+    for (const FeatureHooks& package : packages) {
+        if (const PackageCommand* row = rowOf(package.commands)) return row;
+    }
+    return rowOf(ShellCommands());
 }
-bool IsChecked(int32_t command, bool& checked) {
-    return AskFirst(&FeatureHooks::isChecked, command, checked);
-}
-bool IsCheckedFor(int32_t command, int32_t value, bool& checked) {
-    return AskFirst(&FeatureHooks::isCheckedFor, command, value, checked);
-}
-bool Execute(int32_t command, int32_t argument) {
-    return AskFirst(&FeatureHooks::execute, command, argument);
-}
+
 void InitAll(HWND main) {
     TellAllTimed("[init]      %-18s %5u ms\n", &FeatureHooks::init, main);
 }
@@ -89,6 +74,7 @@ void PaintOverlay(HDC dc) {
 void OnDestroy() {
     TellAll(&FeatureHooks::onDestroy);
     packages.clear();  // the tabs are closed after this
+    for (const auto& withdraw : std::exchange(withdrawals, {})) withdraw();
 }
 bool OnCommand(int id, int notification, HWND control) {
     return AskFirst(&FeatureHooks::onCommand, id, notification, control);
@@ -108,21 +94,39 @@ bool IsToolActive() {
 void DeselectAll() {
     TellAll(&FeatureHooks::deselectAll);
 }
-void CloseSplit() {
-    TellAll(&FeatureHooks::closeSplit);
+void OnEdited(const EditedPages& edited) {
+    TellAll(&FeatureHooks::onEdited, edited);
 }
-bool CanMarkText() {
-    return AnyHas(&FeatureHooks::markupTextSelection);
+void OnThemeChanged() {
+    TellAll(&FeatureHooks::onThemeChanged);
 }
-bool MarkupTextSelection(int32_t kind, std::span<const SelectionRect> lines) {
-    return AskFirst(&FeatureHooks::markupTextSelection, kind, lines);
+bool OnNotify(const NMHDR& notification, LRESULT& result) {
+    return AskFirst(&FeatureHooks::onNotify, notification, result);
 }
-bool CanMakeSearchable() {
-    return AnyHas(&FeatureHooks::makeSearchable) && !AskFirst(&FeatureHooks::hasSearchableText);
-}
-bool MakeSearchable() {
-    return AskFirst(&FeatureHooks::makeSearchable);
+void OnCaptureLost() {
+    TellAll(&FeatureHooks::onCaptureLost);
 }
 
 }  // namespace features
+
+void WhenPackagesEnd(std::function<void()> withdraw) {
+    features::withdrawals.push_back(std::move(withdraw));
+}
+
+bool RunCommand(int32_t command, int32_t argument) {
+    const PackageCommand* row = features::FindCommand(command);
+    if (!row || !row->enabled()) return false;
+    const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile
+    run(argument);
+    return true;
+}
+
+void CommitTyping() {
+    if (HasDocument()) features::TellAll(&FeatureHooks::commitTyping);
+}
+
+bool IsTyping() {
+    return features::AskFirst(&FeatureHooks::isTyping);
+}
+
 }  // namespace rireriredor

@@ -1,11 +1,13 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
-#include <span>
-#include <string>
+#include <functional>
 #include <vector>
 
-#include "app/view/page_text.h"
+#include "app/shell/documents/active.h"
+#include "app/shell/documents/edit_scope.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/window.h"
 
@@ -13,79 +15,99 @@
 // a package does not have is null and counts as "not handled". Everything runs on the user-interface thread.
 namespace rireriredor {
 
+// What a command does: a function without arguments, or one that takes the argument of the menu row that was chosen.
+class CommandAction {
+  public:
+    template <std::invocable<int32_t> Function>
+    CommandAction(Function run) : run_(run) {}
+    template <std::invocable<> Function>
+    CommandAction(Function run) : run_([run](int32_t) { run(); }) {}
+
+    void operator()(int32_t argument) const { run_(argument); }
+
+  private:
+    std::function<void(int32_t)> run_;
+};
+
+inline bool Always() {
+    return true;
+}
+
+//     {cmd::kViewRulers, ToggleRulers, Always, AreRulersShown},
+struct PackageCommand {
+    int32_t command;
+    CommandAction run;
+    std::function<bool()> enabled = HasDocument;
+    std::function<bool()> checked = nullptr;
+    std::function<bool(int32_t argument)> checkedFor = nullptr;  // for the rows of its menu; else as `checked`
+};
+
 struct FeatureHooks {
     const char* name;
-
-    // Answer only for the package's own command numbers.
-    bool (*isEnabled)(int32_t command, bool& enabled) = nullptr;
-    bool (*isChecked)(int32_t command, bool& checked) = nullptr;
-    bool (*isCheckedFor)(int32_t command, int32_t value, bool& checked) = nullptr;
-    bool (*execute)(int32_t command, int32_t argument) = nullptr;
+    std::vector<PackageCommand> commands = {};  // one that is in no package's table is greyed
 
     void (*init)(HWND main) = nullptr;
     void (*createPanels)() = nullptr;  // once, when the window is to be seen: what start-up need not wait for
-    // Also after every edit of the same document. A DocumentWatch tells the two apart.
+    // Another document is shown, or none; also after every edit, behind onEdited. A DocumentWatch tells the two apart.
     void (*onDocChanged)() = nullptr;
-    void (*onLayout)() = nullptr;
-    void (*onTimer)() = nullptr;  // four times a second
+    void (*onEdited)(const EditedPages& edited) = nullptr;  // the outermost EditScope has closed, not cancelled
+    void (*onLayout)() = nullptr;                           // also when the dpi has changed
+    void (*onThemeChanged)() = nullptr;
+    void (*onTimer)() = nullptr;  // four times a second; StartTimer has other rates
     void (*paintOverlay)(HDC dc) = nullptr;
     void (*onDestroy)() = nullptr;  // the last call that a package gets
 
-    // True when the package took it.
+    // True when the package took it. Points are in client coordinates.
     bool (*onCommand)(int id, int notification, HWND control) = nullptr;
-    bool (*onKey)(int key, bool control, bool shift) = nullptr;
+    bool (*onNotify)(const NMHDR& notification, LRESULT& result) = nullptr;
+    bool (*onKey)(int key, bool control, bool shift) = nullptr;  // AltGr is not Ctrl
+    // Moves, the left button, WM_RBUTTONUP, and WM_MOUSEWHEEL over the pages.
     bool (*onMouse)(UINT message, int x, int y, WPARAM wParam) = nullptr;
     bool (*onSetCursor)(int x, int y) = nullptr;
+    // The main window holds the mouse no longer: a drag that is still going on is given up. ReleaseCapture ends here
+    // too, so a drag is marked as over before that call.
+    void (*onCaptureLost)() = nullptr;
+
+    // Text that is being typed and is not in the document yet, and putting it there: see CommitTyping.
+    bool (*isTyping)() = nullptr;
+    void (*commitTyping)() = nullptr;
 
     // A tool of the package is chosen, and how to put it away.
     bool (*isToolActive)() = nullptr;
     void (*deselectAll)() = nullptr;
-    void (*closeSplit)() = nullptr;  // before the shell changes the layout of the pages
-    // Marks selected text: 0 highlight, 1 underline, 2 strikethrough, 3 squiggly underline.
-    bool (*markupTextSelection)(int32_t kind, std::span<const SelectionRect> lines) = nullptr;
-    // Whether the active document has text, and recognising the text of its pictures: true when it has text then.
-    bool (*hasSearchableText)() = nullptr;
-    bool (*makeSearchable)() = nullptr;
 };
 
-// For what a package keeps about the document that is shown: history, guides, a mode that is on.
-class DocumentWatch {
-  public:
-    // Whether it is another document than at the last call, or none any more. False after an edit.
-    bool Changed();
+// As a click on the ribbon: false, and nothing happens, when the command is greyed.
+bool RunCommand(int32_t command, int32_t argument = 0);
 
-  private:
-    tavro::Handle document_ = nullptr;
-    std::u16string path_;
-};
+// Has every package put what is being typed into the document. The shell calls it before it saves, copies, prints,
+// undoes, shows another tab, closes one or ends; a package calls it before it exports.
+void CommitTyping();
+bool IsTyping();
 
 namespace features {
 
 // In the order in which they are asked and painted.
 void SetPackages(std::vector<FeatureHooks> packages);
 
-bool IsEnabled(int32_t command, bool& enabled);
-bool IsChecked(int32_t command, bool& checked);
-bool IsCheckedFor(int32_t command, int32_t value, bool& checked);
-bool Execute(int32_t command, int32_t argument);
+const PackageCommand* FindCommand(int32_t command);  // the shell's own too; null for nobody's
 void InitAll(HWND main);
 void CreatePanels();
 void OnDocChanged();
+void OnEdited(const EditedPages& edited);
 void OnLayout();
+void OnThemeChanged();
 void OnTimer();
 void PaintOverlay(HDC dc);
 void OnDestroy();
 bool OnCommand(int id, int notification, HWND control);
+bool OnNotify(const NMHDR& notification, LRESULT& result);
 bool OnKey(int key, bool control, bool shift);
 bool OnMouse(UINT message, int x, int y, WPARAM wParam);
 bool OnSetCursor(int x, int y);
+void OnCaptureLost();
 bool IsToolActive();
 void DeselectAll();
-void CloseSplit();
-bool CanMarkText();
-bool MarkupTextSelection(int32_t kind, std::span<const SelectionRect> lines);
-bool CanMakeSearchable();  // and there is no text yet
-bool MakeSearchable();
 
 }  // namespace features
 }  // namespace rireriredor

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/chrome/command_names.h"
 #include "app/shell/documents/document_properties.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
@@ -20,8 +21,6 @@
 namespace rireriredor {
 namespace shell {
 
-constexpr int32_t kSave = 41, kRevert = 42, kPrint = 3, kSaveAs = 6, kEmail = 7;
-
 class ReaderHost final : public ui::Host {
   public:
     ui::HostState GetState() override {
@@ -34,7 +33,7 @@ class ReaderHost final : public ui::Host {
         state.zoom = ZoomFromPercent(ShownZoomPercent());
         state.hasSelection = app.selection.shown;
         state.handTool = app.pointer.handMode;
-        state.singlePageLayout = IsShellCommandChecked(26);
+        state.singlePageLayout = IsChecked(cmd::kSinglePage);
         state.statusBarVisible = chrome::IsStatusBarShown();
         state.darkMode = chrome::IsDark();
         if (app.hasDocument) state.fileName = FileNameOfPath(app.document.path);
@@ -42,30 +41,22 @@ class ReaderHost final : public ui::Host {
     }
 
     bool IsEnabled(int32_t command) override {
-        bool enabled = false;
-        if (!command) return false;
-        return features::IsEnabled(command, enabled) ? enabled : IsShellCommandEnabled(command);
+        const PackageCommand* row = features::FindCommand(command);
+        return row && row->enabled();
     }
 
     bool IsChecked(int32_t command) override {
-        bool checked = false;
-        return features::IsChecked(command, checked) ? checked : IsShellCommandChecked(command);
+        const PackageCommand* row = features::FindCommand(command);
+        return row && row->checked && row->checked();
     }
 
     bool IsCheckedFor(int32_t command, int32_t value) override {
-        bool checked = false;
-        return features::IsCheckedFor(command, value, checked) ? checked : IsChecked(command);
+        const PackageCommand* row = features::FindCommand(command);
+        return row && row->checkedFor ? row->checkedFor(value) : IsChecked(command);
     }
 
-    void Invoke(int32_t command) override { Execute(command, 0); }
-
-    void Execute(int32_t command, int32_t argument) override {
-        if (command < kFirstPackageCommand) {
-            RunShellCommand(command);
-        } else {
-            features::Execute(command, argument);
-        }
-    }
+    void Invoke(int32_t command) override { RunCommand(command); }
+    void Execute(int32_t command, int32_t argument) override { RunCommand(command, argument); }
 
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
     void SetZoomPercent(int32_t percent) override {
@@ -121,13 +112,13 @@ class ReaderBackstageHost final : public ui::BackstageHost {
         WriteRecentFiles(files);
     }
     void OpenDialog(const std::u16string& folder) override { PromptOpenDocument(folder); }
-    bool CanSave() override { return AppHost()->IsEnabled(kSave); }
-    bool CanRevert() override { return AppHost()->IsEnabled(kRevert); }
-    void Save() override { AppHost()->Execute(kSave, 0); }
-    void Revert() override { AppHost()->Execute(kRevert, 0); }
-    void SaveAs() override { AppHost()->Execute(kSaveAs, 0); }
-    void Print() override { AppHost()->Execute(kPrint, 0); }
-    void Email() override { AppHost()->Execute(kEmail, 0); }
+    bool CanSave() override { return AppHost()->IsEnabled(cmd::kSave); }
+    bool CanRevert() override { return AppHost()->IsEnabled(cmd::kRevert); }
+    void Save() override { RunCommand(cmd::kSave); }
+    void Revert() override { RunCommand(cmd::kRevert); }
+    void SaveAs() override { RunCommand(cmd::kSaveAs); }
+    void Print() override { RunCommand(cmd::kPrint); }
+    void Email() override { RunCommand(cmd::kEmailCurrentTab); }
     void CloseTab() override { rireriredor::CloseTab(App().tabs.active); }
     ui::DocumentProperties GetProperties() override { return ReadDocumentProperties(); }
     bool IsDark() override { return chrome::IsDark(); }

@@ -2,7 +2,7 @@
 
 #include "app/chrome/host.h"
 
-// How the window chrome and the feature packages reach the shell.
+// How the window chrome reaches the shell.
 namespace rireriredor {
 
 ui::Host* AppHost();

@@ -1,5 +1,6 @@
 #include "app/shell/shell_commands.h"
 
+#include "app/chrome/command_names.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/reading/find.h"
@@ -13,35 +14,16 @@
 namespace rireriredor {
 namespace {
 
-void RelayoutAll() {
-    Relayout();
-    InvalidateWindow();
-}
-
 void ChooseMouseMode(bool hand) {
-    App().pointer.handMode = hand;
-    if (hand) ClearSelection();
+    SetHandMode(hand);
     features::DeselectAll();
-    InvalidateWindow();
 }
 
-bool Always() {
-    return true;
-}
-bool Never() {
-    return false;
-}
-bool HasDocument() {
-    return App().hasDocument;
-}
 bool IsBehindFirstPage() {
     return App().CurrentPage() > 1;
 }
 bool IsBeforeLastPage() {
     return App().hasDocument && App().CurrentPage() < App().document.working.pageCount;
-}
-bool HasSelection() {
-    return App().hasDocument && App().selection.shown;
 }
 bool CanFindNext() {
     return App().hasDocument && !App().find.text.empty();
@@ -50,80 +32,65 @@ bool HasLayout(LayoutMode mode) {
     return App().hasDocument && App().view.Mode() == mode;
 }
 
-struct ShellCommand {
-    int32_t number;
-    void (*run)();
-    bool (*isEnabled)();
-    bool (*isChecked)() = Never;
-};
-
-// Commands that are not in the table yet (printing, saving a copy, e-mail) are never enabled.
-const ShellCommand kShellCommands[] = {
-    {1, [] { PromptOpenDocument(); }, Always},
-    {2, [] { CloseTab(App().tabs.active); }, HasDocument},
-    {4, chrome::ShowDocumentProperties, HasDocument},
-    {5, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
-    {8, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
-    {9, [] { ChooseMouseMode(false); }, Always, [] { return !App().pointer.handMode && !features::IsToolActive(); }},
-    {10, CopySelection, HasSelection},
-    {11, SelectAll, HasDocument},
-    {12, ClearSelection, HasSelection},
-    {13, OpenFindDialog, HasDocument},
-    {14, [] { FindNext(true); }, CanFindNext},
-    {15, [] { FindNext(false); }, CanFindNext},
-    {16, [] { StepZoom(1); }, [] { return CanStepZoom(1); }},
-    {17, [] { StepZoom(-1); }, [] { return CanStepZoom(-1); }},
-    {18, [] { SetZoom(ZoomOfShownPercent(100)); }, HasDocument},
-    {19, [] { ZoomToFit(Fit::Width); }, HasDocument},
-    {20, [] { ZoomToFit(Fit::Page); }, HasDocument},
-    {21, [] { RotateView(90); }, HasDocument},
-    {22, [] { RotateView(-90); }, HasDocument},
-    {23, [] { chrome::TogglePanel(0); }, HasDocument, [] { return chrome::IsPanelShown(0); }},
-    {24, [] { chrome::TogglePanel(1); }, HasDocument, [] { return chrome::IsPanelShown(1); }},
-    {25, [] { chrome::ShowSidebar(!chrome::IsSidebarShown()); }, HasDocument},
-    {26, [] { SetPageLayout(LayoutMode::SinglePage); }, HasDocument, [] { return HasLayout(LayoutMode::SinglePage); }},
-    {27, [] { SetPageLayout(LayoutMode::Continuous); }, HasDocument, [] { return HasLayout(LayoutMode::Continuous); }},
-    {28, [] { SetNightMode(true); }, Always, chrome::IsDark},
-    {29, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
-    {30, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
-    {31, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
-    {32, ToggleFullScreen, Always, [] { return App().window.fullScreen; }},
-    {33, [] {}, HasDocument},  // its menu sets the zoom itself
-    {34, [] { GoToPage(1); }, IsBehindFirstPage},
-    {35, [] { GoToPage(App().CurrentPage() - 1); }, IsBehindFirstPage},
-    {36, [] { GoToPage(App().CurrentPage() + 1); }, IsBeforeLastPage},
-    {37, [] { GoToPage(App().document.working.pageCount); }, IsBeforeLastPage},
-    {38, chrome::FocusPageBox, HasDocument},
-    {39, chrome::ShowAbout, Always},
-};
-
-const ShellCommand* Find(int32_t number) {
-    for (const ShellCommand& command : kShellCommands) {
-        if (command.number == number) return &command;
-    }
-    return nullptr;
-}
-
 }  // namespace
 
-void RunShellCommand(int32_t number) {
-    if (const ShellCommand* command = Find(number)) command->run();
-}
+const std::vector<PackageCommand>& ShellCommands() {
+    static const std::vector<PackageCommand> commands = {
+        {cmd::kOpen, [] { PromptOpenDocument(); }, Always},
+        {cmd::kClose, [] { CloseTab(App().tabs.active); }},
+        {cmd::kProperties, chrome::ShowDocumentProperties},
+        {cmd::kExit, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
+        {cmd::kHand, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
+        {cmd::kSelectText, [] { ChooseMouseMode(false); }, Always,
+         [] { return !App().pointer.handMode && !features::IsToolActive(); }},
+        {cmd::kCopy, CopySelection, HasTextSelection},
+        {cmd::kSelectAll, SelectAll},
+        {cmd::kDeselect, ClearSelection, HasTextSelection},
+        {cmd::kFind, OpenFindDialog},
+        {cmd::kFindNext, [] { FindNext(true); }, CanFindNext},
+        {cmd::kFindPrevious, [] { FindNext(false); }, CanFindNext},
+        {cmd::kZoomIn, [] { StepZoom(1); }, [] { return CanStepZoom(1); }},
+        {cmd::kZoomOut, [] { StepZoom(-1); }, [] { return CanStepZoom(-1); }},
+        {cmd::kActualSize, [] { SetZoom(ZoomOfShownPercent(100)); }},
+        {cmd::kFitWidth, [] { ZoomToFit(Fit::Width); }},
+        {cmd::kFitPage, [] { ZoomToFit(Fit::Page); }},
+        {cmd::kRotateViewRight, [] { RotateView(90); }},
+        {cmd::kRotateViewLeft, [] { RotateView(-90); }},
+        {cmd::kBookmarksPanel, [] { chrome::TogglePanel(kBookmarksPanel); }, HasDocument,
+         [] { return chrome::IsPanelShown(kBookmarksPanel); }},
+        {cmd::kPagesPanel, [] { chrome::TogglePanel(kPagesPanel); }, HasDocument,
+         [] { return chrome::IsPanelShown(kPagesPanel); }},
+        {cmd::kNavigationPanels, [] { chrome::ShowSidebar(!chrome::IsSidebarShown()); }},
+        {cmd::kSinglePage, [] { SetPageLayout(LayoutMode::SinglePage); }, HasDocument,
+         [] { return HasLayout(LayoutMode::SinglePage); }},
+        {cmd::kContinuous, [] { SetPageLayout(LayoutMode::Continuous); }, HasDocument,
+         [] { return HasLayout(LayoutMode::Continuous); }},
+        {cmd::kNightMode, [] { SetNightMode(true); }, Always, chrome::IsDark},
+        {cmd::kDayMode, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
+        {cmd::kStatusBarShow, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
+        {cmd::kStatusBarHide, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
+        {cmd::kFullScreen, ToggleFullScreen, Always, [] { return App().window.fullScreen; }},
+        {cmd::kZoomTo, [] {}},  // its menu sets the zoom itself
+        {cmd::kFirstPage, [] { GoToPage(1); }, IsBehindFirstPage},
+        {cmd::kPreviousPage, [] { GoToPage(App().CurrentPage() - 1); }, IsBehindFirstPage},
+        {cmd::kNextPage, [] { GoToPage(App().CurrentPage() + 1); }, IsBeforeLastPage},
+        {cmd::kLastPage, [] { GoToPage(App().document.working.pageCount); }, IsBeforeLastPage},
+        {cmd::kGoToPage, chrome::FocusPageBox},
+        {cmd::kAbout, chrome::ShowAbout, Always},
+    };
 
-bool IsShellCommandEnabled(int32_t number) {
-    const ShellCommand* command = Find(number);
-    return command && command->isEnabled();
-}
-
-bool IsShellCommandChecked(int32_t number) {
-    const ShellCommand* command = Find(number);
-    return command && command->isChecked();
+    return commands;
 }
 
 void SetNightMode(bool dark) {
     WriteSettingBool(u"dark", dark);
     chrome::SetDark(dark);
-    RelayoutAll();
+    ShowNewTheme();
+}
+
+void ShowNewTheme() {
+    features::OnThemeChanged();
+    Relayout();
     RedrawWindow(App().window.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
 }
 

@@ -1,16 +1,14 @@
 #pragma once
 
-#include <cstdint>
+#include <vector>
 
-// Commands below 40: those of the shell itself.
+#include "app/shell/feature_hooks.h"
+
 namespace rireriredor {
 
-constexpr int32_t kFirstPackageCommand = 40;
-
-void RunShellCommand(int32_t command);
-bool IsShellCommandEnabled(int32_t command);
-bool IsShellCommandChecked(int32_t command);
+const std::vector<PackageCommand>& ShellCommands();  // those of the shell itself
 
 void SetNightMode(bool dark);  // and remembers it
+void ShowNewTheme();           // after the skin or the night mode has changed
 
 }  // namespace rireriredor

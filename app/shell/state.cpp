@@ -33,8 +33,4 @@ ApplicationState& App() {
     return *current;
 }
 
-bool IsDocumentDirty() {
-    return App().hasDocument && App().document.dirty;
-}
-
 }  // namespace rireriredor

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -16,6 +17,7 @@
 #include "app/shell/documents/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/settings/remembered.h"
+#include "app/shell/window/layout.h"
 #include "app/view/document_view.h"
 #include "app/view/page_store.h"
 #include "app/view/text_search.h"
@@ -25,9 +27,12 @@
 // Everything that the user-interface thread knows. Only what says so is touched by other threads.
 namespace rireriredor {
 
+using PackageState = std::map<const void*, std::shared_ptr<void>>;
+
 // A document with its view and its history. The active one is ApplicationState::document; the others wait in their
 // tabs.
 struct TabRecord {
+    uint64_t serial = 0;
     WorkingDocument working;
     std::u16string path;
     int32_t scroll = 0;  // pixels from the top
@@ -40,7 +45,15 @@ struct TabRecord {
     float zoom = 1;        // pixels a point; ShownZoomPercent is what the user reads
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
-    std::vector<UndoEntry> undo, redo;  // oldest first
+    std::vector<UndoEntry> undo, redo;     // oldest first
+    PackageState tabState, documentState;  // see Lifetime
+};
+
+struct ReservedBand {
+    std::string name;
+    Side side = Side::Left;
+    int thickness = 0;
+    RECT rect;
 };
 
 struct WindowState {
@@ -48,10 +61,12 @@ struct WindowState {
     HWND verticalBar = nullptr, horizontalBar = nullptr;
     bool horizontalBarShown = false;
     int32_t dpi = 96;
-    bool customFrame = true;                              // the window draws its own caption
-    bool uiReady = false;                                 // the window chrome can be called
-    RECT documentArea;                                    // where the pages are, in client coordinates
-    int32_t leftInset = 0, topInset = 0, rightInset = 0;  // kept free beside it, for rulers
+    bool customFrame = true;  // the window draws its own caption
+    bool uiReady = false;     // the window chrome can be called
+    RECT documentArea;        // where the pages are, in client coordinates
+    RECT pagesAndRulers;
+    RECT belowTabs;                   // all between tab strip, sidebar and status bar
+    std::vector<ReservedBand> bands;  // from the outside in
     bool panelsCreated = false;
     bool fullScreen = false;
     WINDOWPLACEMENT placementBefore;  // full screen
@@ -140,6 +155,8 @@ struct ApplicationState {
     bool fitPending = false;        // a document without a remembered place is fitted to the width when it is bound
     bool bookmarksPending = false;  // their pages are to be rendered ahead
     int32_t openEditScopes = 0;
+    std::optional<EditedPages> edited;  // by the scopes that have closed within the outermost
+    PackageState stateWithoutTab;
     bool closing = false;  // the program ends: no more questions
     TabsState tabs;
     PointerState pointer;
@@ -156,7 +173,6 @@ struct ApplicationState {
 
 // The one that lives. main() makes it.
 ApplicationState& App();
-
-bool IsDocumentDirty();
+TabRecord& TabAt(int32_t index);
 
 }  // namespace rireriredor

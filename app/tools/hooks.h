@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// The annotation tools: commands 45 to 94.
+// The annotation tools.
 namespace rireriredor::tools {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Ways of viewing: read mode, reflow, rulers, loupe: commands 112 to 130.
+// Ways of viewing: read mode, reflow, rulers, loupe.
 namespace rireriredor::view {
 
 FeatureHooks Hooks();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
 
-// Saving, reverting, undo and redo: commands 41 to 44.
+// Saving, reverting, undo and redo.
 namespace rireriredor::write {
 
 FeatureHooks Hooks();

@@ -22,8 +22,12 @@ int32_t pdfHasDocument(Handle document);  // whether one was started and not clo
 int32_t SetOutputFile(Handle document, const char16_t* path);
 int32_t DiscardDocument(Handle document);
 
+constexpr uint32_t kDocSignIncrementally = 0x100;
+constexpr uint32_t kDocLazyContent = 0x40000000;      // page content and bookmark targets stay in the file
+constexpr uint32_t kDocLazyAnnotations = 0x80000000;  // annotations and fields wait for ProcessPendingPages
+constexpr uint32_t kDocumentOnDemand = kDocLazyContent | kDocLazyAnnotations;
 int32_t pdfGetDocFlags(Handle document);
-int32_t pdfSetDocFlags(Handle document, int32_t flags);
+int32_t pdfSetDocFlags(Handle document, uint32_t flags);
 // 0 Author, 1 Creator, 2 Keywords, 3 Producer, 4 Subject, 5 Title, 6 Company, 10 CreationDate, 11 ModDate
 int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
 

@@ -12,9 +12,24 @@ int32_t OpenImportFile(Handle document, const char16_t* path, int32_t reserved, 
 int32_t OpenImportBuffer(Handle document, const void* bytes, uint32_t length);
 int32_t CloseImportFile(Handle document);
 
-int32_t pdfSetImportFlags(Handle document, int32_t flags);
+// What an import takes.
+constexpr uint32_t kImportOutline = 0x8;
+constexpr uint32_t kImportThreads = 0x10;
+constexpr uint32_t kImportPageLabels = 0x20;
+constexpr uint32_t kImportStructure = 0x400;
+constexpr uint32_t kImportScripts = 0x2000;
+constexpr uint32_t kImportDocInfo = 0x8000;
+constexpr uint32_t kImportAnnotations = 0x9F0000;  // any of these bits
+constexpr uint32_t kImportEmbeddedFiles = 0x200000;
+constexpr uint32_t kImportFields = 0x01000000;   // fields get handles
+constexpr uint32_t kImportAsPages = 0x80000000;  // else as templates
+// All that a file can hold, but for the outline and the document information, which have calls of their own.
+constexpr uint32_t kImportForEditing = kImportAsPages | kImportFields | kImportEmbeddedFiles | kImportAnnotations |
+                                       kImportScripts | kImportStructure | kImportPageLabels | kImportThreads;
+int32_t pdfSetImportFlags(Handle document, uint32_t flags);
+
 int32_t pdfImportPage(Handle document, int32_t page);  // the new page's number; 0 on failure
-// Every page; returns how many came. Without the import flag 0x80000000 each becomes a template on a new page, which
+// Every page; returns how many came. Without kImportAsPages each becomes a template on a new page, which
 // leaves the structure of a tagged file behind.
 int32_t ImportPDFFile(Handle document);
 int32_t pdfImportBookmarks(Handle document);
@@ -22,7 +37,8 @@ int32_t pdfImportCatalog(Handle document);
 int32_t pdfImportDocInfo(Handle document);
 
 // Imports the annotations of pages that wait for it: at most `limit` pages, 0 for all. A negative limit only counts;
-// with the bit 0x40000000 it gives up when the document is in use. Returns how many still wait.
+// with kDontWait in it, it gives up when the document is in use. Returns how many still wait.
+constexpr int32_t kDontWait = 0x40000000;
 int32_t pdfProcessPendingPages(Handle document, int32_t limit);
 
 // Facts about the file. Without an import source the answer is kNoImportFile where it says so.

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/api/documents.h"
 #include "engine/cos/object_source.h"
 #include "engine/document/api/handle_registry.h"
 #include "engine/document/document_lock.h"
@@ -26,10 +27,6 @@
 #include "engine/document/source/import_source.h"
 
 namespace tavro {
-
-constexpr uint32_t kDocSignIncrementally = 0x100;
-constexpr uint32_t kDocLazyContent = 0x40000000;      // page content and bookmark targets stay in the file
-constexpr uint32_t kDocLazyAnnotations = 0x80000000;  // annotations and fields wait for ProcessPendingPages
 
 // Names a form field, a widget, signature data or an annotation on the flat API. Lives as long as its document.
 class FieldDescriptor : public LObject {

@@ -42,9 +42,9 @@ int32_t CloseImportFile(Handle document) {
     });
 }
 
-int32_t pdfSetImportFlags(Handle document, int32_t flags) {
+int32_t pdfSetImportFlags(Handle document, uint32_t flags) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.import.flags = static_cast<uint32_t>(flags);
+        doc.import.flags = flags;
         return true;
     });
 }

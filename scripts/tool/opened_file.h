@@ -14,11 +14,9 @@ class OpenedFile {
     OpenedFile(const char* path, const char* password, int32_t firstPage = 0, int32_t lastPage = 0)
         : document(tavro::pdfNewPDF()) {
         using namespace tavro;
-        constexpr int32_t kAllOnDemand = static_cast<int32_t>(0xC0000000),
-                          kImportForReading = static_cast<int32_t>(0x81BF2430);
         pdfCreateNewPDF(document, nullptr);
-        pdfSetImportFlags(document, kImportForReading);
-        pdfSetDocFlags(document, pdfGetDocFlags(document) | kAllOnDemand);
+        pdfSetImportFlags(document, kImportForEditing);
+        pdfSetDocFlags(document, pdfGetDocFlags(document) | kDocumentOnDemand);
         if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
             if (!firstPage) ImportPDFFile(document);
             for (int32_t page = firstPage; page && page <= lastPage && pdfImportPage(document, page);) ++page;

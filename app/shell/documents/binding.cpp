@@ -29,6 +29,7 @@ constexpr uint32_t kBehindPages = 0x808080;  // until the first paint, which kno
 
 void TellDocumentChanged() {
     if (App().window.uiReady) chrome::OnDocumentChanged();
+    if (const std::optional<EditedPages> edited = std::exchange(App().edited, {})) features::OnEdited(*edited);
     features::OnDocChanged();
 }
 
@@ -117,6 +118,7 @@ bool BindOrComplain() {
 void UnbindActive() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
+    CommitTyping();
     ScrollToY(app.document.scroll);  // no further, if it was still on its way
     SaveActiveDocState();
     app.document.place = CurrentPlace();

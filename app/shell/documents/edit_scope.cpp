@@ -1,5 +1,8 @@
 #include "app/shell/documents/edit_scope.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/reading/find.h"
@@ -7,8 +10,20 @@
 #include "app/shell/state.h"
 
 namespace rireriredor {
+namespace {
 
-EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(label)), wholeDocument_(page <= 0) {
+void Add(EditedPages& edited, int32_t page) {
+    const auto place = std::ranges::lower_bound(edited.pages, page);
+    if (page > 0 && (place == edited.pages.end() || *place != page)) edited.pages.insert(place, page);
+}
+
+}  // namespace
+
+bool EditedPages::Has(int32_t page) const {
+    return all || std::ranges::binary_search(pages, page);
+}
+
+EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(label)), edited_{page <= 0, {}} {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
     AddPage(page);
@@ -27,18 +42,25 @@ EditScope::~EditScope() {
         const int32_t pages = tavro::pdfPageCount(app.document.working.document);
         if (pages > 0 && pages != app.document.working.pageCount) {
             app.document.working.pageCount = pages;
-            wholeDocument_ = true;
+            edited_.all = true;
         }
-        app.document.dirty = true;
+        app.document.dirty |= !keepsClean_;
         // They may stand where no text is any more.
         ForgetMatches();
-        if (wholeDocument_) ClearSelection();
+        if (edited_.all) ClearSelection();
+        if (!app.edited) app.edited.emplace();
+        app.edited->all |= edited_.all;
+        for (const int32_t page : edited_.pages) Add(*app.edited, page);
     }
     if (--app.openEditScopes == 0) BindActive();
 }
 
 void EditScope::AddPage(int32_t page) {
-    if (page > 0) pages_.push_back(page);
+    Add(edited_, page);
+}
+
+bool IsPictureCurrent(int32_t) {
+    return App().hasDocument && !App().openEditScopes;
 }
 
 }  // namespace rireriredor

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "app/chrome/window_numbers.h"
 #include "app/shell/documents/working_document.h"
 #include "app/view/page_store.h"
 #include "app/view/text_search.h"
@@ -10,8 +11,6 @@
 // A page store or a search ends when its threads have finished the page that they are in. That wait goes to a thread of
 // its own, which tells the window when it is over.
 namespace rireriredor {
-
-constexpr UINT StoreParkedMessage = 0x8002;
 
 // A document that is put away, in a tab that nobody looks at, also gives back what the engine keeps for drawing it.
 enum class Parking { ForAMoment, PutAway };

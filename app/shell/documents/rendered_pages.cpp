@@ -24,15 +24,9 @@ void OnPagesRendered() {
         const std::lock_guard guard(app.rendered.lock);
         pages.swap(app.rendered.pages);
     }
-    std::vector<int32_t> shown;
-    if (app.hasDocument) app.view.VisiblePages(app.document.scroll, &shown);
-    RECT all, page, visible;
-    for (const int32_t number : shown) {
-        if (!std::ranges::count(pages, number) || !PageRectInView(number, page)) continue;
-        OffsetRect(&page, app.window.documentArea.left, app.window.documentArea.top);
-        UnionRect(&all, &all, &page);
+    for (const int32_t page : VisiblePages()) {
+        if (std::ranges::count(pages, page)) InvalidatePage(page);
     }
-    if (IntersectRect(&visible, &all, &app.window.documentArea)) InvalidateRect(app.window.main, &visible, FALSE);
 }
 
 }  // namespace rireriredor

@@ -2,11 +2,10 @@
 
 #include <cstdint>
 
+#include "app/chrome/window_numbers.h"
 #include "platform/ui/types.h"
 
 namespace rireriredor {
-
-constexpr UINT PagesRenderedMessage = 0x8001;
 
 // From the page store's threads: the page is shown when the message comes through, however many there are by then.
 void QueueRenderedPage(int32_t page);

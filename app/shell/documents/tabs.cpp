@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "app/chrome/command_names.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/binding.h"
@@ -25,7 +26,6 @@ namespace rireriredor {
 namespace {
 
 constexpr size_t kLongestPath = 32768;
-constexpr int32_t kSaveCommand = 41;
 
 std::u16string WhyNot(OpenResult result) {
     switch (result) {
@@ -69,9 +69,10 @@ void RemoveTab(int32_t index, int32_t next) {
     ApplicationState& app = App();
     const bool wasActive = index == app.tabs.active;
     if (wasActive) ParkActive();
-    CloseWhenIdle(std::move(app.tabs.records[static_cast<size_t>(index)].working));
+    WorkingDocument working = std::exchange(TabAt(index), {}).working;  // what packages keep of it goes first
     app.tabs.records.erase(app.tabs.records.begin() + index);
     app.tabs.active -= index < app.tabs.active;
+    CloseWhenIdle(std::move(working));
     app.tabs.hovered = -1;
     if (app.closing) return;
     if (wasActive && TabCount()) ActivateTab(std::clamp(next, 0, TabCount() - 1));
@@ -86,6 +87,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     timer.Phase("ParkActive");
     app.tabs.records.emplace_back();
     app.tabs.active = TabCount() - 1;
+    app.document.serial = working.serial;
     app.document.working = std::move(working);
     app.document.path = path;
     if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
@@ -110,8 +112,21 @@ int32_t TabCount() {
     return static_cast<int32_t>(App().tabs.records.size());
 }
 
-const TabRecord& TabAt(int32_t index) {
-    const ApplicationState& app = App();
+int32_t ActiveTab() {
+    return App().tabs.active;
+}
+
+std::vector<TabInfo> Tabs() {
+    std::vector<TabInfo> tabs;
+    for (int32_t index = 0; index < TabCount(); ++index) {
+        const TabRecord& tab = TabAt(index);
+        tabs.push_back({tab.path, tab.working.document, tab.working.pageCount, tab.dirty, tab.serial});
+    }
+    return tabs;
+}
+
+TabRecord& TabAt(int32_t index) {
+    ApplicationState& app = App();
     return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
 }
 
@@ -144,6 +159,7 @@ bool ReopenActive(std::u16string path, const std::string* bytes) {
     ApplicationState& app = App();
     if (app.tabs.active < 0) return false;
     DetachActive();
+    app.document.documentState.clear();
     const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
     if (OpenWorking(path, singlePage, app.document.working, bytes) != OpenResult::Opened) {
         RemoveTab(app.tabs.active, app.tabs.active);
@@ -182,6 +198,7 @@ void ActivateNextTab(int32_t step) {
 }
 
 bool AskSaveTab(int32_t index) {
+    CommitTyping();
     if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {
@@ -191,7 +208,7 @@ bool AskSaveTab(int32_t index) {
             return false;
         default: {
             const int32_t tabs = TabCount();
-            features::Execute(kSaveCommand, 0);
+            RunCommand(cmd::kSave);
             return TabCount() == tabs && !App().document.dirty;  // a save that goes wrong can cost the tab
         }
     }

@@ -2,8 +2,9 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
-#include "app/shell/state.h"
+#include "engine/tavro.h"
 
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.
 namespace rireriredor {
@@ -22,7 +23,15 @@ void CloseTab(int32_t index);  // asks whether to save
 // False when the user wants to stop, or when saving failed.
 bool AskSaveTab(int32_t index);
 
+struct TabInfo {
+    std::u16string path;
+    tavro::Handle document = nullptr;  // of a tab that is not the active one: only to be read
+    int32_t pageCount = 0;
+    bool dirty = false;
+    uint64_t serial = 0;  // see TabSerial
+};
+std::vector<TabInfo> Tabs();  // from left to right
 int32_t TabCount();
-const TabRecord& TabAt(int32_t index);
+int32_t ActiveTab();  // from 0; -1 for none
 
 }  // namespace rireriredor

@@ -25,6 +25,7 @@ void BringIntoView(int32_t page) {
 bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,
                    const char16_t* done) {
     ApplicationState& app = App();
+    CommitTyping();
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
     UndoEntry entry = std::move(source.back());
@@ -74,6 +75,16 @@ bool CanUndo() {
 
 bool CanRedo() {
     return App().hasDocument && !App().document.redo.empty();
+}
+
+void DropUndoHistory() {
+    DropUndoSteps([](const UndoEntry&) { return true; });
+}
+
+void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {
+    std::erase_if(App().document.undo, isVoid);
+    std::erase_if(App().document.redo, isVoid);
+    InvalidateWindow();
 }
 
 }  // namespace rireriredor

@@ -9,11 +9,13 @@ namespace rireriredor {
 
 namespace write {
 
-// A change of the document that can be taken back. Its functions run inside an edit scope of the entry's label.
+// A change of the document that can be taken back. Its functions run inside an edit scope of the entry's label and
+// page; they open one of their own to name more pages. The history goes when the tab's file is opened anew.
 struct UndoEntry {
     std::u16string label;
     std::function<bool()> undo, redo;
-    int32_t page = 0;  // brought into view afterwards; 0 for none
+    int32_t page = 0;             // drawn anew and brought into view; 0 or less for the whole document
+    const void* owner = nullptr;  // only for DropUndoSteps
 };
 
 }  // namespace write
@@ -27,5 +29,8 @@ bool Undo();
 bool Redo();
 bool CanUndo();
 bool CanRedo();
+
+void DropUndoHistory();                                                   // after a change that cannot be taken back
+void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid);  // of undo and redo alike
 
 }  // namespace rireriredor

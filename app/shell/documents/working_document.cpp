@@ -15,14 +15,9 @@ namespace {
 
 using tavro::Handle;
 
-// Everything that a file can hold comes along, pages as pages.
-constexpr int32_t kImportFlags = static_cast<int32_t>(0x81BF2430);
-// Bookmarks look up their pages when they are used; the document belongs to an application.
-constexpr int32_t kDocumentFlags = static_cast<int32_t>(0xC0000000);
 constexpr int32_t kBehindPages = 0x808080;
 constexpr int32_t kFixedZoom = 3;
 constexpr int32_t kPasswordAttempts = 3;
-constexpr int32_t kGiveUpWhenBusy = 0x40000000;
 
 std::map<Handle, DocumentFacts>& Facts() {
     static std::map<Handle, DocumentFacts> facts;
@@ -99,8 +94,8 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     const OpenResult imported = ImportAskingForPassword(document, path, bytes, password);
     if (imported != OpenResult::Opened) return imported;
 
-    tavro::pdfSetImportFlags(document, kImportFlags);
-    tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | kDocumentFlags);
+    tavro::pdfSetImportFlags(document, tavro::kImportForEditing);
+    tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | tavro::kDocumentOnDemand);
     const int32_t pages = tavro::pdfImportPageCount(document);
     for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
     record.pageCount = tavro::pdfPageCount(document);
@@ -138,6 +133,8 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
     record.pathUtf8 = base::EncodeUtf8(path);
     OpenResult result = OpenResult::Missing;
     if (bytes || base::FileExists(record.pathUtf8)) {
+        static uint64_t lastSerial = 0;
+        record.serial = ++lastSerial;
         record.document = tavro::pdfNewPDF();
         result = record.document ? Fill(record, path, bytes) : OpenResult::NotAPdf;
     }
@@ -186,7 +183,7 @@ int32_t DrainPendingPages(Handle document, int32_t pages) {
 }
 
 int32_t TryDrainPendingPages(Handle document, int32_t pages) {
-    return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1) | kGiveUpWhenBusy) : 0;
+    return document ? tavro::pdfProcessPendingPages(document, std::max(pages, 1) | tavro::kDontWait) : 0;
 }
 
 }  // namespace rireriredor

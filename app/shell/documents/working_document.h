@@ -14,6 +14,7 @@ namespace rireriredor {
 // Copies share the engine's handles, and one CloseWorking releases them.
 struct WorkingDocument {
     tavro::Handle document = nullptr;
+    uint64_t serial = 0;                // see DocumentSerial
     tavro::Handle viewCache = nullptr;  // page geometry of the document view
     tavro::Handle hostCache = nullptr;  // the same for the window chrome
     int32_t pageCount = 1;

@@ -5,9 +5,10 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/parked_stores.h"
-#include "app/shell/feature_hooks.h"
+#include "app/shell/documents/tab_state.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/view_mapping.h"
+#include "app/shell/services/pages.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
 #include "platform/ui/dialogs.h"
@@ -52,13 +53,13 @@ void ShowMatch() {
 
 void SayNotFound(bool forward) {
     FindState& find = App().find;
-    static std::u16string lastOffered;  // asked once for each document
-    if (lastOffered != App().document.path && features::CanMakeSearchable()) {
-        lastOffered = App().document.path;
+    static PerTab<bool> wasOffered;
+    if (!*wasOffered && pages::MakeSearchable.IsOffered() && !pages::HasSearchableText()) {
+        *wasOffered = true;
         if (Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
                 u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
                 u"Save afterwards to keep the searchable copy.") &&
-            features::MakeSearchable()) {
+            pages::MakeSearchable()) {
             find.lastText.clear();
             return FindNext(forward);
         }
@@ -86,6 +87,14 @@ void ForgetMatches() {
     FindState& find = App().find;
     find.page = find.current = -1;
     find.matches.clear();
+}
+
+std::u16string SearchText() {
+    return App().find.text;
+}
+
+void SetSearchText(const std::u16string& text) {
+    App().find.text = text.substr(0, kLongestSearchText);
 }
 
 void FindNext(bool forward) {

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 
+#include "app/chrome/window_numbers.h"
 #include "platform/ui/types.h"
 
 namespace rireriredor {
@@ -12,11 +14,14 @@ constexpr size_t kLongestSearchText = 255;
 // the match. Says so when there is none. A search that takes more than a moment goes on in the background and ends with
 // kSearchFinishedMessage.
 void FindNext(bool forward);
-constexpr UINT kSearchFinishedMessage = 0x8004;
 void OnSearchFinished();
 bool IsSearching();
 void StopSearch();
 void ForgetMatches();
+
+// What the search box and the Find dialog look for next.
+std::u16string SearchText();
+void SetSearchText(const std::u16string& text);
 
 void OpenFindDialog();
 UINT FindDialogMessage();  // what the dialog sends to the main window

@@ -7,11 +7,12 @@
 #include <optional>
 #include <utility>
 
-#include "app/shell/feature_hooks.h"
 #include "app/shell/reading/view_mapping.h"
+#include "app/shell/services/layout.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
+#include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/system.h"
@@ -70,15 +71,14 @@ void MoveToY(int32_t y) {
 }
 
 // Smooth scrolling: a third of the way at each step.
-constexpr UINT_PTR kGlideTimer = 2;
 constexpr UINT kGlideMilliseconds = 12;
 std::optional<int32_t> glideTarget;
 
 void StopGliding() {
-    if (std::exchange(glideTarget, {})) KillTimer(App().window.main, kGlideTimer);
+    if (std::exchange(glideTarget, {})) StopTimer(kGlideTimer);
 }
 
-void Glide(HWND, UINT, UINT_PTR, DWORD) {
+void Glide() {
     const int32_t scroll = App().document.scroll, left = glideTarget.value_or(scroll) - scroll;
     MoveToY(scroll + (std::abs(left) < 3 ? left : left / 3));
     if (App().document.scroll == glideTarget || App().document.scroll == scroll) StopGliding();
@@ -86,7 +86,7 @@ void Glide(HWND, UINT, UINT_PTR, DWORD) {
 
 void GlideTo(int32_t y) {
     glideTarget = y;
-    SetTimer(App().window.main, kGlideTimer, kGlideMilliseconds, Glide);
+    StartTimer(kGlideTimer, kGlideMilliseconds, Glide);
 }
 
 // Changes how the pages are laid out and brings the place that was at the point `fixed` of the view back there.
@@ -133,6 +133,34 @@ void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
 }
 
 }  // namespace
+
+int32_t CurrentPage() {
+    return App().CurrentPage();
+}
+
+float ViewZoom() {
+    return App().document.zoom;
+}
+
+int32_t ViewRotation() {
+    return App().document.rotation;
+}
+
+int32_t ScrollY() {
+    return App().document.scroll;
+}
+
+int32_t TypedPage() {
+    return App().pointer.typedPage;
+}
+
+bool IsFullScreen() {
+    return App().window.fullScreen;
+}
+
+DocumentView& View() {
+    return App().view;
+}
 
 void GoToPage(int32_t page) {
     ApplicationState& app = App();
@@ -295,7 +323,7 @@ void RotateView(int32_t degrees) {
 
 void SetPageLayout(LayoutMode mode) {
     ApplicationState& app = App();
-    features::CloseSplit();
+    layout::CloseSplit();
     if (mode == app.view.Mode()) return;
     const int32_t page = app.CurrentPage();
     app.view.SetLayoutMode(mode);

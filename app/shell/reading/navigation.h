@@ -9,6 +9,14 @@
 // Moves the view of the active document. Without one nothing happens.
 namespace rireriredor {
 
+int32_t CurrentPage();   // from 1; 0 without a document
+float ViewZoom();        // pixels a point
+int32_t ViewRotation();  // 0, 90, 180 or 270, on top of the page's own
+int32_t ScrollY();
+int32_t TypedPage();  // the digits typed over the document so far
+bool IsFullScreen();
+DocumentView& View();  // for those that lay pages out; the others need only view_mapping.h
+
 void GoToPage(int32_t page);             // the nearest one there is
 void GoToPlace(int32_t page, double y);  // a height in the page's user space
 void ChoosePage(int32_t page);           // one that is in view becomes the current one

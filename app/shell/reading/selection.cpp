@@ -37,6 +37,20 @@ PagePoint PointAt(int x, int y) {
 
 }  // namespace
 
+bool IsHandMode() {
+    return App().pointer.handMode;
+}
+
+void SetHandMode(bool hand) {
+    App().pointer.handMode = hand;
+    if (hand) ClearSelection();
+    InvalidateWindow();
+}
+
+bool HasTextSelection() {
+    return App().hasDocument && App().selection.shown;
+}
+
 void BeginSelection(int x, int y) {
     ClearSelection();
     SelectionState& selection = App().selection;
@@ -81,8 +95,11 @@ std::u16string ExtractSelection() {
 }
 
 void CopySelection() {
-    const std::u16string text = ExtractSelection();
-    if (text.empty() || !OpenClipboard(App().window.main)) return;
+    CopyText(ExtractSelection());
+}
+
+bool CopyText(const std::u16string& text) {
+    if (text.empty() || !OpenClipboard(App().window.main)) return false;
     const size_t size = (text.size() + 1) * sizeof(char16_t);
     EmptyClipboard();
     if (const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE, size)) {
@@ -91,6 +108,7 @@ void CopySelection() {
         SetClipboardData(CF_UNICODETEXT, memory);
     }
     CloseClipboard();
+    return true;
 }
 
 }  // namespace rireriredor

@@ -7,6 +7,11 @@
 
 namespace rireriredor {
 
+// With the hand a drag moves the pages; without it, it selects text.
+bool IsHandMode();
+void SetHandMode(bool hand);
+
+bool HasTextSelection();
 void BeginSelection(int x, int y);  // client coordinates
 void MoveSelection(int x, int y);
 void ClearSelection();
@@ -15,5 +20,6 @@ void SelectAll();  // of the page in view
 std::vector<SelectionRect> SelectionTextRects();
 std::u16string ExtractSelection();
 void CopySelection();
+bool CopyText(const std::u16string& text);  // to the clipboard
 
 }  // namespace rireriredor

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/shell/state.h"
+
 namespace rireriredor {
 namespace {
 
@@ -11,6 +13,41 @@ int32_t DistanceTo(const RECT& rect, int x, int y) {
 }
 
 }  // namespace
+
+std::optional<PageMapping> ClientMapping(int32_t page) {
+    const std::optional<RECT> rect = PageRectInClient(page);
+    tavro::PageGeometry geometry;
+    if (!rect || !App().view.Geometry(page, &geometry)) return {};
+    return PageMapping(geometry, App().document.rotation, *rect);
+}
+
+std::optional<RECT> PageRectInClient(int32_t page) {
+    RECT rect;
+    if (!PageRectInView(page, rect)) return {};
+    OffsetRect(&rect, DocumentArea().left, DocumentArea().top);
+    return rect;
+}
+
+std::optional<PagePoint> PagePointAt(int x, int y) {
+    if (!IsInDocumentArea(x, y)) return {};
+    x -= DocumentArea().left;
+    y -= DocumentArea().top;
+    PagePoint point;
+    if (!ViewToPage(PageAtPoint(x, y), x, y, point)) return {};
+    return point;
+}
+
+void InvalidatePage(int32_t page) {
+    const std::optional<RECT> rect = PageRectInClient(page);
+    const RECT area = DocumentArea();
+    if (RECT part; rect && IntersectRect(&part, &*rect, &area)) InvalidateRect(MainWindow(), &part, FALSE);
+}
+
+std::vector<int32_t> VisiblePages() {
+    std::vector<int32_t> pages;
+    if (App().hasDocument) App().view.VisiblePages(App().document.scroll, &pages);
+    return pages;
+}
 
 bool PageRectInView(int32_t page, RECT& rect) {
     return App().hasDocument && App().view.PageRect(page, App().document.scroll, &rect);
@@ -33,8 +70,7 @@ int32_t PageAtPoint(int x, int y) {
 
 int32_t PageNear(int x, int y) {
     if (const int32_t page = PageAtPoint(x, y)) return page;
-    std::vector<int32_t> pages;
-    if (App().hasDocument) App().view.VisiblePages(App().document.scroll, &pages);
+    const std::vector<int32_t> pages = VisiblePages();
     const auto distance = [&](int32_t page) {
         RECT rect;
         return PageRectInView(page, rect) ? DistanceTo(rect, x, y) : INT32_MAX;

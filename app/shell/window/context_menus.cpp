@@ -1,8 +1,9 @@
 #include "app/shell/window/context_menus.h"
 
-#include "app/shell/feature_hooks.h"
+#include "app/chrome/command_names.h"
 #include "app/shell/host.h"
 #include "app/shell/reading/selection.h"
+#include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/menu.h"
@@ -33,13 +34,11 @@ class Menu {
     HMENU menu_;
 };
 
-constexpr int32_t kRulers = 120, kGuides = 121, kNavigationPanels = 25;
-
 }  // namespace
 
 void ShowTextMenu(int x, int y) {
     enum Item { kCopy = 10, kHighlight, kUnderline, kStrikethrough, kSquiggly, kDeselect };
-    const bool canMark = features::CanMarkText();
+    const bool canMark = tools::MarkupTextSelection.IsOffered();
     Menu menu;
     menu.Add(kCopy, u"Copy\tCtrl+C");
     menu.AddLine();
@@ -52,16 +51,17 @@ void ShowTextMenu(int x, int y) {
     const int chosen = menu.Show(x, y);
     if (!chosen) return;
     if (chosen == kCopy) return CopySelection();
-    if (chosen != kDeselect) features::MarkupTextSelection(chosen - kHighlight, SelectionTextRects());
+    if (chosen != kDeselect)
+        tools::MarkupTextSelection(static_cast<tools::Markup>(chosen - kHighlight), SelectionTextRects());
     ClearSelection();
 }
 
 void ShowViewMenu(int x, int y) {
     Menu menu;
-    menu.AddCommand(kRulers, u"Rulers\tCtrl+R");
-    menu.AddCommand(kGuides, u"Guides");
+    menu.AddCommand(cmd::kViewRulers, u"Rulers\tCtrl+R");
+    menu.AddCommand(cmd::kViewGuides, u"Guides");
     menu.AddLine();
-    menu.AddCommand(kNavigationPanels,
+    menu.AddCommand(cmd::kNavigationPanels,
                     chrome::IsSidebarShown() ? u"Hide Navigation Panels\tF4" : u"Show Navigation Panels\tF4");
     if (const int command = menu.Show(x, y)) AppHost()->Execute(command, 0);
 }

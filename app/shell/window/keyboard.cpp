@@ -6,7 +6,6 @@
 #include "app/chrome/commands.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/host.h"
 #include "app/shell/reading/find.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/selection.h"
@@ -28,8 +27,7 @@ bool IsDown(int key) {
 
 // The system closes the window with Alt+F4; Page Up and Page Down scroll by what is visible.
 bool HasOwnKeys(const CommandDef& command) {
-    constexpr int32_t kExit = 5, kPreviousPage = 35, kNextPage = 36;
-    return command.number == kExit || command.number == kPreviousPage || command.number == kNextPage;
+    return command.number == cmd::kExit || command.number == cmd::kPreviousPage || command.number == cmd::kNextPage;
 }
 
 const CommandDef* CommandForKey(const Shortcut& pressed) {
@@ -124,10 +122,10 @@ void OnOwnKey(const Shortcut& key) {
 void OnKeyDown(int key) {
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (chrome::OnKey(key)) return;
-    if (App().window.uiReady && features::OnKey(key, pressed.control, pressed.shift)) return;
+    if (App().window.uiReady && features::OnKey(key, pressed.control && !pressed.alt, pressed.shift)) return;
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
-        if (AppHost()->IsEnabled(command->number)) AppHost()->Execute(command->number, 0);
+        RunCommand(command->number);
         return;
     }
     OnOwnKey(pressed);

@@ -12,6 +12,32 @@
 namespace rireriredor {
 namespace {
 
+bool IsRuler(Side side) {
+    return side == Side::LeftRuler || side == Side::TopRuler;
+}
+
+// Takes a strip from the side of a rectangle, as much as there is.
+RECT CutOff(RECT& rest, Side side, int thickness) {
+    RECT strip = rest;
+    switch (side) {
+        case Side::Left:
+        case Side::LeftRuler:
+            strip.right = rest.left = std::min(rest.left + thickness, rest.right);
+            break;
+        case Side::Top:
+        case Side::TopRuler:
+            strip.bottom = rest.top = std::min(rest.top + thickness, rest.bottom);
+            break;
+        case Side::Right:
+            strip.left = rest.right = std::max(rest.right - thickness, rest.left);
+            break;
+        case Side::Bottom:
+            strip.top = rest.bottom = std::max(rest.bottom - thickness, rest.top);
+            break;
+    }
+    return strip;
+}
+
 void PlaceScrollBars(int barWidth, int barHeight) {
     const WindowState& window = App().window;
     const RECT& area = window.documentArea;
@@ -35,6 +61,22 @@ void FitViewToArea() {
 
 }  // namespace
 
+HWND MainWindow() {
+    return App().window.main;
+}
+
+int WindowDpi() {
+    return App().window.dpi;
+}
+
+Sidebar& AppSidebar() {
+    return App().chrome.sidebar;
+}
+
+IconCache& AppIcons() {
+    return App().chrome.icons;
+}
+
 int Scaled(int length) {
     return (std::max(App().window.dpi, 1) * length + 48) / 96;
 }
@@ -49,15 +91,51 @@ void Relayout() {
 
     const int barWidth = app.hasDocument ? GetSystemMetrics(SM_CXVSCROLL) : 0;
     const int barHeight = window.horizontalBarShown ? GetSystemMetrics(SM_CYHSCROLL) : 0;
+    const int top = bands.ribbon + app.tabs.stripHeight;
     RECT& area = window.documentArea;
-    area.left = bands.sidebar + window.leftInset;
-    area.top = bands.ribbon + app.tabs.stripHeight + window.topInset;
-    area.right = std::max(area.left, client.right - window.rightInset - barWidth);
-    area.bottom = std::max(area.top, client.bottom - barHeight - bands.status);
+    area = window.belowTabs = {bands.sidebar, top, std::max(bands.sidebar, client.right),
+                               std::max(top, client.bottom - bands.status)};
+    for (ReservedBand& band : window.bands) {
+        if (!IsRuler(band.side)) band.rect = CutOff(area, band.side, band.thickness);
+    }
+    CutOff(area, Side::Right, barWidth);
+    CutOff(area, Side::Bottom, barHeight);
+    window.pagesAndRulers = area;
+    for (ReservedBand& band : window.bands) {
+        if (IsRuler(band.side)) band.rect = CutOff(area, band.side, band.thickness);
+    }
     PlaceScrollBars(barWidth, barHeight);
     FitViewToArea();
     UpdateScrollBars();
     if (window.uiReady) features::OnLayout();
+}
+
+void ReserveBand(std::string_view name, Side side, int thickness) {
+    std::vector<ReservedBand>& bands = App().window.bands;
+    const auto band = std::ranges::find(bands, name, &ReservedBand::name);
+    if (band == bands.end()) {
+        if (thickness <= 0) return;
+        bands.push_back({std::string(name), side, thickness, {}});
+    } else if (thickness <= 0) {
+        bands.erase(band);
+    } else if (band->side != side || band->thickness != thickness) {
+        band->side = side;
+        band->thickness = thickness;
+    } else {
+        return;
+    }
+    Relayout();
+    InvalidateWindow();
+}
+
+RECT BandRect(std::string_view name) {
+    const std::vector<ReservedBand>& bands = App().window.bands;
+    const auto band = std::ranges::find(bands, name, &ReservedBand::name);
+    return band == bands.end() ? RECT() : band->rect;
+}
+
+RECT DocumentArea() {
+    return App().window.documentArea;
 }
 
 void InvalidateWindow() {

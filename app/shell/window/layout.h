@@ -1,15 +1,36 @@
 #pragma once
 
+#include <string_view>
+
 #include "platform/ui/types.h"
 
-// The bands of the main window: ribbon, tabs, sidebar, pages with their scroll bars, status bar.
+// The bands of the main window: ribbon, tabs, sidebar, pages with their scroll bars, status bar. Rectangles and points
+// are in its client coordinates.
 namespace rireriredor {
 
-void Relayout();         // and tells the packages
+class IconCache;
+class Sidebar;
+
+HWND MainWindow();
+int WindowDpi();
 int Scaled(int length);  // from 96 dpi to the window's
+Sidebar& AppSidebar();   // for adding a panel
+IconCache& AppIcons();
+
+void Relayout();  // and tells the packages
+
+// Room beside the pages. The first four lie outside the scroll bars, and a child window fills them; the rulers touch
+// the pages and are painted by the overlay hook.
+enum class Side { Left, Top, Right, Bottom, LeftRuler, TopRuler };
+// Keeps so many pixels free under a name, and lays the window out when that is new; 0 gives them back. Of bands on one
+// side the one that came first is outermost.
+void ReserveBand(std::string_view name, Side side, int thickness);
+RECT BandRect(std::string_view name);  // as laid out last: ask in the layout hook
+
+RECT DocumentArea();  // where the pages are
+bool IsInDocumentArea(int x, int y);
 
 void InvalidateWindow();
 void InvalidateDocumentArea();
-bool IsInDocumentArea(int x, int y);
 
 }  // namespace rireriredor

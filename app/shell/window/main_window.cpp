@@ -21,6 +21,7 @@
 #include "app/shell/window/layout.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/painting.h"
+#include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/system.h"
@@ -32,12 +33,12 @@ namespace {
 
 constexpr char16_t kClassName[] = u"RirerIredorWnd";
 constexpr int kVerticalBarId = 30010, kHorizontalBarId = 30011;
-constexpr UINT_PTR kTimer = 1;
 constexpr UINT kTimerMilliseconds = 250;
 constexpr int kFirstWidth = 1100, kFirstHeight = 900;
 constexpr int kSmallestWidth = 680, kSmallestHeight = 420;
 constexpr int kNarrowestView = 360, kLowestView = 120;
-constexpr UINT DeferredInitMessage = 0x8009;
+
+void OnTimer();
 
 HWND CreateBar(HWND window, DWORD style, int id) {
     return CreateWindowExW(0, u"SCROLLBAR", nullptr, WS_CHILD | WS_VISIBLE | style, 0, 0, 10, 10, window, MenuId(id),
@@ -62,15 +63,15 @@ void OnCreate(HWND main) {
     }
     Relayout();
     StartupPhase("Relayout (WM_CREATE end)");
-    SetTimer(main, kTimer, kTimerMilliseconds, nullptr);
+    StartTimer(kTickTimer, kTimerMilliseconds, OnTimer);
 }
 
 // Closes everything in the order in which it depends on each other: packages, tabs, renderers.
 void OnDestroy(HWND main) {
     ApplicationState& app = App();
     app.closing = true;
-    KillTimer(main, kTimer);
     features::OnDestroy();
+    StopAllTimers();
     WINDOWPLACEMENT placement = app.window.placementBefore;
     if (app.window.fullScreen || GetWindowPlacement(main, &placement)) SaveWindowPlacement(placement);
     FinishOpening();
@@ -272,7 +273,10 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_ERASEBKGND:
             return 1;
         case WM_TIMER:
-            OnTimer();
+            OnTimerMessage(wParam);
+            return 0;
+        case kRunLaterMessage:
+            OnRunLaterMessage();
             return 0;
         case WM_GETMINMAXINFO:
             OnMinMaxInfo(main, *reinterpret_cast<MINMAXINFO*>(lParam));
@@ -288,6 +292,7 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         }
         case WM_NOTIFY:
             if (chrome::OnNotify(lParam)) return 0;
+            if (features::OnNotify(*reinterpret_cast<const NMHDR*>(lParam), result)) return result;
             break;
         case WM_NCACTIVATE:
             chrome::SetActive(wParam != 0);

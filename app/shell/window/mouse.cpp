@@ -13,6 +13,7 @@
 #include "app/shell/window/context_menus.h"
 #include "app/shell/window/layout.h"
 #include "app/shell/window/tab_strip.h"
+#include "app/shell/window/timers.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/controls.h"
 
@@ -21,7 +22,6 @@ namespace {
 
 constexpr int kClickTolerance = 2;
 constexpr int kLineHeight = 16, kLineStep = 60;  // at 96 dpi
-constexpr UINT_PTR kEdgeTimer = 3;
 constexpr UINT kEdgeMilliseconds = 30;
 
 bool IsClick(POINT pressed, int x, int y) {
@@ -63,12 +63,9 @@ POINT PointerInWindow() {
 }
 
 // While a selection is dragged beyond the edge of the view the pages come along, the faster the further out it is.
-void ScrollAtEdge(HWND main, UINT, UINT_PTR timer, DWORD) {
+void ScrollAtEdge() {
     const ApplicationState& app = App();
-    if (!app.selection.selecting) {
-        KillTimer(main, timer);
-        return;
-    }
+    if (!app.selection.selecting) return StopTimer(kEdgeTimer);
     const POINT at = PointerInWindow();
     const RECT& area = app.window.documentArea;
     if (IsInDocumentArea(at.x, at.y)) return;
@@ -128,7 +125,7 @@ void OnLeftDown(int x, int y, WPARAM keys) {
     if (!app.hasDocument || !IsInDocumentArea(x, y) || features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
     SetCapture(app.window.main);
     if (!app.pointer.handMode) {
-        SetTimer(app.window.main, kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
+        StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
         return BeginSelection(x, y);
     }
     ClearSelection();
@@ -165,6 +162,7 @@ bool OnRightUp(int x, int y, WPARAM keys) {
 
 void OnCaptureLost() {
     App().pointer.panning = App().selection.selecting = false;
+    features::OnCaptureLost();
 }
 
 void OnMouseLeave() {
@@ -175,6 +173,7 @@ void OnMouseLeave() {
 void OnWheel(int x, int y, int delta, WPARAM keys) {
     ApplicationState& app = App();
     if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
+    if (IsInDocumentArea(x, y) && features::OnMouse(WM_MOUSEWHEEL, x, y, keys)) return;
     if (keys & MK_CONTROL) {
         // Touchpads send a notch in many parts.
         const int turned = app.pointer.wheelRemainder + delta;

@@ -114,9 +114,8 @@ void PaintDocumentArea(HDC dc, const RECT& update) {
     const ApplicationState& app = App();
     const RECT& area = app.window.documentArea;
     if (IsRectEmpty(&area)) return;
-    RECT withRulers = area, part;
-    withRulers.left -= app.window.leftInset;
-    withRulers.top -= app.window.topInset;
+    const RECT& withRulers = app.window.pagesAndRulers;
+    RECT part;
     if (!app.hasDocument) return PaintHint(dc, withRulers);
     if (!IntersectRect(&part, &withRulers, &update)) return;
     PaintPages(dc, area, update);
@@ -138,10 +137,11 @@ void PaintChrome(HDC dc, const RECT& update) {
     const int right = area.right + GetSystemMetrics(SM_CXVSCROLL);
     const int bottom = area.bottom + (window.horizontalBarShown ? GetSystemMetrics(SM_CYHSCROLL) : 0);
     for (const RECT& corner :
-         {RECT{area.right, area.bottom, right, bottom}, RECT{area.right, area.top - window.topInset, right, area.top},
-          RECT{area.left - window.leftInset, area.bottom, area.left, bottom}}) {
+         {RECT{area.right, area.bottom, right, bottom}, RECT{area.right, window.pagesAndRulers.top, right, area.top},
+          RECT{window.pagesAndRulers.left, area.bottom, area.left, bottom}}) {
         PainterOn(dc).Fill(corner, BasePalette().background);
     }
+    for (const ReservedBand& band : window.bands) PainterOn(dc).Fill(band.rect, BasePalette().background);
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ bool TabRect(int32_t tab, RECT& rect) {
     RECT client;
     GetClientRect(App().window.main, &client);
     const int width = std::max(Scaled(kNarrowestTab), std::min(client.right / TabCount(), Scaled(kWidestTab)));
-    const int bottom = App().window.documentArea.top - App().window.topInset;
+    const int bottom = App().window.belowTabs.top;
     // Of more tabs than there is room for, the active one is always to be seen.
     const int32_t first = std::max(App().tabs.active + 1 - std::max(client.right / width, 1), 0);
     rect = {(tab - first) * width, bottom - height, (tab - first + 1) * width, bottom};

@@ -21,10 +21,6 @@ ChromeState& Parts() {
     return App().chrome;
 }
 
-HWND MainWindow() {
-    return App().window.main;
-}
-
 void InvalidateRibbon() {
     RECT band;
     GetClientRect(MainWindow(), &band);

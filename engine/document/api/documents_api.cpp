@@ -65,9 +65,9 @@ int32_t pdfGetDocFlags(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) { return static_cast<int32_t>(doc.flags); });
 }
 
-int32_t pdfSetDocFlags(Handle document, int32_t flags) {
+int32_t pdfSetDocFlags(Handle document, uint32_t flags) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        SetDocFlags(doc, static_cast<uint32_t>(flags));
+        SetDocFlags(doc, flags);
         return true;
     });
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "engine/api/imports.h"
 #include "engine/document/document.h"
 
 namespace tavro {
@@ -44,7 +45,6 @@ void LoadAllImportedContent(TTavroPdfDoc& doc);
 // counts; with kDontWait it gives up when the document is in use. Returns how many still wait. Does nothing inside of
 // reading the document, and nothing while it is at work already. Whoever is about to look at annotations or fields
 // calls it with 0.
-constexpr int32_t kDontWait = 0x40000000;
 int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value = 0);
 
 }  // namespace tavro

@@ -1,5 +1,5 @@
-#include "app/shell/documents/edit_scope.h"
-#include "app/shell/feature_hooks.h"
+#include "app/shell/package.h"
+#include "app/shell/services/pages.h"
 #include "reader.h"
 
 namespace rireriredor {
@@ -8,17 +8,26 @@ namespace {
 std::string heard;
 DocumentWatch watch;
 
-// Two packages that both know command 50 and the key K.
+// Two packages that both know the command Underline and the key K.
 std::vector<FeatureHooks> TwoPackages() {
     FeatureHooks first{.name = "first"}, second{.name = "second"};
     first.init = [](HWND) { heard += "init "; };
     first.createPanels = [] { heard += "panels "; };
     first.onDestroy = [] { heard += "destroy "; };
-    first.execute = [](int32_t command, int32_t) { return command == 50 && (heard += "first ", true); };
+    first.commands = {
+        {cmd::kToolUnderline, [](int32_t argument) { heard += "first" + std::to_string(argument) + " "; }}};
     first.onKey = [](int key, bool control, bool) { return key == 'W' && control; };
     first.onMouse = [](UINT message, int, int, WPARAM) { return message == WM_RBUTTONUP && (heard += "menu ", true); };
-    second.execute = [](int32_t, int32_t) { return heard += "second ", true; };
-    second.isEnabled = [](int32_t command, bool& enabled) { return enabled = command == 179, command >= 177; };
+    const auto run = [] { heard += "second "; };
+    second.commands = {{cmd::kToolUnderline, run},
+                       {cmd::kToolStrikeout, run},
+                       {cmd::kCut, run, [] { return false; }},
+                       {cmd::kReadingBookmark, run}};
+    second.onEdited = [](const EditedPages& edited) {
+        heard += "edited";
+        for (const int32_t page : edited.pages) heard += std::to_string(page);
+        heard += " ";
+    };
     second.onDocChanged = [] { heard += watch.Changed() ? "other " : "same "; };
     return {first, second};
 }
@@ -31,15 +40,20 @@ TEST(Packages, AreAskedInTheirOrderAndHearNothingAfterTheEnd) {
     ui_test::PumpUntil([] { return App().window.panelsCreated; });
     EXPECT_EQ(since(), "init panels ");
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
-    EditScope(u"Copy").Cancel();
-    EXPECT_EQ(since(), "other same ");
+    {
+        EditScope outer(u"Layer", 2), inner(u"Layer", 1);
+        outer.KeepClean();
+        inner.KeepClean();
+    }
+    EXPECT_FALSE(IsDocumentDirty());
+    EXPECT_EQ(since(), "other edited12 same ");
 
-    AppHost()->Execute(50, 0);
-    AppHost()->Execute(51, 0);
-    EXPECT_EQ(since(), "first second ");
-    EXPECT_FALSE(AppHost()->IsEnabled(60));  // nobody's
-    ui_test::Key('W', ui_test::kControl);    // does not come to the shell, which would close the tab
-    ui_test::Key('X', ui_test::kControl);    // greyed
+    AppHost()->Execute(cmd::kToolUnderline, 7);
+    AppHost()->Execute(cmd::kToolStrikeout, 0);
+    EXPECT_EQ(since(), "first7 second ");
+    EXPECT_FALSE(AppHost()->IsEnabled(cmd::kToolPolygon));  // nobody's
+    ui_test::Key('W', ui_test::kControl);                   // does not come to the shell, which would close the tab
+    ui_test::Key('X', ui_test::kControl);                   // greyed
     ui_test::Key('B', ui_test::kControl);
     const POINT page = reader.Point(1, 300, 700);
     ui_test::Click(reader.main, page.x, page.y, ui_test::Button::Right);
@@ -48,6 +62,68 @@ TEST(Packages, AreAskedInTheirOrderAndHearNothingAfterTheEnd) {
 
     reader.Close();
     EXPECT_EQ(since(), "destroy ");
+}
+
+PerTab<std::shared_ptr<int>> ofTab;
+PerDocument<int> ofDocument;
+
+TEST(Packages, KeepStateThatGoesWithTheTabOrWithItsDocument) {
+    const TestFiles files;
+    Reader reader;
+    const auto kept = std::make_shared<int>();
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    *ofTab = kept;
+    *ofDocument = 5;
+    const uint64_t tab = TabSerial(), document = DocumentSerial();
+
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
+    EXPECT_EQ(*ofTab, nullptr);
+    EXPECT_EQ(ofDocument.At(0), 5);
+    ASSERT_TRUE(ActivateTab(0));
+    EXPECT_EQ(DocumentSerial(), document);
+
+    ASSERT_TRUE(ReopenActive(ActivePath()));
+    EXPECT_EQ(TabSerial(), tab);
+    EXPECT_GT(DocumentSerial(), Tabs()[1].serial);
+    EXPECT_EQ(*ofTab, kept);
+    EXPECT_EQ(*ofDocument, 0);
+    CloseTab(0);
+    EXPECT_EQ(kept.use_count(), 1);
+}
+
+std::u16string typedInto;
+
+TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
+    const TestFiles files;
+    FeatureHooks typing{.name = "typing"};
+    typing.init = [](HWND) { pages::HasSearchableText.Offer([] { return true; }); };
+    typing.commitTyping = [] { typedInto = ActivePath(); };
+    features::SetPackages({typing});
+    Reader reader;
+    const std::u16string first = files.Write("a.pdf", ThreePages());
+    ASSERT_TRUE(OpenDocument(first));
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
+    EXPECT_EQ(typedInto, first);
+    EXPECT_TRUE(pages::HasSearchableText());
+    reader.Close();
+    EXPECT_FALSE(pages::HasSearchableText());
+}
+
+TEST(Packages, ShareTheSidesOfTheWindow) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    const RECT before = DocumentArea();
+    ReserveBand("format", Side::Right, 100);
+    ReserveBand("ruler", Side::TopRuler, 20);
+    ReserveBand("stamps", Side::Right, 50);
+    ReserveBand("bar", Side::Top, 30);
+    EXPECT_EQ(BandRect("stamps").right, BandRect("format").left);
+    EXPECT_EQ(BandRect("bar").bottom, BandRect("ruler").top);
+    EXPECT_EQ(DocumentArea().right, before.right - 150);
+    EXPECT_EQ(DocumentArea().top, before.top + 50);
+    ReserveBand("format", Side::Right, 0);
+    EXPECT_EQ(DocumentArea().right, before.right - 50);
 }
 
 }  // namespace

@@ -1,0 +1,41 @@
+#include "app/shell/documents/active.h"
+
+#include <utility>
+
+#include "app/shell/state.h"
+
+namespace rireriredor {
+
+bool HasDocument() {
+    return App().hasDocument;
+}
+
+tavro::Handle ActiveDocument() {
+    return HasDocument() ? App().document.working.document : nullptr;
+}
+
+std::u16string ActivePath() {
+    return HasDocument() ? App().document.path : std::u16string();
+}
+
+int32_t PageCount() {
+    return HasDocument() ? App().document.working.pageCount : 0;
+}
+
+bool IsDocumentDirty() {
+    return HasDocument() && App().document.dirty;
+}
+
+uint64_t DocumentSerial() {
+    return HasDocument() ? App().document.working.serial : 0;
+}
+
+uint64_t TabSerial() {
+    return HasDocument() ? App().document.serial : 0;
+}
+
+bool DocumentWatch::Changed() {
+    return std::exchange(serial_, DocumentSerial()) != DocumentSerial();
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,23 @@
+#pragma once
+
+// All that a feature package sees of the shell. The shell's own state (state.h) is not behind any of these.
+//
+// Included where they are needed: dialogs/*.h, services/*.h (what packages offer each other), documents/saving.h,
+// window/window_chrome.h and app/chrome/sidebar.h (panels), app/chrome/theme.h.
+
+#include "app/chrome/command_names.h"        // cmd::kSave ...
+#include "app/shell/dialogs/messages.h"      // Warn, Ask
+#include "app/shell/documents/active.h"      // the active document, its path and serial
+#include "app/shell/documents/edit_scope.h"  // round every change
+#include "app/shell/documents/tab_state.h"   // PerTab, PerDocument
+#include "app/shell/documents/tabs.h"        // opening files, the list of tabs
+#include "app/shell/documents/undo.h"
+#include "app/shell/feature_hooks.h"  // what the shell calls; the table of commands
+#include "app/shell/paths.h"
+#include "app/shell/reading/navigation.h"    // page, zoom, rotation, scrolling
+#include "app/shell/reading/selection.h"     // selected text, the hand
+#include "app/shell/reading/view_mapping.h"  // between pages and the window
+#include "app/shell/settings/settings.h"
+#include "app/shell/window/layout.h"  // the window, its bands, invalidating
+#include "app/shell/window/timers.h"  // StartTimer, RunLater
+#include "app/shell/window/wait_cursor.h"

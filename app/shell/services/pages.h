@@ -1,0 +1,11 @@
+#pragma once
+
+#include "app/shell/services/service.h"
+
+namespace rireriredor::pages {
+
+inline Service<bool()> HasSearchableText;  // the active document
+inline Service<bool()> MakeSearchable;     // recognises the text of its pictures; whether it has text then
+inline Service<void()> LeaveObjectEditMode;
+
+}  // namespace rireriredor::pages
