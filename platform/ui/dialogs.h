@@ -57,7 +57,7 @@ struct OPENFILENAMEW {
     LPCWSTR lpstrInitialDir = nullptr;
     LPCWSTR lpstrTitle = nullptr;
     DWORD Flags = 0;
-    LPCWSTR lpstrDefExt = nullptr;  // added to a name without an extension
+    LPCWSTR lpstrDefExt = nullptr;  // added to a name without an extension, where the chosen filter has none
 };
 constexpr DWORD OFN_OVERWRITEPROMPT = 0x0002, OFN_HIDEREADONLY = 0x0004, OFN_NOCHANGEDIR = 0x0008,
                 OFN_ALLOWMULTISELECT = 0x0200, OFN_PATHMUSTEXIST = 0x0800, OFN_FILEMUSTEXIST = 0x1000,
@@ -66,6 +66,7 @@ constexpr DWORD OFN_OVERWRITEPROMPT = 0x0002, OFN_HIDEREADONLY = 0x0004, OFN_NOC
 // FALSE when cancelled, or when the answer does not fit into the buffer.
 BOOL GetOpenFileNameW(OPENFILENAMEW* dialog);
 BOOL GetSaveFileNameW(OPENFILENAMEW* dialog);
+BOOL GetFolderNameW(OPENFILENAMEW* dialog);  // filters do not count
 
 // --- Colour ----------------------------------------------------------------------------------------------------------
 

@@ -1,13 +1,13 @@
 #include "app/shell/dialogs/messages.h"
 
-#include "app/shell/state.h"
+#include "app/shell/dialogs/pickers.h"
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor {
 namespace {
 
 int Show(const std::u16string& text, UINT type) {
-    return MessageBoxW(App().window.main, text.c_str(), u"RirerIredor", type);
+    return MessageBoxW(DialogOwner(), text.c_str(), u"RirerIredor", type);
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "app/chrome/command_names.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/feature_hooks.h"
@@ -20,12 +21,9 @@
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor {
 namespace {
-
-constexpr size_t kLongestPath = 32768;
 
 std::u16string WhyNot(OpenResult result) {
     switch (result) {
@@ -172,15 +170,8 @@ bool ReopenActive(std::u16string path, const std::string* bytes) {
 }
 
 bool PromptOpenDocument(const std::u16string& folder) {
-    std::vector<char16_t> path(kLongestPath);
-    OPENFILENAMEW dialog;
-    dialog.hwndOwner = App().window.main;
-    dialog.lpstrFilter = u"PDF documents\0*.pdf\0All files\0*.*\0";
-    dialog.lpstrFile = path.data();
-    dialog.nMaxFile = static_cast<DWORD>(path.size());
-    if (!folder.empty()) dialog.lpstrInitialDir = folder.c_str();
-    dialog.Flags = OFN_FILEMUSTEXIST | OFN_PATHMUSTEXIST;
-    return GetOpenFileNameW(&dialog) && OpenDocument(path.data());
+    const std::optional<std::u16string> path = ChooseOpenFile({.folder = folder});
+    return path && OpenDocument(*path);
 }
 
 bool ActivateTab(int32_t index) {

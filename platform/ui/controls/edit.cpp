@@ -11,6 +11,10 @@
 namespace desktop {
 namespace {
 
+Qt::Alignment Alignment(DWORD style) {
+    return style & ES_CENTER ? Qt::AlignHCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft;
+}
+
 // Selections count in characters of the text with "\r\n"; the widgets end a line with one character.
 class LineControl final : public Control {
   public:
@@ -18,7 +22,7 @@ class LineControl final : public Control {
         : Control(request), edit_(new QLineEdit(request.parent->widget)) {
         edit_->setFrame((style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE));
         edit_->setReadOnly(style & ES_READONLY);
-        edit_->setAlignment(style & ES_CENTER ? Qt::AlignCenter : style & ES_RIGHT ? Qt::AlignRight : Qt::AlignLeft);
+        edit_->setAlignment(Qt::AlignVCenter | Alignment(style));
         if (style & ES_PASSWORD) edit_->setEchoMode(QLineEdit::Password);
         if (style & ES_NUMBER) {
             connect(edit_, &QLineEdit::textEdited, this, [this](const QString& text) {
@@ -98,6 +102,9 @@ class TextAreaControl final : public Control {
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
         edit_->setTabChangesFocus(false);
+        QTextOption option = edit_->document()->defaultTextOption();
+        option.setAlignment(Alignment(style));
+        edit_->document()->setDefaultTextOption(option);
         if (!(style & WS_VSCROLL)) edit_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         SetReadOnly(style & ES_READONLY);
         Adopt(edit_, edit_->viewport());

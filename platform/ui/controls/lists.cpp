@@ -82,6 +82,9 @@ class ComboControl final : public Control {
             case CB_SETITEMDATA:
                 if (known) box_->setItemData(index, static_cast<qlonglong>(lParam));
                 return known ? 0 : kError;
+            case CB_SETITEMHEIGHT:
+                if (index == -1) box_->setFixedHeight(std::max(0, static_cast<int>(lParam)));
+                return index == -1 ? 0 : kError;
             case CB_SHOWDROPDOWN:
                 index ? box_->showPopup() : box_->hidePopup();
                 return TRUE;

@@ -75,7 +75,16 @@ bool Answer(OPENFILENAMEW* dialog, const QStringList& files) {
     return true;
 }
 
-BOOL AskForFile(OPENFILENAMEW* dialog, bool save) {
+// The first extension of "label (*.png *.jpg)".
+QString ExtensionOf(const QString& filter, const QString& otherwise) {
+    const QString patterns = filter.mid(filter.lastIndexOf('(') + 1).remove(')');
+    return patterns.startsWith("*.") ? patterns.section(' ', 0, 0).mid(2) : otherwise;
+}
+
+enum class Wanted { OldFile, NewFile, Folder };
+
+BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
+    const bool save = wanted == Wanted::NewFile, folder = wanted == Wanted::Folder;
     ModalScope modal(dialog->hwndOwner);
     QFileDialog box(modal.Parent());
     box.resize(QSize(760, 480) * (ScreenDpi() / 96.0));  // where the desktop has no dialog of its own
@@ -84,20 +93,28 @@ BOOL AskForFile(OPENFILENAMEW* dialog, bool save) {
     const bool several = !save && (dialog->Flags & OFN_ALLOWMULTISELECT);
     box.setFileMode(save ? QFileDialog::AnyFile : several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
     box.setOption(QFileDialog::DontConfirmOverwrite, !(dialog->Flags & OFN_OVERWRITEPROMPT));
-    const QStringList filters = Filters(dialog->lpstrFilter);
+    if (folder) box.setFileMode(QFileDialog::Directory);
+    box.setOption(QFileDialog::ShowDirsOnly, folder);
+    const QStringList filters = Filters(folder ? nullptr : dialog->lpstrFilter);
     if (!filters.isEmpty()) {
         box.setNameFilters(filters);
         const qsizetype index = std::clamp<qsizetype>(qsizetype{dialog->nFilterIndex} - 1, 0, filters.size() - 1);
         box.selectNameFilter(filters[index]);
     }
-    if (save && dialog->lpstrDefExt) box.setDefaultSuffix(ToQString(dialog->lpstrDefExt));
+    if (save && dialog->lpstrDefExt) {
+        const QString given = ToQString(dialog->lpstrDefExt);
+        const QString usual = given.isEmpty() && !filters.isEmpty() ? ExtensionOf(filters[0], {}) : given;
+        const auto follow = [&box, usual](const QString& filter) { box.setDefaultSuffix(ExtensionOf(filter, usual)); };
+        follow(box.selectedNameFilter());
+        QObject::connect(&box, &QFileDialog::filterSelected, &box, follow);
+    }
     const QString offered = dialog->lpstrFile && dialog->nMaxFile ? ToQString(dialog->lpstrFile) : QString();
     if (dialog->lpstrInitialDir && *dialog->lpstrInitialDir) {
         box.setDirectory(ToQString(dialog->lpstrInitialDir));
     } else if (offered.contains('/')) {
-        box.setDirectory(QFileInfo(offered).path());
+        box.setDirectory(folder ? offered : QFileInfo(offered).path());
     }
-    if (!offered.isEmpty()) box.selectFile(QFileInfo(offered).fileName());
+    if (!offered.isEmpty() && !folder) box.selectFile(QFileInfo(offered).fileName());
     const bool chosen = box.exec() == QDialog::Accepted && !box.selectedFiles().isEmpty();
     modal.End();
     if (!chosen || !Answer(dialog, box.selectedFiles())) return FALSE;
@@ -108,10 +125,13 @@ BOOL AskForFile(OPENFILENAMEW* dialog, bool save) {
 }  // namespace
 
 BOOL GetOpenFileNameW(OPENFILENAMEW* dialog) {
-    return AskForFile(dialog, false);
+    return AskForFile(dialog, Wanted::OldFile);
 }
 BOOL GetSaveFileNameW(OPENFILENAMEW* dialog) {
-    return AskForFile(dialog, true);
+    return AskForFile(dialog, Wanted::NewFile);
+}
+BOOL GetFolderNameW(OPENFILENAMEW* dialog) {
+    return AskForFile(dialog, Wanted::Folder);
 }
 
 BOOL ChooseColorW(CHOOSECOLORW* dialog) {

@@ -1,0 +1,651 @@
+#include "app/shell/dialogs/dialog.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "app/shell/dialogs/dialog_layout.h"
+#include "app/shell/dialogs/list_view.h"
+#include "app/shell/state.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+using Shape = DialogItem::Shape;
+
+constexpr char16_t kCanvasClass[] = u"RirerIredorDialogCanvas";
+constexpr int kFirstOwnId = 0x6000, kLabelId = -1, kNumberWidth = 80, kTitleBarHeight = 40;
+constexpr DWORD kFieldStyle = WS_TABSTOP | WS_BORDER;
+
+std::vector<HWND> openDialogs;  // the modal ones, the innermost last
+
+// Without items: they are made when their texts can be measured.
+std::vector<DLGTEMPLATE> EmptyTemplate() {
+    constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_MODALFRAME;
+    std::vector<DLGTEMPLATE> words = {1, 0xFFFF, 0, 0, 0, 0, LOWORD(kStyle), HIWORD(kStyle)};
+    words.resize(words.size() + 8);  // count, place, size, menu, class and title
+    return words;
+}
+
+LRESULT CanvasProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (const auto* item = reinterpret_cast<const DialogItem*>(GetWindowLongPtrW(window, GWLP_USERDATA))) {
+        if (const auto answer = item->canvas(window, message, wParam, lParam)) return *answer;
+    }
+    return DefWindowProcW(window, message, wParam, lParam);
+}
+
+void RegisterCanvasClass() {
+    WNDCLASSEXW type;
+    type.style = CS_HREDRAW | CS_VREDRAW;
+    type.lpfnWndProc = CanvasProc;
+    type.hCursor = LoadCursorW(nullptr, IDC_ARROW);
+    type.hbrBackground = GetSysColorBrush(COLOR_BTNFACE);
+    type.lpszClassName = kCanvasClass;
+    RegisterClassExW(&type);
+}
+
+// `get` gives nothing where the control does not say what the value is. The control is written only when the variable
+// was changed by someone else, so that what is being typed stays as it is.
+template <class T, class Get, class Put>
+void Bind(DialogItem& item, T& value, Get get, Put put) {
+    const auto shown = std::make_shared<std::optional<T>>();
+    const auto read = [&item, &value, shown, get] {
+        if (const std::optional<T> now = get(item.window)) *shown = value = *now;
+    };
+    const auto show = [&item, &value, shown, put] {
+        if (*shown != value) put(item.window, shown->emplace(value));
+    };
+    item.bindings.push_back({read, show, [&value, before = value] { value = before; }});
+}
+
+void PutText(HWND window, const std::u16string& text) {
+    SetWindowTextW(window, text.c_str());
+}
+
+// Both a point and a comma are understood.
+std::optional<double> NumberIn(HWND window) {
+    std::string text = base::EncodeUtf8(WindowText(window));
+    std::erase(text, ' ');
+    std::ranges::replace(text, ',', '.');
+    return base::ParseReal(text);
+}
+
+template <class T>
+void BindNumber(DialogItem& item, T& value, T least, T most) {
+    const auto get = [=](HWND window) -> std::optional<T> {
+        const std::optional<double> number = NumberIn(window);
+        if (!number || !(*number >= least && *number <= most) || static_cast<T>(*number) != *number) return {};
+        return static_cast<T>(*number);
+    };
+    const auto text = [](T number) { return base::DecodeUtf8(base::FormatShortest(number)); };
+    Bind(item, value, get, [=](HWND window, T number) { PutText(window, text(number)); });
+    item.complaint = [=, &item] {
+        if (get(item.window)) return std::u16string();
+        return std::u16string(std::is_integral_v<T> ? u"Enter a whole number from " : u"Enter a number from ") +
+               text(least) + u" to " + text(most) + u".";
+    };
+    item.width = kNumberWidth;
+    item.fills = false;
+}
+
+void BindIndex(DialogItem& item, int& chosen, UINT getMessage, UINT setMessage) {
+    Bind(
+        item, chosen, [=](HWND window) { return static_cast<int>(SendMessageW(window, getMessage, 0, 0)); },
+        [=](HWND window, int index) { SendMessageW(window, setMessage, static_cast<WPARAM>(index), 0); });
+}
+
+void AddRows(HWND window, UINT message, const Dialog::Texts& rows) {
+    for (const std::u16string& row : rows) SendMessageW(window, message, 0, reinterpret_cast<LPARAM>(row.c_str()));
+}
+
+bool IsChange(const DialogItem& item, int notification) {
+    if (item.className == u"EDIT") return notification == EN_CHANGE;
+    if (item.className == u"COMBOBOX") return notification == CBN_SELCHANGE || notification == CBN_EDITCHANGE;
+    return item.className == u"LISTBOX" ? notification == LBN_SELCHANGE : notification == BN_CLICKED;
+}
+
+void FocusItem(const DialogItem& item) {
+    SetFocus(item.window);
+    if (item.className == u"EDIT" && !(item.style & ES_READONLY)) SendMessageW(item.window, EM_SETSEL, 0, -1);
+}
+
+}  // namespace
+
+struct Dialog::State {
+    explicit State(Dialog& self) : dialog(self) {}
+
+    static INT_PTR Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT RadioProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
+    void Create();
+    void CreateItem(DialogItem& item);
+    void Show();
+    void LayOut(bool anew);
+    void Paint(HDC dc) const;
+    void OnCommand(int id, int notification, HWND control);
+    void Finish(int id, bool checked);
+    void StepRadio(HWND from, int step);
+    std::u16string Notes() const;
+
+    Dialog& dialog;
+    std::u16string title, accept = u"OK", cancel = u"Cancel";
+    HWND owner = nullptr, window = nullptr;
+    std::deque<DialogItem> items;  // controls and bindings keep their addresses
+    std::vector<DialogGroup> groups;
+    int group = -1;
+    DialogMeasures measures;
+    bool showing = false;  // what the controls report meanwhile is not the user's doing
+    std::function<void(int)> onAnswer;
+};
+
+// --- The open dialog -------------------------------------------------------------------------------------------------
+
+INT_PTR Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) SetWindowLongPtrW(window, DWLP_USER, lParam);
+    auto* state = reinterpret_cast<State*>(GetWindowLongPtrW(window, DWLP_USER));
+    if (!state) return FALSE;
+    switch (message) {
+        case WM_INITDIALOG:
+            state->window = window;
+            state->Create();
+            return FALSE;  // the focus is set
+        case WM_COMMAND:
+            state->OnCommand(LOWORD(wParam), HIWORD(wParam), reinterpret_cast<HWND>(lParam));
+            return TRUE;
+        case WM_ERASEBKGND:
+            state->Paint(reinterpret_cast<HDC>(wParam));
+            SetWindowLongPtrW(window, DWLP_MSGRESULT, TRUE);
+            return TRUE;
+        case WM_DPICHANGED:
+            state->LayOut(true);
+            return TRUE;
+        case WM_DESTROY:
+            std::erase(openDialogs, window);
+            SetWindowLongPtrW(window, DWLP_USER, 0);
+            return TRUE;
+        default:
+            return FALSE;
+    }
+}
+
+void Dialog::State::Create() {
+    if (!onAnswer) openDialogs.push_back(window);
+    SetWindowTextW(window, title.c_str());
+    if (!accept.empty()) dialog.Answer(IDOK, accept);
+    if (!cancel.empty()) dialog.Answer(IDCANCEL, cancel);
+    showing = true;
+    for (DialogGroup& box : groups) {
+        box.window = CreateWindowExW(0, u"BUTTON", ControlText(box.title).c_str(), WS_CHILD | WS_VISIBLE | BS_GROUPBOX,
+                                     0, 0, 0, 0, window, MenuId(kLabelId), nullptr, nullptr);
+    }
+    for (const bool footer : {false, true}) {  // the order in which Tab goes through them
+        for (size_t i = 0; i < items.size(); ++i) {
+            if (!items[i].id) items[i].id = kFirstOwnId + static_cast<int>(i);
+            if (items[i].inFooter == footer) CreateItem(items[i]);
+        }
+    }
+    Show();
+    LayOut(true);
+    const auto rank = [](const DialogItem& item) {
+        if (!IsWindowEnabled(item.window) || !(GetWindowLongPtrW(item.window, GWL_STYLE) & WS_TABSTOP)) return 0;
+        const bool readOnly = item.className == u"EDIT" && (item.style & ES_READONLY);
+        if (item.focused) return 4;
+        return item.shape != Shape::Button && !readOnly ? 3 : item.id == IDOK ? 2 : 1;
+    };
+    if (!items.empty()) FocusItem(*std::ranges::max_element(items, {}, rank));
+    if (dialog.onOpen) dialog.onOpen();
+    dialog.Refresh();
+}
+
+void Dialog::State::CreateItem(DialogItem& item) {
+    const auto create = [this](const std::u16string& className, const std::u16string& text, DWORD style, int id) {
+        return CreateWindowExW(0, className.c_str(), ControlText(text).c_str(), WS_CHILD | WS_VISIBLE | style, 0, 0, 0,
+                               0, window, MenuId(id), nullptr, nullptr);
+    };
+    if (!item.label.empty()) item.labelWindow = create(u"STATIC", item.label, SS_LEFT, kLabelId);
+    if (item.table) {
+        item.table->Create(window, item.id, WS_BORDER);
+        item.table->afterEvent = [this](bool enter) {
+            enter ? OnCommand(IDOK, BN_CLICKED, nullptr) : dialog.Refresh();
+        };
+        item.window = item.table->Window();
+        return;
+    }
+    item.window = create(item.className, item.text, item.style, item.id);
+    if (item.shape == Shape::Note) PutText(item.window, item.text);
+    if (item.limit) SendMessageW(item.window, EM_LIMITTEXT, static_cast<WPARAM>(item.limit), 0);
+    if (item.canvas) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
+    if (item.radioGroup) SetWindowSubclass(item.window, RadioProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
+    AddRows(item.window, CB_ADDSTRING, item.choices);
+}
+
+void Dialog::State::Show() {
+    showing = true;
+    for (DialogItem& item : items) {
+        for (const DialogItem::Binding& binding : item.bindings) binding.show();
+        if (item.canvas) InvalidateRect(item.window, nullptr, TRUE);
+        if (!item.enabledIf) continue;
+        const bool enabled = item.enabledIf();
+        if (!enabled && GetFocus() == item.window) SetFocus(window);  // Esc and Tab need a window to arrive at
+        for (HWND part : {item.window, item.labelWindow, item.browse ? item.browse->window : nullptr}) {
+            EnableWindow(part, enabled);
+        }
+    }
+    showing = false;
+}
+
+std::u16string Dialog::State::Notes() const {
+    std::u16string notes;
+    for (const DialogItem& item : items) {
+        if (item.shape == Shape::Note) notes += WindowText(item.window) + u'\0';
+    }
+    return notes;
+}
+
+// Once it is to be seen, it stays where it is and gets no narrower.
+void Dialog::State::LayOut(bool anew) {
+    MONITORINFO monitor;
+    GetMonitorInfoW(MonitorFromWindow(owner ? owner : window, MONITOR_DEFAULTTONEAREST), &monitor);
+    const RECT& work = monitor.rcWork;
+    const int dpi = static_cast<int>(GetDpiForWindow(window));
+    measures = LayOutDialog(items, groups, title, dpi, anew ? 0 : measures.client.cx,
+                            work.bottom - work.top - ScaleToDpi(kTitleBarHeight, dpi));
+    RECT frame, client, around = work;
+    GetWindowRect(window, &frame);
+    GetClientRect(window, &client);
+    if (owner) GetWindowRect(GetAncestor(owner, GA_ROOT), &around);
+    const int width = measures.client.cx + frame.right - frame.left - client.right;
+    const int height = measures.client.cy + frame.bottom - frame.top - client.bottom;
+    const int x = std::max(work.left, std::min((around.left + around.right - width) / 2, work.right - width));
+    const int y = std::max(work.top, std::min((around.top + around.bottom - height) / 2, work.bottom - height));
+    SetWindowPos(window, nullptr, x, y, width, height, SWP_NOZORDER | SWP_NOACTIVATE | (anew ? 0 : SWP_NOMOVE));
+    InvalidateRect(window, nullptr, TRUE);
+}
+
+void Dialog::State::Paint(HDC dc) const {
+    const ChromeColours& colours = CurrentChromeColours();
+    const Painter painter(dc, static_cast<int>(GetDpiForWindow(window)));
+    const auto [width, height] = measures.client;
+    painter.Fill({0, 0, width, measures.footerTop}, GetSysColor(COLOR_BTNFACE));
+    painter.Fill({0, measures.footerTop, width, height}, colours.band);
+    painter.Fill({0, measures.footerTop, width, measures.footerTop + 1}, colours.border);
+}
+
+void Dialog::State::OnCommand(int id, int notification, HWND control) {
+    if (showing) return;
+    if (id == IDCANCEL) return Finish(0, false);
+    const auto item = std::ranges::find_if(
+        items, [&](const DialogItem& one) { return control ? one.window == control : one.id == id; });
+    if (item == items.end() || !IsChange(*item, notification)) return;
+    if (item->inFooter && !item->onChange) return Finish(id, !item->unchecked);
+    for (const DialogItem::Binding& binding : item->bindings) binding.read();
+    if (item->onChange) item->onChange();
+    dialog.Refresh();
+}
+
+void Dialog::State::Finish(int id, bool checked) {
+    for (const DialogItem& item : items) {
+        const bool counts = checked && item.complaint && IsWindowEnabled(item.window);
+        if (const std::u16string complaint = counts ? item.complaint() : u""; !complaint.empty()) {
+            dialog.Refuse(complaint);
+            return FocusItem(item);
+        }
+    }
+    if (checked && dialog.check && !dialog.check()) return dialog.Refresh();
+    if (onAnswer) return std::function(onAnswer)(id);  // a copy: it may end the dialog's life
+    EndDialog(window, id);
+}
+
+LRESULT Dialog::State::RadioProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
+                                      DWORD_PTR data) {
+    if (message != WM_KEYDOWN || wParam < VK_LEFT || wParam > VK_DOWN) {
+        return DefSubclassProc(window, message, wParam, lParam);
+    }
+    reinterpret_cast<State*>(data)->StepRadio(window, wParam == VK_LEFT || wParam == VK_UP ? -1 : 1);
+    return 0;
+}
+
+void Dialog::State::StepRadio(HWND from, int step) {
+    const int* variable = std::ranges::find(items, from, &DialogItem::window)->radioGroup;
+    std::vector<HWND> ring;
+    for (const DialogItem& item : items) {
+        if (item.radioGroup == variable && IsWindowEnabled(item.window)) ring.push_back(item.window);
+    }
+    const ptrdiff_t next = (std::ranges::find(ring, from) - ring.begin() + step + std::ssize(ring)) % std::ssize(ring);
+    SetFocus(ring[static_cast<size_t>(next)]);
+    SendMessageW(ring[static_cast<size_t>(next)], BM_CLICK, 0, 0);
+}
+
+Dialog::Dialog(std::u16string title, HWND owner) : state_(std::make_unique<State>(*this)) {
+    state_->title = std::move(title);
+    state_->owner = owner;
+}
+
+Dialog::~Dialog() {
+    Close();
+}
+
+int Dialog::Run() {
+    const INT_PTR answer = DialogBoxIndirectParamW(nullptr, EmptyTemplate().data(), state_->owner, State::Procedure,
+                                                   reinterpret_cast<LPARAM>(state_.get()));
+    if (answer > 0) return static_cast<int>(answer);
+    for (const DialogItem& item : state_->items) {
+        for (const DialogItem::Binding& binding : item.bindings) binding.restore();
+    }
+    return 0;
+}
+
+void Dialog::Open(std::function<void(int answer)> onAnswer) {
+    state_->onAnswer = std::move(onAnswer);
+    ShowWindow(CreateDialogIndirectParamW(nullptr, EmptyTemplate().data(), state_->owner, State::Procedure,
+                                          reinterpret_cast<LPARAM>(state_.get())),
+               SW_SHOW);
+}
+
+void Dialog::Close() {
+    DestroyWindow(state_->window);
+}
+
+void Dialog::Refresh() {
+    if (!IsWindow(state_->window) || state_->showing) return;
+    const std::u16string notes = state_->Notes();
+    state_->Show();
+    if (state_->Notes() != notes) state_->LayOut(false);
+}
+
+bool Dialog::Refuse(const std::u16string& text) const {
+    MessageBoxW(state_->window, text.c_str(), state_->title.c_str(), MB_OK | MB_ICONWARNING);
+    return false;
+}
+
+HWND Dialog::Window() const {
+    return state_->window;
+}
+
+// --- Naming the controls ---------------------------------------------------------------------------------------------
+
+DialogItem& Dialog::Add(std::u16string label, const char16_t* className, DWORD style) {
+    DialogItem& item = state_->items.emplace_back();
+    item.label = std::move(label);
+    item.className = className;
+    item.style = style;
+    item.group = state_->group;
+    return item;
+}
+
+DialogControl Dialog::Note(std::u16string text) {
+    DialogItem& item = Add({}, u"STATIC", SS_NOPREFIX);
+    item.shape = Shape::Note;
+    item.text = std::move(text);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Status(const std::u16string& text) {
+    const DialogControl control = Note(text);
+    DialogItem& item = state_->items.back();
+    item.bindings.push_back({[] {}, [&item, &text] { PutText(item.window, text); }, [] {}});
+    return control;
+}
+
+DialogControl Dialog::Text(std::u16string label, std::u16string& value) {
+    DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
+    Bind(item, value, WindowText, PutText);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Password(std::u16string label, std::u16string& value) {
+    const DialogControl control = Text(std::move(label), value);
+    state_->items.back().style |= ES_PASSWORD;
+    return control;
+}
+
+DialogControl Dialog::TextArea(std::u16string label, std::u16string& value, int lines) {
+    DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | WS_VSCROLL | ES_MULTILINE | ES_WANTRETURN);
+    item.shape = Shape::Area;
+    item.lines = lines;
+    Bind(item, value, WindowText, PutText);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Number(std::u16string label, int& value, int least, int most) {
+    DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
+    BindNumber(item, value, least, most);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Number(std::u16string label, double& value, double least, double most) {
+    DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
+    BindNumber(item, value, least, most);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request) {
+    const DialogControl control = Text(std::move(label), value);
+    DialogItem& item = state_->items.back();
+    Button(u"Browse...", [this, &item, &value, kind, request]() mutable {
+        request.owner = Window();
+        if (!value.empty()) request.path = value;
+        const std::optional<std::u16string> chosen = ChoosePath(kind, request);
+        if (chosen) value = *chosen;
+        if (chosen && item.onChange) item.onChange();
+    }).Beside();
+    item.browse = &state_->items.back();
+    return control;
+}
+
+DialogControl Dialog::Check(std::u16string text, bool& value) {
+    DialogItem& item = Add({}, u"BUTTON", WS_TABSTOP | BS_AUTOCHECKBOX);
+    item.shape = Shape::Tick;
+    item.text = std::move(text);
+    Bind(
+        item, value, [](HWND window) { return SendMessageW(window, BM_GETCHECK, 0, 0) != 0; },
+        [](HWND window, bool on) { SendMessageW(window, BM_SETCHECK, on ? BST_CHECKED : BST_UNCHECKED, 0); });
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Radio(std::u16string text, int& chosen, int value) {
+    // For the window layer each is a group by itself: the variable switches the others off.
+    DialogItem& item = Add({}, u"BUTTON", WS_GROUP | BS_AUTORADIOBUTTON);
+    item.shape = Shape::Tick;
+    item.text = std::move(text);
+    item.radioGroup = &chosen;
+    const auto show = [&item, &chosen, value] {
+        SendMessageW(item.window, BM_SETCHECK, chosen == value ? BST_CHECKED : BST_UNCHECKED, 0);
+        SetWindowLongPtrW(item.window, GWL_STYLE, WS_CHILD | item.style | (chosen == value ? WS_TABSTOP : 0));
+    };
+    item.bindings.push_back(
+        {[&chosen, value] { chosen = value; }, show, [&chosen, before = chosen] { chosen = before; }});
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Choice(std::u16string label, Texts items, int& chosen) {
+    DialogItem& item = Add(std::move(label), u"COMBOBOX", WS_TABSTOP | CBS_DROPDOWNLIST);
+    item.choices = std::move(items);
+    BindIndex(item, chosen, CB_GETCURSEL, CB_SETCURSEL);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Combo(std::u16string label, Texts items, std::u16string& value) {
+    DialogItem& item = Add(std::move(label), u"COMBOBOX", WS_TABSTOP | CBS_DROPDOWN);
+    item.choices = std::move(items);
+    Bind(item, value, WindowText, PutText);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::List(std::u16string label, Texts& rows, int& chosen, int lines) {
+    DialogItem& item = Add(std::move(label), u"LISTBOX", kFieldStyle | WS_VSCROLL | LBS_NOTIFY);
+    item.shape = Shape::Area;
+    item.lines = lines;
+    const auto fill = [&chosen](HWND window, const Texts& texts) {
+        SendMessageW(window, LB_RESETCONTENT, 0, 0);
+        AddRows(window, LB_ADDSTRING, texts);
+        chosen = std::min(chosen, static_cast<int>(texts.size()) - 1);
+        SendMessageW(window, LB_SETCURSEL, static_cast<WPARAM>(chosen), 0);
+    };
+    Bind(
+        item, rows, [](HWND) { return std::optional<Texts>(); }, fill);
+    BindIndex(item, chosen, LB_GETCURSEL, LB_SETCURSEL);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Table(std::u16string label, ListView& list, int lines) {
+    DialogItem& item = Add(std::move(label), u"SysListView32", kFieldStyle);
+    item.shape = Shape::Area;
+    item.lines = lines;
+    item.table = &list;
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Button(std::u16string text, std::function<void()> callback) {
+    DialogItem& item = Add({}, u"BUTTON", WS_TABSTOP | BS_PUSHBUTTON);
+    item.shape = Shape::Button;
+    item.text = std::move(text);
+    item.onChange = std::move(callback);
+    return DialogControl(item);
+}
+
+DialogControl Dialog::Canvas(std::u16string label, int width, int height, CanvasProcedure procedure) {
+    RegisterCanvasClass();
+    const DialogControl control = Custom(std::move(label), kCanvasClass, 0, width, height);
+    state_->items.back().canvas = std::move(procedure);
+    return control;
+}
+
+DialogControl Dialog::Custom(std::u16string label, std::u16string className, DWORD style, int width, int height) {
+    DialogItem& item = Add(std::move(label), className.c_str(), style);
+    item.shape = Shape::Fixed;
+    item.width = width;
+    item.height = height;
+    return DialogControl(item);
+}
+
+void Dialog::BeginGroup(std::u16string title) {
+    state_->group = static_cast<int>(state_->groups.size());
+    state_->groups.push_back({std::move(title)});
+}
+
+void Dialog::EndGroup() {
+    state_->group = -1;
+}
+
+void Dialog::Buttons(std::u16string accept, std::u16string cancel) {
+    state_->accept = std::move(accept);
+    state_->cancel = std::move(cancel);
+}
+
+DialogControl Dialog::Answer(int id, std::u16string text) {
+    const DialogControl control = Action(std::move(text), nullptr).Id(id);
+    if (id == IDOK) state_->items.back().style |= BS_DEFPUSHBUTTON;
+    return control;
+}
+
+DialogControl Dialog::Action(std::u16string text, std::function<void()> callback) {
+    const DialogControl control = Button(std::move(text), std::move(callback));
+    state_->items.back().inFooter = true;
+    return control;
+}
+
+DialogControl DialogControl::Id(int id) {
+    item_->id = id;
+    if (item_->browse && !item_->browse->id) item_->browse->id = id + 1;
+    return *this;
+}
+
+DialogControl DialogControl::BrowseId(int id) {
+    item_->browse->id = id;
+    return *this;
+}
+
+DialogControl DialogControl::Beside() {
+    item_->beside = true;
+    return *this;
+}
+
+DialogControl DialogControl::Indent() {
+    item_->indented = true;
+    return *this;
+}
+
+DialogControl DialogControl::LabelAbove() {
+    item_->labelAbove = true;
+    return *this;
+}
+
+DialogControl DialogControl::Width(int width) {
+    item_->width = width;
+    item_->fills = false;
+    return *this;
+}
+
+DialogControl DialogControl::ReadOnly() {
+    item_->style = (item_->style | ES_READONLY) & ~ES_WANTRETURN;
+    return *this;
+}
+
+DialogControl DialogControl::Monospace() {
+    item_->monospace = true;
+    item_->style |= ES_AUTOHSCROLL;
+    return *this;
+}
+
+DialogControl DialogControl::Digits() {
+    item_->style |= ES_NUMBER;
+    return *this;
+}
+
+DialogControl DialogControl::Limit(int characters) {
+    item_->limit = characters;
+    return *this;
+}
+
+DialogControl DialogControl::Focus() {
+    item_->focused = true;
+    return *this;
+}
+
+DialogControl DialogControl::Unchecked() {
+    item_->unchecked = true;
+    return *this;
+}
+
+DialogControl DialogControl::EnabledIf(std::function<bool()> condition) {
+    item_->enabledIf = std::move(condition);
+    return *this;
+}
+
+DialogControl DialogControl::OnChange(std::function<void()> callback) {
+    item_->onChange = std::move(callback);
+    return *this;
+}
+
+HWND DialogControl::Window() const {
+    return item_->window;
+}
+
+std::u16string ControlText(std::u16string text) {
+    for (size_t at = 0; (at = text.find(u" & ", at)) != std::u16string::npos; at += 3) text.insert(at + 1, u"&");
+    return text;
+}
+
+HWND DialogOwner() {
+    return openDialogs.empty() ? App().window.main : openDialogs.back();
+}
+
+std::u16string WindowText(HWND window) {
+    std::u16string text(static_cast<size_t>(GetWindowTextLengthW(window)), 0);
+    text.resize(static_cast<size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()) + 1)));
+    std::erase(text, u'\r');
+    return text;
+}
+
+bool PromptForText(const std::u16string& title, const std::u16string& label, std::u16string& text, bool multiline) {
+    constexpr int kAnswerId = 101;
+    Dialog dialog(title);
+    (multiline ? dialog.TextArea(label, text) : dialog.Text(label, text)).LabelAbove().Id(kAnswerId);
+    return dialog.Run();
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,56 @@
+#pragma once
+
+// Where the controls of a dialog stand. Private to the dialogs.
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/shell/dialogs/dialog.h"
+
+namespace rireriredor {
+
+struct DialogItem {
+    // Decides its size.
+    enum class Shape { Note, Line, Area, Tick, Button, Fixed };
+    // Ties it to a variable.
+    struct Binding {
+        std::function<void()> read, show, restore;
+    };
+
+    Shape shape = Shape::Line;
+    std::u16string label, text, className;
+    Dialog::Texts choices;
+    DWORD style = 0;
+    int id = 0, group = -1;
+    int width = 0, height = 0, lines = 1, limit = 0;
+    bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false, focused = false;
+    bool inFooter = false, unchecked = false;
+    const int* radioGroup = nullptr;
+    DialogItem* browse = nullptr;
+    ListView* table = nullptr;
+    Dialog::CanvasProcedure canvas;
+    std::vector<Binding> bindings;
+    std::function<bool()> enabledIf;
+    std::function<void()> onChange;
+    std::function<std::u16string()> complaint;  // empty when the value will do
+    HWND window = nullptr, labelWindow = nullptr;
+};
+
+struct DialogGroup {
+    std::u16string title;
+    HWND window = nullptr;
+};
+
+struct DialogMeasures {
+    SIZE client;
+    int footerTop = 0;
+};
+
+// Gives the windows their fonts and places. The client area is at least `leastWidth` wide; lists get lower where it
+// would be higher than `mostHeight`.
+DialogMeasures LayOutDialog(const std::deque<DialogItem>& items, const std::vector<DialogGroup>& groups,
+                            const std::u16string& title, int dpi, int leastWidth, int mostHeight);
+
+}  // namespace rireriredor

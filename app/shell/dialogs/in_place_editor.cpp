@@ -1,0 +1,269 @@
+#include "app/shell/dialogs/in_place_editor.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/chrome/control_input.h"
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "app/shell/dialogs/dialog.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+using Kind = InPlaceEditor::Kind;
+
+constexpr char16_t kFrameClass[] = u"RirerIredorInPlaceEditor";
+// To the frame. An editor never ends from within its control's own handling of an event.
+constexpr UINT kEndMessage = WM_USER;
+constexpr int kBorder = 1, kPadding = 2, kCaretRoom = 6;
+
+DWORD ControlStyle(const InPlaceEditor::Request& request) {
+    using Align = InPlaceEditor::Align;
+    const DWORD align = request.align == Align::Centre ? ES_CENTER : request.align == Align::Right ? ES_RIGHT : ES_LEFT;
+    switch (request.kind) {
+        case Kind::Line:
+            return align | ES_AUTOHSCROLL | (request.masked ? ES_PASSWORD : 0);
+        case Kind::Lines:
+            return align | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN;
+        case Kind::Choice:
+            return CBS_DROPDOWNLIST;
+        case Kind::Combo:
+            return CBS_DROPDOWN;
+        default:
+            return WS_VSCROLL | LBS_NOTIFY | (request.kind == Kind::MultiList ? LBS_EXTENDEDSEL : 0);
+    }
+}
+
+}  // namespace
+
+InPlaceEditor::~InPlaceEditor() {
+    Destroy();
+}
+
+bool InPlaceEditor::IsOpen() const {
+    return IsWindow(control_);
+}
+
+bool InPlaceEditor::Open(HWND parent, Request request) {
+    if (!Commit()) return false;
+    WNDCLASSEXW type;
+    type.style = CS_HREDRAW | CS_VREDRAW;
+    type.lpfnWndProc = FrameProcedure;
+    type.lpszClassName = kFrameClass;
+    RegisterClassExW(&type);
+    frame_ = CreateWindowExW(0, kFrameClass, u"", WS_CHILD, 0, 0, 0, 0, parent, nullptr, nullptr, nullptr);
+    if (!frame_) return false;
+    SetWindowLongPtrW(frame_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
+    request_ = std::move(request);
+    leastSize_ = {request_.box.right - request_.box.left, request_.box.bottom - request_.box.top};
+    busy_ = true;
+    CreateControl();
+    PassOnShortcuts(control_, GetAncestor(parent, GA_ROOT));
+    SetWindowSubclass(control_, ControlProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
+    SetLook(request_.font, request_.colour, request_.background);
+    ShowWindow(frame_, SW_SHOWNA);
+    SetFocus(control_);
+    const int length = GetWindowTextLengthW(control_);
+    if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(request_.selectAll ? 0 : length), length);
+    opened_ = Current(Ending::Asked);
+    busy_ = false;
+    return true;
+}
+
+void InPlaceEditor::CreateControl() {
+    const char16_t* className = IsText() ? u"EDIT" : IsList() ? u"LISTBOX" : u"COMBOBOX";
+    control_ = CreateWindowExW(0, className, u"", WS_CHILD | WS_VISIBLE | ControlStyle(request_), 0, 0, 0, 0, frame_,
+                               MenuId(request_.id), nullptr, nullptr);
+    for (const std::u16string& item : request_.items) {
+        SendMessageW(control_, IsList() ? LB_ADDSTRING : CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item.c_str()));
+    }
+    SetWindowTextW(control_, request_.text.c_str());
+    for (const int index : request_.chosen) {
+        if (request_.kind == Kind::MultiList) {
+            SendMessageW(control_, LB_SETSEL, TRUE, index);
+        } else {
+            SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(index), 0);
+        }
+    }
+    if (request_.kind == Kind::Lines) SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, kPadding);
+    if (IsText() && request_.limit) {  // a text that is longer already is not cut
+        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
+        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+    }
+}
+
+void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
+    if (!IsOpen()) return;
+    request_.font = font;
+    request_.colour = colour;
+    request_.background = background;
+    const HFONT old =
+        std::exchange(font_, CreateFontW(-std::max(font.pixels, 1), 0, 0, 0, font.bold ? FW_BOLD : FW_NORMAL,
+                                         font.italic, FALSE, FALSE, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
+                                         CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, DEFAULT_PITCH, font.face.c_str()));
+    SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
+    DeleteObject(old);
+    DeleteObject(std::exchange(brush_, CreateSolidBrush(background)));
+    InvalidateRect(control_, nullptr, TRUE);
+    Grow();
+    Place();
+}
+
+void InPlaceEditor::Move(const RECT& box, const RECT& area) {
+    if (!IsOpen() || (EqualRect(&box, &request_.box) && EqualRect(&area, &request_.area))) return;
+    const RECT& old = request_.box;
+    const SIZE size{box.right - box.left, box.bottom - box.top};
+    if (size.cx != old.right - old.left || size.cy != old.bottom - old.top) leastSize_ = size;
+    request_.box = box;
+    request_.area = area;
+    Grow();
+    Place();
+}
+
+void InPlaceEditor::Grow() {
+    if (!request_.grows || !IsText()) return;
+    RECT& box = request_.box;
+    const int edges = 2 * (kBorder + kPadding);
+    const int room = std::max(request_.area.right - box.left, leastSize_.cx) - edges - kCaretRoom;
+    const std::u16string text = WindowText(control_) + u" ";  // an empty last line counts
+    const HDC dc = GetDC(nullptr);
+    SelectObject(dc, font_);
+    RECT needed;
+    DrawTextW(dc, text.c_str(), -1, &needed, DT_CALCRECT | DT_NOPREFIX | DT_EXPANDTABS);
+    if (needed.right > room && request_.kind == Kind::Lines) {
+        needed = {0, 0, room, 0};
+        DrawTextW(dc, text.c_str(), -1, &needed, DT_CALCRECT | DT_NOPREFIX | DT_EXPANDTABS | DT_WORDBREAK);
+        needed.right = room;
+    }
+    ReleaseDC(nullptr, dc);
+    box.right = box.left + std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);
+    box.bottom =
+        box.top + std::max(leastSize_.cy, std::min(needed.bottom + edges + kPadding, request_.area.bottom - box.top));
+}
+
+void InPlaceEditor::Place() const {
+    const RECT& box = request_.box;
+    RECT shown = box;
+    if (!IsRectEmpty(&request_.area)) IntersectRect(&shown, &box, &request_.area);
+    MoveWindow(frame_, shown.left, shown.top, shown.right - shown.left, shown.bottom - shown.top, TRUE);
+    const int height = box.bottom - box.top - 2 * kBorder;
+    if (!IsText() && !IsList()) SendMessageW(control_, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), height);
+    MoveWindow(control_, box.left - shown.left + kBorder, box.top - shown.top + kBorder,
+               box.right - box.left - 2 * kBorder, height, TRUE);
+}
+
+InPlaceEditor::Result InPlaceEditor::Current(Ending ending) const {
+    Result result{ending, IsList() ? u"" : WindowText(control_), {}, false, request_.box};
+    for (size_t i = 0; IsList() && i < request_.items.size(); ++i) {
+        if (SendMessageW(control_, LB_GETSEL, i, 0) > 0) result.chosen.push_back(static_cast<int>(i));
+    }
+    if (!IsText() && !IsList()) {
+        const LRESULT index = SendMessageW(control_, CB_GETCURSEL, 0, 0);
+        const bool notTypedOver = index >= 0 && request_.items[static_cast<size_t>(index)] == result.text;
+        if (notTypedOver) result.chosen = {static_cast<int>(index)};
+    }
+    result.changed = result.text != opened_.text || result.chosen != opened_.chosen;
+    return result;
+}
+
+bool InPlaceEditor::Commit() {
+    return End(Ending::Asked);
+}
+
+void InPlaceEditor::Cancel() {
+    End(Ending::Cancelled);
+}
+
+bool InPlaceEditor::End(Ending ending) {
+    if (!IsOpen()) return true;
+    if (busy_) return false;
+    busy_ = true;
+    // An input method gives up the word that it is composing when the focus goes.
+    if (GetFocus() == control_) SetFocus(GetParent(frame_));
+    const Result result = Current(ending);
+    if (result.Committed() && request_.accept && !request_.accept(result) && IsOpen()) {
+        SetFocus(control_);
+        busy_ = false;
+        return false;
+    }
+    Destroy();
+    if (const auto onClose = std::exchange(request_.onClose, nullptr)) onClose(result);
+    return true;
+}
+
+void InPlaceEditor::Destroy() {
+    busy_ = true;
+    DestroyWindow(std::exchange(frame_, nullptr));
+    control_ = nullptr;
+    DeleteObject(std::exchange(font_, nullptr));
+    DeleteObject(std::exchange(brush_, nullptr));
+    busy_ = false;
+}
+
+void InPlaceEditor::OnChange() {
+    Grow();
+    Place();
+    if (request_.onChange) std::function(request_.onChange)(Current(Ending::Asked));  // a copy: it may open another
+}
+
+bool InPlaceEditor::OnKey(WPARAM key) {
+    Ending ending = Ending::Cancelled;
+    if (key == VK_RETURN && (request_.kind != Kind::Lines || GetKeyState(VK_CONTROL) < 0)) {
+        ending = Ending::Enter;
+    } else if (key == VK_TAB && request_.tabCommits && GetKeyState(VK_CONTROL) >= 0) {
+        ending = GetKeyState(VK_SHIFT) < 0 ? Ending::BackTab : Ending::Tab;
+    } else if (key != VK_ESCAPE) {
+        return false;
+    }
+    return PostMessageW(frame_, kEndMessage, static_cast<WPARAM>(ending), 0);
+}
+
+LRESULT InPlaceEditor::ControlProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
+                                        DWORD_PTR data) {
+    auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
+    if (message == WM_KEYDOWN && editor.OnKey(wParam)) return 0;
+    if (message == WM_KILLFOCUS && !editor.busy_) {
+        PostMessageW(editor.frame_, kEndMessage, static_cast<WPARAM>(Ending::FocusLost), 0);
+    }
+    if (message == WM_MOUSEWHEEL && (editor.request_.kind == Kind::Line || editor.request_.grows)) {
+        return SendMessageW(GetParent(editor.frame_), message, wParam, lParam);  // it has nothing to scroll
+    }
+    return DefSubclassProc(window, message, wParam, lParam);
+}
+
+LRESULT InPlaceEditor::FrameProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    auto* editor = reinterpret_cast<InPlaceEditor*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    if (!editor) return DefWindowProcW(window, message, wParam, lParam);
+    switch (message) {
+        case kEndMessage: {
+            // The control's own menu or list has the focus for a while without taking it away.
+            const auto ending = static_cast<Ending>(wParam);
+            if (ending != Ending::FocusLost || GetFocus() != editor->control_) editor->End(ending);
+            return 0;
+        }
+        case WM_COMMAND: {
+            const int code = HIWORD(wParam);
+            const bool changed = editor->IsText()   ? code == EN_CHANGE
+                                 : editor->IsList() ? code == LBN_SELCHANGE
+                                                    : code == CBN_SELCHANGE || code == CBN_EDITCHANGE;
+            if (changed && !editor->busy_) editor->OnChange();
+            return 0;
+        }
+        case WM_CTLCOLOREDIT:
+        case WM_CTLCOLORLISTBOX:
+            SetTextColor(reinterpret_cast<HDC>(wParam), editor->request_.colour);
+            return reinterpret_cast<LRESULT>(editor->brush_);
+        case WM_ERASEBKGND: {
+            RECT client;
+            GetClientRect(window, &client);
+            Painter(reinterpret_cast<HDC>(wParam), 0).Fill(client, CurrentChromeColours().accent);
+            return TRUE;
+        }
+        default:
+            return DefWindowProcW(window, message, wParam, lParam);
+    }
+}
+
+}  // namespace rireriredor

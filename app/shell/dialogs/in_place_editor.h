@@ -1,0 +1,95 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+// A control of the desktop that lies over the page while something is typed or chosen, so that input methods, the
+// clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), the loss of the focus
+// and, where asked for, Tab commit. It hears of its control by itself, and passes the reader's shortcuts on.
+class InPlaceEditor {
+  public:
+    enum class Kind { Line, Lines, Choice, Combo, List, MultiList };  // a Combo also takes any other text
+    enum class Align { Left, Centre, Right };
+    enum class Ending { Cancelled, Enter, Tab, BackTab, FocusLost, Asked };
+
+    struct Font {
+        std::u16string face = u"Segoe UI";
+        int pixels = 12;
+        bool bold = false, italic = false;
+    };
+    struct Result {
+        Ending ending = Ending::Asked;
+        std::u16string text;      // lines end with "\n"
+        std::vector<int> chosen;  // among the items
+        bool changed = false;     // since it opened
+        RECT box;                 // as it has grown
+
+        bool Committed() const { return ending != Ending::Cancelled; }
+    };
+    struct Request {
+        Kind kind = Kind::Line;
+        RECT box, area;  // in the parent's client area; nothing shows outside `area`
+        std::u16string text;
+        std::vector<std::u16string> items;
+        std::vector<int> chosen;
+        Font font;
+        COLORREF colour = RGB(0, 0, 0), background = RGB(255, 255, 255);
+        Align align = Align::Left;
+        int id = 0, limit = 0;  // 0 characters: any number
+        bool masked = false;
+        bool selectAll = false;  // otherwise the caret is at the end
+        bool tabCommits = false;
+        bool grows = false;  // with its text: to the right as far as `area` goes, then downwards
+
+        std::function<void(const Result&)> onChange;
+        // Before it closes with a commit. False keeps it open, to be corrected; it may say why in a message box.
+        std::function<bool(const Result&)> accept;
+        // Once, when the control is gone. It may open the editor again.
+        std::function<void(const Result&)> onClose;
+    };
+
+    InPlaceEditor() = default;
+    ~InPlaceEditor();  // calls nobody
+    InPlaceEditor(const InPlaceEditor&) = delete;
+    InPlaceEditor& operator=(const InPlaceEditor&) = delete;
+
+    bool Open(HWND parent, Request request);  // an open one is committed first; false when that is refused
+    bool IsOpen() const;
+    bool Commit();  // whether it is closed now
+    void Cancel();
+    // After scrolling or zooming.
+    void Move(const RECT& box, const RECT& area);
+    void SetLook(const Font& font, COLORREF colour, COLORREF background);
+
+    RECT Box() const { return request_.box; }
+    HWND Control() const { return control_; }
+
+  private:
+    static LRESULT FrameProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT ControlProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
+    void CreateControl();
+    bool OnKey(WPARAM key);
+    void OnChange();
+    void Grow();
+    void Place() const;
+    Result Current(Ending ending) const;
+    bool End(Ending ending);
+    void Destroy();
+    bool IsText() const { return request_.kind == Kind::Line || request_.kind == Kind::Lines; }
+    bool IsList() const { return request_.kind == Kind::List || request_.kind == Kind::MultiList; }
+
+    Request request_;
+    Result opened_;
+    SIZE leastSize_;
+    HWND frame_ = nullptr, control_ = nullptr;  // the frame cuts the control off at the edge of the area
+    HFONT font_ = nullptr;
+    HBRUSH brush_ = nullptr;
+    bool busy_ = false;  // opening or ending
+};
+
+}  // namespace rireriredor

@@ -1,0 +1,159 @@
+#include "app/shell/dialogs/list_view.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr UINT kClear = INDEXTOSTATEIMAGEMASK(1), kTicked = INDEXTOSTATEIMAGEMASK(2);
+constexpr int kTextSize = 12, kTitlePadding = 16, kLeastColumn = 60, kFrame = 2;
+
+int ColumnWidth(const ListView::Column& column, int dpi) {
+    return std::max(ScaleToDpi(column.width ? column.width : kLeastColumn, dpi),
+                    TextWidth(column.title, ChromeFont(kTextSize, dpi)) + ScaleToDpi(kTitlePadding, dpi));
+}
+
+}  // namespace
+
+ListView::~ListView() {
+    DestroyWindow(window_);
+    RemoveWindowSubclass(parent_, Procedure, reinterpret_cast<UINT_PTR>(this));
+}
+
+void ListView::Create(HWND parent, int id, DWORD style) {
+    if (std::ranges::all_of(columns_, [](const Column& one) { return one.title.empty(); })) style |= LVS_NOCOLUMNHEADER;
+    if (!options_.several) style |= LVS_SINGLESEL;
+    parent_ = parent;
+    window_ = CreateWindowExW(0, u"SysListView32", u"", WS_CHILD | WS_VISIBLE | WS_TABSTOP | LVS_REPORT | style, 0, 0,
+                              0, 0, parent, MenuId(id), nullptr, nullptr);
+    SendMessageW(window_, LVM_SETEXTENDEDLISTVIEWSTYLE, 0,
+                 LVS_EX_FULLROWSELECT | (options_.ticks ? LVS_EX_CHECKBOXES : 0));
+    for (size_t i = 0; i < columns_.size(); ++i) {
+        LVCOLUMNW column{.mask = LVCF_TEXT | LVCF_FMT,
+                         .fmt = columns_[i].right ? LVCFMT_RIGHT : LVCFMT_LEFT,
+                         .pszText = columns_[i].title.data()};
+        SendMessageW(window_, LVM_INSERTCOLUMNW, i, reinterpret_cast<LPARAM>(&column));
+    }
+    for (HWND window : {parent_, window_}) SetWindowSubclass(window, Procedure, reinterpret_cast<UINT_PTR>(this), 0);
+    FitColumns();
+    Fill();
+}
+
+int ListView::NaturalWidth() const {
+    int width = kFrame + GetSystemMetrics(SM_CXVSCROLL);
+    for (const Column& column : columns_) width += ColumnWidth(column, static_cast<int>(GetDpiForWindow(window_)));
+    return width;
+}
+
+void ListView::FitColumns() const {
+    RECT client;
+    GetClientRect(window_, &client);
+    const int open = static_cast<int>(std::ranges::count(columns_, 0, &Column::width));
+    const int spare = open ? std::max(0, client.right - NaturalWidth()) / open : 0;
+    for (size_t i = 0; i < columns_.size(); ++i) {
+        const int width = ColumnWidth(columns_[i], static_cast<int>(GetDpiForWindow(window_)));
+        SendMessageW(window_, LVM_SETCOLUMNWIDTH, i, width + (columns_[i].width ? 0 : spare));
+    }
+}
+
+void ListView::SetRows(std::vector<Row> rows) {
+    rows_ = std::move(rows);
+    states_.assign(rows_.size(), options_.ticks ? kClear : 0);
+    Fill();
+}
+
+void ListView::Fill() {
+    const bool wasQuiet = std::exchange(quiet_, true);
+    SendMessageW(window_, LVM_DELETEALLITEMS, 0, 0);
+    for (size_t row = 0; row < rows_.size(); ++row) {
+        LVITEMW item{.mask = LVIF_STATE,
+                     .iItem = static_cast<int>(row),
+                     .state = states_[row],
+                     .stateMask = LVIS_SELECTED | LVIS_STATEIMAGEMASK};
+        SendMessageW(window_, LVM_INSERTITEMW, 0, reinterpret_cast<LPARAM>(&item));
+        for (std::u16string& cell : rows_[row]) {
+            item.pszText = cell.data();
+            SendMessageW(window_, LVM_SETITEMTEXTW, row, reinterpret_cast<LPARAM>(&item));
+            ++item.iSubItem;
+        }
+    }
+    quiet_ = wasQuiet;
+}
+
+void ListView::SetState(int row, UINT state, UINT mask) {
+    UINT& known = states_[static_cast<size_t>(row)];
+    known = (known & ~mask) | state;
+    const LVITEMW item{.state = state, .stateMask = mask};
+    const bool wasQuiet = std::exchange(quiet_, true);
+    SendMessageW(window_, LVM_SETITEMSTATE, static_cast<WPARAM>(row), reinterpret_cast<LPARAM>(&item));
+    quiet_ = wasQuiet;
+}
+
+std::vector<int> ListView::ChosenRows() const {
+    std::vector<int> rows;
+    for (size_t row = 0; row < states_.size(); ++row) {
+        if (states_[row] & LVIS_SELECTED) rows.push_back(static_cast<int>(row));
+    }
+    return rows;
+}
+
+int ListView::Chosen() const {
+    const std::vector<int> rows = ChosenRows();
+    return rows.empty() ? -1 : rows.front();
+}
+
+void ListView::Choose(int row) {
+    for (const int other : ChosenRows()) SetState(other, 0, LVIS_SELECTED);
+    if (!HasRow(row)) return;
+    SetState(row, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    SendMessageW(window_, LVM_ENSUREVISIBLE, static_cast<WPARAM>(row), FALSE);
+}
+
+bool ListView::IsTicked(int row) const {
+    return HasRow(row) && (states_[static_cast<size_t>(row)] & LVIS_STATEIMAGEMASK) == kTicked;
+}
+
+void ListView::SetTicked(int row, bool ticked) {
+    if (HasRow(row)) SetState(row, ticked ? kTicked : kClear, LVIS_STATEIMAGEMASK);
+}
+
+LRESULT ListView::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR id, DWORD_PTR) {
+    auto& list = *reinterpret_cast<ListView*>(id);
+    if (message == WM_SIZE && window == list.window_) list.FitColumns();
+    if (message != WM_NOTIFY || reinterpret_cast<const NMHDR*>(lParam)->hwndFrom != list.window_) {
+        return DefSubclassProc(window, message, wParam, lParam);
+    }
+    if (!list.quiet_) list.OnNotify(lParam);
+    return 0;
+}
+
+void ListView::OnNotify(LPARAM notification) {
+    const auto& event = *reinterpret_cast<const NMLISTVIEW*>(notification);
+    const UINT code = event.hdr.code;
+    const int row = event.iItem;
+    if (code == NM_RCLICK) {
+        POINT at = event.ptAction;
+        ClientToScreen(window_, &at);
+        if (onMenu) onMenu(row, at);
+    } else if (!HasRow(row)) {
+        return;
+    } else if (code == LVN_ITEMCHANGED) {
+        const bool tick = event.uNewState & LVIS_STATEIMAGEMASK;
+        UINT& state = states_[static_cast<size_t>(row)];
+        state = (state & ~(tick ? LVIS_STATEIMAGEMASK : LVIS_SELECTED)) | event.uNewState;
+        if (tick && onTick) onTick(row, IsTicked(row));
+        if ((event.uNewState & LVIS_SELECTED) && onChoose) onChoose(row);
+    } else if (code == NM_CLICK) {
+        if (onClick) onClick(row);
+    } else if (onActivate) {
+        onActivate(row);
+    }
+    if (afterEvent) afterEvent(code == LVN_ITEMACTIVATE && !onActivate);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,43 @@
+#pragma once
+
+// The desktop's dialogs for files, folders and colours. All give nothing when the user gave up.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+// The innermost open dialog, or else the main window.
+HWND DialogOwner();
+
+struct FileType {
+    std::u16string label, patterns;  // "Images", "*.png;*.jpg"
+};
+using FileTypes = std::vector<FileType>;
+FileTypes PdfFileTypes();  // PDF documents, then all files
+
+struct FileRequest {
+    std::u16string title{};
+    FileTypes types = PdfFileTypes();
+    std::u16string path{};    // the file or folder that is offered
+    std::u16string folder{};  // where it begins, when that is not the folder of `path`
+    int* type = nullptr;      // the index in `types` that is offered; gets the one chosen
+    HWND owner = nullptr;     // null: DialogOwner
+};
+
+std::optional<std::u16string> ChooseOpenFile(const FileRequest& request);
+std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request);
+// A name without an extension gets that of the chosen type. It asks before a file is replaced.
+std::optional<std::u16string> ChooseSaveFile(const FileRequest& request);
+std::optional<std::u16string> ChooseFolder(const FileRequest& request);
+
+enum class PathKind { Open, Save, Folder };
+std::optional<std::u16string> ChoosePath(PathKind kind, const FileRequest& request);
+
+// The user's own colours are kept for the run.
+std::optional<COLORREF> ChooseColour(COLORREF offered);
+
+}  // namespace rireriredor

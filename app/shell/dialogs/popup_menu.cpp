@@ -1,0 +1,59 @@
+#include "app/shell/dialogs/popup_menu.h"
+
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/host.h"
+#include "platform/ui/menu.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+
+PopupMenu& PopupMenu::Add(std::u16string text, std::function<void()> run, bool enabled, bool checked) {
+    rows_.push_back({std::move(text), std::move(run), enabled, checked, {}});
+    return *this;
+}
+
+PopupMenu& PopupMenu::Command(std::u16string text, int32_t command, int32_t argument) {
+    ui::Host* host = AppHost();
+    return Add(
+        std::move(text), [=] { host->Execute(command, argument); }, host->IsEnabled(command),
+        host->IsCheckedFor(command, argument));
+}
+
+PopupMenu& PopupMenu::Sub(std::u16string text, PopupMenu menu) {
+    rows_.push_back({std::move(text), nullptr, !menu.rows_.empty(), false, std::move(menu.rows_)});
+    return *this;
+}
+
+PopupMenu& PopupMenu::Line() {
+    rows_.emplace_back();
+    return *this;
+}
+
+HMENU PopupMenu::Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered) {
+    const HMENU menu = CreatePopupMenu();
+    for (const Row& row : rows) {
+        const std::u16string text = ControlText(row.text);
+        if (!row.rows.empty()) {
+            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(row.rows, numbered)), text.c_str());
+            continue;
+        }
+        numbered.push_back(&row);
+        const UINT flags =
+            (text.empty() ? MF_SEPARATOR : 0) | (row.enabled ? 0 : MF_GRAYED) | (row.checked ? MF_CHECKED : 0);
+        AppendMenuW(menu, flags, numbered.size(), text.c_str());
+    }
+    return menu;
+}
+
+bool PopupMenu::Show(HWND window, POINT at) const {
+    if (window) ClientToScreen(window, &at);
+    std::vector<const Row*> numbered;
+    const HMENU menu = Build(rows_, numbered);
+    const int chosen = TrackPopupMenuEx(menu, TPM_RETURNCMD, at.x, at.y, window ? window : DialogOwner(), nullptr);
+    DestroyMenu(menu);
+    if (chosen <= 0) return false;
+    if (const Row& row = *numbered[static_cast<size_t>(chosen) - 1]; row.run) row.run();
+    return true;
+}
+
+}  // namespace rireriredor

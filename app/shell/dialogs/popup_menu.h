@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+// A menu at the pointer. "&" before a letter marks a key; what stands behind "\t" is a shortcut at the right edge.
+//
+//     PopupMenu().Add(u"Reply", Reply).Line().Add(u"Delete", Delete, canEdit).Show(window, {x, y});
+class PopupMenu {
+  public:
+    PopupMenu& Add(std::u16string text, std::function<void()> run, bool enabled = true, bool checked = false);
+    PopupMenu& Command(std::u16string text, int32_t command, int32_t argument = 0);  // greyed and ticked as it is now
+    PopupMenu& Sub(std::u16string text, PopupMenu menu);
+    PopupMenu& Line();
+
+    // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
+    // menu is gone; false when nothing was.
+    bool Show(HWND window, POINT at) const;
+
+  private:
+    struct Row {
+        std::u16string text;  // none: a line
+        std::function<void()> run;
+        bool enabled = true, checked = false;
+        std::vector<Row> rows;
+    };
+    static HMENU Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
+
+    std::vector<Row> rows_;
+};
+
+}  // namespace rireriredor

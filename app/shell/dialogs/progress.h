@@ -1,0 +1,64 @@
+#pragma once
+
+// The window that shows long work and lets the user stop it. The window below it takes no input and goes on painting.
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <string>
+
+#include "app/shell/dialogs/dialog.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+
+// What the work and its window know of each other; for any thread.
+class Progress {
+  public:
+    void Report(std::u16string text);
+    void Report(std::u16string text, int64_t done, int64_t total);  // until the first of these the bar only moves
+    bool Cancelled() const { return cancelled_; }
+    const std::atomic<bool>& CancelFlag() const { return cancelled_; }
+
+  private:
+    friend class ProgressWindow;
+    std::mutex lock_;
+    std::u16string text_;
+    double share_ = -1;
+    std::atomic<bool> cancelled_ = false;
+};
+
+// Runs `work` on a thread of its own, which also is the place to wait for an outside program, and returns when it has
+// ended: false when the user cancelled. The work touches no window, and looks at Cancelled now and then. What it throws
+// is thrown here. Messages and timers go on meanwhile.
+bool RunWithProgress(const std::u16string& title, const std::u16string& text,
+                     const std::function<void(Progress&)>& work);
+
+// For work that has to stay on the thread of the windows, as printing does: it calls Pump between its steps.
+class ProgressWindow : public Progress {
+  public:
+    ProgressWindow(const std::u16string& title, const std::u16string& text);
+    ~ProgressWindow();
+
+    bool Pump();                                    // paints and takes input; false once the user has cancelled
+    void WaitUntil(const std::atomic<bool>& done);  // whoever sets it calls Wake
+    void Wake() const;                              // from any thread
+
+  private:
+    void Dispatch(const MSG& message);
+    void ShowReport();
+    void PaintBar(HWND bar) const;
+
+    const HWND owner_;
+    const bool ownerWasEnabled_;
+    std::u16string shownText_;
+    double shownShare_ = -1;
+    DWORD shownAt_ = 0;
+    std::optional<int> exitCode_;  // the program was told to end meanwhile
+    Dialog dialog_;
+    HWND window_ = nullptr;
+};
+
+HWND OpenProgressWindow();  // the innermost; null when no such work is going on
+
+}  // namespace rireriredor
