@@ -100,6 +100,15 @@ std::vector<TextPiece> PageText::FindAll(const std::u16string& text, bool matchC
     return pieces;
 }
 
+std::vector<tavro::TTextQuad> PageText::LineQuads() const {
+    std::vector<tavro::TTextQuad> quads;
+    tavro::PsrFindResult all = NewResult();
+    if (!loaded_ || !tavro::pdfPSRSelectText(context_, nullptr, nullptr, &all)) return quads;
+    tavro::TTextQuad quad;
+    for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&all, line, &quad); ++line) quads.push_back(quad);
+    return quads;
+}
+
 bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
                     std::vector<SelectionRect>* rects) {
     if (!rects) return false;

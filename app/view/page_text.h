@@ -33,6 +33,7 @@ class PageText {
     // Between two points, each x and y. Null is the beginning and the end of the page.
     TextPiece Between(const float* from, const float* to) const;
     std::vector<TextPiece> FindAll(const std::u16string& text, bool matchCase) const;
+    std::vector<tavro::TTextQuad> LineQuads() const;  // all its lines, each with its direction
 
   private:
     TextPiece PieceOf(const tavro::PsrFindResult& match) const;

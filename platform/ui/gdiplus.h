@@ -12,6 +12,7 @@ enum GpStatus { Ok = 0, GenericError = 1, InvalidParameter = 2, OutOfMemory = 3 
 enum GpFillMode { FillModeAlternate = 0, FillModeWinding = 1 };
 enum GpUnit { UnitWorld = 0, UnitPixel = 2 };
 enum GpSmoothingMode { SmoothingModeNone = 3, SmoothingModeAntiAlias = 4 };
+enum GpPixelOffsetMode { PixelOffsetModeNone = 3, PixelOffsetModeHalf = 4 };
 enum GpLineCap { LineCapFlat = 0, LineCapSquare = 1, LineCapRound = 2 };
 enum GpLineJoin { LineJoinMiter = 0, LineJoinBevel = 1, LineJoinRound = 2 };
 enum GpDashStyle { DashStyleSolid = 0, DashStyleDash = 1, DashStyleDot = 2 };
@@ -24,6 +25,8 @@ struct GpBrush;
 GpStatus GdipCreateFromHDC(HDC dc, GpGraphics** graphics);
 GpStatus GdipDeleteGraphics(GpGraphics* graphics);
 GpStatus GdipSetSmoothingMode(GpGraphics* graphics, GpSmoothingMode mode);
+// With Half, whole numbers are the edges of pixels for lines too.
+GpStatus GdipSetPixelOffsetMode(GpGraphics* graphics, GpPixelOffsetMode mode);
 
 GpStatus GdipCreateSolidFill(ARGB colour, GpBrush** brush);
 GpStatus GdipDeleteBrush(GpBrush* brush);
@@ -31,10 +34,12 @@ GpStatus GdipCreatePen1(ARGB colour, REAL width, GpUnit unit, GpPen** pen);
 GpStatus GdipSetPenStartCap(GpPen* pen, GpLineCap cap);  // one cap for both ends
 GpStatus GdipSetPenLineJoin(GpPen* pen, GpLineJoin join);
 GpStatus GdipSetPenDashStyle(GpPen* pen, GpDashStyle style);
+GpStatus GdipSetPenDashArray(GpPen* pen, const REAL* lengths, int count);  // in widths of the pen
 GpStatus GdipDeletePen(GpPen* pen);
 
 GpStatus GdipCreatePath(GpFillMode mode, GpPath** path);
 GpStatus GdipDeletePath(GpPath* path);
+GpStatus GdipResetPath(GpPath* path);
 GpStatus GdipStartPathFigure(GpPath* path);
 GpStatus GdipClosePathFigure(GpPath* path);
 GpStatus GdipAddPathLine(GpPath* path, REAL x1, REAL y1, REAL x2, REAL y2);  // joined to what is there

@@ -118,6 +118,7 @@ struct FontObject : GdiObject {
         : GdiObject(isStock), font(qtFont), metrics(qtFont) {}
     QFont font;
     QFontMetrics metrics;
+    int escapement = 0;
 };
 struct RegionObject : GdiObject {
     explicit RegionObject(const QRegion& area) : region(area) {}

@@ -6,7 +6,7 @@
 
 struct GpGraphics {
     HDC dc;
-    bool smooth = false;
+    bool smooth = false, linesOnEdges = false;
 };
 struct GpPath {
     QPainterPath path;
@@ -42,7 +42,7 @@ GpStatus Paint(GpGraphics* graphics, const GpPen* pen, const GpBrush* brush, con
     dc->Touched(bounds.adjusted(-margin, -margin, margin, margin).toAlignedRect().translated(dc->now.origin));
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing, graphics->smooth);
-    painter->translate(QPointF(dc->now.origin) + (pen ? QPointF(0.5, 0.5) : QPointF()));
+    painter->translate(QPointF(dc->now.origin) + (pen && !graphics->linesOnEdges ? QPointF(0.5, 0.5) : QPointF()));
     painter->setPen(pen ? pen->pen : QPen(Qt::NoPen));
     painter->setBrush(brush ? QBrush(brush->color) : QBrush());
     draw(*painter);
@@ -62,6 +62,11 @@ GpStatus GdipDeleteGraphics(GpGraphics* graphics) {
 }
 GpStatus GdipSetSmoothingMode(GpGraphics* graphics, GpSmoothingMode mode) {
     graphics->smooth = mode == SmoothingModeAntiAlias;
+    return Ok;
+}
+GpStatus GdipSetPixelOffsetMode(GpGraphics* graphics, GpPixelOffsetMode mode) {
+    if (!graphics) return InvalidParameter;
+    graphics->linesOnEdges = mode == PixelOffsetModeHalf;
     return Ok;
 }
 
@@ -91,6 +96,11 @@ GpStatus GdipSetPenDashStyle(GpPen* pen, GpDashStyle style) {
     pen->pen.setStyle(style == DashStyleDash ? Qt::DashLine : style == DashStyleDot ? Qt::DotLine : Qt::SolidLine);
     return Ok;
 }
+GpStatus GdipSetPenDashArray(GpPen* pen, const REAL* lengths, int count) {
+    if (count < 2) return InvalidParameter;
+    pen->pen.setDashPattern(QList<qreal>(lengths, lengths + count / 2 * 2));
+    return Ok;
+}
 GpStatus GdipDeletePen(GpPen* pen) {
     return Delete(pen);
 }
@@ -102,6 +112,11 @@ GpStatus GdipCreatePath(GpFillMode mode, GpPath** path) {
 }
 GpStatus GdipDeletePath(GpPath* path) {
     return Delete(path);
+}
+GpStatus GdipResetPath(GpPath* path) {
+    path->path.clear();
+    path->open = false;
+    return Ok;
 }
 GpStatus GdipStartPathFigure(GpPath* path) {
     path->open = false;

@@ -84,7 +84,9 @@ HFONT CreateFontIndirectW(const LOGFONTW* wanted) {
     font.setItalic(wanted->lfItalic);
     font.setUnderline(wanted->lfUnderline);
     font.setStrikeOut(wanted->lfStrikeOut);
-    return new FontObject(font);
+    auto* made = new FontObject(font);
+    made->escapement = wanted->lfEscapement;
+    return made;
 }
 
 HFONT CreateFontW(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
@@ -251,16 +253,22 @@ BOOL ExtTextOutW(HDC dc, int x, int y, UINT options, const RECT* rect, LPCWSTR g
         start.ry() -= metrics.height();
     }
     const bool clip = rect && (options & ETO_CLIPPED);
-    if (clip) {
-        painter->save();
-        painter->setClipRect(area, Qt::IntersectClip);
+    const int escapement = dc->now.font->escapement;
+    if (clip || escapement) painter->save();
+    if (clip) painter->setClipRect(area, Qt::IntersectClip);
+    if (escapement) {
+        const QPoint pivot = QPoint(x, y) + dc->now.origin, reach(width + metrics.height(), width + metrics.height());
+        dc->Touched(QRect(pivot - reach, pivot + reach));
+        painter->translate(pivot);
+        painter->rotate(-escapement / 10.0);
+        painter->translate(-pivot);
     }
     if (!advances) DrawTextAt(dc, start, text, {width, metrics.height()});
     for (int i = 0; advances && i < text.size(); ++i) {
         DrawTextAt(dc, start, text.mid(i, 1), {advances[i], metrics.height()});
         start.rx() += advances[i];
     }
-    if (clip) painter->restore();
+    if (clip || escapement) painter->restore();
     return TRUE;
 }
 

@@ -1,0 +1,73 @@
+#include "app/annotwriters/document/annot_page.h"
+
+namespace rireriredor::tools {
+
+tavro::Matrix UserToPageSpace(const tavro::PageGeometry& geometry) {
+    // A page with a /UserUnit keeps it: widths and font sizes are in its units too.
+    const double unit = geometry.UserToShown().MeanScale();
+    return geometry.UserToShown() * tavro::Matrix{1 / unit, 0, 0, -1 / unit, 0, geometry.Height() / unit};
+}
+
+AnnotPage::AnnotPage(tavro::Handle ofDocument, int32_t pageNumber) : document(ofDocument), number(pageNumber) {
+    tavro::PageGeometry geometry;
+    tavro::GetPageGeometry(document, number, &geometry);
+    rotation = geometry.Rotate();
+    fromUser = UserToPageSpace(geometry);
+    toUser = fromUser.Inverted();
+    bounds = fromUser.Apply(geometry.VisibleBox());
+}
+
+std::vector<float> AnnotPage::ToUser(std::span<const PdfPt> points) const {
+    std::vector<float> coordinates;
+    for (const PdfPt& point : points) {
+        const PdfPt user = toUser.Apply(point);
+        coordinates.insert(coordinates.end(), {static_cast<float>(user.x), static_cast<float>(user.y)});
+    }
+    return coordinates;
+}
+
+std::vector<PdfPt> AnnotPage::FromUser(std::span<const float> coordinates) const {
+    std::vector<PdfPt> points;
+    for (size_t i = 0; i + 1 < coordinates.size(); i += 2)
+        points.push_back(fromUser.Apply(PdfPt{coordinates[i], coordinates[i + 1]}));
+    return points;
+}
+
+PageEditGuard::PageEditGuard(const AnnotPage& page) : document_(page.document) {
+    if (!document_ || page.number < 1) return;
+    if (tavro::pdfHasOpenPage(document_)) tavro::pdfCloseOpenPage(document_);
+    open_ = tavro::EditPage(document_, page.number);
+}
+
+PageEditGuard::~PageEditGuard() {
+    if (open_) tavro::pdfCloseOpenPage(document_);
+}
+
+std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type) {
+    std::vector<int32_t> handles = tavro::pdfGetPageAnnots(page.document, page.number);
+    std::erase_if(handles, [&](int32_t handle) {
+        tavro::TAnnotationInfo info;
+        return !tavro::pdfGetAnnotInfo(page.document, handle, &info) || info.type != type || IsHiddenAnnot(info) ||
+               !info.rect.Contains(page.toUser.Apply(point));
+    });
+    return handles;
+}
+
+bool IsHiddenAnnot(const tavro::TAnnotationInfo& info) {
+    return info.flags & (tavro::kAnnotHidden | tavro::kAnnotNoView);
+}
+
+bool SetAnnotRect(const AnnotPage& page, int32_t handle, const PdfRect& rect) {
+    const PdfRect user = page.toUser.Apply(rect);
+    return tavro::pdfSetAnnotRect(page.document, handle, user.x0, user.y0, user.Width(), user.Height());
+}
+
+bool MoveAnnot(const AnnotPage& page, int32_t handle, PdfPt offset) {
+    tavro::TAnnotationInfo info;
+    const PdfPt by = page.toUser.ApplyVector(offset);
+    return tavro::pdfGetAnnotInfo(page.document, handle, &info) &&
+           tavro::pdfSetAnnotRect(page.document, handle, info.rect.x0 + by.x, info.rect.y0 + by.y, info.rect.Width(),
+                                  info.rect.Height());
+}
+
+}  // namespace rireriredor::tools

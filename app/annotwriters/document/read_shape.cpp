@@ -1,0 +1,160 @@
+#include "app/annotwriters/document/read_shape.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/annotwriters/document/shape_names.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/stamps/stamp_shapes.h"
+#include "app/annotwriters/writers/annot_style.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using namespace tavro;
+
+bool IsShape(const TAnnotationInfo& info) {
+    constexpr TAnnotType kNoShapes[] = {kTypeFileLink, kTypePageLink, kTypeWebLink, kTypePopup, kTypeWidget};
+    const bool isReply = info.type == kTypeText && info.inReplyTo;
+    return !info.deleted && info.page > 0 && !isReply && !std::ranges::count(kNoShapes, info.type);
+}
+
+// The tool whose annotations are most like this one.
+ToolKind NearestKind(const TAnnotationInfo& info) {
+    constexpr ToolKind kPlainKinds[] = {
+        ToolKind::Textbox,    ToolKind::Highlight, ToolKind::Underline,      ToolKind::Strikeout, ToolKind::Squiggly,
+        ToolKind::InsertText, ToolKind::Note,      ToolKind::FileAttachment, ToolKind::Rectangle, ToolKind::Oval,
+        ToolKind::Polygon,    ToolKind::Line,      ToolKind::PolyLine,       ToolKind::Pencil,    ToolKind::Stamp};
+    if (info.type == kTypeFreeText && !info.vertices.empty()) return ToolKind::Callout;
+    const auto kind = std::ranges::find(kPlainKinds, info.type, AnnotTypeOfKind);
+    return kind == std::end(kPlainKinds) ? ToolKind::None : *kind;
+}
+
+// It was made right after the first, but may have been moved in the order since.
+int32_t FindSecondPart(const AnnotPage& page, int32_t first, const std::u16string& name, TAnnotationInfo& info) {
+    std::vector<int32_t> handles = pdfGetPageAnnots(page.document, page.number);
+    std::ranges::rotate(handles, std::ranges::find(handles, first));
+    const auto second = std::ranges::find_if(handles, [&, wanted = SecondPartName(name)](int32_t handle) {
+        return pdfGetAnnotInfo(page.document, handle, &info) && info.name == wanted;
+    });
+    return second == handles.end() ? 0 : *second;
+}
+
+void ReadFreeText(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
+    TFreeTextStyle style;
+    PdfRect box = info.box;
+    pdfGetFreeTextStyle(page.document, shape.Handle(), &style, &box);
+    ReadFreeTextStyle(style, shape.style);
+    shape.rects = {page.fromUser.Apply(box)};
+    shape.points = page.FromUser(info.vertices);
+    shape.points.resize(std::min<size_t>(shape.points.size(), 1));
+}
+
+bool ReadInk(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
+    if (info.strokes.size() != 1) return false;
+    shape.points = page.FromUser(info.strokes.front());
+    shape.rects = {shape.kind == ToolKind::FsCheck ? CheckmarkBox(shape.points) : BoundsOf(shape.points)};
+    if (shape.kind == ToolKind::Pencil) shape.rects.clear();
+    if (shape.kind == ToolKind::FsCross) RebuildFsMark(shape);
+    return shape.points.size() >= 2;
+}
+
+bool ReadMarkup(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
+    const std::vector<PdfPt> p = page.FromUser(info.quadPoints);
+    std::vector<TextQuad> lines;
+    for (size_t i = 0; i + 3 < p.size(); i += 4) lines.push_back({p[i], p[i + 1], p[i + 2], p[i + 3]});
+    SetMarkupLines(shape, lines);
+    return !lines.empty();
+}
+
+// False when it is no longer what its tool has made.
+bool ReadGeometry(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
+    switch (info.type) {
+        case kTypeFreeText:
+            ReadFreeText(page, info, shape);
+            return true;
+        case kTypeSquare:
+        case kTypeCircle:
+            shape.rects = {Grown(page.fromUser.Apply(info.box), -info.borderWidth / 2.0).Normalised()};
+            return true;
+        case kTypeLine:
+        case kTypePolygon:
+        case kTypePolyLine:
+            shape.points = page.FromUser(info.vertices);
+            if (shape.points.size() < 2) return false;
+            if (shape.kind == ToolKind::Arc) shape.rects = {BoundsOf(std::exchange(shape.points, {}))};
+            return true;
+        case kTypeInk:
+            return ReadInk(page, info, shape);
+        default:
+            if (IsTextMarkupType(info.type)) return ReadMarkup(page, info, shape);
+            shape.rects = {page.fromUser.Apply(info.rect)};
+            if (info.type == kTypeStamp) ReadStampShape(page, info, shape);
+            return true;
+    }
+}
+
+Created BeginShape(int32_t handle, const TAnnotationInfo& info, ToolKind kind) {
+    Created shape = NewShape(kind, info.page, {});
+    shape.handles = {handle};
+    shape.type = info.type;
+    shape.hidden = IsHiddenAnnot(info);
+    shape.text = info.contents;
+    ReadAnnotStyle(info, kind, shape.style);
+    return shape;
+}
+
+std::optional<Created> ReadToolShape(const AnnotPage& page, int32_t handle, const TAnnotationInfo& info) {
+    const std::optional<ShapeOrigin> origin = OriginOfName(info.name);
+    if (!origin || AnnotTypeOfKind(origin->kind) != info.type) return std::nullopt;
+    Created shape = BeginShape(handle, info, origin->kind);
+    shape.imported = !origin->isOfThisRun;
+    if (AnnotCountOfKind(shape.kind) > 1) {
+        TAnnotationInfo second;
+        if (!shape.handles.emplace_back(FindSecondPart(page, handle, info.name, second))) return std::nullopt;
+    }
+    if (TAnnotMeasurement measurement; IsMeasureKind(shape.kind)) {
+        if (!pdfGetAnnotMeasurement(page.document, handle, &measurement)) return std::nullopt;
+        ReadMeasurement(measurement, shape.style);
+    }
+    if (!ReadGeometry(page, info, shape)) return std::nullopt;
+    if (IsFillSignKind(shape.kind) && !shape.rects.empty()) shape.style.fsSize = shape.Box().Height();
+    return shape;
+}
+
+Created ReadAnyShape(const AnnotPage& page, int32_t handle, const TAnnotationInfo& info) {
+    if (std::optional<Created> shape = ReadToolShape(page, handle, info)) return std::move(*shape);
+    Created shape = BeginShape(handle, info, NearestKind(info));
+    shape.imported = true;
+    if (shape.shape == ShapeType::BoxShape || shape.shape == ShapeType::IconShape) {
+        ReadGeometry(page, info, shape);
+    } else {
+        shape.shape = ShapeType::ImportedShape;
+        shape.rects = {page.fromUser.Apply(info.rect)};
+    }
+    return shape;
+}
+
+}  // namespace
+
+std::optional<Created> ReadShape(Handle document, int32_t handle) {
+    TAnnotationInfo info;
+    if (!pdfGetAnnotInfo(document, handle, &info) || !IsShape(info)) return std::nullopt;
+    return ReadAnyShape(AnnotPage(document, info.page), handle, info);
+}
+
+std::vector<Created> ReadPageShapes(const AnnotPage& page) {
+    std::vector<Created> shapes;
+    std::vector<int32_t> secondParts;
+    for (const int32_t handle : pdfGetPageAnnots(page.document, page.number)) {
+        TAnnotationInfo info;
+        if (!pdfGetAnnotInfo(page.document, handle, &info) || !IsShape(info)) continue;
+        const Created& shape = shapes.emplace_back(ReadAnyShape(page, handle, info));
+        if (shape.handles.size() > 1) secondParts.push_back(shape.handles.back());
+    }
+    std::erase_if(shapes, [&](const Created& shape) { return std::ranges::count(secondParts, shape.Handle()); });
+    return shapes;
+}
+
+}  // namespace rireriredor::tools

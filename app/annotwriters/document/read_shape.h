@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "app/annotwriters/document/annot_page.h"
+
+// Annotations as shapes, whoever made them. Links, pop-ups, form fields and replies are none.
+namespace rireriredor::tools {
+
+// Nothing also for one that is deleted or whose page is.
+std::optional<Created> ReadShape(tavro::Handle document, int32_t handle);
+std::vector<Created> ReadPageShapes(const AnnotPage& page);  // from the bottom to the top
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,80 @@
+#include "app/annotwriters/geometry/measuring.h"
+
+#include "app/annotwriters/geometry/plane.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr double kInch = 72, kMillimetre = kInch / 25.4;
+constexpr MeasureUnit kUnits[] = {{u"pt", 1},
+                                  {u"inch", kInch},
+                                  {u"mm", kMillimetre},
+                                  {u"cm", 10 * kMillimetre},
+                                  {u"ft", 12 * kInch},
+                                  {u"m", 1e3 * kMillimetre},
+                                  {u"yd", 36 * kInch},
+                                  {u"km", 1e6 * kMillimetre},
+                                  {u"mi", 63360 * kInch}};
+constexpr size_t kLongestLabel = 63;
+
+double TrueUnitsPerInch(const std::u16string& name) {
+    for (const MeasureUnit& unit : kUnits) {
+        if (name == unit.name) return kInch / unit.points;
+    }
+    return 1;
+}
+
+}  // namespace
+
+std::span<const MeasureUnit> MeasureUnits() {
+    return kUnits;
+}
+
+void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch) {
+    style.scaleRatio = unitsPerInch > 0 ? unitsPerInch : TrueUnitsPerInch(unit);
+    style.measureFactor = style.scaleRatio / kInch;
+    style.measureUnit = std::move(unit);
+}
+
+double ToMeasureLength(double points, const ToolStyle& style) {
+    return points * style.measureFactor;
+}
+
+double ToMeasureArea(double squarePoints, const ToolStyle& style) {
+    return squarePoints * style.measureFactor * style.measureFactor;
+}
+
+std::u16string AreaUnit(const ToolStyle& style) {
+    return style.measureUnit + u'\u00B2';
+}
+
+std::u16string FormatMeasureLabel(double value, const std::u16string& unit) {
+    return (base::DecodeUtf8(base::FormatFixed(value, 2)) + u' ' + unit).substr(0, kLongestLabel);
+}
+
+std::u16string LengthLabel(double points, const ToolStyle& style) {
+    return FormatMeasureLabel(ToMeasureLength(points, style), style.measureUnit);
+}
+
+std::u16string AreaLabel(double squarePoints, const ToolStyle& style) {
+    return FormatMeasureLabel(ToMeasureArea(squarePoints, style), AreaUnit(style));
+}
+
+std::u16string MeasureLabelOf(ToolKind kind, std::span<const PdfPt> points, const PdfRect& box,
+                              const ToolStyle& style) {
+    switch (kind) {
+        case ToolKind::Distance:
+        case ToolKind::Perimeter:
+            return LengthLabel(PolylineLength(points, false), style);
+        case ToolKind::AreaPolygon:
+            return AreaLabel(PolygonArea(points), style);
+        case ToolKind::AreaCircle:
+            return AreaLabel(EllipseArea(box), style);
+        default:
+            return {};
+    }
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "app/annotwriters/records/shape.h"
+
+namespace rireriredor::tools {
+
+struct MeasureUnit {
+    const char16_t* name;
+    double points;
+};
+std::span<const MeasureUnit> MeasureUnits();
+
+// Without a positive `unitsPerInch` the page is measured at its true size.
+void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch);
+
+double ToMeasureLength(double points, const ToolStyle& style);
+double ToMeasureArea(double squarePoints, const ToolStyle& style);
+std::u16string AreaUnit(const ToolStyle& style);
+std::u16string FormatMeasureLabel(double value, const std::u16string& unit);
+std::u16string LengthLabel(double points, const ToolStyle& style);
+std::u16string AreaLabel(double squarePoints, const ToolStyle& style);
+// What a shape of this kind and geometry measures; empty for the kinds that measure nothing.
+std::u16string MeasureLabelOf(ToolKind kind, std::span<const PdfPt> points, const PdfRect& box, const ToolStyle& style);
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "app/annotwriters/geometry/shape_outline.h"
+#include "app/annotwriters/records/shape.h"
+
+// Where a shape is and where it can be taken hold of, and changing that in its record.
+namespace rireriredor::tools {
+
+// Its frame: bounds and handles, and for a drawn outline its parts. That of a text box is not turned.
+ShapeOutline ShapeOutlineOf(const Created& shape);
+PdfRect ShapeBounds(const Created& shape);  // around its boxes, or without one around its points
+bool IsMovableShape(const Created& shape);
+bool IsResizableShape(const Created& shape);
+
+// The boxes of what a click places: a note and an attachment hang from the point, a caret stands on it.
+PdfRect NoteBox(PdfPt point);
+PdfRect AttachmentBox(PdfPt point, int32_t icon);
+PdfRect CaretBox(PdfPt point);
+
+// A piece of text, as it reads: top left, top right, bottom left, bottom right.
+using TextQuad = std::array<PdfPt, 4>;
+TextQuad QuadOfBox(const PdfRect& box);
+void SetMarkupLines(Created& shape, std::span<const TextQuad> lines);
+
+// Of a text box, with its rotation.
+std::array<PdfPt, 4> TextBoxCorners(const Created& shape);
+PdfPt RotationHandlePoint(const Created& shape, double zoom);
+PdfPt ToShapeFrame(const Created& shape, PdfPt point);  // where the point is when the box is turned back
+
+void OffsetShape(Created& shape, double dx, double dy);
+// Takes every point and box from its place in `from` to the same place in `to`.
+void StretchShape(Created& shape, const PdfRect& from, const PdfRect& to);
+// By how much one was moved to become the other; nothing when that is not all that happened to its geometry.
+std::optional<PdfPt> OffsetBetween(const Created& before, const Created& after);
+// Makes the points of a checkmark, a cross or a rounded rectangle from its box.
+void RebuildFsMark(Created& shape);
+
+}  // namespace rireriredor::tools

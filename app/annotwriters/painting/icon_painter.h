@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string_view>
+
+#include "app/annotwriters/records/shape.h"
+#include "platform/ui/gdi.h"
+
+// The icons of notes and attachments for panels and menus. On a page the engine draws the same programs.
+namespace rireriredor::tools {
+
+// Plays a tavro::IconProgram's operators; `color` stands for its "%C%". Whether it painted anything.
+bool DrawIconStream(HDC dc, const tavro::Matrix& toPixels, std::string_view program, int32_t color, double opacity = 1);
+// As large as it fits, in the middle of the rectangle.
+void DrawIconProgram(HDC dc, const RECT& within, const tavro::IconProgram& icon, int32_t color, double opacity = 1);
+
+// The nearest one for a number that there is not.
+const tavro::IconProgram& NoteIconProgram(int32_t icon);
+const tavro::IconProgram& AttachmentIconProgram(int32_t icon);
+
+}  // namespace rireriredor::tools

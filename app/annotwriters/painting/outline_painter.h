@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/annotwriters/geometry/shape_outline.h"
+#include "platform/ui/gdi.h"
+
+namespace rireriredor::tools {
+
+constexpr int32_t kHandleColor = 0xE96329;
+
+struct OutlinePaintStyle {
+    int32_t color = 0, fillColor = kNoColor;
+    double width = 1;  // points
+    int32_t lineStyle = kLineSolid;
+    double opacity = 1;
+    bool showLabel = true;
+    int32_t labelColor = 0x404040, labelBackground = 0xFFFFFF;
+};
+OutlinePaintStyle OutlineStyleOf(const ToolStyle& style, bool asMeasurement);
+
+// For what is not in a document yet: the rubber band of a gesture, a sample in a panel.
+void PaintShapeOutline(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels,
+                       const OutlinePaintStyle& style);
+// The dotted frame of a selected shape, and its handles.
+void PaintOutlineHandles(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels);
+
+}  // namespace rireriredor::tools

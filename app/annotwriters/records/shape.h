@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "app/annotwriters/records/tool_kinds.h"
+#include "app/annotwriters/records/tool_style.h"
+#include "app/annotwriters/stamps/stamp_spec.h"
+#include "engine/tavro.h"
+
+namespace rireriredor::tools {
+
+// Page space: points from the lower left corner of the page as it is shown, y up. Whatever the page's crop box and
+// rotation, "up" and "left" mean here what they mean to its reader. AnnotPage leads to the engine's user space.
+using PdfPt = tavro::Point;
+using PdfRect = tavro::Rect;
+
+// A shape: an annotation in the terms of the tool that draws it. The annotation is the truth; this is either what is
+// about to be written, or what was read from it and holds until the document changes.
+struct Created {
+    int32_t page = 0;
+    // None before it is written. A cross and a replaced text are two annotations, everything else is one.
+    std::vector<int32_t> handles;
+    ShapeType shape = ShapeType::None;
+    // For another program's annotation, the tool that makes the like, if there is one: it says which fields of the
+    // style count.
+    ToolKind kind = ToolKind::None;
+    tavro::TAnnotType type = tavro::kTypeUnknown;
+    bool imported = false;  // it was not made since the program started
+    bool hidden = false;
+
+    std::vector<PdfPt> points;
+    std::vector<PdfRect> rects;  // with their corners in order
+    ToolStyle style;
+    std::u16string text;  // of a text box, a note or a mark; the second line of a stamp
+
+    StampSpec stamp;
+    int32_t stampIndex = -1;        // in the catalogue
+    std::u16string attachmentPath;  // of the file that is about to be attached
+
+    int32_t Handle() const { return handles.empty() ? 0 : handles.front(); }
+    PdfRect Box() const { return rects.empty() ? PdfRect{} : rects.front(); }
+    int32_t Color() const { return style.*ColorFieldOf(kind); }
+};
+
+// One that is still to be written.
+inline Created NewShape(ToolKind kind, int32_t page, const ToolStyle& style) {
+    Created shape;
+    shape.page = page;
+    shape.shape = ShapeTypeOfKind(kind);
+    shape.kind = kind;
+    shape.type = AnnotTypeOfKind(kind);
+    shape.style = style;
+    return shape;
+}
+
+}  // namespace rireriredor::tools

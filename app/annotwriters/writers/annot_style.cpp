@@ -1,0 +1,145 @@
+#include "app/annotwriters/writers/annot_style.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/geometry/measuring.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr double kDotRim = 0.5, kMarkStrokeShare = 0.125;
+
+bool HasInterior(ToolKind kind) {
+    return IsKindIn(kind, ToolKind::Rectangle, ToolKind::Cloud);
+}
+
+bool SetDashes(tavro::Handle document, int32_t handle, const std::vector<float>& dashes) {
+    return tavro::pdfSetAnnotDashPattern(document, handle, dashes.data(), static_cast<int32_t>(dashes.size())) &&
+           tavro::pdfSetAnnotBorderStyle(document, handle, dashes.empty() ? tavro::kBorderSolid : tavro::kBorderDashed);
+}
+
+// Calls `pair` with the fields that the two records have in common.
+template <class Style, class Text, class Pair>
+void ForEachTextField(Style& style, Text& text, const Pair& pair) {
+    pair(style.fontName, text.font);
+    pair(style.fontSize, text.size);
+    pair(style.textColor, text.color);
+    pair(style.bold, text.bold);
+    pair(style.italic, text.italic);
+    pair(style.underline, text.underline);
+    pair(style.strikeout, text.strikeOut);
+    pair(style.script, text.script);
+    pair(style.align, text.alignment);
+    pair(style.indent, text.indent);
+    pair(style.listType, text.list);
+    pair(style.lineSpacing, text.lineSpacing);
+    pair(style.spaceBefore, text.spaceBefore);
+    pair(style.spaceAfter, text.spaceAfter);
+    pair(style.charSpacing, text.charSpacing);
+    pair(style.wordSpacing, text.wordSpacing);
+    pair(style.rise, text.rise);
+    pair(style.horizontalScale, text.horizontalScale);
+    pair(style.boxFillColor, text.fillColor);
+    pair(style.boxBorderColor, text.borderColor);
+    pair(style.boxLineWidth, text.borderWidth);
+    pair(style.rotation, text.rotation);
+}
+
+}  // namespace
+
+AnnotStyle AnnotStyleOf(const Created& shape) {
+    const ToolStyle& style = shape.style;
+    AnnotStyle look;
+    look.color = shape.Color();
+    look.opacity = std::clamp(style.opacity, 0.0, 1.0);
+    look.width = style.*WidthFieldOf(shape.kind) > 0 ? style.*WidthFieldOf(shape.kind) : 1;
+    look.endings = EndingsOf(shape.kind, style);
+    if (HasInterior(shape.kind)) look.fillColor = style.fillColor;
+    if (IsOutlineKind(shape.kind)) look.lineStyle = style.lineStyle;
+    switch (shape.kind) {
+        case ToolKind::FsCheck:
+        case ToolKind::FsCross:
+            look.width = std::max(std::min(shape.Box().Width(), shape.Box().Height()) * kMarkStrokeShare, 1.0);
+            break;
+        case ToolKind::FsDot:
+            look.fillColor = look.color;
+            look.width = kDotRim;
+            break;
+        case ToolKind::Note:
+            look.icon = std::clamp<int32_t>(style.noteIcon, tavro::kNoteComment, tavro::kNoteParagraph);
+            break;
+        case ToolKind::FileAttachment:
+            look.icon = std::clamp<int32_t>(style.attachIcon, tavro::kAttachGraph, tavro::kAttachTag);
+            break;
+        default:
+            break;
+    }
+    return look;
+}
+
+void ReadAnnotStyle(const tavro::TAnnotationInfo& info, ToolKind kind, ToolStyle& style) {
+    style.author = info.author;
+    style.opacity = info.opacity >= 0 && info.opacity <= 1 ? info.opacity : 1;
+    style.*ColorFieldOf(kind) = info.color;
+    const double width = style.*WidthFieldOf(kind) = info.borderWidth > 0 ? info.borderWidth : 1;
+    style.fillColor = info.interiorColor;
+    if (info.borderStyle == tavro::kBorderDashed)
+        style.lineStyle = std::max<int32_t>(LineStyleOfDashes(info.dashes, width), kLineDashed);
+    (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = info.startEnding;
+    (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = info.endEnding;
+    if (kind == ToolKind::Note) style.noteIcon = info.icon;
+    if (kind == ToolKind::FileAttachment) style.attachIcon = info.icon;
+}
+
+bool RestyleAnnot(tavro::Handle document, int32_t handle, const AnnotStyle& before, const AnnotStyle& after) {
+    using namespace tavro;
+    const std::vector<float> dashes = DashPattern(after.lineStyle, after.width);
+    return (after.color == before.color || pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, after.color)) &&
+           (after.fillColor == before.fillColor ||
+            pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, after.fillColor)) &&
+           (after.opacity == before.opacity || pdfSetAnnotOpacity(document, handle, after.opacity)) &&
+           (after.width == before.width || pdfSetAnnotBorderWidth(document, handle, after.width)) &&
+           (dashes == DashPattern(before.lineStyle, before.width) || SetDashes(document, handle, dashes)) &&
+           (after.endings == before.endings ||
+            pdfSetAnnotLineEndings(document, handle, after.endings.start, after.endings.end)) &&
+           (after.icon == before.icon || pdfSetAnnotIcon(document, handle, after.icon));
+}
+
+tavro::TFreeTextStyle FreeTextStyleOf(ToolKind kind, const ToolStyle& style) {
+    tavro::TFreeTextStyle text;
+    ForEachTextField(style, text, []<class To>(const auto& from, To& to) { to = static_cast<To>(from); });
+    text.dashes = DashPattern(style.boxLineStyle, style.boxLineWidth);
+    text.cloudIntensity = CloudIntensity(style.boxLineStyle);
+    if (!IsTextKind(kind)) text.borderColor = text.fillColor = kNoColor;
+    return text;
+}
+
+void ReadFreeTextStyle(const tavro::TFreeTextStyle& text, ToolStyle& style) {
+    ForEachTextField(style, text, [](auto& to, const auto& from) { to = from; });
+    style.boxLineStyle = text.cloudIntensity > 1    ? kLineCloudier
+                         : text.cloudIntensity == 1 ? kLineCloudy
+                                                    : LineStyleOfDashes(text.dashes, text.borderWidth);
+    // A border that is given a colour later has to show.
+    if (text.borderWidth <= 0) {
+        style.boxBorderColor = kNoColor;
+        style.boxLineWidth = 1;
+    }
+}
+
+tavro::TAnnotMeasurement MeasurementOf(ToolKind kind, const ToolStyle& style) {
+    return {.viewportName = u"RirerIredorMeasure",
+            .factor = style.measureFactor,
+            .unit = style.measureUnit,
+            .areaUnit = AreaUnit(style),
+            .labelSize = style.showMeasureLabel ? style.measureLabelSize : 0,
+            .tickLength = kind == ToolKind::Distance ? style.leaderLength : 0};
+}
+
+void ReadMeasurement(const tavro::TAnnotMeasurement& measurement, ToolStyle& style) {
+    SetMeasureUnit(style, measurement.unit, measurement.factor * 72);
+    style.showMeasureLabel = measurement.labelSize > 0;
+    if (style.showMeasureLabel) style.measureLabelSize = measurement.labelSize;
+    if (measurement.tickLength > 0) style.leaderLength = measurement.tickLength;
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,287 @@
+#include "app/annotwriters/writers/write_shape.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/document/shape_names.h"
+#include "app/annotwriters/geometry/measuring.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/stamps/stamp_shapes.h"
+#include "app/annotwriters/writers/annot_style.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using namespace tavro;
+using Handles = std::vector<int32_t>;
+
+constexpr double kSmallestBox = 1, kSmallestTextBox = 4;
+constexpr float kCalloutKnee = 20;
+
+int32_t PointCount(const std::vector<float>& coordinates) {
+    return static_cast<int32_t>(coordinates.size() / 2);
+}
+
+const char16_t* SubjectOf(const Created& shape, const AnnotStyle& look) {
+    switch (shape.kind) {
+        case ToolKind::Line:
+        case ToolKind::Arrow:
+            return look.endings.end == kEndingNone ? u"Line" : u"Arrow";
+        case ToolKind::FsDot:
+            return u"Oval";
+        default:
+            return ToolKindName(shape.kind);
+    }
+}
+
+std::u16string ContentsOf(const Created& shape) {
+    const bool measures = shape.shape == ShapeType::OutlineShape && IsMeasureKind(shape.kind);
+    return measures ? MeasureLabelOf(shape.kind, shape.points, shape.Box(), shape.style) : shape.text;
+}
+
+// The points of one of the shape's annotations.
+std::vector<PdfPt> PointsOf(const Created& shape, size_t part) {
+    if (shape.kind == ToolKind::Arc) return ArcPoints(shape.Box());
+    if (shape.kind != ToolKind::FsCross) return shape.points;
+    const std::vector<PdfPt> diagonals = CrossPoints(shape.Box());
+    return {diagonals[2 * part], diagonals[2 * part + 1]};
+}
+
+bool HasUsableGeometry(const Created& shape) {
+    switch (shape.type) {
+        case kTypeFreeText:
+            return !shape.rects.empty() && (shape.kind != ToolKind::Callout || !shape.points.empty());
+        case kTypePolygon:
+            return shape.points.size() >= 3;
+        case kTypeLine:
+        case kTypePolyLine:
+        case kTypeInk:
+            if (shape.kind != ToolKind::Arc) return shape.points.size() >= 2;
+            break;
+        default:
+            if (IsTextMarkupType(shape.type) && shape.kind != ToolKind::AreaHighlight) return shape.points.size() >= 4;
+    }
+    return shape.Box().Width() >= kSmallestBox && shape.Box().Height() >= kSmallestBox;
+}
+
+PdfRect TextBoxOf(const Created& shape) {
+    const PdfRect box = shape.Box();
+    return {box.x0, box.y0, std::max(box.x1, box.x0 + kSmallestTextBox), std::max(box.y1, box.y0 + kSmallestTextBox)};
+}
+
+// The middle of the stroke lies on the shape's box, and an annotation's border inside its rectangle.
+PdfRect BorderBoxOf(const Created& shape, const AnnotStyle& look) {
+    return Grown(shape.Box(), look.width / 2);
+}
+
+bool SetFreeText(const AnnotPage& page, int32_t handle, const Created& shape, bool withLeader) {
+    const TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+    const PdfRect box = page.toUser.Apply(TextBoxOf(shape));
+    if (!pdfSetFreeTextStyle(page.document, handle, &style, &box)) return false;
+    if (!withLeader || shape.points.empty()) return true;
+    const PdfPt tip = page.toUser.Apply(shape.points.front());
+    return pdfSetFreeTextCallout(page.document, handle, tip.x, tip.y, kCalloutKnee, kEndingOpenArrow);
+}
+
+bool SetQuadPoints(const AnnotPage& page, int32_t handle, const Created& shape) {
+    const std::vector<float> points = page.ToUser(shape.points);
+    return pdfSetAnnotQuadPoints(page.document, handle, points.data(), PointCount(points));
+}
+
+bool SetMeasurement(const AnnotPage& page, int32_t handle, const Created& shape) {
+    const TAnnotMeasurement measurement = MeasurementOf(shape.kind, shape.style);
+    return pdfSetAnnotMeasurement(page.document, handle, &measurement);
+}
+
+// ---- Making them
+
+int32_t WriteCaret(const AnnotPage& page, const Created& shape, const PdfRect& caret) {
+    const PdfRect r = page.toUser.Apply(caret);
+    return pdfCaretAnnot(page.document, r.x0, r.y0, r.Width(), r.Height(), shape.style.strokeColor, 0,
+                         shape.style.author, ToolKindName(shape.kind), shape.text);
+}
+
+int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t icon) {
+    const std::string path = base::EncodeUtf8(shape.attachmentPath);
+    const std::optional<std::string> bytes = base::ReadWholeFile(path);
+    if (!bytes || bytes->empty()) return 0;
+    const std::u16string name = base::DecodeUtf8(base::FileName(path));
+    const PdfRect r = page.toUser.Apply(shape.Box());
+    return pdfFileAttachAnnot(page.document, r.x0, r.y0, icon, name, shape.style.author, name, bytes->data(),
+                              bytes->size());
+}
+
+// The one call that makes it; Complete sets what that call has no argument for.
+int32_t Create(const AnnotPage& page, const Created& shape, const AnnotStyle& look, size_t part) {
+    const Handle document = page.document;
+    const std::u16string &author = shape.style.author, contents = ContentsOf(shape);
+    const char16_t* subject = SubjectOf(shape, look);
+    const std::vector<float> p = page.ToUser(PointsOf(shape, part));
+    const auto [start, end] = look.endings;
+    switch (shape.type) {
+        case kTypeSquare:
+        case kTypeCircle: {
+            const PdfRect r = page.toUser.Apply(BorderBoxOf(shape, look));
+            return (shape.type == kTypeSquare ? pdfSquareAnnot : pdfCircleAnnot)(
+                document, r.x0, r.y0, r.Width(), r.Height(), look.width, look.fillColor, look.color, 0, author, subject,
+                contents);
+        }
+        case kTypeLine:
+            return pdfLineAnnot(document, p[0], p[1], p[2], p[3], look.width, start, end, kNoColor, look.color, 0,
+                                author, subject, contents);
+        case kTypePolygon:
+            return pdfPolygonAnnot(document, p.data(), PointCount(p), look.width, look.fillColor, look.color, 0, author,
+                                   subject, contents);
+        case kTypePolyLine:
+            return pdfPolyLineAnnot(document, p.data(), PointCount(p), look.width, start, end, kNoColor, look.color, 0,
+                                    author, subject, contents);
+        case kTypeInk:
+            return pdfInkAnnot(document, p.data(), PointCount(p), look.width, look.color, 0, author, subject, contents);
+        case kTypeFreeText: {
+            // The text comes last, so that it is laid out once.
+            const PdfRect r = page.toUser.Apply(TextBoxOf(shape));
+            return pdfFreeTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, nullptr, kFreeTextLeft);
+        }
+        case kTypeText: {
+            const PdfRect r = page.toUser.Apply(shape.Box());
+            return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, look.icon, 0);
+        }
+        case kTypeFileAttachment:
+            return WriteAttachment(page, shape, look.icon);
+        case kTypeCaret:
+            return WriteCaret(page, shape, shape.Box());
+        case kTypeStamp:
+            return WriteStampShape(page, shape);
+        default: {
+            if (part > 0) return WriteCaret(page, shape, CaretBox({shape.rects.back().x1, shape.rects.back().y0}));
+            const PdfRect r = page.toUser.Apply(BoundsOf(shape.points));
+            if (shape.kind == ToolKind::ReplaceText) subject = ToolKindName(ToolKind::Strikeout);
+            return HighlightAnnot(document, shape.type, r.x0, r.y0, r.Width(), r.Height(), look.color, author, subject,
+                                  contents);
+        }
+    }
+}
+
+// An attachment takes its icon's size, which the page's rotation may have put elsewhere.
+bool HangIcon(const AnnotPage& page, int32_t handle, const PdfRect& box) {
+    TAnnotationInfo info;
+    if (!pdfGetAnnotInfo(page.document, handle, &info)) return false;
+    const PdfRect seen = page.fromUser.Apply(info.rect);
+    const PdfPt offset{box.x0 - seen.x0, box.y1 - seen.y1};
+    return PointDistance(offset, {}) < 1e-3 || MoveAnnot(page, handle, offset);
+}
+
+bool Complete(const AnnotPage& page, int32_t handle, const Created& shape, const AnnotStyle& look, size_t part) {
+    if (shape.type == kTypeStamp) return true;
+    AnnotStyle made = look;
+    made.opacity = 1;
+    made.lineStyle = kLineSolid;
+    if (shape.shape == ShapeType::IconShape) made.color = kNoColor;
+    if (!RestyleAnnot(page.document, handle, made, look)) return false;
+    if (shape.type == kTypeFreeText) {
+        return SetFreeText(page, handle, shape, shape.kind == ToolKind::Callout) &&
+               pdfSetAnnotString(page.document, handle, kAnnotContents, shape.text);
+    }
+    if (IsTextMarkupType(shape.type)) return part > 0 || SetQuadPoints(page, handle, shape);
+    if (IsMeasureKind(shape.kind)) return SetMeasurement(page, handle, shape);
+    if (shape.kind == ToolKind::Cloud) return pdfSetAnnotBorderEffect(page.document, handle, 1);
+    return shape.kind != ToolKind::FileAttachment || HangIcon(page, handle, shape.Box());
+}
+
+// ---- Changing them
+
+// A measurement's label may stick out of the circle.
+bool SetBorderBox(const AnnotPage& page, int32_t handle, const PdfRect& box) {
+    TAnnotationInfo info;
+    return pdfGetAnnotInfo(page.document, handle, &info) &&
+           SetAnnotRect(page, handle,
+                        StretchMatrix(page.fromUser.Apply(info.box), box).Apply(page.fromUser.Apply(info.rect)));
+}
+
+bool SetGeometry(const AnnotPage& page, int32_t handle, const Created& shape, size_t part) {
+    if (shape.shape == ShapeType::ImportedShape) return SetAnnotRect(page, handle, shape.Box());
+    const std::vector<float> p = page.ToUser(PointsOf(shape, part));
+    switch (shape.type) {
+        case kTypeSquare:
+        case kTypeCircle:
+            return SetBorderBox(page, handle, BorderBoxOf(shape, AnnotStyleOf(shape)));
+        case kTypeLine:
+        case kTypePolygon:
+        case kTypePolyLine:
+            return pdfSetAnnotVertices(page.document, handle, p.data(), PointCount(p));
+        case kTypeInk:
+            return pdfSetInkStroke(page.document, handle, 0, p.data(), PointCount(p));
+        default:
+            if (IsTextMarkupType(shape.type)) return part > 0 || SetQuadPoints(page, handle, shape);
+            return SetAnnotRect(page, handle, shape.Box());
+    }
+}
+
+bool ChangeFreeText(const AnnotPage& page, const Created& before, const Created& after, bool reshaped) {
+    const int32_t handle = before.Handle();
+    const bool restyled = FreeTextStyleOf(before.kind, before.style) != FreeTextStyleOf(after.kind, after.style);
+    return (!(reshaped || restyled) || SetFreeText(page, handle, after, reshaped)) &&
+           (after.style.opacity == before.style.opacity ||
+            pdfSetAnnotOpacity(page.document, handle, std::clamp(after.style.opacity, 0.0, 1.0)));
+}
+
+bool ChangeDrawing(const AnnotPage& page, const Created& before, const Created& after, bool reshaped, size_t part) {
+    const int32_t handle = before.handles[part];
+    const AnnotStyle oldLook = AnnotStyleOf(before), look = AnnotStyleOf(after);
+    const bool isDrawnHere = after.shape != ShapeType::ImportedShape;
+    const bool borderGrows =
+        isDrawnHere && (after.type == kTypeSquare || after.type == kTypeCircle) && look.width != oldLook.width;
+    return RestyleAnnot(page.document, handle, oldLook, look) &&
+           (!(reshaped || borderGrows) || SetGeometry(page, handle, after, part)) &&
+           (!IsMeasureKind(after.kind) || after.style == before.style || SetMeasurement(page, handle, after));
+}
+
+bool ChangePart(const AnnotPage& page, const Created& before, const Created& after, size_t part) {
+    const int32_t handle = before.handles[part];
+    const std::optional<PdfPt> offset = OffsetBetween(before, after);
+    if (offset && PointDistance(*offset, {}) > 1e-6 && !MoveAnnot(page, handle, *offset)) return false;
+    if (after.shape == ShapeType::StampShape) {
+        return (offset || SetGeometry(page, handle, after, part)) &&
+               ((after.stamp == before.stamp && after.text == before.text) || RedrawStampShape(page, after));
+    }
+    const bool changed = after.type == kTypeFreeText ? ChangeFreeText(page, before, after, !offset)
+                                                     : ChangeDrawing(page, before, after, !offset, part);
+    const std::u16string contents = ContentsOf(after);
+    return changed &&
+           (contents == ContentsOf(before) || pdfSetAnnotString(page.document, handle, kAnnotContents, contents));
+}
+
+}  // namespace
+
+Handles WriteShape(const AnnotPage& page, const Created& shape) {
+    if (ShapeTypeOfKind(shape.kind) == ShapeType::None || !HasUsableGeometry(shape)) return {};
+    const PageEditGuard guard(page);
+    if (!guard.IsOpen()) return {};
+    const AnnotStyle look = AnnotStyleOf(shape);
+    const std::u16string name = NewShapeName(shape.kind);
+    Handles handles;
+    for (size_t part = 0; part < AnnotCountOfKind(shape.kind); ++part) {
+        const int32_t handle = handles.emplace_back(Create(page, shape, look, part));
+        if (handle > 0 && Complete(page, handle, shape, look, part) &&
+            pdfSetAnnotString(page.document, handle, kAnnotName, part ? SecondPartName(name) : name))
+            continue;
+        for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
+        return {};
+    }
+    return handles;
+}
+
+bool ChangeShape(const AnnotPage& page, const Created& before, const Created& after) {
+    const bool isTooSmall = after.shape == ShapeType::ImportedShape
+                                ? after.Box().Width() < kSmallestBox || after.Box().Height() < kSmallestBox
+                                : !HasUsableGeometry(after);
+    if (before.handles.empty() || (isTooSmall && !OffsetBetween(before, after))) return false;
+    for (size_t part = 0; part < before.handles.size(); ++part) {
+        if (!ChangePart(page, before, after, part)) return false;
+    }
+    return true;
+}
+
+}  // namespace rireriredor::tools

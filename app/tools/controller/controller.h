@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "app/annotwriters/records/shape.h"
+#include "platform/ui/types.h"
+
+// Which tool is chosen and what is selected. What is on the pages only the document knows.
+namespace rireriredor::tools {
+
+// A drawing gesture, or the marquee of the Select Annotation tool.
+struct GestureState {
+    bool dragging = false, marquee = false, collectingVertices = false;
+    int32_t page = 0;
+    PdfPt dragStart, dragCurrent;
+    std::vector<PdfPt> strokePoints;  // of a freehand stroke, or the vertices so far
+    uint32_t lastClickTick = 0;
+    POINT lastClick;
+
+    bool IsUnderWay() const { return dragging || collectingVertices; }
+};
+
+struct ToolController {
+    ToolKind toolKind = ToolKind::None;
+    int32_t toolCommand = 0;  // by which it was chosen
+    bool keepToolSelected = false;
+    bool textShapeChosen = false;  // the user has chosen a border for text boxes, so the text tools leave it alone
+    int32_t stampIndex = -1;
+    StampSpec stamp;  // what the stamp tools place
+    int32_t signatureIndex = -1;
+    GestureState gesture;
+
+    // Read anew after every edit: work on copies across one.
+    std::optional<Created> selected;
+    std::vector<Created> multiSelection;  // with `selected`
+
+    bool panelShown = false, panelClosedByUser = false;
+};
+
+ToolController& Controller();
+
+void SelectTool(ToolKind kind, int32_t command);
+void PickSavedSignature(int32_t index, int32_t command);
+void EndTool();
+void EndOfUse();  // after a shape was made: the tool is put away, unless the user wants it kept
+void ResetGesture();
+bool IsToolActive();
+void DeselectAll();  // selection and tool
+
+void SelectShape(Created shape);  // a multi-selection that has it stays
+void SelectShapes(std::vector<Created> shapes);
+void ClearShapeSelection();
+bool IsSelected(const Created& shape);
+bool IsInMultiSelection(const Created& shape);
+std::vector<Created> SelectedShapes();
+bool ShapeUsesFormatPanel(const Created& shape);
+
+// Those of a page of the active document, from the bottom to the top. They hold until the document changes.
+const std::vector<Created>& ShapesOnPage(int32_t page);
+// After an edit, and when another document is shown.
+void SyncShapesWithDocument();
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "app/annotwriters/document/annot_page.h"
+#include "platform/ui/types.h"
+
+// Between the page space of the active document's pages and the client area of the main window.
+namespace rireriredor::tools {
+
+AnnotPage ActivePage(int32_t page);
+
+struct PageView {
+    int32_t page;
+    tavro::Matrix toView;
+
+    double Zoom() const { return toView.MeanScale(); }  // pixels a point
+    PdfPt ToPage(int x, int y) const;
+    RECT ToView(const PdfRect& rect) const;  // whole pixels around it
+};
+std::optional<PageView> ViewOfPage(int32_t page);   // nothing when it is not laid out
+std::optional<PageView> ViewAtPoint(int x, int y);  // nothing beside the pages
+
+}  // namespace rireriredor::tools

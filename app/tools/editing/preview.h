@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "app/annotwriters/records/shape.h"
+#include "platform/ui/gdi.h"
+
+// Each annotation is seen once, as it will be saved. Mostly that is in the picture of its page. While it is being
+// changed it is lifted out of that picture, and the engine draws it by itself over the page; so it does with a new one
+// until the picture holds it.
+namespace rireriredor::tools {
+
+// Shows `shape` as `edited` would be. The document stays as it is. Several shapes of one page can be shown so at once.
+void PreviewEdit(const Created& shape, const Created& edited);
+void EndPreview();
+void ForgetPreview();  // its document is no longer the active one
+// What the preview makes of a shape; itself when it has none.
+const Created& AsShown(const Created& shape);
+
+void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles);  // inside the scope that makes them
+void PaintLooseAnnots(HDC dc);
+
+}  // namespace rireriredor::tools

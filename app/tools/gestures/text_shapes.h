@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+#include "app/annotwriters/geometry/shape_frames.h"
+
+// Typing on a page.
+namespace rireriredor::tools {
+
+// These open the editor; the shape is made or changed when it closes.
+void BeginTextAt(ToolKind kind, int32_t page, PdfPt click);
+void BeginTextbox(int32_t page, const PdfRect& dragged);
+void BeginCallout(int32_t page, PdfPt tip, PdfPt corner);
+void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines);
+void EditTextShape(Created shape);
+
+bool IsEditorOpen();
+void CloseEditor(bool commit);
+void KeepEditorOnShape();  // after scrolling and zooming
+
+// A typed signature of the current style that hangs from the point.
+Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "app/annotwriters/records/shape.h"
+
+// What the tools remember between runs.
+namespace rireriredor::tools {
+
+// The current style, and the controller's `textShapeChosen`.
+void LoadToolSettings();
+void SaveToolSettings();
+
+enum class SignatureKind : int32_t { Drawn, Typed, Image };
+struct FsSignature {
+    SignatureKind kind = SignatureKind::Drawn;
+    std::u16string text;  // what was typed, or the path of the image
+    std::vector<PdfPt> points;
+    int32_t colour = 0;
+};
+std::vector<FsSignature> LoadFsSignatures();  // the newest first
+void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::vector<PdfPt>& points);
+
+}  // namespace rireriredor::tools
