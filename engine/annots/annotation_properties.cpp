@@ -3,215 +3,285 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/annots/annotation_creation.h"
+#include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/free_text_entries.h"
 #include "engine/document/annotations.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
 
-constexpr const char* kBorderStyles[] = {"S", "B", "I", "U", "D"};
+constexpr const char* kTextKeys[] = {"T", "Contents", "NM", "Subj", "DS", "RC", "CreationDate", "M"};
 
-constexpr struct TextEntry {
-    const char* key;
-    std::string AnnotRecord::*field;
-} kTexts[] = {{"T", &AnnotRecord::author},
-              {"Contents", &AnnotRecord::contents},
-              {"NM", &AnnotRecord::uniqueName},
-              {"Subj", &AnnotRecord::subject},
-              {"DS", nullptr},
-              {"RC", nullptr}};
-constexpr int32_t kContents = 1, kSubject = 3;
+// One annotation while it is changed. False when there is none, or none of the types that were asked for.
+struct Change {
+    Change(TTavroPdfDoc& document, int32_t handle, std::initializer_list<TAnnotType> types = {})
+        : doc(document), table(&doc.objects), annot(FindLiveAnnotation(doc, handle)) {
+        if (!annot) return;
+        type = AnnotType(doc, *annot);
+        if (types.size() == 0 || std::ranges::count(types, type)) dict = annot->dict;
+    }
+    explicit operator bool() const { return dict != nullptr; }
+    bool IsLink() const { return AnnotSubtype(doc, *annot) == "Link"; }
+    int PageRotation() const { return annot->page->Geometry().Rotate(); }
 
-template <class Change>
-bool ChangeAnnot(TTavroPdfDoc& doc, int32_t handle, Change change) {
-    AnnotRecord* annot = FindAnnotation(doc, handle);
-    if (annot) change(*annot);
-    return annot != nullptr;
-}
+    bool Done() const {
+        dict->Set("M", NewPdfLitStr(FormatPdfDateNow()));
+        return true;
+    }
+    bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
+        RenewAppearance(doc, *annot, fit);
+        return Done();
+    }
 
-template <class Change>
-bool ChangeLook(TTavroPdfDoc& doc, int32_t handle, Change change) {
-    return ChangeAnnot(doc, handle, [&](AnnotRecord& annot) {
-        change(annot);
-        annot.needsAppearance = true;
-    });
-}
-
-void NoteChange(AnnotRecord& annot, AnnotChange change) {
-    if (!std::ranges::count(annot.changeKeys, change)) annot.changeKeys.push_back(change);
-}
-
-PdfDictEntry* FindExtraEntry(AnnotRecord& annot, std::string_view key) {
-    const auto found = std::ranges::find(annot.extraEntries, key, &PdfDictEntry::key);
-    return found == annot.extraEntries.end() ? nullptr : &*found;
-}
-
-void SetExtraEntry(AnnotRecord& annot, const char* key, const IPtr<IPdfObj>& value) {
-    std::erase_if(annot.extraEntries, [&](const PdfDictEntry& entry) { return entry.key == key; });
-    annot.extraEntries.push_back({key, value});
-}
-
-void SetBorderEntry(AnnotRecord& annot, const char* key, const IPtr<IPdfObj>& value) {
-    const PdfDictEntry* earlier = FindExtraEntry(annot, "BS");
-    const IPtr<IPdfDict> style = CopyOfDict(earlier ? AsDict(earlier->value) : nullptr);
-    style->Set(key, value);
-    SetExtraEntry(annot, "BS", style);
-}
-
-// The value that the annotation has now for a key that no field of its record holds.
-IPtr<IPdfObj> PresentEntry(const TTavroPdfDoc& doc, AnnotRecord& annot, const char* key) {
-    const PdfDictEntry* entry = FindExtraEntry(annot, key);
-    return entry ? entry->value : ObjectSource(&doc.objects).ResolveKey(annot.importedDict, key);
-}
-
-bool IsLink(const AnnotRecord& annot) {
-    return annot.kind == kAnnotLink || annot.subtypeName == "Link";
-}
-
-// "/Font size Tf" out of a default appearance: a new colour is no reason for another font.
-std::string FontOperation(const std::string& appearance) {
-    const size_t end = appearance.rfind("Tf"), start = appearance.rfind('/', end);
-    return end == std::string::npos || start == std::string::npos ? "/Helv 12 Tf"
-                                                                  : appearance.substr(start, end + 2 - start);
-}
-
-void SetTextColor(const TTavroPdfDoc& doc, AnnotRecord& annot, int32_t color) {
-    ContentStreamWriter appearance;
-    appearance.text = FontOperation(GetStringBytes(PresentEntry(doc, annot, "DA"))) + " ";
-    appearance({(color & 0xFF) / 255.0, (color >> 8 & 0xFF) / 255.0, (color >> 16 & 0xFF) / 255.0}, "rg");
-    appearance.text.pop_back();
-    SetExtraEntry(annot, "DA", NewPdfLitStr(appearance.text));
-}
+    TTavroPdfDoc& doc;
+    const ObjectSource table;
+    AnnotRecord* const annot;
+    TAnnotType type = kTypeUnknown;
+    IPtr<IPdfDict> dict;
+};
 
 // Its corners and dashes stay.
-void SetLinkBorder(const TTavroPdfDoc& doc, AnnotRecord& annot, double width) {
-    const IPtr<IPdfArray> old = AsArray(PresentEntry(doc, annot, "Border")), border = NewPdfArray();
+void SetLinkBorder(const Change& change, double width) {
+    const IPtr<IPdfArray> old = change.table.ResolveKeyArray(change.dict, "Border"), border = NewPdfArray();
     for (uint32_t i = 0; i < 2; ++i) border->Append(old && old->Size() > 2 ? old->Get(i) : NewPdfInt(0));
     border->Append(NewPdfReal(width));
     if (old && old->Size() > 3) border->Append(old->Get(3));
-    SetExtraEntry(annot, "Border", border);
+    change.dict->Set("Border", border);
 }
 
-Rect BoxAround(std::span<const float> coordinates) {
-    Rect box{coordinates[0], coordinates[1], coordinates[0], coordinates[1]};
-    for (size_t i = 2; i + 1 < coordinates.size(); i += 2) {
-        box = box.United({coordinates[i], coordinates[i + 1], coordinates[i], coordinates[i + 1]});
-    }
-    return box;
+// A side of no length is not stretched.
+Matrix Mapping(const Rect& from, const Rect& to) {
+    return Matrix::Translate(-from.x0, -from.y0) *
+           Matrix::Scale(from.Width() > 0 ? to.Width() / from.Width() : 1,
+                         from.Height() > 0 ? to.Height() / from.Height() : 1) *
+           Matrix::Translate(to.x0, to.y0);
+}
+
+// Callers keep rectangles in single precision.
+bool HaveOneSize(const Rect& a, const Rect& b) {
+    constexpr double kTolerance = 0.01;
+    return std::abs(a.Width() - b.Width()) < kTolerance && std::abs(a.Height() - b.Height()) < kTolerance;
 }
 
 }  // namespace
 
+AnnotRecord* FindLiveAnnotation(TTavroPdfDoc& doc, int32_t handle) {
+    AnnotRecord* annot = FindAnnotation(doc, handle);
+    return annot && annot->PageIndex() >= 0 ? annot : nullptr;
+}
+
+bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
+    const Change change(doc, handle);
+    if (!change || !IsFinite(rect)) return false;
+    const Rect wanted = StoredAnnotRect(change.table, change.dict, rect.Normalised(), change.PageRotation());
+    const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
+    const Matrix mapping = Mapping(old, wanted);
+    TransformAnnot(change.table, change.dict, mapping);
+    change.dict->Set("Rect", MakeRectArray(wanted));
+    if (HaveOneSize(old, wanted)) return change.Done();
+    if (change.type == kTypeFreeText) ScaleSlantedTextBox(change.table, change.dict, mapping);
+    return change.DoneWithNewLook(RectFit::Grow);
+}
+
+bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
+    const Change change(doc, handle, {kTypeLine, kTypePolygon, kTypePolyLine, kTypeFreeText});
+    const size_t most = change.type == kTypeLine ? 2 : change.type == kTypeFreeText ? 3 : points.size();
+    if (!change || points.size() < 2 || points.size() > most) return false;
+    const char* key = change.type == kTypeLine ? "L" : change.type == kTypeFreeText ? "CL" : "Vertices";
+    change.dict->Set(key, MakePointArray(points));
+    change.dict->Remove("Path");  // it would overrule them
+    return change.DoneWithNewLook();
+}
+
+bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
+    const Change change(doc, handle);
+    if (!change || points.empty()) return false;
+    const std::optional<Rect> old = change.IsLink() ? std::nullopt : AnnotRect(change.table, change.dict);
+    change.dict->Set("QuadPoints", MakePointArray(points));
+    change.dict->Set("Rect", MakeRectArray(old ? old->United(BoxAround(points)) : BoxAround(points)));
+    return change.DoneWithNewLook();
+}
+
+bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<const Point> points) {
+    const Change change(doc, handle, {kTypeInk});
+    if (!change || points.size() == 1) return false;
+    const IPtr<IPdfArray> old = change.table.ResolveKeyArray(change.dict, "InkList"), strokes = NewPdfArray();
+    const uint32_t count = old ? static_cast<uint32_t>(old->Size()) : 0;
+    const uint32_t place = stroke == kNewStroke ? count : static_cast<uint32_t>(stroke);
+    if (stroke == kNewStroke ? points.empty() : place >= count) return false;
+    for (uint32_t i = 0; i < std::max(count, place + 1); ++i) {
+        if (i != place) strokes->Append(old->Get(i));
+        if (i == place && !points.empty()) strokes->Append(MakePointArray(points));
+    }
+    if (!strokes->Size()) return false;
+    change.dict->Set("InkList", strokes);
+    return change.DoneWithNewLook();
+}
+
 bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color) {
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        const std::string& subtype = annot.subtypeName;
-        if (subtype == "FreeText") {
-            SetTextColor(doc, annot, color);
-        } else if (ofBorder || subtype == "Text" || subtype == "FileAttachment") {
-            annot.color = color & 0xFFFFFF;
-            annot.hasColor = true;
-            NoteChange(annot, kChangeColor);
-        } else {
-            annot.interiorColor = color & 0xFFFFFF;
-            annot.hasInteriorColor = true;
-            NoteChange(annot, kChangeInteriorColor);
-        }
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    if (change.type == kTypeFreeText) {
+        SetFreeTextColor(change.table, change.dict, color == kNoColor ? 0 : color);
+    } else {
+        const bool hasOneColor = change.type == kTypeText || change.type == kTypeFileAttachment;
+        SetColorEntry(change.dict, ofBorder || hasOneColor ? "C" : "IC", color);
+    }
+    return change.DoneWithNewLook();
 }
 
 bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity) {
-    opacity = std::isnan(opacity) ? 1 : std::clamp(opacity, 0.0, 1.0);
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        annot.opacity = static_cast<float>(opacity);
-        SetExtraEntry(annot, "CA", NewPdfReal(opacity));
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    change.dict->Set("CA", NewPdfReal(std::isnan(opacity) ? 1 : std::clamp(opacity, 0.0, 1.0)));
+    if (change.dict->Has("ca")) change.dict->Set("ca", change.dict->Get("CA"));
+    RenewOpacity(doc, *change.annot);
+    return change.Done();
 }
 
 bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        annot.iconName = AnnotIconName(annot.subtypeName, index);
-        annot.iconIndex = AnnotIconIndex(annot.subtypeName, annot.iconName);
-        SetExtraEntry(annot, "Name", NewPdfName(annot.iconName));
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    const std::string name(AnnotIconName(AnnotSubtype(doc, *change.annot), index));
+    if (change.type == kTypeStamp && name != change.table.NameKey(change.dict, "Name")) change.dict->Remove("AP");
+    if (change.type == kTypeFileAttachment) {
+        const Rect old = ShownAnnotRect(change.table, change.dict, change.PageRotation());
+        const Rect sized = AttachmentRect({old.x0, old.y0}, index, change.PageRotation());
+        change.dict->Set("Rect",
+                         MakeRectArray(StoredAnnotRect(change.table, change.dict, sized, change.PageRotation())));
+    }
+    return SetAnnotIconName(doc, handle, name);
+}
+
+bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name) {
+    const Change change(doc, handle);
+    if (!change || name.empty()) return false;
+    change.dict->Set("Name", NewPdfName(name));
+    return change.DoneWithNewLook();
 }
 
 bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width) {
+    const Change change(doc, handle);
+    if (!change) return false;
     width = width > 0 && std::isfinite(width) ? width : 0;
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        annot.borderWidth = width;
-        annot.shownBorderWidth = static_cast<float>(width);
-        if (IsLink(annot)) SetLinkBorder(doc, annot, width);
-        const bool hasStyle = !annot.borderStyleName.empty() || PresentEntry(doc, annot, "BS");  // it overrules /Border
-        if (IsLink(annot) && !hasStyle) return;
-        annot.hasBorderWidth = true;
-        SetBorderEntry(annot, "W", NewPdfReal(width));
-    });
+    if (change.IsLink()) SetLinkBorder(change, width);
+    if (!change.IsLink() || change.dict->Has("BS")) SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));
+    return change.DoneWithNewLook();
 }
 
 bool SetAnnotBorderStyle(TTavroPdfDoc& doc, int32_t handle, int32_t style) {
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        annot.borderStyle = static_cast<size_t>(style) < std::size(kBorderStyles) ? style : 0;
-        annot.borderStyleName = kBorderStyles[annot.borderStyle];
-        NoteChange(annot, kChangeBorderStyle);
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    SetBorderEntry(change.table, change.dict, "S", NewPdfName(std::string(BorderStyleName(style))));
+    return change.DoneWithNewLook();
 }
 
 bool SetAnnotDashPattern(TTavroPdfDoc& doc, int32_t handle, std::span<const float> lengths) {
-    return ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-        SetBorderEntry(annot, "D", lengths.empty() ? NewPdfNull() : MakeRealArray(lengths));
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    SetBorderEntry(change.table, change.dict, "D", lengths.empty() ? nullptr : MakeRealArray(lengths));
+    return change.DoneWithNewLook();
 }
 
 bool SetAnnotBorderEffect(TTavroPdfDoc& doc, int32_t handle, int32_t intensity) {
-    const IPtr<IPdfDict> cloudy = NewPdfDict();
-    cloudy->Set("S", NewPdfName("C"));
-    cloudy->Set("I", NewPdfInt(std::min(intensity, 2)));
-    return ChangeLook(doc, handle,
-                      [&](AnnotRecord& annot) { SetExtraEntry(annot, "BE", intensity > 0 ? cloudy : NewPdfNull()); });
+    const Change change(doc, handle);
+    if (!change) return false;
+    SetBorderEffect(change.dict, intensity);
+    return change.DoneWithNewLook();
 }
 
-bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const float> coordinates) {
-    return coordinates.size() >= 2 && ChangeLook(doc, handle, [&](AnnotRecord& annot) {
-               annot.quadPoints.assign(coordinates.begin(), coordinates.end());
-               SetExtraEntry(annot, "QuadPoints", MakeRealArray(coordinates));
-               const Rect before = annot.rect.Normalised();
-               annot.rect = IsLink(annot) ? BoxAround(coordinates) : before.United(BoxAround(coordinates));
-               if (annot.rect != before) SetExtraEntry(annot, "Rect", MakeRectArray(annot.rect));
-           });
+bool SetAnnotLineEndings(TTavroPdfDoc& doc, int32_t handle, int32_t start, int32_t end) {
+    const Change change(doc, handle, {kTypeLine, kTypePolyLine, kTypeFreeText});
+    if (!change) return false;
+    const IPtr<IPdfArray> both = MakeLineEndings(start, end);
+    change.dict->Set("LE", change.type == kTypeFreeText ? both->Get(0) : both);
+    return change.DoneWithNewLook();
+}
+
+bool SetLineLeaders(TTavroPdfDoc& doc, int32_t handle, double length, double extension, double offset) {
+    const Change change(doc, handle, {kTypeLine});
+    if (!change || !std::isfinite(length + extension + offset)) return false;
+    SetOrRemove(change.dict, "LL", length != 0 ? NewPdfReal(length) : nullptr);
+    SetOrRemove(change.dict, "LLE", extension > 0 ? NewPdfReal(extension) : nullptr);
+    SetOrRemove(change.dict, "LLO", offset > 0 ? NewPdfReal(offset) : nullptr);
+    return change.DoneWithNewLook();
+}
+
+bool SetLineCaption(TTavroPdfDoc& doc, int32_t handle, bool shown, double size) {
+    const Change change(doc, handle, {kTypeLine});
+    if (!change) return false;
+    SetOrRemove(change.dict, "Cap", shown ? NewPdfBool(true) : nullptr);
+    SetOrRemove(change.dict, kCaptionSizeKey, shown && size > 0 ? NewPdfReal(size) : nullptr);
+    return change.DoneWithNewLook();
+}
+
+bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& style, const Rect* box) {
+    const Change change(doc, handle, {kTypeFreeText});
+    if (!change || (box && (!IsFinite(*box) || box->Normalised().IsEmpty()))) return false;
+    const int pageRotation = change.PageRotation();
+    const TextFrame old = ReadTextFrame(change.table, change.dict);
+    const TextFrame frame =
+        TextFrame::OfBox(box ? box->Normalised() : old.Box(pageRotation), pageRotation, style.rotation);
+    WriteFreeTextStyle(change.table, change.dict, style);
+    WriteTextFrame(change.table, change.dict, frame);
+    return change.DoneWithNewLook();
+}
+
+bool SetFreeTextCallout(TTavroPdfDoc& doc, int32_t handle, Point anchor, double kneeOffset, int32_t ending) {
+    const Change change(doc, handle, {kTypeFreeText});
+    if (!change || !std::isfinite(anchor.x + anchor.y + kneeOffset)) return false;
+    const TextFrame frame = ReadTextFrame(change.table, change.dict);
+    const Point line[] = {anchor, frame.ToPage().Apply(Point{-kneeOffset, frame.height / 2}),
+                          frame.ToPage().Apply(Point{0, frame.height / 2})};
+    change.dict->Set("IT", NewPdfName("FreeTextCallout"));
+    change.dict->Set("CL", MakePointArray(line));
+    return SetAnnotLineEndings(doc, handle, ending, kEndingNone);
 }
 
 bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags) {
-    return ChangeAnnot(doc, handle, [&](AnnotRecord& annot) {
-        annot.annotFlags = flags;
-        annot.hasFlags = true;
-        NoteChange(annot, kChangeFlags);
-    });
+    const Change change(doc, handle);
+    if (change) change.dict->Set("F", NewPdfInt(flags));
+    return static_cast<bool>(change);
 }
 
 bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open) {
-    return ChangeAnnot(doc, handle, [&](AnnotRecord& annot) {
-        for (AnnotRecord* record : {&annot, doc.annots.Find(annot.popupHandle)}) {
-            if (!record) continue;
-            record->popupOpen = open;
-            NoteChange(*record, kChangeOpen);
-        }
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    const AnnotRecord* popup = open ? doc.annots.Find(AddPopup(doc, handle)) : PopupOf(doc, *change.annot);
+    if (popup) popup->dict->Set("Open", NewPdfBool(open));
+    if (change.type == kTypeText || change.type == kTypePopup || change.dict->Has("Open")) {
+        change.dict->Set("Open", NewPdfBool(open));
+    }
+    return true;
 }
 
 bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::string& text) {
-    const TextEntry& which = kTexts[static_cast<size_t>(kind) < std::size(kTexts) ? kind : kContents];
-    return ChangeAnnot(doc, handle, [&](AnnotRecord& annot) {
-        const bool isNewComment = &which == &kTexts[kContents] && text != annot.contents;
-        // Readers prefer the rich text, which would go on showing the old comment.
-        if (isNewComment && !FindExtraEntry(annot, "RC")) SetExtraEntry(annot, "RC", NewPdfNull());
-        if (isNewComment && annot.subtypeName == "FreeText") annot.needsAppearance = true;
-        if (which.field) annot.*which.field = text;
-        SetExtraEntry(annot, which.key, NewPdfLitStr(text));
-    });
+    const Change change(doc, handle);
+    if (!change) return false;
+    if (static_cast<size_t>(kind) >= std::size(kTextKeys)) kind = kAnnotContents;
+    const std::u16string old = AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
+    change.dict->Set(kTextKeys[kind], NewPdfLitStr(text));
+    const bool isNew = old != AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
+    if (!isNew || kind == kAnnotCreationDate || kind == kAnnotModificationDate) return true;
+    // Readers prefer the rich text, which would go on showing the old comment.
+    if (kind == kAnnotContents) change.dict->Remove("RC");
+    const bool showsText = change.type == kTypeFreeText || change.dict->Has(kLabelSizeKey) ||
+                           GetBoolOr(change.table.ResolveKey(change.dict, "Cap"), false);
+    const bool isShown = showsText && (kind == kAnnotContents || kind == kAnnotDefaultStyle);
+    return isShown ? change.DoneWithNewLook() : change.Done();
 }
 
-bool SetAnnotSubject(TTavroPdfDoc& doc, int32_t handle, const std::string& text) {
-    return SetAnnotString(doc, handle, kSubject, text);
+bool SetAnnotInReplyTo(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
+    const Change change(doc, handle);
+    const AnnotRecord* answered = FindLiveAnnotation(doc, target);
+    if (!change || !answered || std::ranges::count(WithDependents(doc, *change.annot), answered)) return false;
+    change.dict->Set("IRT", NewPdfRef(answered->object, 0));
+    NoteAnnotReferences(doc, *change.annot);
+    return true;
 }
 
 }  // namespace tavro

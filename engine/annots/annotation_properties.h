@@ -4,33 +4,46 @@
 #include <span>
 #include <string>
 
+#include "engine/api/annotations.h"
+#include "engine/api/free_text.h"
 #include "engine/document/document.h"
 
+// Changes to an annotation, be it imported or made here; each is false when there is none with that handle, when it is
+// deleted, or when it is of a kind that has no such property. What changes the look gives it a new appearance.
+// Coordinates are those of the page's user space.
 namespace tavro {
 
-// Changes to an annotation, be it imported or made here; each is false when there is none with that handle. The record
-// answers with the new value from then on, and AnnotDictionary has it. What changes the look asks for a new appearance.
+AnnotRecord* FindLiveAnnotation(TTavroPdfDoc& doc, int32_t handle);
+
+bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect);  // where it is to be seen
+bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points);
+// Four points for each piece of text; false without any. The rectangle of a link becomes the box around them, that of
+// anything else grows to hold them.
+bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points);
+constexpr int32_t kNewStroke = -1;
+bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<const Point> points);
 
 // Of a free text it is the text's, and notes and attachments have one colour only; else the border's or the interior's.
-bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color);  // 0x00BBGGRR
-bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity);              // from 0 to 1
-bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index);                  // see AnnotIconName
+bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color);
+bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity);
+bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index);  // see AnnotIconName
+bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name);
 
 bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width);
-// 1 beveled, 2 inset, 3 underline, 4 dashed, else solid
 bool SetAnnotBorderStyle(TTavroPdfDoc& doc, int32_t handle, int32_t style);
 bool SetAnnotDashPattern(TTavroPdfDoc& doc, int32_t handle, std::span<const float> lengths);
-bool SetAnnotBorderEffect(TTavroPdfDoc& doc, int32_t handle, int32_t intensity);  // 1 and 2 cloudy, 0 none
+bool SetAnnotBorderEffect(TTavroPdfDoc& doc, int32_t handle, int32_t intensity);
+bool SetAnnotLineEndings(TTavroPdfDoc& doc, int32_t handle, int32_t start, int32_t end);
+bool SetLineLeaders(TTavroPdfDoc& doc, int32_t handle, double length, double extension, double offset);
+bool SetLineCaption(TTavroPdfDoc& doc, int32_t handle, bool shown, double size);
 
-// Pairs of x and y, four points for each piece of text; false without any. The rectangle of a link becomes the box
-// around them, that of anything else grows to hold them.
-bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const float> coordinates);
+bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& style, const Rect* box);
+bool SetFreeTextCallout(TTavroPdfDoc& doc, int32_t handle, Point anchor, double kneeOffset, int32_t ending);
 
 bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags);
-bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open);  // its pop-up too
-
-// `text` is a PDF text string. Kinds: 0 author, 2 name, 3 subject, 4 default style, 5 rich text, else the contents.
+bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open);
+// `text` is a PDF text string; a kind that is no TAnnotStringKind means the contents.
 bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::string& text);
-bool SetAnnotSubject(TTavroPdfDoc& doc, int32_t handle, const std::string& text);
+bool SetAnnotInReplyTo(TTavroPdfDoc& doc, int32_t handle, int32_t target);
 
 }  // namespace tavro

@@ -213,6 +213,21 @@ AppearanceText::AppearanceText(const std::string& font, std::u16string_view text
     font_ = dict;
 }
 
+AppearanceText AppearanceText::InStyle(TTavroPdfDoc* doc, const std::string& font, std::u16string_view text, bool bold,
+                                       bool italic) {
+    if (!bold && !italic) return doc ? AppearanceText(*doc, font, text) : AppearanceText(font, text);
+    Face face = NearestFace(font);
+    face.bold |= bold;
+    face.italic |= italic;
+    if (!doc) return AppearanceText(face.StandardName(), text);
+    AppearanceText result(*doc, face.StandardName(), text);
+    if (const int32_t own = face.isExact ? -1 : AddFontByFamily(*doc, font, bold, italic); own >= 0) {
+        result.font_ = nullptr;
+        result.documentFont_ = own;
+    }
+    return result;
+}
+
 bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
     std::unordered_map<char32_t, Code> codes;
     for (const char32_t character : DifferentCharacters(text)) {

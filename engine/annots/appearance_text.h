@@ -44,6 +44,9 @@ class AppearanceText {
                    const IPtr<IPdfDict>& ownResources = {});
     // For one that is only looked at, by any thread: no document changes, and the nearest standard font stands in.
     AppearanceText(const std::string& font, std::u16string_view text);
+    // Either of the two, in the font's bold or italic face.
+    static AppearanceText InStyle(TTavroPdfDoc* doc, const std::string& font, std::u16string_view text, bool bold,
+                                  bool italic);
 
     double Width(std::u16string_view line, double size);
     std::vector<TextLine> Wrap(std::u16string_view text, double size, double width, size_t mostLines = SIZE_MAX);

@@ -1,7 +1,9 @@
+#include "engine/annots/text_appearance.h"
+
 #include <algorithm>
 #include <numeric>
 
-#include "engine/annots/generated_appearance.h"
+#include "engine/annots/annotation_entries.h"
 #include "engine/content/content_ops.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/fonts/page_font.h"
@@ -220,21 +222,16 @@ TextBox FieldText(const ObjectSource& source, const IPtr<IPdfDict>& widget) {
 IPtr<IPdfStreamObj> GenerateTextAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::string subtype = source.NameKey(annotation, "Subtype");
     const std::optional<Rect> rect = AnnotRect(source, annotation);
-    const bool isWidget = subtype == "Widget";
-    if (!rect || (!isWidget && subtype != "FreeText")) return {};
+    if (!rect || subtype != "Widget") return {};
 
     const IPtr<IPdfDict> look = source.ResolveKeyDict(annotation, "MK");
-    const int64_t turn = isWidget ? source.IntKey(look, "R", 0) : source.IntKey(annotation, "Rotate", 0);
+    const int64_t turn = source.IntKey(look, "R", 0);
     const auto quarters = static_cast<size_t>(turn / 90 & 3);
     const Rect box{0, 0, quarters % 2 ? rect->Height() : rect->Width(), quarters % 2 ? rect->Width() : rect->Height()};
-    const std::string ground = AnnotColorOperator(source, isWidget ? look : annotation, isWidget ? "BG" : "C", false);
-    const TextBox text = isWidget ? FieldText(source, annotation)
-                                  : TextBox{TextOf(source, source.ResolveKey(annotation, "Contents")),
-                                            GetStringBytes(source.ResolveKey(annotation, "DA")),
-                                            source.IntKey(annotation, "Q", 0), true};
-    const std::string border =
-        isWidget ? AnnotColorOperator(source, look, "BC", true) : ReadStyle(text.style).strokeColor;
-    const double width = border.empty() ? 0 : AnnotBorderWidth(source, annotation);
+    const std::string ground = ColorOperation(source.Numbers(source.ResolveKey(look, "BG")), false);
+    const TextBox text = FieldText(source, annotation);
+    const std::string border = ColorOperation(source.Numbers(source.ResolveKey(look, "BC")), true);
+    const double width = border.empty() ? 0 : ReadAnnotBorder(source, annotation).width;
     ContentStreamWriter content;
     if (!ground.empty()) {
         content.text += ground;

@@ -156,7 +156,7 @@ int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target
 
 // Opens a template (templates.h) of the annotation's size, which is its appearance from pdfEndTemplate on, whatever is
 // changed later. That of a stamp stands upright on the page as it is shown: ask pdfTemplateWidth and pdfTemplateHeight.
-// The template's handle; -1 on failure.
+// An opacity that is set afterwards lets it fade. The template's handle; -1 on failure.
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation);
 
 // Measuring.

@@ -11,21 +11,32 @@
 namespace tavro {
 
 int32_t AnnotTypeFromSubtype(std::string_view subtype);
+std::string_view SubtypeOfAnnotType(int32_t type);  // empty for links and for an unknown one
 // The position of an icon among the standard ones of its subtype; one past them for another name, -1 without icons.
 int32_t AnnotIconIndex(std::string_view subtype, std::string_view icon);
 // The other way; the subtype's usual icon for any other position. What has no icons counts as a note.
 std::string_view AnnotIconName(std::string_view subtype, int32_t index);
 
-// Imports pending annotations first. Deleted annotations are found too. The address holds until a page is deleted.
+// Puts an annotation on top of a page. `object` is a number that was reserved for its dictionary; 0 gives it a new one.
+AnnotRecord& AddAnnotation(TTavroPdfDoc& doc, TTavroPdfPage& page, const IPtr<IPdfDict>& dict, int32_t object = 0);
+// For whoever has set its /IRT or /Parent since.
+void NoteAnnotReferences(TTavroPdfDoc& doc, const AnnotRecord& annot);
+
+// Deleted annotations are found too. Those that wait are imported when the handle is not known yet.
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle);
+AnnotRecord* AnnotOfObject(TTavroPdfDoc& doc, int32_t object);
 // The annotations that lie on a page, from 0, in their order. Empty while they wait to be imported.
 std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t pageIndex);
-int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle);  // -1 when there is no such annotation
+std::string AnnotSubtype(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+TAnnotType AnnotType(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle);  // -1 when there is no such annotation, or it is deleted
 int32_t AnnotCount(TTavroPdfDoc& doc);                    // deleted ones keep counting
-bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle);      // with its pop-up
-// Takes an annotation off the page (from 1) without deleting it.
-bool RemoveAnnotFromPage(TTavroPdfDoc& doc, int32_t page, int32_t handle);
-// The text of the last extra entry with the key.
-std::string AnnotExtraEntryText(const AnnotRecord& annot, std::string_view key);
+
+AnnotRecord* PopupOf(TTavroPdfDoc& doc, const AnnotRecord& annot);  // null when it has none that is not deleted
+// The annotation, its pop-ups, the replies to it, and theirs; deleted ones too.
+std::vector<AnnotRecord*> WithDependents(TTavroPdfDoc& doc, AnnotRecord& annot);
+
+bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle);   // with its dependents
+bool RestoreAnnot(TTavroPdfDoc& doc, int32_t handle);  // and those that went with it
 
 }  // namespace tavro

@@ -51,6 +51,7 @@ void TTavroPdfDoc::RemovePage(int32_t index) {
         if (mapped != pageOfSource_.end() && mapped->second == page) pageOfSource_.erase(mapped);
     }
     if (page->drawnOn) std::erase_if(pageOfSource_, [page](const auto& mapped) { return mapped.second == page; });
+    for (const int32_t handle : page->annotations) annots.Find(handle)->page = nullptr;
     pages_.erase(pages_.begin() + index);
     Renumber(index);
     // Another copy of the same page takes its place.
@@ -58,11 +59,6 @@ void TTavroPdfDoc::RemovePage(int32_t index) {
                                    [&](const auto& candidate) { return candidate->sourcePage == sourcePage; });
     if (sourcePage && copy != pages_.end()) MapSourcePage(sourcePage, **copy);
 
-    // Whatever still refers to them, such as the structure tree, must not keep them in a saved file.
-    for (const AnnotRecord& annot : annots) {
-        if (annot.pageIndex == index) objects.Store(static_cast<uint32_t>(annot.importedObject), NewPdfNull());
-    }
-    annots.RemoveIf([index](const AnnotRecord& annot) { return annot.pageIndex == index; });
     RemovePageFields(*this, index);
     const auto newIndex = [index](int32_t old) { return old == index ? -1 : old > index ? old - 1 : old; };
     RenumberRecords(*this, newIndex);

@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
@@ -57,7 +58,6 @@ int32_t RegisterImportedField(TTavroPdfDoc& doc, FormFieldEntry entry) {
     FormRecords& forms = doc.forms;
     entry.Imported = true;
     entry.Handle = NextFreeHandle(forms, entry.IsKid ? forms.nextKidHandle : forms.nextImportedHandle);
-    if (!entry.IsKid) doc.annots.nextHandle = std::max(doc.annots.nextHandle, entry.Handle + 1);
     return forms.ImportedFields.Append(std::move(entry)).Handle;
 }
 
@@ -146,7 +146,7 @@ void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
     for (const int32_t node : goneNodes) doc.objects.Store(static_cast<uint32_t>(node), NewPdfNull());
     std::erase_if(forms.importedNodes, [&](int32_t number) { return goneNodes.count(number) != 0; });
     std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
-        return field.IsObject ? goneNodes.count(field.Number) != 0 : !doc.annots.Find(field.Number);
+        return field.IsObject ? goneNodes.count(field.Number) != 0 : !doc.annots.Find(field.Number)->page;
     });
     forms.FormFields.RemoveIf(isGone);
     forms.ImportedFields.RemoveIf(isGone);
@@ -159,10 +159,10 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
     for (const AnnotRecord& annot : doc.annots) {
-        if (!annot.importedObject || !pages.Has(annot.pageIndex)) continue;
-        alive.insert(annot.importedObject);
-        if (annot.subtypeName != "Widget") continue;
-        namedBy[RefObjNum(annot.importedDict->Get("Parent"))].push_back(annot.importedObject);
+        if (!pages.Has(annot.PageIndex())) continue;
+        alive.insert(annot.object);
+        if (AnnotSubtype(doc, annot) != "Widget") continue;
+        namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }
     for (size_t i = doc.forms.importedNodes.size(); i-- > 0;) {
         const int32_t number = doc.forms.importedNodes[i];

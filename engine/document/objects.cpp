@@ -26,6 +26,17 @@ OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
     return entries;
 }
 
+int32_t PageOfPlaceholder(const TTavroPdfDoc& doc, int32_t object) {
+    const auto number = static_cast<uint32_t>(object);
+    for (const auto& source : doc.import.sources) {
+        const auto& pages = source->importer->PagePlaceholders();
+        if (const auto page = pages.find(number); page != pages.end())
+            return doc.PageOfSource({source->id, page->second});
+    }
+    const auto closed = std::ranges::find(doc.import.closedPlaceholders, number, &PagePlaceholder::objectNumber);
+    return closed == doc.import.closedPlaceholders.end() ? -1 : doc.PageOfSource(closed->page);
+}
+
 std::vector<PagePlaceholder> PagePlaceholders(const TTavroPdfDoc& doc) {
     std::vector<PagePlaceholder> result = doc.import.closedPlaceholders;
     for (const auto& source : doc.import.sources) {

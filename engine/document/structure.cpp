@@ -136,7 +136,7 @@ void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChan
         if (!pages.Has(doc.PageOfSource(placeholder.page))) gone.insert(static_cast<int32_t>(placeholder.objectNumber));
     }
     for (const AnnotRecord& annot : doc.annots) {
-        if (annot.importedObject && !pages.Has(annot.pageIndex)) gone.insert(annot.importedObject);
+        if (!pages.Has(annot.PageIndex())) gone.insert(annot.object);
     }
     if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root, doc.catalog.structTreeRoot, changes);
 }

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/document/annotations.h"
 #include "engine/document/objects.h"
-#include "engine/import/annotation_reader.h"
 #include "engine/import/field_import.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/opened_source.h"
@@ -15,8 +15,7 @@ namespace {
 constexpr int32_t kMaxRepeatedAnnotations = 100000;
 
 struct SourceAnnotation {
-    int32_t position;  // in /Annots
-    int32_t objNum;    // 0 for a dictionary that stands in /Annots itself
+    int32_t objNum;  // 0 for a dictionary that stands in /Annots itself
     IPtr<IPdfDict> dict;
     uint32_t object = 0;  // its copy's number
 };
@@ -29,7 +28,7 @@ std::vector<SourceAnnotation> AnnotationsOf(PdfParserContext& file, int32_t sour
         const int32_t objNum = RefObjNum(annots->Get(i));
         const bool isListedTwice = objNum && !seen.insert(objNum).second;
         const IPtr<IPdfDict> dict = file.ResolveDict(annots->Get(i));
-        if (dict && !isListedTwice) result.push_back({static_cast<int32_t>(i), objNum, dict});
+        if (dict && !isListedTwice) result.push_back({objNum, dict});
     }
     return result;
 }
@@ -44,72 +43,23 @@ IPtr<IPdfDict> CopyAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const IPt
     return copy;
 }
 
-int32_t NextHandle(AnnotList& annots) {
-    while (annots.Find(annots.nextImportedHandle)) ++annots.nextImportedHandle;
-    return annots.nextImportedHandle++;
-}
+using ObjectsOnPage = std::unordered_map<int32_t, uint32_t>;  // of the file, to their copies
 
-AnnotRecord& ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnotation& annotation,
-                              int32_t pageIndex) {
-    const auto& [position, objNum, dict, object] = annotation;
-    AnnotRecord record;
-    record.kind = kAnnotImported;
-    record.pageIndex = pageIndex;
-    record.handle = NextHandle(doc.annots);
-    record.subtypeName = GetNameStr(source.parser->ResolveKey(dict, "Subtype"));
-    record.sourcePosition = position;
-    record.importedObject = static_cast<int32_t>(object);
-    ReadAnnotationRecord(*source.parser, source.destinations, dict, record);
-    if (record.importedDestPage.index >= 0) record.importedDestPage.source = source.id;
-    const bool isWidget = record.subtypeName == "Widget";
+void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnotation& annotation, TTavroPdfPage& page,
+                      const ObjectsOnPage& onPage) {
+    const auto& [objNum, dict, object] = annotation;
+    const bool isWidget = GetNameStr(source.parser->ResolveKey(dict, "Subtype")) == "Widget";
     if (isWidget) ImportFieldsAbove(doc, source, objNum, dict);
-    record.importedDict = CopyAnnotation(doc, source, dict);
+    const IPtr<IPdfDict> copy = CopyAnnotation(doc, source, dict);
+    // A page that came twice has each annotation twice, and those of one page belong together.
+    for (const char* key : {"Popup", "IRT", "Parent"}) {
+        const auto here = isWidget ? onPage.end() : onPage.find(RefObjNum(dict->Get(key)));
+        if (here != onPage.end()) copy->Set(key, NewPdfRef(static_cast<int32_t>(here->second), 0));
+    }
+    AnnotRecord& record = AddAnnotation(doc, page, copy, static_cast<int32_t>(object));
+    record.imported = true;
     if (isWidget) ImportWidget(doc, source, objNum, dict, record);
     if (objNum) source.annotHandles.try_emplace(objNum, record.handle);
-    doc.objects.Store(object, record.importedDict);
-    return doc.annots.Append(std::move(record));
-}
-
-void SetReplyTarget(AnnotRecord& reply, int32_t target) {
-    reply.hasInReplyTo = true;
-    reply.inReplyToHandle = reply.parentHandle = target;
-}
-
-using RecordsByObject = std::unordered_map<int32_t, const AnnotRecord*>;
-
-// Ties an annotation to its pop-up, its parent and what it answers. Those of its own page count first: a page that
-// came twice has each of them twice.
-void LinkAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& original, AnnotRecord& record,
-                    const RecordsByObject& onPage) {
-    const auto link = [&](const char* key) {
-        const int32_t objNum = RefObjNum(original->Get(key));
-        if (const auto here = onPage.find(objNum); here != onPage.end()) {
-            record.importedDict->Set(key, NewPdfRef(here->second->importedObject, 0));
-            return here->second->handle;
-        }
-        const auto elsewhere = source.annotHandles.find(objNum);
-        return elsewhere == source.annotHandles.end() ? -1 : elsewhere->second;
-    };
-    if (original->Has("Popup")) record.popupHandle = link("Popup");
-    if (const int32_t target = link("IRT"); target >= 0) {
-        SetReplyTarget(record, target);
-    } else if (const int32_t later = RefObjNum(original->Get("IRT"))) {
-        source.waitingReplies[later].push_back(record.handle);
-    }
-    if (record.subtypeName != "Popup") return;
-    record.parentHandle = link("Parent");
-    // Some producers name the pop-up's parent only, and it has to go when that goes.
-    AnnotRecord* parent = doc.annots.Find(record.parentHandle);
-    if (parent && parent->popupHandle < 0) parent->popupHandle = record.handle;
-}
-
-void AnswerWaitingReplies(TTavroPdfDoc& doc, OpenedSource& source, const RecordsByObject& onPage) {
-    for (const auto& [objNum, target] : onPage) {
-        const auto waiting = source.waitingReplies.extract(objNum);
-        for (size_t i = 0; waiting && i < waiting.mapped().size(); ++i) {
-            if (AnnotRecord* reply = doc.annots.Find(waiting.mapped()[i])) SetReplyTarget(*reply, target->handle);
-        }
-    }
 }
 
 }  // namespace
@@ -128,21 +78,16 @@ void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex,
         return false;
     });
     // First the numbers, so that they can refer to each other in any order.
+    ObjectsOnPage onPage;
     for (SourceAnnotation& annotation : coming) {
         // A page that comes a second time brings annotations of its own.
         const bool isFirst = annotation.objNum && !annotHandles.count(annotation.objNum);
         annotation.object = isFirst ? ReserveObject(doc, annotation.objNum) : AppendObjectSlot(doc);
+        if (annotation.objNum) onPage[annotation.objNum] = annotation.object;
     }
-
-    std::vector<AnnotRecord*> records;
-    RecordsByObject onPage;
     for (const SourceAnnotation& annotation : coming) {
-        records.push_back(&ImportAnnotation(doc, *this, annotation, pageIndex));
-        if (annotation.objNum) onPage[annotation.objNum] = records.back();
+        ImportAnnotation(doc, *this, annotation, *doc.PageAt(pageIndex), onPage);
     }
-    doc.annots.nextHandle = std::max(doc.annots.nextHandle, doc.annots.nextImportedHandle);
-    for (size_t i = 0; i < records.size(); ++i) LinkAnnotation(doc, *this, coming[i].dict, *records[i], onPage);
-    AnswerWaitingReplies(doc, *this, onPage);
 }
 
 void OpenedSource::FinishAnnotations(TTavroPdfDoc& doc) {

@@ -213,24 +213,20 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     const int32_t parent = ParentOf(source, sourceObjNum, widget);
     const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
     if (!parent) {
-        PlaceAtTop(doc, source, sourceObjNum, record.importedDict, {false, record.handle});
+        PlaceAtTop(doc, source, sourceObjNum, record.dict, {false, record.handle});
     } else if (!widget->Has("Parent")) {
-        record.importedDict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
+        record.dict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));
         if (!isOwnField) {
-            record.importedDict->Remove("T");
-            record.importedDict->Remove("V");  // the field's own value counts
+            record.dict->Remove("T");
+            record.dict->Remove("V");  // the field's own value counts
         }
     }
     FormFieldEntry entry;
-    entry.FieldDict = record.importedDict;
-    entry.PageIndex = record.pageIndex;
+    entry.FieldDict = record.dict;
+    entry.PageIndex = record.PageIndex();
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
-    const ObjectSource table(&doc.objects);
-    const IPtr<IPdfDict> named =
-        entry.IsKid ? table.ResolveKeyDict(record.importedDict, "Parent") : record.importedDict;
-    record.author = GetStringBytes(table.ResolveKey(named, "T"));
     Register(doc, source, sourceObjNum, parent ? source.form.handles[parent] : 0, std::move(entry));
     source.form.isUnfinished = true;
 }

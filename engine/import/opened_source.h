@@ -42,8 +42,7 @@ class OpenedSource final : public ImportSource {
 
     // Keys are object numbers of the file.
     std::unordered_map<int32_t, int32_t> annotHandles;
-    std::unordered_map<int32_t, std::vector<int32_t>> waitingReplies;  // handles, until what they answer has come
-    std::unordered_set<const IPdfDict*> annotations;                   // that have come
+    std::unordered_set<const IPdfDict*> annotations;  // that have come
     int32_t repeatedAnnotations = 0;
     std::unordered_set<int32_t> layerGroups;
     IPtr<IPdfDict> lastProperties;

@@ -6,7 +6,7 @@
 
 #include "engine/document/objects.h"
 #include "engine/document/values/pdf_text.h"
-#include "engine/import/annotation_reader.h"
+#include "engine/document/values/values.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/targets.h"
 
@@ -31,7 +31,7 @@ void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item
     entry.title = PdfTextToWide(GetStringBytes(file.ResolveKey(item, "Title")));
     entry.open = file.IntKey(item, "Count", 0) >= 0;
     entry.style = static_cast<int32_t>(file.IntKey(item, "F", 0));
-    ReadPackedColor(*source.parser, item->Get("C"), entry.color);
+    entry.color = PackedColor(ObjectSource(source.parser.get()).Numbers(item->Get("C"))).value_or(entry.color);
     if (const IPtr<IPdfObj> target = TargetOf(file, item)) {
         entry.pendingDest = target;
         entry.pendingSource = doc.import.current;

@@ -1,31 +1,49 @@
 #include "engine/import/page_links.h"
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/api/outline.h"
 #include "engine/document/annotations.h"
-#include "engine/import/annotation_reader.h"
+#include "engine/document/objects.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {
 namespace {
 
-PageLink LinkOf(const AnnotRecord& link, int32_t page) {
-    return {link.rect.Normalised(), page, DestinationTop(link.destFit, link.destValues)};
+// Where in its own document a link leads; null for one that leads elsewhere.
+IPtr<IPdfObj> TargetOf(const ObjectSource& source, const IPtr<IPdfDict>& link) {
+    if (link->Has("Dest")) return link->Get("Dest");
+    const IPtr<IPdfDict> action = source.ResolveKeyDict(link, "A");
+    return source.NameKey(action, "S") == "GoTo" ? action->Get("D") : nullptr;
+}
+
+PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const Destination& destination) {
+    return {AnnotRect(source, link).value_or(Rect{}), destination.page,
+            DestinationTop(destination.fit, destination.values)};
 }
 
 // They lead to pages of the same file.
 std::vector<PageLink> LinksInFile(OpenedSource& source, int32_t sourcePageIndex) {
     std::vector<PageLink> links;
-    PdfParserContext& file = *source.parser;
-    const IPtr<IPdfArray> annots = AsArray(file.ResolveKey(file.GetPageDict(sourcePageIndex), "Annots"));
+    const ObjectSource file(source.parser.get());
+    const IPtr<IPdfArray> annots = file.ResolveKeyArray(source.parser->GetPageDict(sourcePageIndex), "Annots");
     for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
         const IPtr<IPdfDict> dict = file.ResolveDict(annots->Get(i));
-        if (!dict || GetNameStr(file.ResolveKey(dict, "Subtype")) != "Link") continue;
-        AnnotRecord link;
-        link.subtypeName = "Link";
-        ReadAnnotationRecord(file, source.destinations, dict, link);
-        links.push_back(LinkOf(link, link.importedDestPage.index + 1));
+        if (file.NameKey(dict, "Subtype") != "Link") continue;
+        links.push_back(LinkOf(file, dict, source.destinations.Read(TargetOf(file, dict))));
     }
     return links;
+}
+
+// The import has made an array of every destination that leads to a page.
+Destination DestinationInDocument(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& target) {
+    const ObjectSource table(&doc.objects);
+    Destination result;
+    const IPtr<IPdfArray> array = table.ResolveArray(target);
+    if (!array) return result;
+    result.page = PageOfPlaceholder(doc, RefObjNum(array->Get(0))) + 1;
+    result.fit = DestFitCode(GetNameStr(table.Resolve(array->Get(1))));
+    for (uint32_t i = 0; i < 4; ++i) result.values[i] = GetRealOr(table.Resolve(array->Get(i + 2)), 0);
+    return result;
 }
 
 }  // namespace
@@ -41,10 +59,10 @@ std::vector<PageLink> PageLinks(const TTavroPdfDoc& doc, int32_t pageNumber) {
         for (PageLink& link : links) link.page = doc.PageOfSource({page->source->id, link.page - 1}) + 1;
         return links;
     }
+    const ObjectSource table(&doc.objects);
     for (const AnnotRecord* annot : PageAnnotations(doc, page->Index())) {
-        if (annot->subtypeName != "Link") continue;
-        const SourcePage target = annot->importedDestPage;
-        links.push_back(LinkOf(*annot, target ? doc.PageOfSource(target) + 1 : annot->destPage));
+        if (AnnotSubtype(doc, *annot) != "Link") continue;
+        links.push_back(LinkOf(table, annot->dict, DestinationInDocument(doc, TargetOf(table, annot->dict))));
     }
     return links;
 }

@@ -1,7 +1,8 @@
 #include "engine/render/annotation_appearances.h"
 
-#include "engine/annots/annotation_dictionary.h"
-#include "engine/annots/generated_appearance.h"
+#include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance/generated_appearance.h"
+#include "engine/annots/text_appearance.h"
 #include "engine/document/annotations.h"
 #include "engine/render/content/resource_scope.h"
 
@@ -9,18 +10,8 @@ namespace tavro {
 
 namespace {
 
-constexpr int32_t kHidden = 2, kPrint = 4, kNoRotate = 16, kNoView = 32;
-
 bool IsHidden(int32_t flags, bool printing) {
-    return (flags & kHidden) != 0 || (printing ? (flags & kPrint) == 0 : (flags & kNoView) != 0);
-}
-
-// Undoes the turn of the page around the rectangle's top left corner.
-Matrix KeepUpright(const Rect& rect, int pageRotation) {
-    const Matrix quarter{0, 1, -1, 0, 0, 0};
-    Matrix m = Matrix::Translate(-rect.x0, -rect.y1);
-    for (int turned = 0; turned < pageRotation; turned += 90) m = m * quarter;
-    return m * Matrix::Translate(rect.x0, rect.y1);
+    return (flags & kAnnotHidden) != 0 || (printing ? (flags & kAnnotPrint) == 0 : (flags & kAnnotNoView) != 0);
 }
 
 }  // namespace
@@ -52,19 +43,24 @@ std::optional<ExtraForm> FormInRect(const ObjectSource& source, const IPtr<IPdfS
 
 std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
                                              const AppearanceOptions& options) {
-    const auto flags = options.flags.value_or(static_cast<int32_t>(source.IntKey(annotation, "F", 0)));
+    const auto flags = static_cast<int32_t>(source.IntKey(annotation, "F", 0));
     const std::string kind = source.NameKey(annotation, "Subtype");
     if (!annotation || IsHidden(flags, options.printing) || kind == "Popup") return {};
     if (options.skipTextAnnots && kind == "Text") return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
+    std::optional<Rect> rect = AnnotRect(source, annotation);
     // Where there are appearances for other states, this one is meant to show nothing.
     if (!form && !source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N")) {
-        form = GenerateShapeAppearance(source, annotation);
-        if (!form) form = GenerateTextAppearance(source, annotation);
+        if (const auto generated = GenerateAnnotAppearance(source, annotation, options.pageRotation)) {
+            if (generated->isBlank) return {};
+            form = generated->form;
+            rect = generated->rect;
+        } else {
+            form = GenerateTextAppearance(source, annotation);
+        }
     }
-    const std::optional<Rect> rect = options.rect ? options.rect->Normalised() : AnnotRect(source, annotation);
     std::optional<ExtraForm> placed = form && rect ? FormInRect(source, form, *rect) : std::nullopt;
-    if (placed && (flags & kNoRotate)) placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
+    if (placed && (flags & kAnnotNoRotate)) placed->toUser = placed->toUser * KeepUpright(*rect, options.pageRotation);
     return placed;
 }
 
@@ -96,15 +92,12 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     }
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
+    AppearanceOptions own = options;
+    own.pageRotation = page->Geometry().Rotate();
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
-        const bool isAuthored = annot->templateHandle >= 0 || !annot->importedDict;
-        if (isAuthored && options.skipAuthoredAppearances) continue;
-        const IPtr<IPdfDict> dict = AnnotDictionary(doc, *annot);
+        if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
+        const IPtr<IPdfDict>& dict = annot->dict;
         if (layers && dict->Has("OC") && !layers->IsVisible(table, dict->Get("OC"))) continue;
-        AppearanceOptions own = options;
-        own.rect = annot->rect;
-        own.pageRotation = page->Geometry().Rotate();
-        if (annot->hasFlags || !annot->importedDict) own.flags = annot->hasFlags ? annot->annotFlags : kPrint;
         if (auto form = ReadAnnotAppearance(table, dict, own)) forms.push_back(std::move(*form));
     }
     return forms;

@@ -8,10 +8,8 @@
 
 namespace tavro {
 
-// What the document knows about an annotation that the file does not say, and where the picture goes.
+// Where the picture goes, and what is to stay out of it.
 struct AppearanceOptions {
-    std::optional<int32_t> flags{};        // instead of /F
-    std::optional<Rect> rect{};            // instead of /Rect
     int pageRotation = 0;                  // which annotations with the NoRotate flag don't follow
     bool printing = false;                 // annotations for the screen stay away, and those without the Print flag
     bool skipTextAnnots = false;           // Text annotations stay away

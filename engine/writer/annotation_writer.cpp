@@ -1,69 +1,72 @@
-#include "engine/annots/annotation_dictionary.h"
+#include "engine/annots/annotation_entries.h"
+#include "engine/annots/measurements.h"
 #include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
 namespace {
 
-// A pop-up window to the right of its annotation.
-IPtr<IPdfDict> PopupOf(uint32_t parent, const AnnotRecord& annot, const IPtr<IPdfDict>& dict) {
-    double x = annot.rect.x1, y = annot.rect.y0;
-    if (const IPtr<IPdfArray> rect = AsArray(dict->Get("Rect")); rect && rect->Size() >= 4) {
-        x = GetRealOr(rect->Get(2), 0);
-        y = GetRealOr(rect->Get(1), 0);
+// A stream has to be an object of its own. Those of new appearances stand directly in what shows them.
+IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) {
+    const IPtr<IPdfDict> dict = AsDict(value);
+    if (!dict) return value;
+    const IPtr<IPdfStreamObj> stream = AsStream(value);
+    IPtr<IPdfDict> copy = NewPdfDict();
+    if (stream && stream->Has("Filter")) {
+        const IPtr<IPdfStreamObj> packed = NewPdfStreamObj();
+        packed->SetSharedData(stream->SharedData(), stream->DataSize());
+        copy = packed;
+    } else if (stream) {
+        copy = DataStream(save.doc, ObjectSource(&save.doc.objects).GetDecodedStream(stream));
     }
-    const IPtr<IPdfDict> popup = NewPdfDict();
-    popup->Set("Type", NewPdfName("Annot"));
-    popup->Set("Subtype", NewPdfName("Popup"));
-    popup->Set("Parent", Reference(parent));
-    popup->Set("Open", NewPdfBool(false));
-    popup->Set("Rect", MakeRealArray({x, y, x + 180, y + 100}));
-    return popup;
-}
-
-// A stream has to be an object of its own.
-void WriteNewAppearance(SaveContext& save, const IPtr<IPdfDict>& dict) {
-    const IPtr<IPdfDict> appearances = CopyOfDict(AsDict(dict->Get("AP")));
-    if (!AsStream(appearances->Get("N"))) return;
-    appearances->Set("N", Reference(save.file.Add(appearances->Get("N"))));
-    dict->Set("AP", appearances);
+    for (uint32_t i = 0; i < dict->Count(); ++i) {
+        const std::string key = dict->KeyAt(i);
+        if (!stream || key != "Length") copy->Set(key, WithStreamsWritten(save, dict->ValueAt(i)));
+    }
+    return stream ? Reference(save.file.Add(copy)) : copy;
 }
 
 }  // namespace
 
 void NumberAnnotations(SaveContext& save) {
     save.pageAnnots.resize(save.pages.size());
-    for (AnnotRecord& annot : save.doc.annots) {
-        const bool isWritten = annot.importedDict && save.choice.Has(annot.pageIndex);
-        const uint32_t number = isWritten ? save.file.Allocate() : 0;
-        save.carried.Replace(annot.importedObject, number);
-        if (!isWritten) continue;
-        save.annotNumbers[annot.handle] = number;
-        if (annot.pendingPopup) save.popupNumbers[annot.handle] = save.file.Allocate();
-        save.pageAnnots[static_cast<size_t>(annot.pageIndex)].push_back(&annot);
+    for (const AnnotRecord& annot : save.doc.annots) save.carried.Replace(annot.object, 0);
+    for (const int32_t page : save.choice.Order()) {
+        for (const int32_t handle : save.doc.PageAt(page)->annotations) {
+            AnnotRecord& annot = *save.doc.annots.Find(handle);
+            if (annot.deleted) continue;
+            save.carried.Replace(annot.object, save.annotNumbers[handle] = save.file.Allocate());
+            save.pageAnnots[static_cast<size_t>(page)].push_back(&annot);
+        }
     }
 }
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
-    const uint32_t number = save.annotNumbers[annot.handle];
-    const IPtr<IPdfDict> present = CopyOfDict(AnnotDictionary(save.doc, annot));
+    const IPtr<IPdfDict> present = CopyOfDict(annot.dict);
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
-    if (!IsInStructure(save.doc, *save.doc.PageAt(annot.pageIndex))) present->Remove("StructParent");
+    if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
-    WriteNewAppearance(save, dict);
+    if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
     // A page that came twice has annotations of its own.
-    if (dict->Has("P")) dict->Set("P", save.PageReference(annot.pageIndex));
+    if (dict->Has("P") || !annot.imported) dict->Set("P", save.PageReference(annot.PageIndex()));
     if (const uint32_t layer = OptionalContentNumber(save.doc, annot.ocHandle)) dict->Set("OC", Reference(layer));
-    const auto target = annot.hasInReplyTo ? save.annotNumbers.find(annot.inReplyToHandle) : save.annotNumbers.end();
-    if (target != save.annotNumbers.end()) dict->Set("IRT", Reference(target->second));
-    if (annot.pendingPopup) {
-        const uint32_t popup = save.popupNumbers[annot.handle];
-        save.file.Write(popup, PopupOf(number, annot, dict));
-        dict->Set("Popup", Reference(popup));
+    save.file.Write(save.annotNumbers[annot.handle], dict);
+}
+
+void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const ObjectSource from =
+        page.contentPending ? ObjectSource(page.source->parser.get()) : ObjectSource(&save.doc.objects);
+    const IPtr<IPdfDict> entries =
+        page.contentPending ? from.File()->GetPageDict(page.sourcePage.index) : page.otherEntries;
+    const IPtr<IPdfArray> old = from.ResolveKeyArray(entries, "VP"), viewports = NewPdfArray();
+    for (uint32_t i = 0; old && i < old->Size(); ++i) {
+        const IPtr<IPdfDict> viewport = from.ResolveDict(old->Get(i));
+        if (viewport && !viewport->Has(kViewportKey)) viewports->Append(save.carried.Carry(from, old->Get(i)));
     }
-    save.file.Write(number, dict);
+    for (const IPtr<IPdfDict>& viewport : NewViewports(save.doc, page)) viewports->Append(save.Carry(viewport));
+    SetOrRemove(dict, "VP", viewports->Size() ? viewports : nullptr);
 }
 
 }  // namespace tavro

@@ -52,13 +52,11 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
         dict->Set("StructParents", NewPdfInt(page.structParents));
     }
     page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
+    SetViewports(save, page, dict);
 
     const std::vector<AnnotRecord*>& annotations = save.pageAnnots[static_cast<size_t>(index)];
     const IPtr<IPdfArray> annots = NewPdfArray();
-    for (const AnnotRecord* annot : annotations) {
-        annots->Append(Reference(save.annotNumbers[annot->handle]));
-        if (annot->pendingPopup) annots->Append(Reference(save.popupNumbers[annot->handle]));
-    }
+    for (const AnnotRecord* annot : annotations) annots->Append(Reference(save.annotNumbers[annot->handle]));
     if (annots->Size()) dict->Set("Annots", annots);
     if (const auto beads = save.pageBeads.find(index); beads != save.pageBeads.end()) dict->Set("B", beads->second);
     save.file.Write(save.pages[static_cast<size_t>(index)], dict);

@@ -23,7 +23,6 @@ struct SaveContext {
     std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
     std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
 
-    std::unordered_map<int32_t, uint32_t> popupNumbers{};      // of pop-ups that are new, by their annotations' handles
     IPtr<IPdfArray> threads{};                                 // null without any
     std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
 

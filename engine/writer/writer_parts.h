@@ -14,6 +14,8 @@ void NumberLayers(SaveContext& save);
 uint32_t OptionalContentNumber(const TTavroPdfDoc& doc, int32_t handle);
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot);
+// The page's own /VP, with the viewports that were added and those of the measurements that lie on it now.
+void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 void WritePages(SaveContext& save, uint32_t pageTree);
 
 uint32_t WriteOutline(SaveContext& save);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/api/annotations.h"
 #include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/catalog.h"
@@ -26,15 +25,6 @@ bool BelongsTo(const ActionLink& link, int32_t ownerKind, int32_t owner) {
 
 int32_t pdfAnnotCount(Handle document) {
     return AskAnnotations(document, [](TTavroPdfDoc& doc) { return AnnotCount(doc); });
-}
-
-int32_t pdfGetAnnotType(Handle document, int32_t annotation) {
-    return AskAnnotations(
-        document, [&](TTavroPdfDoc& doc) { return GetAnnotType(doc, annotation); }, -1);
-}
-
-int32_t pdfDeleteAnnot(Handle document, int32_t annotation) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return DeleteAnnot(doc, annotation); });
 }
 
 int32_t pdfFieldCount(Handle document) {

@@ -50,6 +50,7 @@ class TTavroPdfPage : public LObject {
     bool drawnOn = false;         // what came from the file is kept apart from what is drawn behind it
     int32_t resourcesObject = 0;  // in the object table: a dictionary of this page alone; 0 while there is none
     std::vector<IPtr<IPdfDict>> viewports;
+    std::vector<int32_t> annotations;  // their handles, from the bottom to the top; deleted ones keep their places
 
     // Pages that came from a file
     SourcePage sourcePage;

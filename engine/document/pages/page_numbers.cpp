@@ -14,13 +14,6 @@ void RenumberRecords(TTavroPdfDoc& doc, const PageIndexMap& newIndex) {
         if (number > 0) number = newIndex(number - 1) + 1;
     };
 
-    for (AnnotRecord& annot : doc.annots) {
-        follow(annot.pageIndex);
-        follow(annot.pageBeforeDeletion);
-        for (int32_t& index : annot.furtherPageIndices) follow(index);
-        std::erase(annot.furtherPageIndices, -1);
-        if (annot.kind == kAnnotLink) followNumber(annot.destPage);
-    }
     for (FormFieldEntry& field : doc.forms.FormFields) follow(field.PageIndex);
     for (FormFieldEntry& field : doc.forms.ImportedFields) follow(field.PageIndex);
     for (OutlineEntry& entry : doc.outline.entries) followNumber(entry.page);

@@ -46,5 +46,7 @@ void LoadAllImportedContent(TTavroPdfDoc& doc);
 // reading the document, and nothing while it is at work already. Whoever is about to look at annotations or fields
 // calls it with 0.
 int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value = 0);
+// The same for one page, out of turn, by one who holds the lock for changing.
+void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page);
 
 }  // namespace tavro

@@ -1,15 +1,26 @@
+#include <utility>
+
 #include "engine/document/pages/pages.h"
 
 namespace tavro {
 namespace {
 
 struct ScopedFlag {
-    explicit ScopedFlag(bool& target) : flag(target) { flag = true; }
-    ~ScopedFlag() { flag = false; }
+    explicit ScopedFlag(bool& target) : flag(target), before(std::exchange(target, true)) {}
+    ~ScopedFlag() { flag = before; }
     bool& flag;
+    const bool before;
 };
 
 }  // namespace
+
+void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page) {
+    if (!std::exchange(page.annotationsPending, false)) return;
+    const ScopedFlag processing(doc.import.processingPending);
+    const std::shared_ptr<ImportSource> source = page.source;
+    if (!page.contentPending) page.source.reset();
+    source->ImportPageAnnotations(doc, page.sourcePage.index, page.Index());
+}
 
 int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
     if (value < 0 || !doc.pendingPageCount) return doc.pendingPageCount;
@@ -23,10 +34,7 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
         TTavroPdfPage* page = doc.PageAt(import.pendingPages[import.pendingCursor++]);
         --doc.pendingPageCount;
         if (!page || !page->annotationsPending) continue;
-        page->annotationsPending = false;
-        const std::shared_ptr<ImportSource> source = page->source;
-        if (!page->contentPending) page->source.reset();
-        source->ImportPageAnnotations(doc, page->sourcePage.index, page->Index());
+        ImportPendingAnnotations(doc, *page);
         ++done;
     }
     if (import.pendingCursor == import.pendingPages.size()) {

@@ -32,7 +32,21 @@ IPtr<IPdfArray> MakeRectArray(const Rect& rect) {
 }
 
 IPtr<IPdfArray> MakeColorArray(int32_t packed) {
-    return MakeRealArray({(packed & 0xFF) / 255.0, (packed >> 8 & 0xFF) / 255.0, (packed >> 16 & 0xFF) / 255.0});
+    const std::vector<double> rgb = ColorComponents(packed);
+    return MakeRealArray({rgb[0], rgb[1], rgb[2]});
+}
+
+std::vector<double> ColorComponents(int32_t packed) {
+    return {(packed & 0xFF) / 255.0, (packed >> 8 & 0xFF) / 255.0, (packed >> 16 & 0xFF) / 255.0};
+}
+
+std::optional<int32_t> PackedColor(std::vector<double> c) {
+    if (c.size() == 1) c = {c[0], c[0], c[0]};
+    if (c.size() == 4) c = {(1 - c[0]) * (1 - c[3]), (1 - c[1]) * (1 - c[3]), (1 - c[2]) * (1 - c[3])};
+    if (c.size() != 3) return {};
+    int32_t color = 0;
+    for (size_t i = 0; i < 3; ++i) color |= static_cast<int32_t>(std::clamp(c[i], 0.0, 1.0) * 255 + 0.5) << (8 * i);
+    return color;
 }
 
 IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor) {

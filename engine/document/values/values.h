@@ -2,8 +2,10 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <optional>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/api/geometry.h"
 #include "engine/cos/object.h"
@@ -16,6 +18,8 @@ IPtr<IPdfArray> MakeRealArray(std::initializer_list<double> values);
 IPtr<IPdfArray> MakeRealArray(std::span<const float> values);
 IPtr<IPdfArray> MakeRectArray(const Rect& rect);
 IPtr<IPdfArray> MakeColorArray(int32_t packed);  // 0x00BBGGRR
+std::vector<double> ColorComponents(int32_t packed);
+std::optional<int32_t> PackedColor(std::vector<double> components);  // grey, RGB or CMYK; nothing for anything else
 // How a measured length is shown: `factor` leads to the unit.
 IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor);
 

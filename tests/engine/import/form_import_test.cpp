@@ -73,8 +73,7 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
             field ? AsArray(AsDict(saved.at(field->SourceObjectNumber))->Get("Kids")) : IPtr<IPdfArray>();
         for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
             for (const AnnotRecord& annot : doc.annots) {
-                if (annot.importedObject == RefObjNum(kids->Get(i)))
-                    marks += GetNameStr(annot.importedDict->Get("AS")) + " ";
+                if (annot.object == RefObjNum(kids->Get(i))) marks += GetNameStr(annot.dict->Get("AS")) + " ";
             }
         }
         return marks;

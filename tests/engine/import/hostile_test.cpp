@@ -27,8 +27,8 @@ TEST(HostileFiles, SharedListsDoNotMultiply) {
                                  "[" + annotations + "]", "[(a)<</EF<</F 5 0 R>>>>]", PdfStreamText("x")}));
     ImportCatalog(doc);
     EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
-    EXPECT_GT(doc.annots.Count(), size_t{kCount});
-    EXPECT_LT(doc.annots.Count(), size_t{kCount * kCount});
+    EXPECT_GT(doc.annots.size(), size_t{kCount});
+    EXPECT_LT(doc.annots.size(), size_t{kCount * kCount});
 }
 
 TEST(HostileFiles, CountsAreNotBelieved) {

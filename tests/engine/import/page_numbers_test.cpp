@@ -1,4 +1,6 @@
 #include "engine/import/page_links.h"
+
+#include "engine/document/annotations.h"
 #include "opened_document.h"
 
 namespace tavro {
@@ -25,8 +27,9 @@ Numbers NumbersOf(TTavroPdfDoc& doc) {
     Numbers result{ResolveBookmarkPage(doc, 1), 0, 0, doc.catalog.threads.at(0).beads.at(0).pageIndex, 0, 0};
     for (const NamedDest& dest : doc.catalog.namedDests) result[dest.name == "two" ? 1 : 2] = dest.page;
     for (const AnnotRecord& annot : doc.annots) {
-        if (annot.subtypeName == "Link") result[4] = PageLinks(doc, annot.pageIndex + 1).at(0).page;
-        if (annot.subtypeName == "Text") result[5] = annot.pageIndex;
+        if (annot.page && AnnotSubtype(doc, annot) == "Link")
+            result[4] = PageLinks(doc, annot.PageIndex() + 1).at(0).page;
+        if (annot.page && AnnotSubtype(doc, annot) == "Text") result[5] = annot.PageIndex();
     }
     for (const PageLabelRecord& label : doc.catalog.pageLabels) result.push_back(label.firstPage);
     return result;

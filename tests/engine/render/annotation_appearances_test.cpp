@@ -1,3 +1,4 @@
+#include "engine/api/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/generate/templates.h"
@@ -57,7 +58,7 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
         Annotated("dashed", "/Line/L[0 20 40 20]/Rect[0 0 40 40]/C[1 0 0]/BS<</W 2/S/D/D[10]>>",
                   {{5, 20, kRed}, {15, 20, kWhite}}),
         Annotated("arrow", "/Line/L[5 20 35 20]/LE[/None/ClosedArrow]/IC[0 0 1]" + red,
-                  {{25, 22, kBlue}, {15, 22, kWhite}}),
+                  {{28, 20, kBlue}, {15, 22, kWhite}}),
         Annotated("ink", "/Ink/InkList[[5 5][5 20 35 20 1]]" + red, {{20, 20, kRed}, {5, 5, kWhite}}),
         Annotated("polygon", "/Polygon/IC[0 0 1]/Vertices[10 10 30 10 30 30]" + red,
                   {{25, 15, kBlue}, {15, 25, kWhite}}),
@@ -67,9 +68,11 @@ TEST(AnnotationAppearances, AreMadeForShapesAndMarks) {
         Annotated("corners in the standard's order",
                   "/Highlight/Rect[0 0 40 40]/C[1 0 0]/QuadPoints[0 0 40 0 40 32 0 32]",
                   {{20, 2, kRed}, {38, 16, kRed}}),
-        Annotated("underline", "/Underline" + line, {{20, 2, kRed}, {20, 14, kWhite}}),
+        Annotated("underline", "/Underline" + line, {{20, 4, kRed}, {20, 14, kWhite}}),
         Annotated("strike-out", "/StrikeOut" + line, {{20, 2, kWhite}, {20, 14, kRed}}),
-        Annotated("a stamp has none", "/Stamp" + red, {{20, 20, kWhite}, {39, 20, kWhite}}),
+        Annotated("stamp", "/Stamp" + red, {{36, 20, kRed}, {39, 20, kWhite}}),
+        Annotated("note", "/Text/Name/Insert" + red, {{10, 28, kRed}, {30, 10, kWhite}}),
+        Annotated("a reply is not on the page", "/Text/IRT 1 0 R/Name/Insert" + red, {{10, 28, kWhite}}),
     });
 }
 
@@ -97,7 +100,7 @@ TEST(AnnotationAppearances, AreMadeForText) {
     EXPECT_TRUE(inked(field + ">>").IsEmpty());
     const IntRect lines = inked("/FreeText/DA(/Helv 10 Tf)/Contents(HHH HHH\\rH)");
     EXPECT_NEAR(lines.Width(), 21, 2);
-    EXPECT_NEAR(lines.Height(), 30, 2);
+    EXPECT_NEAR(lines.Height(), 28, 2);
 }
 
 // Page 1 comes from a file, with a red square on it. Page 2 is added.
@@ -107,13 +110,6 @@ class AnnotatedDocument : public testing::Test {
         ProcessPendingPages(doc);
         AddPage(doc);
         CloseOpenPage(doc);
-    }
-    AnnotRecord& Author(int32_t kind) {
-        AnnotRecord annot;
-        annot.kind = kind;
-        annot.handle = doc.annots.nextHandle++;
-        annot.rect = {40, 40, 20, 20};
-        return doc.annots.Append(std::move(annot));
     }
     std::string ColorAt(int x, int y, const AppearanceOptions& options = {}, int32_t pageIndex = 0) {
         Bitmap bitmap;
@@ -136,12 +132,10 @@ TEST_F(AnnotatedDocument, ANewPageShowsNothingOfAnother) {
 }
 
 TEST_F(AnnotatedDocument, ShowsShapesThatWereMadeHere) {
-    AnnotRecord& ink = Author(kAnnotInk);
-    ink.hasColor = ink.hasBorderWidth = true;
-    ink.color = 0xFF0000;
-    ink.borderWidth = 4;
-    ink.points = {20, 24, 40, 24};
-    ink.moreStrokes = {{20, 34, 40, 34}};
+    const float first[] = {20, 24, 40, 24}, second[] = {20, 34, 40, 34};
+    EditPage(doc, 1);
+    SetInkList(opened.document, pdfInkAnnot(opened.document, first, 2, 4, 0xFF0000, 0, nullptr, nullptr, nullptr),
+               second, 2);
     EXPECT_EQ(ColorAt(30, 24), kBlue);
     EXPECT_EQ(ColorAt(30, 34, onPaper), kBlue);
     EXPECT_EQ(ColorAt(30, 24, withoutAuthored), kWhite);
@@ -149,16 +143,15 @@ TEST_F(AnnotatedDocument, ShowsShapesThatWereMadeHere) {
 }
 
 TEST_F(AnnotatedDocument, ShowsTemplatesByTheirAnnotationsFlags) {
-    const int32_t shown = BeginTemplate(doc, 2, 2);
-    ContentWriter(*CurrentPage(doc)).text += "0 1 0 rg 0 0 1 2 re f";
+    EditPage(doc, 1);
+    const int32_t stamp = pdfStampAnnot(opened.document, kStampDraft, 20, 20, 20, 20, nullptr, nullptr, nullptr);
+    ASSERT_GT(pdfCreateAnnotAP(opened.document, stamp), 0);
+    ContentWriter(*CurrentPage(doc)).text += "0 1 0 rg 0 0 10 20 re f";
     ASSERT_TRUE(EndTemplate(doc));
-    AnnotRecord& stamp = Author(kAnnotStamp);
-    stamp.templateHandle = shown;
     EXPECT_EQ(ColorAt(25, 30), kGreen);
     EXPECT_EQ(ColorAt(35, 30), kWhite);
     EXPECT_EQ(ColorAt(25, 30, withoutAuthored), kWhite);
-    stamp.hasFlags = true;
-    stamp.annotFlags = 32 | 4;  // only for paper
+    pdfSetAnnotFlags(opened.document, stamp, kAnnotNoView | kAnnotPrint);
     EXPECT_EQ(ColorAt(25, 30), kWhite);
     EXPECT_EQ(ColorAt(25, 30, onPaper), kGreen);
 }

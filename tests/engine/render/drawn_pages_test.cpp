@@ -53,11 +53,11 @@ TEST(ChangedAnnotations, ShowTheirNewLook) {
                                      PdfStreamText("0 0 1 rg 0 0 1 1 re f", "/BBox[0 0 1 1]")}));
     const Handle document = opened.document;
     EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wbbb");
-    pdfSetAnnotColor(document, 0, 1, 0, kRed);
-    pdfSetAnnotColor(document, 0, 0, 0, kGreen);
-    pdfSetAnnotBorderWidth(document, 0, 4);
+    pdfSetAnnotColor(document, 1, 1, 0, kRed);
+    pdfSetAnnotColor(document, 1, 0, 0, kGreen);
+    pdfSetAnnotBorderWidth(document, 1, 4);
     EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wrgg");
-    pdfSetAnnotFlags(document, 0, 2);
+    pdfSetAnnotFlags(document, 1, 2);
     EXPECT_EQ(Picture(document).Along(20, {2, 7, 12, 20}), "wwww");
 }
 

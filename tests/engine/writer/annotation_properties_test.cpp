@@ -5,7 +5,7 @@
 namespace tavro {
 namespace {
 
-enum : int32_t { kSquare, kPopup, kTwin, kNote, kFreeText, kLink, kHighlight, kAttachment };
+enum : int32_t { kSquare = 1, kPopup, kTwin, kNote, kFreeText, kLink, kHighlight, kAttachment };
 
 struct AnnotationProperties : testing::Test {
     const OpenedPdf opened{
@@ -21,7 +21,7 @@ struct AnnotationProperties : testing::Test {
     void ExpectSaved(int32_t annotation, std::initializer_list<Entry> entries) {
         SavedFile file(SavedFile::Save(document));
         for (const auto& [key, text] : entries) {
-            EXPECT_EQ(file.Text("page 1/Annots/" + std::to_string(annotation) + "/" + key), text) << key;
+            EXPECT_EQ(file.Text("page 1/Annots/" + std::to_string(annotation - 1) + "/" + key), text) << key;
         }
     }
 };
@@ -61,8 +61,6 @@ TEST_F(AnnotationProperties, ARestyledShapeIsSavedWithANewAppearance) {
     pdfSetAnnotFlags(document, kSquare, 4);
     EXPECT_EQ(SavedFile(SavedFile::Save(document)).Data("page 1/Annots/0/AP/N"), "old");
     pdfSetAnnotColor(document, kSquare, 1, 0, 0x00FF00);
-    ExpectSaved(kSquare, {{"AP", ""}});  // while it is a cloud
-    pdfSetAnnotBorderEffect(document, kSquare, 0);
     EXPECT_NE(SavedFile(SavedFile::Save(document)).Data("page 1/Annots/0/AP/N").find("0 1 0 RG"), std::string::npos);
 }
 

@@ -1,3 +1,4 @@
+#include "engine/api/annotations.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/templates.h"
@@ -11,30 +12,22 @@
 namespace tavro {
 namespace {
 
-TTavroPdfDoc& DocumentOf(const OpenedPdf& opened) {
-    return *DocFromHandle(opened.document);
-}
-
 TEST(Save, WritesWhatChangedInAnAnnotation) {
     OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R]>>",
                                "<</Type/Annot/Subtype/Square/Rect[1 2 3 4]/BS<</W 3/S/D>>/C[0 0 1]/Popup 5 0 R>>",
                                "<</Type/Annot/Subtype/Popup/Rect[1 2 3 4]/Parent 4 0 R>>",
                                "<</Type/Annot/Subtype/Text/Rect[1 2 3 4]/IRT 4 0 R/Own(kept)>>"}));
-    TTavroPdfDoc& doc = DocumentOf(opened);
-    ProcessPendingPages(doc);
-    AnnotRecord& square = doc.annots[0];
-    square.color = 0x0000FF;
-    square.borderStyleName = "S";
-    square.changeKeys = {1, 2};
-    const IPtr<IPdfDict> width = NewPdfDict();
-    width->Set("W", NewPdfInt(5));
-    square.extraEntries = {{"BS", width}, {"Contents", NewPdfLitStr("new")}};
-    doc.annots[2].pendingPopup = true;
+    enum { kSquare = 1, kPopup, kReply };
+    pdfSetAnnotColor(opened.document, kSquare, kAnnotBorderColor, 0, 0x0000FF);
+    pdfSetAnnotBorderStyle(opened.document, kSquare, kBorderSolid);
+    pdfSetAnnotBorderWidth(opened.document, kSquare, 5);
+    pdfSetAnnotString(opened.document, kSquare, kAnnotContents, "new");
+    pdfAddAnnotPopup(opened.document, kReply);
     {
         SavedFile file(SavedFile::Save(opened.document));
         EXPECT_EQ(file.Text("page 1/Annots/0/C"), "[1. 0. 0.]");
-        EXPECT_EQ(file.Text("page 1/Annots/0/BS"), "<< /W 5 /S /S >>");
+        EXPECT_EQ(file.Text("page 1/Annots/0/BS"), "<< /W 5. /S /S >>");
         EXPECT_EQ(file.Text("page 1/Annots/0/Contents"), "(new)");
         EXPECT_TRUE(file.IsSame("page 1/Annots/0/Popup", "page 1/Annots/1"));
         EXPECT_TRUE(file.IsSame("page 1/Annots/2/IRT", "page 1/Annots/0"));
@@ -42,12 +35,10 @@ TEST(Save, WritesWhatChangedInAnAnnotation) {
         EXPECT_TRUE(file.IsSame("page 1/Annots/2/Popup", "page 1/Annots/3"));
         EXPECT_EQ(file.Text("page 1/Annots/3/Rect"), "[3. 2. 183. 102.]");
     }
-    square.deleted = true;
-    square.pageIndex = -1;
-    SavedFile file(SavedFile::Save(opened.document));
-    EXPECT_EQ(file.Text("page 1/Annots/0/Subtype"), "/Popup");
-    EXPECT_EQ(file.Text("page 1/Annots/0/Parent"), "");
-    EXPECT_EQ(file.Text("page 1/Annots/1/IRT"), "");
+    pdfDeleteAnnot(opened.document, kPopup);
+    EXPECT_EQ(SavedFile(SavedFile::Save(opened.document)).Text("page 1/Annots/0/Popup"), "");
+    pdfDeleteAnnot(opened.document, kSquare);
+    EXPECT_EQ(SavedFile(SavedFile::Save(opened.document)).Text("page 1/Annots"), "");
 }
 
 TEST(Save, KeepsWhatWasDrawnOnAPage) {

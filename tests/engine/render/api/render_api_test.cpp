@@ -161,7 +161,7 @@ TEST(CachedRender, ShowsWhatTheDocumentHolds) {
     EXPECT_EQ(pdfAnnotCount(opened.document), 2);
     EXPECT_EQ(corners(), "br-g");
     EXPECT_EQ(corners(kRenderWithoutNotes), "brgg");
-    pdfDeleteAnnot(opened.document, 0);
+    pdfDeleteAnnot(opened.document, 1);
     EXPECT_EQ(corners(), "rr-g");
 
     SetLayerState(opened.document, 2, 1);  // black over the whole page
@@ -248,7 +248,7 @@ TEST(CachedRender, GoesOnBesideEdits) {
     }
     EXPECT_EQ(pdfAnnotCount(opened.document), 2);
     for (int32_t i = 0; i < 200; ++i) SetLayerState(opened.document, 1, i & 1);
-    pdfDeleteAnnot(opened.document, 0);
+    pdfDeleteAnnot(opened.document, 1);
     done = true;
     for (std::thread& thread : threads) thread.join();
 }

@@ -1,0 +1,247 @@
+#include "engine/annots/annotation_entries.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/document/pages/content_writer.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
+
+namespace tavro {
+namespace {
+
+constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
+constexpr std::string_view kLineEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
+                                             "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
+
+// Both take the first of the names for what is not among them.
+int32_t CodeOf(std::span<const std::string_view> names, std::string_view name) {
+    const auto found = std::ranges::find(names, name);
+    return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin());
+}
+std::string_view NameOf(std::span<const std::string_view> names, int32_t code) {
+    return names[static_cast<size_t>(code) < names.size() ? static_cast<size_t>(code) : 0];
+}
+
+// Finer than any device, and without the last digits of a calculation.
+double Rounded(double coordinate) {
+    return std::round(coordinate * 1e5) / 1e5;
+}
+
+// Null when it holds anything but numbers and, where `mayNest`, lists of them.
+IPtr<IPdfArray> RescaleCoordinateArray(const ObjectSource& source, const IPtr<IPdfArray>& array, const Matrix& matrix,
+                                       bool mayNest = true) {
+    const IPtr<IPdfArray> result = NewPdfArray();
+    for (uint32_t i = 0; i < array->Size(); ++i) {
+        const IPtr<IPdfObj> element = source.Resolve(array->Get(i));
+        if (const IPtr<IPdfArray> list = mayNest ? AsArray(element) : nullptr) {
+            const IPtr<IPdfArray> mapped = RescaleCoordinateArray(source, list, matrix, false);
+            if (!mapped) return {};
+            result->Append(mapped);
+            continue;
+        }
+        const bool hasY = ++i < array->Size();
+        const Point point =
+            matrix.Apply(Point{GetRealOr(element, NAN), hasY ? GetRealOr(source.Resolve(array->Get(i)), NAN) : 0});
+        if (std::isnan(point.x)) return {};
+        result->Append(NewPdfReal(Rounded(point.x)));
+        if (hasY) result->Append(NewPdfReal(Rounded(point.y)));
+    }
+    return result;
+}
+
+bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    return source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
+}
+
+}  // namespace
+
+std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
+    if (corners.size() < 4) return {};
+    return Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
+}
+
+// The standard names the differences left, top, right, bottom, but files and other readers have them in the order of a
+// rectangle's numbers.
+Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const Rect outer = AnnotRect(source, annotation).value_or(Rect{});
+    const std::vector<double> d = source.Numbers(source.ResolveKey(annotation, "RD"));
+    if (d.size() < 4 || std::ranges::min(d) < 0) return outer;
+    const Rect inner{outer.x0 + d[0], outer.y0 + d[1], outer.x1 - d[2], outer.y1 - d[3]};
+    return inner.IsEmpty() ? outer : inner;
+}
+
+void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner) {
+    annotation->Set("Rect",
+                    MakeRealArray({Rounded(outer.x0), Rounded(outer.y0), Rounded(outer.x1), Rounded(outer.y1)}));
+    const Rect d{Rounded(inner.x0 - outer.x0), Rounded(inner.y0 - outer.y0), Rounded(outer.x1 - inner.x1),
+                 Rounded(outer.y1 - inner.y1)};
+    SetOrRemove(annotation, "RD", d == Rect{} ? nullptr : MakeRectArray(d));
+}
+
+Matrix KeepUpright(const Rect& rect, int pageRotation) {
+    return Matrix::Translate(-rect.x0, -rect.y1) * Rotation(pageRotation) * Matrix::Translate(rect.x0, rect.y1);
+}
+
+Rect ShownAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation) {
+    const Rect rect = AnnotRect(source, annotation).value_or(Rect{});
+    return pageRotation && StaysUpright(source, annotation) ? KeepUpright(rect, pageRotation).Apply(rect) : rect;
+}
+
+Rect StoredAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& shown,
+                     int pageRotation) {
+    if (!pageRotation || !StaysUpright(source, annotation)) return shown;
+    const bool isTurned = pageRotation % 180 != 0;
+    const Rect sized{0, 0, isTurned ? shown.Height() : shown.Width(), isTurned ? shown.Width() : shown.Height()};
+    const Rect seen = KeepUpright(sized, pageRotation).Apply(sized);
+    return Matrix::Translate(shown.x0 - seen.x0, shown.y0 - seen.y0).Apply(sized);
+}
+
+void TransformAnnot(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& matrix) {
+    if (const std::optional<Rect> rect = AnnotRect(source, annotation)) {
+        SetAnnotRects(annotation, matrix.Apply(*rect), matrix.Apply(AnnotInnerRect(source, annotation)));
+    }
+    for (const char* key : {"QuadPoints", "L", "Vertices", "InkList", "CL", "Path"}) {
+        const IPtr<IPdfArray> points = source.ResolveKeyArray(annotation, key);
+        const IPtr<IPdfArray> mapped = points ? RescaleCoordinateArray(source, points, matrix) : nullptr;
+        if (mapped) annotation->Set(key, mapped);
+    }
+}
+
+std::vector<Point> PointsOf(const ObjectSource& source, const IPtr<IPdfObj>& array) {
+    const std::vector<double> numbers = source.Numbers(array);
+    std::vector<Point> points;
+    for (size_t i = 0; i + 1 < numbers.size(); i += 2) points.push_back({numbers[i], numbers[i + 1]});
+    return points;
+}
+
+IPtr<IPdfArray> MakePointArray(std::span<const Point> points) {
+    const IPtr<IPdfArray> array = NewPdfArray();
+    for (const Point& point : points) {
+        array->Append(NewPdfReal(Rounded(point.x)));
+        array->Append(NewPdfReal(Rounded(point.y)));
+    }
+    return array;
+}
+
+Rect BoxAround(std::span<const Point> points) {
+    if (points.empty()) return {};
+    Rect box{points[0].x, points[0].y, points[0].x, points[0].y};
+    for (const Point& point : points) box = box.United({point.x, point.y, point.x, point.y});
+    return box;
+}
+
+Rect Grown(const Rect& rect, double margin) {
+    return {rect.x0 - margin, rect.y0 - margin, rect.x1 + margin, rect.y1 + margin};
+}
+
+bool IsFinite(const Rect& rect) {
+    return std::isfinite(rect.Width()) && std::isfinite(rect.Height());
+}
+
+Matrix Rotation(double degrees) {
+    double c = std::cos(degrees * std::numbers::pi / 180), s = std::sin(degrees * std::numbers::pi / 180);
+    if (std::fmod(degrees, 90) == 0) {
+        c = std::round(c);
+        s = std::round(s);
+    }
+    return {c, s, -s, c, 0, 0};
+}
+
+int32_t ColorEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
+    return PackedColor(source.Numbers(source.ResolveKey(dict, key))).value_or(kNoColor);
+}
+
+void SetColorEntry(const IPtr<IPdfDict>& dict, const char* key, int32_t color) {
+    SetOrRemove(dict, key, color == kNoColor ? nullptr : MakeColorArray(color));
+}
+
+std::string ColorOperation(const std::vector<double>& color, bool stroking) {
+    constexpr std::string_view kFilling[] = {"", "g", "", "rg", "k"}, kStroking[] = {"", "G", "", "RG", "K"};
+    if (color.size() >= std::size(kFilling) || kFilling[color.size()].empty()) return {};
+    return ContentStreamWriter()(color, (stroking ? kStroking : kFilling)[color.size()]).text;
+}
+
+AnnotBorder ReadAnnotBorder(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    AnnotBorder border;
+    const IPtr<IPdfArray> old = source.ResolveKeyArray(annotation, "Border");
+    if (old) border.width = GetRealOr(source.Resolve(old->Get(2)), 1);
+    if (const IPtr<IPdfDict> style = source.ResolveKeyDict(annotation, "BS")) {
+        border.width = source.RealKey(style, "W", border.width);
+        border.style = static_cast<TBorderStyle>(CodeOf(kBorderStyles, source.NameKey(style, "S")));
+        if (border.style == kBorderDashed) border.dashes = source.Numbers(style->Get("D"));
+    } else if (old) {
+        border.dashes = source.Numbers(old->Get(3));
+        if (!border.dashes.empty()) border.style = kBorderDashed;
+    }
+    border.width = std::max(border.width, 0.0);
+    if (border.style == kBorderDashed && border.dashes.empty()) border.dashes = {3};
+    if (!border.dashes.empty() && (std::ranges::min(border.dashes) < 0 || std::ranges::max(border.dashes) == 0)) {
+        border.dashes.clear();
+    }
+    const IPtr<IPdfDict> effect = source.ResolveKeyDict(annotation, "BE");
+    if (const double intensity = source.RealKey(effect, "I", 1); source.NameKey(effect, "S") == "C" && intensity > 0) {
+        border.cloudIntensity = intensity < 1.5 ? 1 : 2;
+    }
+    return border;
+}
+
+// /BS overrules /Border, so a new one begins with what that says.
+void SetBorderEntry(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const char* key,
+                    const IPtr<IPdfObj>& value) {
+    const IPtr<IPdfDict> old = source.ResolveKeyDict(annotation, "BS"), style = CopyOfDict(old);
+    const IPtr<IPdfArray> border = source.ResolveKeyArray(annotation, "Border");
+    if (!old && border && border->Size() > 2) {
+        style->Set("W", border->Get(2));
+        if (source.ResolveArray(border->Get(3))) {
+            style->Set("S", NewPdfName("D"));
+            style->Set("D", border->Get(3));
+        }
+    }
+    SetOrRemove(style, key, value);
+    annotation->Set("BS", style);
+}
+
+void SetBorderEffect(const IPtr<IPdfDict>& annotation, int32_t cloudIntensity) {
+    const IPtr<IPdfDict> cloudy = NewPdfDict();
+    cloudy->Set("S", NewPdfName("C"));
+    cloudy->Set("I", NewPdfInt(std::min(cloudIntensity, 2)));
+    SetOrRemove(annotation, "BE", cloudIntensity > 0 ? cloudy : nullptr);
+}
+
+std::string_view BorderStyleName(int32_t style) {
+    return NameOf(kBorderStyles, style);
+}
+
+IPtr<IPdfArray> MakeLineEndings(int32_t start, int32_t end) {
+    const IPtr<IPdfArray> both = NewPdfArray();
+    for (const int32_t ending : {start, end}) both->Append(NewPdfName(std::string(NameOf(kLineEndings, ending))));
+    return both;
+}
+
+std::pair<LineEnding, LineEnding> ReadLineEndings(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const auto code = [&](const IPtr<IPdfObj>& name) {
+        return static_cast<LineEnding>(CodeOf(kLineEndings, GetNameStr(source.Resolve(name))));
+    };
+    const IPtr<IPdfArray> both = source.ResolveKeyArray(annotation, "LE");
+    return both ? std::pair(code(both->Get(0)), code(both->Get(1)))
+                : std::pair(code(annotation->Get("LE")), kEndingNone);
+}
+
+double AnnotOpacity(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const double opacity = source.RealKey(annotation, "CA", 1);
+    return opacity >= 0 && opacity < 1 ? opacity : 1;
+}
+
+std::u16string AnnotTextEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
+    const IPtr<IPdfObj> value = source.ResolveKey(dict, key);
+    return PdfTextToWide(AsStream(value) ? source.GetDecodedStream(value) : GetStringBytes(value));
+}
+
+void SetOrRemove(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdfObj>& value) {
+    value ? dict->Set(key, value) : dict->Remove(key);
+}
+
+}  // namespace tavro

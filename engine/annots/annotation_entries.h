@@ -1,0 +1,70 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/api/annotation_codes.h"
+#include "engine/api/geometry.h"
+#include "engine/cos/object_source.h"
+
+// What the entries of an annotation's dictionary mean (ISO 32000-2, 12.5), for all that read or write them.
+namespace tavro {
+
+// Keys of our own, for what the standard has none.
+constexpr char kLabelSizeKey[] = "TavroLabelSize";      // a measurement shows its contents in a box, in this size
+constexpr char kCaptionSizeKey[] = "TavroCaptionSize";  // of a line's caption
+constexpr char kTextBoxKey[] = "TavroTextBox";          // width and height of a free text that stands at a slant
+constexpr char kViewportKey[] = "TavroViewport";        // a measurement's viewport has this name; in one, marks it so
+constexpr char kGeneratedKey[] = "TavroGenerated";      // in a form: it shows nothing but its annotation's entries
+
+std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // normalised
+// The rectangle less its /RD: where the shape or the text itself lies.
+Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner);
+// Undoes the turn of a page about the rectangle's top left corner, as the flag NoRotate asks.
+Matrix KeepUpright(const Rect& rect, int pageRotation);
+// Where it is seen on a page that is turned by so much, and the /Rect that puts it there.
+Rect ShownAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation);
+Rect StoredAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& shown, int pageRotation);
+// Maps its rectangle and all its points. An array that holds anything but numbers stays as it is.
+void TransformAnnot(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& matrix);
+
+std::vector<Point> PointsOf(const ObjectSource& source, const IPtr<IPdfObj>& array);
+IPtr<IPdfArray> MakePointArray(std::span<const Point> points);
+Rect BoxAround(std::span<const Point> points);
+Rect Grown(const Rect& rect, double margin);
+bool IsFinite(const Rect& rect);
+Matrix Rotation(double degrees);  // counter-clockwise, and exact for quarters
+
+int32_t ColorEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key);  // kNoColor without one
+void SetColorEntry(const IPtr<IPdfDict>& dict, const char* key, int32_t color);
+// The operation that sets a grey, RGB or CMYK colour; empty for any other number of components.
+std::string ColorOperation(const std::vector<double>& color, bool stroking);
+
+struct AnnotBorder {
+    double width = 1;
+    TBorderStyle style = kBorderSolid;
+    std::vector<double> dashes;  // none unless it is dashed
+    int32_t cloudIntensity = 0;
+};
+AnnotBorder ReadAnnotBorder(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+// Sets an entry of /BS, or takes it away for null.
+void SetBorderEntry(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const char* key,
+                    const IPtr<IPdfObj>& value);
+void SetBorderEffect(const IPtr<IPdfDict>& annotation, int32_t cloudIntensity);
+std::string_view BorderStyleName(int32_t style);
+
+IPtr<IPdfArray> MakeLineEndings(int32_t start, int32_t end);
+// At the start and at the end. A callout has one name in place of the two, for its start.
+std::pair<LineEnding, LineEnding> ReadLineEndings(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
+double AnnotOpacity(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // from 0 to 1
+std::u16string AnnotTextEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key);
+
+// Takes the entry away for null.
+void SetOrRemove(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdfObj>& value);
+
+}  // namespace tavro

@@ -1,0 +1,104 @@
+#include "engine/annots/annotation_info.h"
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/document/annotations.h"
+#include "engine/document/values/pdf_text.h"
+
+namespace tavro {
+namespace {
+
+std::vector<float> Floats(const std::vector<double>& numbers) {
+    return {numbers.begin(), numbers.end()};
+}
+
+std::vector<float> Pairs(const ObjectSource& table, const IPtr<IPdfObj>& array) {
+    std::vector<float> numbers = Floats(table.Numbers(array));
+    numbers.resize(numbers.size() / 2 * 2);
+    return numbers;
+}
+
+// The name in a file specification, be that a string or a dictionary.
+std::u16string FileName(const ObjectSource& table, const IPtr<IPdfObj>& specification) {
+    const IPtr<IPdfDict> dict = table.ResolveDict(specification);
+    if (!dict) return PdfTextToWide(GetStringBytes(table.Resolve(specification)));
+    const std::u16string unicode = AnnotTextEntry(table, dict, "UF");
+    return unicode.empty() ? AnnotTextEntry(table, dict, "F") : unicode;
+}
+
+void ReadLook(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
+    info.flags = static_cast<int32_t>(table.IntKey(dict, "F", 0));
+    info.color = ColorEntry(table, dict, "C");
+    info.interiorColor = ColorEntry(table, dict, "IC");
+    info.opacity = static_cast<float>(AnnotOpacity(table, dict));
+    const AnnotBorder border = ReadAnnotBorder(table, dict);
+    info.borderWidth = static_cast<float>(border.width);
+    info.borderStyle = border.style;
+    info.dashes = Floats(border.dashes);
+    info.borderEffect = border.cloudIntensity;
+    std::tie(info.startEnding, info.endEnding) = ReadLineEndings(table, dict);
+    info.iconName = table.NameKey(dict, "Name");
+    const bool isUsualNote = info.type == kTypeText && info.iconName.empty();
+    info.icon = isUsualNote ? kNoteNote : AnnotIconIndex(table.NameKey(dict, "Subtype"), info.iconName);
+}
+
+void ReadTexts(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
+    info.author = AnnotTextEntry(table, dict, "T");
+    info.contents = AnnotTextEntry(table, dict, "Contents");
+    info.name = AnnotTextEntry(table, dict, "NM");
+    info.subject = AnnotTextEntry(table, dict, "Subj");
+    info.reviewState = AnnotTextEntry(table, dict, "State");
+    info.creationDate = NarrowPdfText(GetStringBytes(table.ResolveKey(dict, "CreationDate")));
+    info.modificationDate = NarrowPdfText(GetStringBytes(table.ResolveKey(dict, "M")));
+    info.intent = table.NameKey(dict, "IT");
+    const IPtr<IPdfDict> action = table.ResolveKeyDict(dict, "A");
+    info.uri = GetStringBytes(table.ResolveKey(action, "URI"));
+    info.fileName = FileName(table, info.type == kTypeFileLink ? action->Get("F") : dict->Get("FS"));
+}
+
+void ReadPoints(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
+    info.vertices = Pairs(table, dict->Get(info.type == kTypeLine       ? "L"
+                                           : info.type == kTypeFreeText ? "CL"
+                                                                        : "Vertices"));
+    info.quadPoints = Pairs(table, dict->Get("QuadPoints"));
+    const IPtr<IPdfArray> strokes = table.ResolveKeyArray(dict, "InkList");
+    for (uint32_t i = 0; strokes && i < strokes->Size(); ++i) info.strokes.push_back(Pairs(table, strokes->Get(i)));
+}
+
+}  // namespace
+
+TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict>& dict = annot.dict;
+    TAnnotationInfo info;
+    info.type = AnnotType(doc, annot);
+    info.page = annot.PageIndex() + 1;
+    info.deleted = info.page ? 0 : -1;
+    info.rect = ShownAnnotRect(table, dict, annot.page ? annot.page->Geometry().Rotate() : 0);
+    info.box = dict->Has("RD") ? AnnotInnerRect(table, dict) : info.rect;
+    ReadLook(table, dict, info);
+    ReadTexts(table, dict, info);
+    ReadPoints(table, dict, info);
+
+    const auto linked = [&](const char* key) {
+        const AnnotRecord* other = AnnotOfObject(doc, RefObjNum(dict->Get(key)));
+        return other ? other->handle : 0;
+    };
+    const AnnotRecord* popup = PopupOf(doc, annot);
+    info.popup = popup ? popup->handle : 0;
+    info.parent = info.type == kTypePopup ? linked("Parent") : 0;
+    info.inReplyTo = linked("IRT");
+    const bool popupSays = popup && popup->dict->Has("Open");
+    info.open = GetBoolOr(table.ResolveKey(popupSays ? popup->dict : dict, "Open"), false) ? -1 : 0;
+    return info;
+}
+
+bool ReadAnnotFile(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::string& bytes) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> files = table.ResolveKeyDict(table.ResolveKeyDict(annot.dict, "FS"), "EF");
+    const IPtr<IPdfStreamObj> file = AsStream(table.ResolveKey(files, files && files->Has("F") ? "F" : "UF"));
+    if (!file) return false;
+    bytes = table.GetDecodedStream(file);
+    return !bytes.empty();
+}
+
+}  // namespace tavro

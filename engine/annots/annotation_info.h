@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+
+#include "engine/api/annotations.h"
+#include "engine/document/document.h"
+
+namespace tavro {
+
+TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot);
+// The file of an attachment; false when it has none, or one that cannot be decoded.
+bool ReadAnnotFile(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::string& bytes);
+
+}  // namespace tavro

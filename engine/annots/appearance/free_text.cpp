@@ -1,0 +1,72 @@
+#include "engine/annots/appearance/canvas.h"
+#include "engine/annots/appearance/free_text_layout.h"
+#include "engine/annots/free_text_entries.h"
+#include "engine/document/values/values.h"
+
+namespace tavro {
+namespace {
+
+void SetColor(AppearanceCanvas& canvas, int32_t color, bool stroking) {
+    canvas.content.text += ColorOperation(ColorComponents(color), stroking);
+}
+
+void SetBorderLine(AppearanceCanvas& canvas, const TFreeTextStyle& style) {
+    SetColor(canvas, style.borderColor, true);
+    canvas.SetLine(style.borderWidth, std::vector<double>(style.dashes.begin(), style.dashes.end()));
+}
+
+void DrawCalloutLine(AppearanceCanvas& canvas, TFreeTextStyle style) {
+    const std::vector<Point> line = canvas.Points("CL");
+    if (line.size() < 2) return;
+    if (style.borderColor == kNoColor) {
+        style.borderColor = style.color;
+        style.dashes.clear();
+    }
+    canvas.content({}, "q");
+    SetBorderLine(canvas, style);
+    SetColor(canvas, style.borderColor, false);
+    canvas.content({3}, "M");
+    canvas.Lines(line);
+    canvas.content({}, "S");
+    canvas.Cover(BoxAround(line));
+    canvas.Ending(line[0], line[1], ReadLineEndings(canvas.source, canvas.dict).first, style.borderWidth);
+    canvas.bounds = Grown(*canvas.bounds, 1.5 * style.borderWidth);
+    canvas.content({}, "Q");
+}
+
+void DrawFrame(AppearanceCanvas& canvas, const TFreeTextStyle& style, const Rect& box) {
+    const bool strokes = style.borderColor != kNoColor, fills = style.fillColor != kNoColor;
+    if (!strokes && !fills) return;
+    canvas.content({}, "q");
+    if (strokes) SetBorderLine(canvas, style);
+    if (fills) SetColor(canvas, style.fillColor, false);
+    const double inset = strokes ? style.borderWidth / 2 : 0;
+    if (const CloudPath cloud = CloudScallops(box.x1, box.y1, style.cloudIntensity, inset); !cloud.segments.empty()) {
+        canvas.content({1}, "j");
+        canvas.Cloud(cloud);
+        canvas.content({}, strokes && fills ? "b" : fills ? "f" : "s");
+    } else {
+        if (fills) canvas.Rectangle(box);
+        if (fills) canvas.content({}, "f");
+        if (strokes) canvas.Rectangle(Grown(box, -inset));
+        if (strokes) canvas.content({}, "S");
+    }
+    canvas.content({}, "Q");
+}
+
+}  // namespace
+
+void DrawFreeText(AppearanceCanvas& canvas) {
+    const TFreeTextStyle style = ReadFreeTextStyle(canvas.source, canvas.dict);
+    const TextFrame frame = ReadTextFrame(canvas.source, canvas.dict);
+    const Rect box{0, 0, frame.width, frame.height};
+    DrawCalloutLine(canvas, style);
+    canvas.Transform(frame.ToPage());
+    DrawFrame(canvas, style, box);
+    canvas.Rectangle(box);
+    canvas.content({}, "W n");
+    const std::u16string text = AnnotTextEntry(canvas.source, canvas.dict, "Contents");
+    canvas.resources = FreeTextSetter(canvas.doc, text, style).Show(canvas.content, frame.width, frame.height);
+}
+
+}  // namespace tavro

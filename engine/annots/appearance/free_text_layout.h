@@ -1,0 +1,33 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/annots/appearance_text.h"
+#include "engine/api/free_text.h"
+
+namespace tavro {
+
+// Sets one text in one style: where its lines fall in a box, and the operators that show them there. The text has to
+// outlive it.
+class FreeTextSetter {
+  public:
+    // Without a document it is only looked at; see AppearanceText.
+    FreeTextSetter(TTavroPdfDoc* doc, std::u16string_view text, const TFreeTextStyle& style);
+
+    TFreeTextLayout Layout(double width, double height, size_t mostLines = SIZE_MAX);
+    // From the box's lower left corner. Gives the resources.
+    IPtr<IPdfDict> Show(ContentStreamWriter& content, double width, double height);
+
+  private:
+    double Width(std::u16string_view line);
+    double Padding(double width, double height) const;
+    double TextIndent() const;  // from the padding
+    double Room(double width, double height) const;
+
+    const std::u16string_view text_;
+    const TFreeTextStyle style_;
+    const double size_, scale_, lineStep_;
+    AppearanceText font_;
+};
+
+}  // namespace tavro

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/document/document.h"
+
+// The one generator of annotations' appearances, for screen, print and file. It draws from their entries alone.
+namespace tavro {
+
+enum class RectFit {
+    Tight,  // the rectangle becomes what the drawing needs
+    Grow    // it only grows to hold it
+};
+
+struct GeneratedAppearance {
+    IPtr<IPdfStreamObj> form;  // in the page's user space; its /BBox is `rect`
+    Rect rect;
+    Rect inner;  // where the shape or the text itself lies
+    bool isBlank = false;
+};
+
+// Nothing for a kind that is not drawn here. With a document, the fonts that the text needs are added to that. Without
+// one the appearance is only for looking at, and any thread may ask.
+std::optional<GeneratedAppearance> GenerateAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                                                           int pageRotation, TTavroPdfDoc* doc = nullptr,
+                                                           RectFit fit = RectFit::Grow);
+
+// A form that shows another one, which fills `box`; and one that lets it fade as a whole, whose content it becomes.
+IPtr<IPdfStreamObj> FormShowing(const char* name, const IPtr<IPdfObj>& form, const Rect& box);
+constexpr char kFadedName[] = "Faded";
+IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity);
+
+}  // namespace tavro

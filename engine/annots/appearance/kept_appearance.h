@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/annots/appearance/generated_appearance.h"
+
+// Keeps an annotation's /AP in step with its other entries.
+namespace tavro {
+
+// Generates it anew, and fits the rectangle to it. What shows more than the entries say stays: a stamp's picture, what
+// a caller has drawn, and the appearance of any kind that is not drawn here.
+void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit);
+// For a new /CA: what stays fades as a whole.
+void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot);
+void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
+bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
+// Opens a template as the appearance: its handle, or -1.
+int32_t CreateAnnotAP(TTavroPdfDoc& doc, int32_t handle);
+
+}  // namespace tavro

@@ -1,0 +1,296 @@
+#include "engine/annots/free_text_entries.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/annots/appearance_text.h"
+#include "engine/content/content_ops.h"
+#include "engine/cos/number_format.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using Declarations = std::map<std::string, std::string, std::less<>>;
+
+constexpr double kIndentStep = 18, kLargest = 10000;
+constexpr std::string_view kAlignments[] = {"left", "center", "right", "justify"};
+constexpr std::string_view kScripts[] = {"baseline", "super", "sub"};
+constexpr std::string_view kLists[] = {"none", "disc", "decimal"};
+constexpr std::string_view kHelveticaFaces[] = {"Helv", "HeBo", "HeOb", "HeBO"};  // bold counts 1, italic 2
+
+// Those that are written only when they differ from the default.
+constexpr struct {
+    const char* name;
+    double TFreeTextStyle::*field;
+    const char* unit;
+} kNumbers[] = {
+    {"letter-spacing", &TFreeTextStyle::charSpacing, "pt"}, {"word-spacing", &TFreeTextStyle::wordSpacing, "pt"},
+    {"margin-top", &TFreeTextStyle::spaceBefore, "pt"},     {"margin-bottom", &TFreeTextStyle::spaceAfter, "pt"},
+    {"baseline-shift", &TFreeTextStyle::rise, "pt"},        {"font-stretch", &TFreeTextStyle::horizontalScale, "%"},
+    {"line-height", &TFreeTextStyle::lineSpacing, ""}};
+
+std::string_view Trimmed(std::string_view text, std::string_view around = " \t\r\n") {
+    text.remove_prefix(std::min(text.find_first_not_of(around), text.size()));
+    return text.substr(0, text.find_last_not_of(around) + 1);
+}
+
+std::string_view TakeUpTo(std::string_view& text, char separator) {
+    const std::string_view taken = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(taken.size() + 1, text.size()));
+    return Trimmed(taken);
+}
+
+double LeadingNumber(std::string_view text, double fallback) {
+    double number = NAN;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return std::abs(number) <= kLargest ? number : fallback;
+}
+
+// "font: italic bold 'Some Family',serif 12pt", whose parts come in any order.
+void ExpandFont(std::string_view font, Declarations& declarations) {
+    std::string family;
+    while (!font.empty()) {
+        const std::string_view word = TakeUpTo(font, ' ');
+        if (word == "bold" || word == "italic") {
+            declarations[word == "bold" ? "font-weight" : "font-style"] = word;
+        } else if (word.ends_with("pt") && LeadingNumber(word, 0) > 0) {
+            declarations["font-size"] = word;
+        } else if (word != "normal") {
+            family.append(word).append(" ");
+        }
+    }
+    declarations["font-family"] = family;
+}
+
+Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    Declarations declarations;
+    const std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
+    for (std::string_view rest = css; !rest.empty();) {
+        std::string_view value = TakeUpTo(rest, ';');
+        const std::string name(TakeUpTo(value, ':'));
+        if (name == "font") {
+            ExpandFont(value, declarations);
+        } else if (!name.empty()) {
+            declarations[name] = Trimmed(value);
+        }
+    }
+    return declarations;
+}
+
+void WriteDeclarations(const IPtr<IPdfDict>& annotation, const Declarations& declarations) {
+    std::string css;
+    for (const auto& [name, value] : declarations) css += (css.empty() ? "" : "; ") + name + ":" + value;
+    annotation->Set("DS", NewPdfLitStr(EncodePdfText(base::DecodeUtf8(css))));
+}
+
+std::string CssColor(int32_t color) {
+    std::string text = "#";
+    for (const int shift : {0, 8, 16}) AppendHex(text, static_cast<uint32_t>(color) >> shift, 2);
+    return text;
+}
+
+int32_t ParseCssColor(std::string_view text, int32_t fallback) {
+    uint32_t rgb = 0;
+    if (text.size() != 7 || std::from_chars(text.data() + 1, text.data() + 7, rgb, 16).ptr != text.data() + 7)
+        return fallback;
+    return static_cast<int32_t>(rgb >> 16 | (rgb & 0xFF00) | (rgb & 0xFF) << 16);
+}
+
+template <class Code>
+void ReadKeyword(std::string_view value, std::span<const std::string_view> names, Code& code) {
+    if (const auto found = std::ranges::find(names, value); found != names.end()) {
+        code = static_cast<Code>(found - names.begin());
+    }
+}
+
+void ApplyDeclarations(Declarations css, TFreeTextStyle& style) {
+    if (std::string_view families = css["font-family"]; !Trimmed(families).empty()) {
+        const std::string_view family = Trimmed(TakeUpTo(families, ','), "'\"");
+        style.font = family == "Helvetica" ? u"" : base::DecodeUtf8(family);
+    }
+    if (const double size = LeadingNumber(css["font-size"], 0); size > 0) style.size = size;
+    style.bold |= css["font-weight"] == "bold" || LeadingNumber(css["font-weight"], 0) >= 600;
+    style.italic |= css["font-style"] == "italic";
+    style.color = ParseCssColor(css["color"], style.color);
+    style.underline = css["text-decoration"].find("underline") != std::string::npos;
+    style.strikeOut = css["text-decoration"].find("line-through") != std::string::npos;
+    ReadKeyword(css["text-align"], kAlignments, style.alignment);
+    ReadKeyword(css["vertical-align"], kScripts, style.script);
+    ReadKeyword(css["list-style-type"], kLists, style.list);
+    style.indent = static_cast<int32_t>(std::lround(std::max(0.0, LeadingNumber(css["margin-left"], 0)) / kIndentStep));
+    for (const auto& number : kNumbers) style.*number.field = LeadingNumber(css[number.name], style.*number.field);
+    if (css["line-height"].ends_with("pt")) style.lineSpacing /= style.size;
+    if (css["line-height"].ends_with("%")) style.lineSpacing /= 100;
+}
+
+Declarations DeclarationsOf(const TFreeTextStyle& style) {
+    Declarations css;
+    std::string family = base::EncodeUtf8(style.font);
+    std::erase_if(family, [](char c) { return c == ';' || c == ',' || c == '\''; });
+    css["font-family"] = family.empty() ? "Helvetica" : "'" + family + "'";
+    css["font-size"] = FormatReal(style.size) + "pt";
+    css["color"] = CssColor(style.color);
+    if (style.bold) css["font-weight"] = "bold";
+    if (style.italic) css["font-style"] = "italic";
+    if (style.underline) css["text-decoration"] = "underline";
+    if (style.strikeOut) css["text-decoration"] += style.underline ? " line-through" : "line-through";
+    const auto keyword = [&](const char* name, std::span<const std::string_view> names, size_t code) {
+        if (code > 0 && code < names.size()) css[name] = names[code];
+    };
+    keyword("text-align", kAlignments, static_cast<size_t>(style.alignment));
+    keyword("vertical-align", kScripts, static_cast<size_t>(style.script));
+    keyword("list-style-type", kLists, static_cast<size_t>(style.list));
+    if (style.indent > 0) css["margin-left"] = FormatReal(style.indent * kIndentStep) + "pt";
+    for (const auto& number : kNumbers) {
+        const double value = style.*number.field;
+        if (value != TFreeTextStyle().*number.field) css[number.name] = FormatReal(value) + number.unit;
+    }
+    return css;
+}
+
+// The colour that a default appearance sets for stroking; kNoColor when it sets none.
+int32_t StrokeColorOf(const std::string& defaultAppearance) {
+    int32_t color = kNoColor;
+    const std::shared_ptr<const PsrContent> content = ParseContentOps(defaultAppearance);
+    for (const PsrOp& op : content->ops) {
+        if (op.op != PsrOperator::StrokeRgb) continue;
+        color = *PackedColor({OperandNumberOr(op, 0, 0), OperandNumberOr(op, 1, 0), OperandNumberOr(op, 2, 0)});
+    }
+    return color;
+}
+
+void WriteDefaultAppearance(const IPtr<IPdfDict>& annotation, DefaultAppearance text, int32_t color, int32_t border) {
+    text.color = ColorComponents(color);
+    if (!(text.size > 0)) text.size = TFreeTextStyle().size;
+    const std::string stroking = border == kNoColor ? "" : ColorOperation(ColorComponents(border), true);
+    annotation->Set("DA", NewPdfLitStr(std::string(Trimmed(stroking)) + (stroking.empty() ? "" : " ") + text.Text()));
+    annotation->Remove("RC");  // readers would prefer the style in it
+}
+
+bool IsSlanted(double angle) {
+    return std::fmod(angle, 90) != 0;
+}
+
+bool IsSideways(double angle) {
+    return std::fmod(angle, 180) != 0;
+}
+
+}  // namespace
+
+TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    TFreeTextStyle style;
+    const std::string operations = GetStringBytes(source.ResolveKey(annotation, "DA"));
+    const DefaultAppearance text = ParseDefaultAppearance(operations);
+    if (const auto face = std::ranges::find(kHelveticaFaces, text.font); face != std::end(kHelveticaFaces)) {
+        style.bold = (face - kHelveticaFaces) & 1;
+        style.italic = (face - kHelveticaFaces) & 2;
+    } else {
+        style.font = base::DecodeUtf8(text.font);
+    }
+    if (text.size > 0 && text.size <= kLargest) style.size = text.size;
+    const int32_t color = style.color = PackedColor(text.color).value_or(0);
+    style.alignment = static_cast<TFreeTextAlign>(std::clamp<int64_t>(source.IntKey(annotation, "Q", 0), 0, 2));
+    ApplyDeclarations(ReadDeclarations(source, annotation), style);
+
+    style.fillColor = ColorEntry(source, annotation, "C");
+    const AnnotBorder border = ReadAnnotBorder(source, annotation);
+    if (border.width > 0) {
+        const int32_t stroking = StrokeColorOf(operations);
+        style.borderColor = stroking == kNoColor ? color : stroking;
+        style.borderWidth = border.width;
+    }
+    style.dashes.assign(border.dashes.begin(), border.dashes.end());
+    style.cloudIntensity = border.cloudIntensity;
+    return style;
+}
+
+void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style) {
+    // Readers that draw the text anew know these names without any resources.
+    DefaultAppearance text;
+    text.font = kHelveticaFaces[(style.bold ? 1 : 0) + (style.italic ? 2 : 0)];
+    text.size = style.size;
+    const bool hasBorder = style.borderColor != kNoColor && style.borderWidth > 0;
+    WriteDefaultAppearance(annotation, text, style.color, hasBorder ? style.borderColor : kNoColor);
+    WriteDeclarations(annotation, DeclarationsOf(style));
+    annotation->Set("Q", NewPdfInt(style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment));
+
+    SetColorEntry(annotation, "C", style.fillColor);
+    SetBorderEntry(source, annotation, "W", NewPdfReal(hasBorder ? style.borderWidth : 0));
+    SetBorderEntry(source, annotation, "S", NewPdfName(style.dashes.empty() ? "S" : "D"));
+    SetBorderEntry(source, annotation, "D", style.dashes.empty() ? nullptr : MakeRealArray(style.dashes));
+    SetBorderEffect(annotation, style.cloudIntensity);
+}
+
+void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color) {
+    const std::string old = GetStringBytes(source.ResolveKey(annotation, "DA"));
+    WriteDefaultAppearance(annotation, ParseDefaultAppearance(old), color, StrokeColorOf(old));
+    Declarations css = ReadDeclarations(source, annotation);
+    if (css.empty()) return;
+    css["color"] = CssColor(color);
+    WriteDeclarations(annotation, css);
+}
+
+TextFrame TextFrame::OfBox(const Rect& box, int pageRotation, double rotation) {
+    const double angle =
+        std::fmod(pageRotation + (std::abs(rotation) > 1e-6 && std::isfinite(rotation) ? rotation : 0), 360);
+    return {{(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2},
+            IsSideways(pageRotation) ? box.Height() : box.Width(),
+            IsSideways(pageRotation) ? box.Width() : box.Height(),
+            angle < 0 ? angle + 360 : angle};
+}
+
+Rect TextFrame::Box(int pageRotation) const {
+    return TextFrame{centre, width, height, static_cast<double>(pageRotation)}.Bounds();
+}
+
+double TextFrame::ShownRotation(int pageRotation) const {
+    const double rotation = std::remainder(angle - pageRotation, 360);
+    return rotation == -180 ? 180 : rotation;
+}
+
+Matrix TextFrame::ToPage() const {
+    return Matrix::Translate(-width / 2, -height / 2) * Rotation(angle) * Matrix::Translate(centre.x, centre.y);
+}
+
+TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const double angle = std::fmod(source.RealKey(annotation, "Rotate", 0), 360);
+    TextFrame frame =
+        TextFrame::OfBox(AnnotInnerRect(source, annotation), IsSlanted(angle) ? 0 : static_cast<int>(angle), 0);
+    // A rectangle around a slanted box does not always tell its sides.
+    const std::vector<double> sides = source.Numbers(source.ResolveKey(annotation, kTextBoxKey));
+    if (IsSlanted(angle) && sides.size() == 2 && sides[0] > 0 && sides[1] > 0)
+        frame = {frame.centre, sides[0], sides[1], angle};
+    return frame;
+}
+
+void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame) {
+    const TextFrame old = ReadTextFrame(source, annotation);
+    std::vector<Point> line = PointsOf(source, annotation->Get("CL"));
+    if (line.size() >= 2 && old.width > 0 && old.height > 0) {
+        const Point end = old.ToPage().Inverted().Apply(line.back());
+        const Matrix follow =
+            old.ToPage().Inverted() *
+            Matrix::Translate(end.x * (frame.width / old.width - 1), end.y * (frame.height / old.height - 1)) *
+            frame.ToPage();
+        for (size_t i = 1; i < line.size(); ++i) line[i] = follow.Apply(line[i]);
+        annotation->Set("CL", MakePointArray(line));
+    }
+    SetAnnotRects(annotation, frame.Bounds(), frame.Bounds());
+    const IPtr<IPdfObj> angle = IsSlanted(frame.angle) ? NewPdfReal(frame.angle) : NewPdfInt(RoundToInt(frame.angle));
+    SetOrRemove(annotation, "Rotate", frame.angle != 0 ? angle : nullptr);
+    SetOrRemove(annotation, kTextBoxKey, IsSlanted(frame.angle) ? MakeRealArray({frame.width, frame.height}) : nullptr);
+}
+
+void ScaleSlantedTextBox(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& stretch) {
+    const TextFrame frame = ReadTextFrame(source, annotation);
+    const double scale = std::min(stretch.a, stretch.d);
+    if (IsSlanted(frame.angle))
+        annotation->Set(kTextBoxKey, MakeRealArray({frame.width * scale, frame.height * scale}));
+}
+
+}  // namespace tavro

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/api/annotations.h"
+#include "engine/document/document.h"
+
+// Scales by which other readers measure a page (ISO 32000-2, 12.9). Texts are PDF text strings.
+namespace tavro {
+
+struct MeasureUnits {
+    std::string x, distance, area;
+};
+int32_t AddViewport(TTavroPdfDoc& doc, const std::string& name, const Rect& box);  // of the open page, from 1
+bool SetViewportMeasure(TTavroPdfDoc& doc, int32_t viewport, double factor, const MeasureUnits& units);
+
+bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement);
+bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnnotMeasurement& measurement);
+
+// The viewports that were added to a page, and one around each of its measurements. The latter are marked with
+// kViewportKey, by which the next save knows those that it replaces.
+std::vector<IPtr<IPdfDict>> NewViewports(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
+
+}  // namespace tavro
