@@ -1,7 +1,6 @@
 #include "app/shell/running_reader.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <mutex>
 #include <utility>
 
@@ -27,15 +26,10 @@ HandedOver& Inbox() {
     return inbox;
 }
 
-// Runs for tests and measurements keep to themselves.
-bool StandsAlone() {
-    return IsNoState() || std::getenv("TR_UI_SCRIPT");
-}
-
 }  // namespace
 
 bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
-    if (StandsAlone() || ReadPreference("multiInstance")) return false;
+    if (IsNoState() || ReadPreference("multiInstance")) return false;
     std::string message(1, '\0');  // each file has a zero before it
     for (const std::u16string& file : files) {
         if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';
@@ -44,7 +38,7 @@ bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
 }
 
 std::unique_ptr<base::MessageDoor> TakeFilesOfLaterStarts() {
-    if (StandsAlone()) return nullptr;
+    if (IsNoState()) return nullptr;
     return std::make_unique<base::MessageDoor>(kDoor, [](std::string message) {
         const std::lock_guard guard(Inbox().lock);
         Inbox().messages.push_back(std::move(message));

@@ -70,7 +70,10 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kStatusBarShow, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
         {cmd::kStatusBarHide, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
         {cmd::kFullScreen, ToggleFullScreen, Always, [] { return App().window.fullScreen; }},
-        {cmd::kZoomTo, [] {}},  // its menu sets the zoom itself
+        {cmd::kZoomTo,
+         [](int32_t percent) {
+             if (percent > 0) SetZoom(ZoomOfShownPercent(percent));
+         }},
         {cmd::kFirstPage, [] { GoToPage(1); }, IsBehindFirstPage},
         {cmd::kPreviousPage, [] { GoToPage(App().CurrentPage() - 1); }, IsBehindFirstPage},
         {cmd::kNextPage, [] { GoToPage(App().CurrentPage() + 1); }, IsBeforeLastPage},

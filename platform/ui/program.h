@@ -10,7 +10,6 @@ namespace desktop {
 // The connection to the desktop. main() holds one for as long as the program has windows; the thread that makes it is
 // the user-interface thread. There is nothing else to prepare: no awareness of resolutions, no control classes, no
 // modules. Everything runs without a display too, with QT_QPA_PLATFORM=offscreen.
-// TR_UI_SCRIPT names a file of user input that is played back while the program runs (see testing.h).
 class Session {
   public:
     Session(int argc, char** argv);

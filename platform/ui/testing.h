@@ -31,6 +31,7 @@ void Type(std::u16string_view text);
 void Pump();
 bool PumpUntil(const std::function<bool()>& condition, int milliseconds = 5000);
 // For what waits for its user: `action` runs in the loop of the dialog, menu or message box that the test opens next.
+// When none comes, the test program fails.
 void InNextDialog(std::function<void()> action);
 void After(int milliseconds, std::function<void()> action);
 
@@ -51,12 +52,5 @@ void SetDpi(int dpi);
 // Files dragged in from a file manager.
 void Drop(HWND window, int x, int y, const std::vector<std::string>& files);
 std::u16string VisibleTooltip();  // empty when there is none
-
-// A script is a text file, one step a line; "#" begins a comment. It waits for the program to be idle before each step.
-//   wait MS | size W H | key Ctrl+Shift+S | type TEXT | move X Y | click X Y [right|middle|double] [Ctrl+...]
-//   drag X Y X2 Y2 | wheel X Y DELTA [Ctrl+...] | shot FILE.png | dpi N | drop X Y FILE | close | exit CODE
-// Points are in the client area of the active window. `close` closes the main window as its user would; `exit` ends the
-// program at once. A line that cannot be read ends it with code 3.
-void StartScript(const std::string& path);
 
 }  // namespace desktop::testing

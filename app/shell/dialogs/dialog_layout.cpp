@@ -171,7 +171,7 @@ class Layout {
                 return std::max(line_, Px(16)) + Px(2);
             case Shape::Area:
                 if (item.className == u"EDIT") return lines * Measure(u"", FontOf(item)).cy + Px(12);
-                return (lines + (item.table ? 1 : 0)) * (line_ + Px(6)) + Px(4);
+                return (item.table ? (lines + 1) * (line_ + Px(8)) : lines * (line_ + Px(6))) + Px(4);
             case Shape::Fixed:
                 return Px(item.height);
             default:

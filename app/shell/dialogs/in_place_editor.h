@@ -11,6 +11,7 @@ namespace rireriredor {
 // A control of the desktop that lies over the page while something is typed or chosen, so that input methods, the
 // clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), the loss of the focus
 // and, where asked for, Tab commit. It hears of its control by itself, and passes the reader's shortcuts on.
+// Its package answers the hooks isTyping and commitTyping with IsOpen and Commit.
 class InPlaceEditor {
   public:
     enum class Kind { Line, Lines, Choice, Combo, List, MultiList };  // a Combo also takes any other text

@@ -366,11 +366,15 @@ HWND OpenMainWindow() {
     return main;
 }
 
-int RunMainWindow(const std::vector<std::u16string>& files) {
+void OpenFirstDocuments(const std::vector<std::u16string>& files) {
     for (const std::u16string& file : files) {
         if (!file.empty()) OpenDocument(file);
     }
     if (TabCount() > 1) ActivateTab(0);
+}
+
+int RunMainWindow(const std::vector<std::u16string>& files) {
+    OpenFirstDocuments(files);
     MSG message;
     while (GetMessageW(&message, nullptr, 0, 0) > 0) {
         TranslateMessage(&message);

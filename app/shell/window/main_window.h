@@ -9,7 +9,9 @@ namespace rireriredor {
 
 // Makes the main window and shows it where it was; null when that fails.
 HWND OpenMainWindow();
-// Opens the documents, shows the first and runs until the window is closed. The program's exit code.
+// Those of the command line; the first is shown.
+void OpenFirstDocuments(const std::vector<std::u16string>& files);
+// Opens them and runs until the window is closed. The program's exit code.
 int RunMainWindow(const std::vector<std::u16string>& files);
 
 }  // namespace rireriredor

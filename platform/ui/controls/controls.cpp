@@ -61,7 +61,7 @@ bool Control::eventFilter(QObject* object, QEvent* event) {
             if (object == widget) SizeChanged();
             return false;
         case QEvent::Paint:
-            if (object == widget) TakeColours();
+            TakeColours();  // also for the inner part: a widget that it covers is never painted
             return false;
         case QEvent::ToolTip:
             return ShowTooltip(this, static_cast<QHelpEvent*>(event)->pos());

@@ -58,6 +58,9 @@ class FlatStyle final : public QProxyStyle {
             case PM_ButtonShiftHorizontal:
             case PM_ButtonShiftVertical:
                 return 0;
+            case PM_CheckBoxLabelSpacing:
+            case PM_RadioButtonLabelSpacing:
+                return Scaled(6);
             case PM_MessageBoxIconSize:
                 return Scaled(36);
             case PM_MenuHMargin:
@@ -319,7 +322,7 @@ class FlatStyle final : public QProxyStyle {
         }
         const QRect arrow = subControlRect(CC_ComboBox, &option, SC_ComboBoxArrow, widget);
         const double reach = Scaled(4);
-        const QPointF middle = QRectF(arrow).center();
+        const QPointF middle(option.rect.right() - Scaled(11), QRectF(arrow).center().y());
         painter->save();
         painter->setRenderHint(QPainter::Antialiasing);
         painter->setPen(
@@ -406,6 +409,7 @@ QPalette PaletteOf(const Colours& colours) {
     for (auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText, QPalette::HighlightedText}) {
         palette.setColor(QPalette::Disabled, role, soft);
     }
+    palette.setColor(QPalette::Disabled, QPalette::Base, face);
     palette.setColor(QPalette::Disabled, QPalette::Highlight, ToColor(colours.border));
     return palette;
 }

@@ -12,7 +12,6 @@
 #include "platform/base/text.h"
 #include "platform/ui/controls/style.h"
 #include "platform/ui/screen.h"
-#include "platform/ui/testing.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/window_object.h"
@@ -145,7 +144,6 @@ Session::Session(int argc, char** argv) {
     RegisterControls();
     RegisterDialogClass();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
-    if (Has("TR_UI_SCRIPT")) testing::StartScript(std::getenv("TR_UI_SCRIPT"));
 }
 
 Session::~Session() {

@@ -36,7 +36,7 @@ TEST(Packages, AreAskedInTheirOrderAndHearNothingAfterTheEnd) {
     const TestFiles files;
     const auto since = [] { return std::exchange(heard, {}); };
     features::SetPackages(TwoPackages());
-    Reader reader;
+    Reader reader(Reader::Packages::AsSet);
     ui_test::PumpUntil([] { return App().window.panelsCreated; });
     EXPECT_EQ(since(), "init panels ");
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
@@ -99,7 +99,7 @@ TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
     typing.init = [](HWND) { pages::HasSearchableText.Offer([] { return true; }); };
     typing.commitTyping = [] { typedInto = ActivePath(); };
     features::SetPackages({typing});
-    Reader reader;
+    Reader reader(Reader::Packages::AsSet);
     const std::u16string first = files.Write("a.pdf", ThreePages());
     ASSERT_TRUE(OpenDocument(first));
     ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));

@@ -1,51 +1,38 @@
-#include <sys/wait.h>
-
-#include <cstdio>
 #include <sstream>
 
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "platform/base/message_door.h"
+#include "platform/base/process.h"
 #include "reader.h"
 
 // The program itself, as a process of its own.
 namespace rireriredor {
 namespace {
 
-struct Ended {
-    int code;
-    std::string output;
-};
-
-Ended Start(const std::string& environment, const std::u16string& file) {
-    const std::string command = environment + " timeout 20 '" READER_PROGRAM "' '" + base::EncodeUtf8(file) + "' 2>&1";
-    FILE* const pipe = popen(command.c_str(), "r");
-    std::string output;
-    for (int c; (c = std::fgetc(pipe)) != EOF;) output += static_cast<char>(c);
-    const int status = pclose(pipe);
-    return {WEXITSTATUS(status), output};
-}
-
 TEST(Program, StartsItsPackagesInOrderAndRemembersThePage) {
     const TestFiles files;
     const std::u16string path = files.Write("a.pdf", ThreePages());
-    const std::string script = "TR_UI_SCRIPT=" + base::EncodeUtf8(files.Write("script", "key 2\nkey Enter\nclose\n"));
     const std::string settings = base::Directory(base::EncodeUtf8(path));
-    const auto stored = [&] { return std::system(("grep -rq 'a.pdf=text:2 ' " + settings).c_str()) == 0; };
+    const auto stored = [&] { return base::RunProgram({"grep", {"-rq", "a.pdf=text:2 ", settings}}).Succeeded(); };
+    const auto start = [&](std::vector<std::string> environment) {
+        environment.push_back("XDG_CONFIG_HOME=" + settings);
+        return base::RunProgram({READER_TOOL, {"-", base::EncodeUtf8(path)}, environment, "key 2\nkey Enter\nclose\n"});
+    };
 
-    Ended run = Start("XDG_CONFIG_HOME=" + settings + " TR_NOSTATE=1 TR_OPEN_TIMING=1 TR_DIAG=1 " + script, path);
-    EXPECT_EQ(run.code, 0) << run.output;
+    base::ProgramResult run = start({"TR_NOSTATE=1", "TR_OPEN_TIMING=1", "TR_DIAG=1"});
+    EXPECT_TRUE(run.Succeeded()) << run.errors;
     std::string packages;
-    std::istringstream words(run.output);
+    std::istringstream words(run.output + run.errors);
     for (std::string word; words >> word;) {
         if (word == "[init]" && words >> word) packages += word + " ";
     }
     EXPECT_EQ(packages, "write tools comments layout view readaloud panels forms pages protect misc ");
     EXPECT_FALSE(stored());
 
-    run = Start("XDG_CONFIG_HOME=" + settings + " " + script, path);
-    EXPECT_EQ(run.code, 0) << run.output;
-    EXPECT_EQ(run.output.find("[init]"), std::string::npos);
+    run = start({});
+    EXPECT_TRUE(run.Succeeded());
+    EXPECT_EQ(run.output + run.errors, "");
     EXPECT_TRUE(stored());
 }
 
@@ -57,7 +44,7 @@ TEST(Program, ASecondStartHandsItsFileOverUnlessEachIsToHaveAWindow) {
     WritePreference("multiInstance", true);
     EXPECT_FALSE(HandOverToRunningReader({path}));
     WritePreference("multiInstance", false);
-    EXPECT_EQ(Start("", path).code, 0);
+    EXPECT_TRUE(base::RunProgram({READER_PROGRAM, {base::EncodeUtf8(path)}}).Succeeded());
     EXPECT_TRUE(ui_test::PumpUntil([&] { return App().document.path == path; }));
 }
 

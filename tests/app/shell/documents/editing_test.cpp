@@ -35,12 +35,10 @@ TEST(Editing, ChangesCanBeUndoneAndRedone) {
     // A step that fails says so and can be tried again.
     PushUndo({u"Stubborn", [] { return false; }, {}, 0});
     EXPECT_FALSE(CanRedo());
-    ui_test::InNextDialog([] { ui_test::Key(VK_RETURN); });
-    EXPECT_FALSE(Undo());
+    RunSteps({[] { EXPECT_FALSE(Undo()); }, "press OK"});
     EXPECT_TRUE(CanUndo());
     for (size_t i = 0; i < kUndoSteps + 5; ++i) PushUndo({u"step", {}, {}, 0});
     EXPECT_EQ(App().document.undo.size(), kUndoSteps);
-    App().document.dirty = false;  // nobody wants to be asked
 }
 
 TEST(Editing, ClosingAsksForUnsavedChanges) {
@@ -48,12 +46,9 @@ TEST(Editing, ClosingAsksForUnsavedChanges) {
     Reader reader;
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
     App().document.dirty = true;
-    ui_test::InNextDialog([] { ui_test::Key(VK_ESCAPE); });
-    CloseTab(0);
+    RunSteps({"command close", "expect Save changes to a.pdf?", "key Esc"});
     EXPECT_EQ(TabCount(), 1);
-    reader.WaitForFocus();
-    ui_test::InNextDialog([] { ui_test::Key('N', ui_test::kAlt); });
-    CloseTab(0);
+    RunSteps({"command close", "press No"});
     EXPECT_EQ(TabCount(), 0);
 }
 

@@ -73,7 +73,7 @@ TEST(Opening, TellsOfPagesThatAreLost) {
     const std::string whole = ThreePages();
     // A download that broke off before the last page.
     const std::u16string path = files.Write("cut.pdf", whole.substr(0, whole.find("8 0 obj")));
-    EXPECT_TRUE(Answering(VK_RETURN, [&] { EXPECT_TRUE(OpenDocument(path)); }));
+    RunSteps({[&] { EXPECT_TRUE(OpenDocument(path)); }, "press OK"});
     EXPECT_EQ(App().document.working.pageCount, 2);
     EXPECT_EQ(FindDocumentFacts(App().document.working.document)->missingPages, 1);
 }
@@ -86,7 +86,7 @@ TEST(Opening, AFailureChangesNothing) {
     for (const std::u16string& path :
          {files.Write("empty.pdf", ""), files.Write("text.pdf", "Dear reader"), good + u".gone",
           files.Write("none.pdf", PagesPdf({})), good.substr(0, good.rfind(u'/'))}) {
-        EXPECT_TRUE(Answering(VK_RETURN, [&] { EXPECT_FALSE(OpenDocument(path)); }));
+        RunSteps({[&] { EXPECT_FALSE(OpenDocument(path)); }, "press OK"});
         reader.WaitForFocus();
         EXPECT_TRUE(TabCount() == 1 && App().hasDocument && App().document.path == good);
     }

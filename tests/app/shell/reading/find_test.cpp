@@ -45,7 +45,7 @@ TEST(Find, VisitsEveryMatchOverTheEndAndRound) {
         EXPECT_EQ(visit(u"Needle", true, true), "2.0 2.0 2.0 2.0 ");
         RotateView(90);
     }
-    EXPECT_TRUE(Answering(VK_RETURN, [] { Find(u"NEEDLE", true, true); }));
+    RunSteps({[] { Find(u"NEEDLE", true, true); }, "press OK"});
 }
 
 // Pages that take a while to read, the last one with the word "end".

@@ -7,14 +7,11 @@
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
-#include "platform/ui/testing.h"
-#include "platform/ui/windows/input.h"
+#include "reader/reader_test.h"
 #include "small_pdf.h"
 
 namespace rireriredor {
 namespace {
-
-namespace ui_test = desktop::testing;
 
 // Half a letter, lying: its left half is red, its right one blue.
 const std::string kFile = SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -54,15 +51,10 @@ TEST(PagePrinting, FillsThePaperOfAPrinter) {
     const OpenedPdf opened(kFile);
     const base::TemporaryFolder folder;
     const std::u16string path = base::DecodeUtf8(folder.Path() + "/printed.pdf");
-    ui_test::InNextDialog([&] {
-        ui_test::Key('F', ui_test::kAlt);  // "Output file"
-        ui_test::Key('A', ui_test::kControl);
-        ui_test::Type(path);
-        ui_test::Key(VK_RETURN);
-    });
+    const Reader reader;
     PRINTDLGW dialog;
     dialog.Flags = PD_RETURNDC | PD_NOSELECTION;
-    ASSERT_TRUE(PrintDlgW(&dialog));
+    ASSERT_TRUE(RunSteps({[&] { EXPECT_TRUE(PrintDlgW(&dialog)); }, "file " + base::EncodeUtf8(path)}));
     const DOCINFOW job;
     ASSERT_GT(StartDocW(dialog.hDC, &job), 0);
     ASSERT_GT(StartPage(dialog.hDC), 0);

@@ -11,15 +11,11 @@
 #include <QUrl>
 #include <QWheelEvent>
 #include <QWindow>
-#include <charconv>
 #include <cstdio>
 #include <cstdlib>
-#include <memory>
-#include <sstream>
 
-#include "platform/base/files.h"
-#include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/dialog_testing.h"
 #include "platform/ui/screen.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
@@ -173,27 +169,30 @@ bool PumpUntil(const std::function<bool()>& condition, int milliseconds) {
 
 namespace {
 
-// Whether something waits for its user: a menu, one of the desktop's dialogs, or one of ours over its disabled owner.
-bool DialogIsOpen() {
-    if (QApplication::activePopupWidget()) return true;
-    const QWidget* modal = QApplication::activeModalWidget();
-    if (modal) return modal->isActiveWindow();
-    const Window* window = Find(GetActiveWindow());
-    return window && window->parent && !window->parent->enabled;
+constexpr int kPollMilliseconds = 10, kMostPolls = 1500;
+int awaitedDialogs = 0;
+
+void NoDialogCame() {
+    std::fputs("A dialog that the test waited for did not come.\n", stderr);
+    std::fflush(nullptr);
+    std::_Exit(1);
 }
 
-// It becomes active when the desktop says so, and has a second for that.
-void WhenOpened(std::function<void()> action, int tries) {
-    QTimer::singleShot(10, qApp, [action = std::move(action), tries]() mutable {
-        if (DialogIsOpen() || tries == 0) return action();
-        WhenOpened(std::move(action), tries - 1);
+void WhenOpened(std::function<void()> action, int pollsLeft) {
+    After(kPollMilliseconds, [action = std::move(action), pollsLeft]() mutable {
+        if (pollsLeft == 0) NoDialogCame();
+        if (!WaitingForUser().identity || !TakeKeyboard()) return WhenOpened(std::move(action), pollsLeft - 1);
+        --awaitedDialogs;
+        action();
     });
 }
 
 }  // namespace
 
 void InNextDialog(std::function<void()> action) {
-    WhenOpened(std::move(action), 100);
+    [[maybe_unused]] static const int checkedAtTheEnd = std::atexit([] { awaitedDialogs ? NoDialogCame() : void(); });
+    ++awaitedDialogs;
+    WhenOpened(std::move(action), kMostPolls);
 }
 
 void After(int milliseconds, std::function<void()> action) {
@@ -250,180 +249,6 @@ std::u16string VisibleTooltip() {
 
 void SetDpi(int dpi) {
     SetScreenDpi(dpi);
-}
-
-// --- Scripts ---------------------------------------------------------------------------------------------------------
-
-namespace {
-
-struct KeyName {
-    const char* name;
-    int virtualKey;
-};
-constexpr KeyName kKeyNames[] = {
-    {"Tab", VK_TAB},       {"Enter", VK_RETURN}, {"Esc", VK_ESCAPE},    {"Space", VK_SPACE},   {"PageUp", VK_PRIOR},
-    {"PageDown", VK_NEXT}, {"Home", VK_HOME},    {"End", VK_END},       {"Left", VK_LEFT},     {"Right", VK_RIGHT},
-    {"Up", VK_UP},         {"Down", VK_DOWN},    {"Insert", VK_INSERT}, {"Delete", VK_DELETE}, {"Backspace", VK_BACK},
-    {"+", VK_OEM_PLUS},    {"-", VK_OEM_MINUS}};
-
-// "Ctrl+Shift+S"; without a key only the modifiers. False when it makes no sense.
-bool ReadKey(std::string text, int& key, unsigned& modifiers) {
-    static constexpr std::pair<std::string_view, unsigned> kPrefixes[] = {
-        {"Ctrl+", kControl}, {"Shift+", kShift}, {"Alt+", kAlt}};
-    modifiers = kNone;
-    key = 0;
-    for (bool again = true; again;) {
-        again = false;
-        for (auto [prefix, modifier] : kPrefixes) {
-            if (!text.starts_with(prefix)) continue;
-            text.erase(0, prefix.size());
-            modifiers |= modifier;
-            again = true;
-        }
-    }
-    if (text.empty()) return true;
-    if (text.size() == 1 && std::isalnum(static_cast<unsigned char>(text[0]))) key = std::toupper(text[0]);
-    if (text.size() > 1 && text[0] == 'F') {
-        if (const auto number = base::ParseInteger(text.substr(1))) key = VK_F1 + static_cast<int>(*number) - 1;
-    }
-    for (const KeyName& known : kKeyNames) {
-        if (text == known.name) key = known.virtualKey;
-    }
-    return key != 0;
-}
-
-class Script {
-  public:
-    explicit Script(const std::string& text) : lines_(text) { Next(10); }
-
-  private:
-    // Steps run from a timer of Qt's, so they go on while a dialog or a menu is open.
-    void Next(int delay) {
-        QTimer::singleShot(delay, qApp, [this] { Step(); });
-    }
-
-    void Step() {
-        if (!ActiveFrame() && ++waited_ < 200) return Next(10);  // something is opening or closing
-        waited_ = 0;
-        std::string line;
-        if (!std::getline(lines_, line)) return;
-        ++number_;
-        int delay = 10;
-        if (!line.empty() && line[0] != '#') {
-            std::istringstream words(line);
-            std::string verb;
-            words >> verb;
-            // The next step is planned first: this one may open something and not come back for a while.
-            if (verb == "wait") {
-                words >> delay;
-                return Next(delay);
-            }
-            Next(delay);
-            if (!Run(verb, words)) {
-                std::fprintf(stderr, "script line %d: %s\n", number_, line.c_str());
-                std::_Exit(3);
-            }
-            return;
-        }
-        Next(0);
-    }
-
-    bool Run(const std::string& verb, std::istringstream& words) {
-        const HWND window = GetActiveWindow();
-        const QWidget* frame = ActiveFrame();
-        const QPoint origin = window ? ScreenPoint(window, 0, 0) : frame ? frame->mapToGlobal(QPoint(0, 0)) : QPoint();
-        int x = 0, y = 0;
-        std::string word;
-        if (verb == "key") {
-            int key;
-            unsigned modifiers;
-            if (!(words >> word) || !ReadKey(word, key, modifiers) || !key) return false;
-            Key(key, modifiers);
-        } else if (verb == "type") {
-            std::getline(words >> std::ws, word);
-            Type(base::DecodeUtf8(word));
-        } else if (verb == "size") {
-            if (!(words >> x >> y)) return false;
-            return SetWindowPos(window, nullptr, 0, 0, x, y, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-        } else if (verb == "shot") {
-            return (words >> word) && SaveScreenshot(nullptr, word);
-        } else if (verb == "dpi") {
-            if (!(words >> x)) return false;
-            SetDpi(x);
-        } else if (verb == "close") {
-            for (Window* top : TopLevelWindows()) {
-                if (!top->parent && top->visible) return PostMessageW(top->handle, WM_CLOSE, 0, 0);
-            }
-        } else if (verb == "exit") {
-            words >> x;
-            std::fflush(nullptr);
-            std::_Exit(x);
-        } else {
-            if (!(words >> x >> y)) return false;
-            return Mouse(verb, origin + QPoint(x, y), origin, words);
-        }
-        return true;
-    }
-
-    static bool Mouse(const std::string& verb, QPoint at, QPoint origin, std::istringstream& words) {
-        int x = 0, y = 0;
-        if (verb == "drop") {
-            std::string file;
-            std::getline(words >> std::ws, file);
-            Drop(nullptr, at.x(), at.y(), {file});
-            return !file.empty();
-        }
-        if (verb == "drag" && !(words >> x >> y)) return false;
-        if (verb == "wheel" && !(words >> x)) return false;
-        Button button = Button::Left;
-        unsigned modifiers = kNone;
-        bool twice = false;
-        for (std::string word; words >> word;) {
-            int key = 0;
-            if (word == "right") {
-                button = Button::Right;
-            } else if (word == "middle") {
-                button = Button::Middle;
-            } else if (word == "double") {
-                twice = true;
-            } else if (!ReadKey(word, key, modifiers) || key) {
-                return false;
-            }
-        }
-        if (verb == "move") {
-            MoveMouse(nullptr, at.x(), at.y(), modifiers);
-        } else if (verb == "click") {
-            twice ? DoubleClick(nullptr, at.x(), at.y()) : Click(nullptr, at.x(), at.y(), button, modifiers);
-        } else if (verb == "wheel") {
-            Wheel(nullptr, at.x(), at.y(), x, modifiers);
-        } else if (verb == "drag") {
-            const QPoint end = origin + QPoint(x, y);
-            PressMouse(nullptr, at.x(), at.y(), button, modifiers);
-            for (int i = 1; i <= 8; ++i) {
-                const QPoint between = at + (end - at) * i / 8;
-                MoveMouse(nullptr, between.x(), between.y(), modifiers);
-            }
-            ReleaseMouse(nullptr, end.x(), end.y(), button, modifiers);
-        } else {
-            return false;
-        }
-        return true;
-    }
-
-    std::istringstream lines_;
-    int number_ = 0, waited_ = 0;
-};
-
-}  // namespace
-
-void StartScript(const std::string& path) {
-    static std::unique_ptr<Script> script;
-    const std::optional<std::string> text = base::ReadWholeFile(path);
-    if (!text) {
-        std::fprintf(stderr, "script %s cannot be read\n", path.c_str());
-        std::_Exit(3);
-    }
-    script = std::make_unique<Script>(*text);
 }
 
 }  // namespace desktop::testing
