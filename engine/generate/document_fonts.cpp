@@ -46,14 +46,6 @@ int32_t AddFont(TTavroPdfDoc& doc, FontRecord font) {
     return doc.fonts.fonts.back().id - 1;
 }
 
-int32_t StandardFont(TTavroPdfDoc& doc, const std::string& name) {
-    const int32_t known = FindFont(doc, [&](const FontRecord& f) { return f.IsStandard() && f.fontName == name; });
-    if (known >= 0) return known;
-    FontRecord font;
-    font.fontName = name;
-    return AddFont(doc, std::move(font));
-}
-
 // The index of the program with this key, which is read when the document doesn't have it yet; -1 when it can't be
 // used.
 template <class Read>
@@ -233,6 +225,14 @@ const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& f
     const auto [known, isNew] = doc.fonts.fileOfFamily.try_emplace({family, style & (kStyleBold | kStyleItalic)});
     if (isNew) known->second = FindSystemFontFile(family, style);
     return known->second;
+}
+
+int32_t StandardFont(TTavroPdfDoc& doc, const std::string& name) {
+    const int32_t known = FindFont(doc, [&](const FontRecord& f) { return f.IsStandard() && f.fontName == name; });
+    if (known >= 0) return known;
+    FontRecord font;
+    font.fontName = name;
+    return AddFont(doc, std::move(font));
 }
 
 int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold, bool italic) {

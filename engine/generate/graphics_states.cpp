@@ -18,7 +18,7 @@ constexpr std::array<const char*, 4> kIntents{"AbsoluteColorimetric", "Perceptua
 
 }  // namespace
 
-int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
+IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings) {
     const IPtr<IPdfDict> state = NewPdfDict();
     const auto setFlag = [&](const char* key, int32_t flag) {
         if (flag == 0 || flag == 1) state->Set(key, NewPdfBool(flag == 1));
@@ -44,7 +44,11 @@ int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
         state->Set("RI", NewPdfName(kIntents[intent]));
     }
     if (settings.noSoftMask) state->Set("SMask", NewPdfName("None"));
-    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
+    return state;
+}
+
+int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
+    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(NewExtGState(settings)))});
     return static_cast<int32_t>(doc.resources.extGStates.size());
 }
 

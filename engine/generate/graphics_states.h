@@ -18,6 +18,8 @@ struct ExtGStateSettings {
     bool noSoftMask = false;  // ends one that is in force
 };
 
+IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings);
+
 // Handles count from 1.
 int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings);
 bool SetExtGState(TTavroPdfDoc& doc, int32_t handle);

@@ -7,16 +7,25 @@
 #include <string_view>
 
 #include "engine/api/geometry.h"
+#include "engine/generate/patterns.h"
 
 namespace tavro {
 
 // What a converted drawing needs besides its content. Each call makes a resource that the content may name from then on
 // and gives its name; an empty answer, or no function at all, draws without it.
 struct SvgHost {
+    std::function<std::string()> DefaultFontName;  // Helvetica, with the codes of Latin-1
     std::function<std::string(double fillOpacity, double strokeOpacity, int32_t blendMode)> MakeExtGState;
+    std::function<std::string(std::string_view file)> MakeImage;
     // Content as a transparency group; the answer is content that shows it.
     std::function<std::string(const std::string& content, const Rect& box, double opacity, int32_t blendMode)>
         MakeGroup;
+    // The matrices lead from the pattern's space to the content.
+    std::function<std::string(const Gradient& gradient, const Matrix& matrix)> MakeShadingPattern;
+    std::function<std::string(const std::string& cell, double width, double height, const Matrix& matrix)>
+        MakeTilingPattern;
+    // A graphics state whose soft mask is the luminosity of the content.
+    std::function<std::string(const std::string& content, const Rect& box)> MakeSoftMask;
     std::array<double, 3> currentColor{0, 0, 0};  // what "currentColor" means, 0 to 1
 };
 

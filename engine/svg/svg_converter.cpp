@@ -2,18 +2,19 @@
 
 #include <algorithm>
 
-#include "engine/cos/number_format.h"
 #include "engine/svg/svg_syntax.h"
-#include "platform/base/numbers.h"
 
 namespace tavro {
 namespace {
 
 constexpr int kDeepestElement = 256;
-constexpr size_t kDeepestUse = 32;
-constexpr size_t kMostReusedBytes = size_t{32} << 20;  // a few elements that use each other can stand for billions
+constexpr size_t kDeepestReference = 32;
+// A few elements that refer to each other can stand for billions. What is read and written through references is paid
+// for in bytes, and each element costs some of its own.
+constexpr size_t kBudget = size_t{16} << 20, kElementCost = 256;
 
 constexpr std::string_view kGroups[] = {"g", "a", "switch"};
+constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
 // These are drawn where others refer to them, if at all.
 constexpr std::string_view kNonRendering[] = {"defs",   "symbol", "pattern",  "marker", "clippath",
                                               "mask",   "title",  "metadata", "style",  "lineargradient",
@@ -30,27 +31,67 @@ double ViewportSide(const SvgNode& node, std::string_view name) {
     return side > 0 ? side : 100;
 }
 
-std::string Coordinates(Point p) {
-    return FormatRealDecimals(p.x, 3) + ' ' + FormatRealDecimals(p.y, 3);
-}
-
 }  // namespace
 
-SvgConverter::SvgConverter(const std::vector<SvgNode>& nodes, const Rect& rootBox, const SvgHost& host)
-    : nodes_(nodes),
-      idIndex_(BuildSvgIdIndex(nodes)),
+SvgConverter::SvgConverter(const SvgTree& tree, const Rect& rootBox, const SvgHost& host)
+    : tree_(tree),
       host_(host),
-      styles_{nodes_, idIndex_, std::hypot(rootBox.Width(), rootBox.Height()) / std::sqrt(2.0), host.currentColor} {}
+      styles_{tree, std::hypot(rootBox.Width(), rootBox.Height()) / std::sqrt(2.0), host.currentColor} {}
 
-void SvgConverter::DrawRoot(const Matrix& toContent) {
-    SvgStyle style;
-    style.transform = toContent;
-    const SvgNode& root = nodes_.front();
-    DrawGroup(root, style, {}, [&](const SvgStyle& inside) { DrawChildren(root, inside); });
+std::string SvgConverter::DrawRoot(const Matrix& toContent) {
+    const SvgNode& root = tree_.Root();
+    DrawGroup(root, SvgStyle::In(toContent), {}, [&](const SvgStyle& inside) { DrawChildren(root, inside); });
+    return std::move(drawn_.content);
+}
+
+bool SvgConverter::Admits(const SvgNode& node) {
+    if (depth_ >= kDeepestElement || IsAmong(kNonRendering, node.name)) return false;
+    return Affords(node) && !IsSvgKeyword(ReadSvgProperty(node, "display").value_or(""), "none");
+}
+
+bool SvgConverter::Affords(const SvgNode& node) {
+    if (references_.empty() || spent_ > kBudget) return references_.empty();
+    spent_ += kElementCost + node.text.size() + node.children.size();
+    for (const auto& [name, value] : node.attributes) {
+        spent_ += name.size() + (node.name == "image" && name.ends_with("href") ? 0 : value.size());  // decoded once
+    }
+    return true;
+}
+
+void SvgConverter::Write(std::string_view operators) {
+    if (!references_.empty()) spent_ += operators.size();
+    drawn_.content += operators;
+}
+
+void SvgConverter::FollowReference(const SvgNode* target, const std::function<void()>& draw) {
+    if (!target || references_.size() >= kDeepestReference || std::ranges::count(references_, target)) return;
+    references_.push_back(target);
+    if (Affords(*target)) draw();
+    references_.pop_back();
+}
+
+SvgConverter::Drawn SvgConverter::CaptureContent(const Matrix& userSpace, const std::function<void()>& draw) {
+    Drawn outside = std::exchange(drawn_, {});
+    drawn_.toUserSpace = userSpace.Inverted();
+    draw();
+    return std::exchange(drawn_, std::move(outside));
+}
+
+void SvgConverter::ExtendBounds(const Rect& box, const Matrix& userSpace, double reach) {
+    const Rect painted = userSpace.Apply(box);
+    drawn_.painted = drawn_.painted.United({painted.x0 - reach, painted.y0 - reach, painted.x1 + reach, painted.y1 + reach});
+    drawn_.objectBox = drawn_.objectBox.United((userSpace * drawn_.toUserSpace).Apply(box));
+}
+
+void SvgConverter::Place(const Drawn& captured, std::string_view content) {
+    Write(content);
+    if (captured.objectBox == kSvgNowhere) return;
+    ExtendBounds(captured.objectBox, captured.toUserSpace.Inverted());
+    drawn_.painted = drawn_.painted.United(captured.painted);
 }
 
 void SvgConverter::DrawElement(const SvgNode& node, const SvgStyle& parent) {
-    if (depth_ >= kDeepestElement || IsAmong(kNonRendering, node.name) || IsReusedTooMuch(node)) return;
+    if (!Admits(node)) return;
     ++depth_;
     if (node.name == "use") {
         DrawUse(node, parent);
@@ -58,39 +99,33 @@ void SvgConverter::DrawElement(const SvgNode& node, const SvgStyle& parent) {
         DrawNestedSvg(node, parent);
     } else if (IsAmong(kGroups, node.name)) {
         DrawGroup(node, parent, {}, [&](const SvgStyle& style) { DrawChildren(node, style); });
+    } else if (IsAmong(kShapes, node.name)) {
+        DrawLeaf(node, parent, &SvgConverter::DrawShape);
+    } else if (node.name == "text") {
+        DrawLeaf(node, parent, &SvgConverter::WriteText);
+    } else if (node.name == "image") {
+        DrawLeaf(node, parent, &SvgConverter::WriteImage);
     } else {
-        SvgStyle style = parent;
-        ApplyPresentationAttributes(styles_, node, style);
-        SvgPathWriter path(style.transform);
-        if (WriteSvgShape(node, path)) {
-            PaintShape(node, style, path);
-        } else {
-            DrawChildren(node, parent);
-        }
+        DrawChildren(node, parent);
     }
     --depth_;
 }
 
 void SvgConverter::DrawChildren(const SvgNode& node, const SvgStyle& style) {
-    for (const int32_t child : node.children) DrawElement(nodes_[static_cast<size_t>(child)], style);
+    for (const int32_t child : node.children) DrawElement(tree_.At(child), style);
 }
 
-bool SvgConverter::IsReusedTooMuch(const SvgNode& node) {
-    if (useStack_.empty()) return false;
-    reusedBytes_ += sizeof node;
-    for (const auto& [name, value] : node.attributes) reusedBytes_ += value.size();
-    return reusedBytes_ > kMostReusedBytes;
+void SvgConverter::DrawLeaf(const SvgNode& node, const SvgStyle& parent, LeafDrawing draw) {
+    SvgStyle style = parent;
+    ApplyPresentationAttributes(styles_, node, style);
+    if (style.visible) DrawMaskedAndClipped(node, style.transform, [&] { (this->*draw)(node, style); });
 }
 
 void SvgConverter::DrawNestedSvg(const SvgNode& node, const SvgStyle& parent) {
     const double width = ViewportSide(node, "width"), height = ViewportSide(node, "height");
     const Point origin{GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")};
     DrawGroup(node, parent, origin, [&](const SvgStyle& style) {
-        if (!base::EqualsNoCaseAsciiCStr(TrimSvg(GetSvgAttribute(node, "overflow").value_or("")), "visible")) {
-            SvgPathWriter viewport(style.transform);
-            viewport.WriteRoundedRect({0, 0, width, height}, 0, 0);
-            content_ += viewport.Text() + "h W n\n";
-        }
+        ClipToViewport(node, width, height, style.transform);
         SvgStyle inside = style;
         inside.transform =
             SvgViewBoxTransform(node, width, height, ReadSvgViewBox(node).value_or(Rect())).matrix * style.transform;
@@ -99,17 +134,11 @@ void SvgConverter::DrawNestedSvg(const SvgNode& node, const SvgStyle& parent) {
 }
 
 void SvgConverter::DrawUse(const SvgNode& node, const SvgStyle& parent) {
-    const auto href = GetSvgAttribute(node, "href");
-    const std::string_view reference = TrimSvg(href ? *href : GetSvgAttribute(node, "xlink:href").value_or(""));
-    const auto found = reference.starts_with('#') ? idIndex_.find(reference.substr(1)) : idIndex_.end();
-    if (found == idIndex_.end() || useStack_.size() >= kDeepestUse) return;
-    const SvgNode& target = nodes_[static_cast<size_t>(found->second)];
-    if (std::find(useStack_.begin(), useStack_.end(), &target) != useStack_.end()) return;
-
-    useStack_.push_back(&target);
+    const SvgNode* target = tree_.HrefTarget(node);
     const Point origin{GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")};
-    DrawGroup(node, parent, origin, [&](const SvgStyle& style) { DrawReferenced(target, node, style); });
-    useStack_.pop_back();
+    FollowReference(target, [&] {
+        DrawGroup(node, parent, origin, [&](const SvgStyle& style) { DrawReferenced(*target, node, style); });
+    });
 }
 
 void SvgConverter::DrawReferenced(const SvgNode& target, const SvgNode& use, const SvgStyle& style) {
@@ -127,9 +156,9 @@ void SvgConverter::DrawGroup(const SvgNode& node, const SvgStyle& parent, Point 
     SvgStyle style = parent;
     ApplyPresentationAttributes(styles_, node, style);
     style.transform = Matrix::Translate(origin.x, origin.y) * style.transform;
-    content_ += "q\n";
-    DrawComposited(style, draw);
-    content_ += "Q\n";
+    Write("q\n");
+    DrawMaskedAndClipped(node, style.transform, [&] { DrawComposited(style, draw); });
+    Write("Q\n");
 }
 
 // Opacity and blend mode hold for the group as a whole. Without a host that makes groups they hold for each thing in
@@ -138,15 +167,13 @@ void SvgConverter::DrawComposited(SvgStyle style, const Drawing& draw) {
     if (!host_.MakeGroup || (style.opacity >= 0.999 && style.blendMode == 0)) return draw(style);
     const double opacity = std::exchange(style.opacity, 1);
     const int32_t blendMode = std::exchange(style.blendMode, 0);
+    const Drawn inside = CaptureContent(style.transform, [&] { draw(style); });
+    if (!inside.painted.IsEmpty()) Place(inside, AsGroup(inside, opacity, blendMode));
+}
 
-    std::string outside = std::exchange(content_, {});
-    const Rect boundsOutside = std::exchange(bounds_, kSvgNowhere);
-    draw(style);
-    const std::string inside = std::exchange(content_, std::move(outside));
-    const Rect box = std::exchange(bounds_, boundsOutside.United(bounds_));
-    if (box.IsEmpty()) return;
-    const std::string group = host_.MakeGroup(inside, box, opacity, blendMode);
-    content_ += group.empty() ? inside : group;
+std::string SvgConverter::AsGroup(const Drawn& captured, double opacity, int32_t blendMode) const {
+    const std::string group = host_.MakeGroup ? host_.MakeGroup(captured.content, captured.painted, opacity, blendMode) : "";
+    return group.empty() ? captured.content : group;
 }
 
 namespace {
@@ -179,18 +206,17 @@ std::optional<RootSize> SvgIntrinsicSize(const std::vector<SvgNode>& nodes) {
 bool ConvertSvgToContent(std::string_view svg, double x, double y, double width, double height, const SvgHost& host,
                          std::string& content) {
     content.clear();
-    const std::vector<SvgNode> nodes = ReadSvgElements(svg);
+    std::vector<SvgNode> nodes = ReadSvgElements(svg);
     const std::optional<RootSize> root = SvgIntrinsicSize(nodes);
     if (!root) return false;
     if (!(width > 0)) width = height > 0 ? root->width * height / root->height : root->width;
     if (!(height > 0)) height = root->height * width / root->width;
 
-    const SvgViewBoxFit fit = SvgViewBoxTransform(nodes.front(), width, height, root->box);
-    SvgConverter converter(nodes, root->box, host);
-    converter.DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height});
+    const SvgTree tree(std::move(nodes));
+    const SvgViewBoxFit fit = SvgViewBoxTransform(tree.Root(), width, height, root->box);
     content = "q\n0 j 0 J\n";
-    if (fit.clips) content += Coordinates({x, y}) + ' ' + Coordinates({width, height}) + " re W n\n";
-    content += "4 M\n" + converter.Content() + "Q\n";
+    if (fit.clips) content += SvgOperands({x, y, width, height}) + "re W n\n";
+    content += "4 M\n" + SvgConverter(tree, root->box, host).DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height}) + "Q\n";
     return true;
 }
 

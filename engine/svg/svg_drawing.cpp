@@ -1,63 +1,34 @@
 #include "engine/svg/svg_drawing.h"
 
-#include "engine/content/content_ops.h"
 #include "engine/generate/content_builder.h"
-#include "engine/generate/graphics_states.h"
+#include "engine/generate/document_fonts.h"
+#include "engine/generate/font_objects.h"
 #include "engine/generate/page_resources.h"
+#include "engine/generate/placed_images.h"
 #include "engine/generate/templates.h"
-#include "engine/svg/svg.h"
+#include "engine/svg/svg_resources.h"
 
 namespace tavro {
 namespace {
 
-// Makes the resources that a drawing asks for, on the page that it is drawn on.
-class SvgTarget {
-  public:
-    SvgTarget(TTavroPdfDoc& doc, TTavroPdfPage& page) : doc_(doc), page_(page) {}
+// A drawing is not cut at its box, so its form reaches as far as the largest page.
+constexpr double kLargestPage = 14400;
+constexpr int32_t kGrayMode = 2;
 
-    std::string AddState(double fillOpacity, double strokeOpacity, int32_t blendMode) {
-        ExtGStateSettings settings;
-        settings.fillAlpha = fillOpacity;
-        settings.strokeAlpha = strokeOpacity;
-        settings.blendMode = blendMode;
-        const int32_t handle = CreateExtGState(doc_, settings);
-        return ResourceName(doc_, page_, "ExtGState", "GS",
-                            doc_.resources.extGStates[static_cast<size_t>(handle) - 1].object);
-    }
-
-    std::string AddGroup(const std::string& content, const Rect& box, double opacity, int32_t blendMode) {
-        const IPtr<IPdfDict> group = NewPdfDict();
-        group->Set("S", NewPdfName("Transparency"));
-        group->Set("CS", NewPdfName("DeviceRGB"));
-        group->Set("I", NewPdfBool(true));
-        const IPtr<IPdfStreamObj> form = NewFormXObject(content, box, UsedIn(content));
-        form->Set("Group", group);
-        const auto object = static_cast<int32_t>(doc_.objects.Append(form));
-        return "q\n/" + AddState(opacity, opacity, blendMode) + " gs\n/" +
-               ResourceName(doc_, page_, "XObject", "Tpl", object) + " Do\nQ\n";
-    }
-
-  private:
-    // What the content of a group names; it was made for the page.
-    IPtr<IPdfDict> UsedIn(const std::string& content) const {
-        const IPtr<IPdfDict> all = AsDict(doc_.objects.Get(static_cast<uint32_t>(page_.resourcesObject)));
-        const IPtr<IPdfDict> used = NewPdfDict();
-        const std::shared_ptr<const PsrContent> parsed = ParseContentOps(content);
-        for (const PsrOp& op : parsed->ops) {
-            const char* category = op.op == PsrOperator::ExtGState ? "ExtGState"
-                                   : op.op == PsrOperator::XObject ? "XObject"
-                                                                   : nullptr;
-            if (!category || !all) continue;
-            const std::string name(OperandText(op, 0));
-            if (!used->Has(category)) used->Set(category, NewPdfDict());
-            AsDict(used->Get(category))->Set(name, AsDict(all->Get(category))->Get(name));
-        }
-        return used;
-    }
-
-    TTavroPdfDoc& doc_;
-    TTavroPdfPage& page_;
-};
+SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
+    SvgResources::Store store;
+    store.object = [&doc](const IPtr<IPdfObj>& object) -> IPtr<IPdfObj> {
+        return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
+    };
+    store.font = [&doc]() -> IPtr<IPdfObj> { return NewPdfRef(FontObject(doc, StandardFont(doc, "Helvetica")), 0); };
+    store.image = [&doc](std::string_view file) -> IPtr<IPdfObj> {
+        const int32_t image = AddImage(doc, file);
+        if (image == 0) return nullptr;
+        return NewPdfRef(doc.resources.images[static_cast<size_t>(image) - 1].object, 0);
+    };
+    store.gray = doc.drawing.fillColorMode == kGrayMode;
+    return store;
+}
 
 // A size that is not given follows from the other one, or from the drawing.
 void CompleteSize(std::string_view svg, double& width, double& height) {
@@ -75,15 +46,13 @@ bool DrawSvgContent(TTavroPdfDoc& doc, std::string_view svg, double x, double y,
     if (!target) return false;
     CompleteSize(svg, width, height);
     const Rect box = target->BoxAt(x, y, width, height);
-    SvgTarget resources(doc, target->page);
-    SvgHost host;
-    host.MakeExtGState = [&](auto... settings) { return resources.AddState(settings...); };
-    host.MakeGroup = [&](const std::string& content, const Rect& extent, double opacity, int32_t blendMode) {
-        return resources.AddGroup(content, extent, opacity, blendMode);
-    };
+    SvgResources resources(StoreIn(doc));
     std::string content;
-    if (!ConvertSvgToContent(svg, box.x0, box.y0, box.Width(), box.Height(), host, content)) return false;
-    target->content.text += "q\n" + content + "\nQ\n";
+    if (!ConvertSvgToContent(svg, box.x0, box.y0, box.Width(), box.Height(), resources.Host(), content)) return false;
+    // As a form of its own: patterns are placed in the space of their content stream, whatever matrix is in force.
+    const Rect reach{box.x0 - kLargestPage, box.y0 - kLargestPage, box.x1 + kLargestPage, box.y1 + kLargestPage};
+    const auto form = static_cast<int32_t>(doc.objects.Append(NewFormXObject(content, reach, resources.UsedIn(content))));
+    target->content(ResourceName(doc, target->page, "XObject", "Tpl", form), "Do");
     return true;
 }
 

@@ -132,13 +132,43 @@ std::vector<SvgNode> ReadSvgElements(std::string_view source) {
     return ElementReader(source).Read();
 }
 
-std::unordered_map<std::string_view, int32_t> BuildSvgIdIndex(const std::vector<SvgNode>& nodes) {
-    std::unordered_map<std::string_view, int32_t> index;
-    for (size_t i = 0; i < nodes.size(); ++i) {
-        const std::string_view id = GetSvgAttribute(nodes[i], "id").value_or("");
-        if (!id.empty()) index.try_emplace(id, static_cast<int32_t>(i));
+SvgTree::SvgTree(std::vector<SvgNode> nodes) : nodes_(std::move(nodes)) {
+    for (const SvgNode& node : nodes_) {
+        const std::string_view id = GetSvgAttribute(node, "id").value_or("");
+        if (!id.empty()) idIndex_.try_emplace(id, &node);
     }
-    return index;
+}
+
+const SvgNode* SvgTree::Find(std::string_view id, std::string_view name) const {
+    const auto found = idIndex_.find(id);
+    return found != idIndex_.end() && (name.empty() || found->second->name == name) ? found->second : nullptr;
+}
+
+const SvgNode* SvgTree::HrefTarget(const SvgNode& node) const {
+    const std::string_view reference = GetSvgHref(node);
+    return reference.starts_with('#') ? Find(reference.substr(1)) : nullptr;
+}
+
+SvgTree::Chain SvgTree::CollectHrefChain(const SvgNode& node) const {
+    constexpr size_t kLongestChain = 32;
+    Chain chain;
+    for (const SvgNode* link = &node; link && chain.size() < kLongestChain; link = HrefTarget(*link)) {
+        if (std::ranges::count(chain, link)) break;
+        chain.push_back(link);
+    }
+    return chain;
+}
+
+std::string_view GetSvgHref(const SvgNode& node) {
+    const auto href = GetSvgAttribute(node, "href");
+    return TrimSvg(href ? *href : GetSvgAttribute(node, "xlink:href").value_or(""));
+}
+
+std::string_view ChainAttribute(const SvgTree::Chain& chain, std::string_view name) {
+    for (const SvgNode* link : chain) {
+        if (const auto value = GetSvgAttribute(*link, name)) return *value;
+    }
+    return {};
 }
 
 std::optional<std::string_view> GetSvgAttribute(const SvgNode& node, std::string_view name) {

@@ -21,6 +21,29 @@ Point operator*(double k, Point p) {
     return {k * p.x, k * p.y};
 }
 
+constexpr double kLargestNumber = 1e9;
+
+Point FirstDirection(std::initializer_list<Point> candidates) {
+    for (const Point d : candidates) {
+        if (std::abs(d.x) >= 1e-9 || std::abs(d.y) >= 1e-9) return d;
+    }
+    return {};
+}
+
+// The least and the greatest value of one coordinate of a cubic curve.
+std::pair<double, double> CurveRange(double p0, double p1, double p2, double p3) {
+    std::pair<double, double> range = std::minmax(p0, p3);
+    // The curve turns where a t^2 + 2 b t + c is zero.
+    const double a = p3 - 3 * p2 + 3 * p1 - p0, b = p2 - 2 * p1 + p0, c = p1 - p0;
+    const double q = -b - std::copysign(std::sqrt(b * b - a * c), b);
+    for (const double t : {q / a, c / q}) {
+        if (!(t > 0 && t < 1)) continue;
+        const double value = p0 + t * (3 * c + t * (3 * b + t * a));
+        range = {std::min(range.first, value), std::max(range.second, value)};
+    }
+    return range;
+}
+
 double VectorAngle(Point u, Point v) {
     return std::atan2(u.x * v.y - u.y * v.x, u.x * v.x + u.y * v.y);
 }
@@ -134,34 +157,62 @@ class PathDataReader {
 
 }  // namespace
 
+std::string SvgOperands(std::initializer_list<double> numbers) {
+    std::string text;
+    for (const double number : numbers) {
+        text += FormatRealDecimals(std::isnan(number) ? 0 : std::clamp(number, -kLargestNumber, kLargestNumber), 3);
+        text += ' ';
+    }
+    return text;
+}
+
 void SvgPathWriter::WritePoint(Point p) {
     const Point q = toContent_.Apply(p);
-    text_ += FormatRealDecimals(q.x, 3) + ' ' + FormatRealDecimals(q.y, 3) + ' ';
-    bounds_ = bounds_.United({q.x, q.y, q.x, q.y});
+    if (!(std::abs(q.x) <= kLargestNumber && std::abs(q.y) <= kLargestNumber)) isSound_ = false;
+    text_ += SvgOperands({q.x, q.y});
+}
+
+void SvgPathWriter::Arrive(Point p, Point out, Point in) {
+    bounds_ = bounds_.United({p.x, p.y, p.x, p.y});
     current_ = p;
+    if (!recordVertices_) return;
+    if (!vertices_.empty()) vertices_.back().out = out;
+    vertices_.push_back({p, in, {}});
 }
 
 void SvgPathWriter::WriteMoveTo(Point p) {
     WritePoint(p);
     text_ += "m\n";
     subpathStart_ = p;
+    Arrive(p, {}, {});
 }
 
 void SvgPathWriter::WriteClose() {
+    if (text_.empty()) isSound_ = false;
     text_ += "h\n";
-    current_ = subpathStart_;
+    const Point direction = FirstDirection({subpathStart_ - current_});
+    Arrive(subpathStart_, direction, direction);
 }
 
 void SvgPathWriter::WriteLineTo(Point p) {
+    if (text_.empty()) isSound_ = false;
     WritePoint(p);
     text_ += "l\n";
+    const Point direction = FirstDirection({p - current_});
+    Arrive(p, direction, direction);
 }
 
 void SvgPathWriter::WriteCurveTo(Point control1, Point control2, Point p) {
+    if (text_.empty()) isSound_ = false;
     WritePoint(control1);
     WritePoint(control2);
     WritePoint(p);
     text_ += "c\n";
+    const auto [x0, x1] = CurveRange(current_.x, control1.x, control2.x, p.x);
+    const auto [y0, y1] = CurveRange(current_.y, control1.y, control2.y, p.y);
+    bounds_ = bounds_.United({x0, y0, x1, y1});
+    Arrive(p, FirstDirection({control1 - current_, control2 - current_, p - current_}),
+           FirstDirection({p - control2, p - control1, p - current_}));
 }
 
 void SvgPathWriter::WriteRoundedRect(const Rect& box, double radiusX, double radiusY) {
@@ -244,7 +295,7 @@ void SvgPathWriter::WritePathData(std::string_view data) {
     PathDataReader(data, *this).Run();
 }
 
-bool WriteSvgShape(const SvgNode& node, SvgPathWriter& path) {
+void WriteSvgShape(const SvgNode& node, SvgPathWriter& path) {
     const auto number = [&](const char* name) { return GetSvgNumberAttribute(node, name); };
     const auto text = [&](const char* name) { return GetSvgAttribute(node, name).value_or(""); };
     if (node.name == "path") {
@@ -271,10 +322,7 @@ bool WriteSvgShape(const SvgNode& node, SvgPathWriter& path) {
     } else if (node.name == "polyline" || node.name == "polygon") {
         path.WritePoints(text("points"));
         if (node.name == "polygon" && !path.Text().empty()) path.WriteClose();
-    } else {
-        return false;
     }
-    return true;
 }
 
 }  // namespace tavro

@@ -40,7 +40,7 @@ double ParseOpacity(std::string_view value) {
 }
 
 SvgPaint ColorPaint(double red, double green, double blue) {
-    return {SvgPaintKind::Color, {red / 255, green / 255, blue / 255}, {}};
+    return {SvgPaintKind::Color, {red / 255, green / 255, blue / 255}};
 }
 
 // "#rgb" or "#rrggbb"; what is no digit counts as 0.
@@ -66,19 +66,16 @@ std::optional<SvgPaint> ParseRgbColor(std::string_view numbers) {
     return ColorPaint(parts[0], parts[1], parts[2]);
 }
 
-// The id in "url(#id)"; empty when it is no such reference. `rest` gets what stands behind it.
-std::string_view ParseUrlReference(std::string_view value, std::string_view& rest) {
-    const size_t close = std::min(value.find(')'), value.size());
-    rest = TrimSvg(value.substr(std::min(close + 1, value.size())));
-    const std::string_view reference = TrimSvg(value.substr(4, close - 4));
+// The id in "url(#id)"; empty when it is no such reference.
+std::string_view ParseUrlReference(std::string_view value) {
+    value = TrimSvg(value);
+    if (!value.starts_with("url(")) return {};
+    const std::string_view reference = TrimSvg(value.substr(4, value.find(')') - 4));
     return reference.starts_with('#') ? reference.substr(1) : std::string_view();
 }
 
-bool IsPaintServer(const SvgStyleContext& context, std::string_view id) {
-    const auto found = context.idIndex.find(id);
-    if (found == context.idIndex.end()) return false;
-    const std::string& name = context.nodes[static_cast<size_t>(found->second)].name;
-    return name == "lineargradient" || name == "radialgradient" || name == "pattern";
+bool IsPaintServer(const SvgNode* node) {
+    return node && (node->name == "lineargradient" || node->name == "radialgradient" || node->name == "pattern");
 }
 
 // What is no paint leaves the inherited one.
@@ -86,21 +83,26 @@ void ParsePaint(const SvgStyleContext& context, std::string_view value, SvgPaint
     value = TrimSvg(value);
     if (!value.starts_with("url(")) {
         paint = ParseSvgColor(value, context.currentColor).value_or(paint);
-        return;
+    } else if (const SvgNode* server = context.tree.Find(ParseUrlReference(value)); IsPaintServer(server)) {
+        paint = {SvgPaintKind::Server, {}, server};
+    } else {
+        const size_t close = value.find(')');
+        const std::string_view fallback = close == std::string_view::npos ? "" : value.substr(close + 1);
+        paint = ParseSvgColor(fallback, context.currentColor).value_or(SvgPaint{SvgPaintKind::None});
     }
-    std::string_view fallback;
-    const std::string_view id = ParseUrlReference(value, fallback);
-    paint = IsPaintServer(context, id)
-                ? SvgPaint{SvgPaintKind::Server, {}, id}
-                : ParseSvgColor(fallback, context.currentColor).value_or(SvgPaint{SvgPaintKind::None, {}, {}});
+}
+
+const SvgNode* ParseMarkerReference(const SvgStyleContext& context, std::string_view value) {
+    return context.tree.Find(ParseUrlReference(value), "marker");
 }
 
 // Entries that can't be read are 0.
 std::vector<double> ParseDashArray(std::string_view value, double diagonal) {
+    constexpr size_t kMostDashes = 256;  // every element below copies them
     std::vector<double> dashes;
     value = TrimSvg(value);
     if (value == "none") return dashes;
-    while (!value.empty()) {
+    while (!value.empty() && dashes.size() < kMostDashes) {
         const size_t end = std::min(value.find_first_of(", "), value.size());
         if (end > 0) dashes.push_back(ParseSvgLength(value.substr(0, end), diagonal).value_or(0));
         value.remove_prefix(std::min(end + 1, value.size()));
@@ -138,12 +140,23 @@ constexpr struct {
      }},
     {"vector-effect",
      [](Context, Value value, SvgStyle& style) {
-         style.nonScalingStroke = base::EqualsNoCaseAsciiCStr(TrimSvg(value), "non-scaling-stroke");
+         style.nonScalingStroke = IsSvgKeyword(value, "non-scaling-stroke");
      }},
     {"mix-blend-mode", [](Context, Value value, SvgStyle& style) { style.blendMode = ParseBlendMode(value); }},
     {"fill-opacity", [](Context, Value value, SvgStyle& style) { style.fillOpacity = ParseOpacity(value); }},
     {"stroke-opacity", [](Context, Value value, SvgStyle& style) { style.strokeOpacity = ParseOpacity(value); }},
     {"opacity", [](Context, Value value, SvgStyle& style) { style.opacity = ParseOpacity(value); }},
+    {"visibility",
+     [](Context, Value value, SvgStyle& style) {
+         if (!IsSvgKeyword(value, "inherit")) style.visible = !IsSvgKeyword(value, "hidden") && !IsSvgKeyword(value, "collapse");
+     }},
+    {"marker",
+     [](Context context, Value value, SvgStyle& style) {
+         style.markerStart = style.markerMid = style.markerEnd = ParseMarkerReference(context, value);
+     }},
+    {"marker-start", [](Context context, Value value, SvgStyle& style) { style.markerStart = ParseMarkerReference(context, value); }},
+    {"marker-mid", [](Context context, Value value, SvgStyle& style) { style.markerMid = ParseMarkerReference(context, value); }},
+    {"marker-end", [](Context context, Value value, SvgStyle& style) { style.markerEnd = ParseMarkerReference(context, value); }},
 };
 
 // "name: value" pairs of the style attribute. A value with a colon of its own makes its pair void.
@@ -164,14 +177,31 @@ std::vector<std::pair<std::string_view, std::string_view>> StyleDeclarations(con
 
 std::optional<SvgPaint> ParseSvgColor(std::string_view value, const SvgColor& currentColor) {
     value = TrimSvg(value);
-    if (value.empty() || base::EqualsNoCaseAsciiCStr(value, "none")) return SvgPaint{SvgPaintKind::None, {}, {}};
+    if (value.empty() || base::EqualsNoCaseAsciiCStr(value, "none")) return SvgPaint{SvgPaintKind::None};
     if (value.starts_with('#')) return ParseHexColor(value.substr(1));
     if (value.starts_with("rgb(")) return ParseRgbColor(value.substr(4, value.find(')') - 4));
-    if (base::EqualsNoCaseAsciiCStr(value, "currentColor")) return SvgPaint{SvgPaintKind::Color, currentColor, {}};
+    if (base::EqualsNoCaseAsciiCStr(value, "currentColor")) return SvgPaint{SvgPaintKind::Color, currentColor};
     for (const auto& color : kColors) {
         if (base::EqualsNoCaseAsciiCStr(value, color.name)) return ColorPaint(color.red, color.green, color.blue);
     }
     return std::nullopt;
+}
+
+std::optional<std::string_view> ReadSvgProperty(const SvgNode& node, std::string_view name) {
+    std::optional<std::string_view> value = GetSvgAttribute(node, name);
+    for (const auto& declaration : StyleDeclarations(node)) {
+        if (declaration.first == name) value = declaration.second;
+    }
+    return value;
+}
+
+std::string_view ReadUrlReference(const SvgNode& node, std::string_view name) {
+    std::string_view id = ParseUrlReference(GetSvgAttribute(node, name).value_or(""));
+    if (!id.empty()) return id;
+    for (const auto& [key, value] : StyleDeclarations(node)) {
+        if (key == name && !ParseUrlReference(value).empty()) id = ParseUrlReference(value);
+    }
+    return id;
 }
 
 void ApplyPresentationAttributes(const SvgStyleContext& context, const SvgNode& node, SvgStyle& style) {

@@ -75,6 +75,10 @@ std::string_view TrimSvg(std::string_view text) {
     return text;
 }
 
+bool IsSvgKeyword(std::string_view value, std::string_view keyword) {
+    return base::EqualsNoCaseAsciiCStr(TrimSvg(value), keyword);
+}
+
 char SvgScanner::Letter() {
     for (; position_ < text_.size(); ++position_) {
         const char c = text_[position_];
@@ -139,6 +143,10 @@ std::optional<double> ParseSvgLength(std::string_view text, std::optional<double
     return times(text, 1);
 }
 
+double ChainLength(const SvgTree::Chain& chain, std::string_view name, double fallback, double whole) {
+    return ParseSvgLength(ChainAttribute(chain, name), whole).value_or(fallback);
+}
+
 Matrix ParseSvgTransform(std::string_view text) {
     Matrix all;
     while (true) {
@@ -152,10 +160,14 @@ Matrix ParseSvgTransform(std::string_view text) {
     }
 }
 
-std::optional<Rect> ReadSvgViewBox(const SvgNode& node) {
-    const std::vector<double> box = TokenizeSvgNumbers(GetSvgAttribute(node, "viewBox").value_or(""));
+std::optional<Rect> ParseSvgViewBox(std::string_view text) {
+    const std::vector<double> box = TokenizeSvgNumbers(text);
     if (box.size() < 4) return std::nullopt;
     return Rect{box[0], box[1], box[0] + box[2], box[1] + box[3]};
+}
+
+std::optional<Rect> ReadSvgViewBox(const SvgNode& node) {
+    return ParseSvgViewBox(GetSvgAttribute(node, "viewBox").value_or(""));
 }
 
 SvgViewBoxFit SvgViewBoxTransform(const SvgNode& node, double width, double height, const Rect& viewBox) {

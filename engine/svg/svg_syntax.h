@@ -13,6 +13,8 @@ namespace tavro {
 
 std::string_view TrimSvg(std::string_view text);  // blanks and control characters
 
+bool IsSvgKeyword(std::string_view value, std::string_view keyword);  // in any case, with blanks around it
+
 // Takes letters and numbers off a text one after another: "M10-5.5e2,3" is M, 10, -550 and 3.
 class SvgScanner {
   public:
@@ -37,6 +39,9 @@ std::vector<double> TokenizeSvgNumbers(std::string_view text);
 // A number with or without a unit. Percentages count of `whole`; without one they are refused.
 std::optional<double> ParseSvgLength(std::string_view text, std::optional<double> whole = std::nullopt);
 
+// A length of a mask, gradient or pattern; `fallback` when it is not given or cannot be read.
+double ChainLength(const SvgTree::Chain& chain, std::string_view name, double fallback, double whole);
+
 // What can't be read changes nothing.
 Matrix ParseSvgTransform(std::string_view text);
 
@@ -47,6 +52,7 @@ struct SvgViewBoxFit {
 };
 SvgViewBoxFit SvgViewBoxTransform(const SvgNode& node, double width, double height, const Rect& viewBox);
 // Nothing for a box with fewer than four numbers.
+std::optional<Rect> ParseSvgViewBox(std::string_view text);
 std::optional<Rect> ReadSvgViewBox(const SvgNode& node);
 
 }  // namespace tavro

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/svg/svg_resources.h"
+
 namespace tavro {
 namespace {
 
@@ -159,7 +161,75 @@ TEST(SvgGroup, TakesItsOpacityAsAWhole) {
     states.clear();
     EXPECT_EQ(Draw("<g style='opacity: .5; mix-blend-mode: multiply'>" + shape + "</g>", "", host), "q /Group Do Q ");
     EXPECT_EQ(states, "0.25 0.50 0;");
-    EXPECT_EQ(box, (Rect{8, 78, 32, 92}));
+    EXPECT_EQ(box, (Rect{2, 72, 38, 98}));  // with room for mitred corners
+}
+
+TEST(SvgContent, HoldsNothingThatIsNoContent) {
+    const std::string plain = Draw("<path d='M0 0H9' stroke='red'/>");
+    const std::string rows[] = {
+        "<path d='M0 0H9' stroke='red' stroke-dasharray='3 -1'/>",
+        "<path d='M0 0H9' stroke='red'/><path d='M0 0H1e308' transform='scale(1e300)'/><path d='L5 5'/>",
+        "<g display='none'><circle r='1'/></g><circle r='1' style='visibility: hidden'/>"
+        "<path d='M0 0H9' stroke='red'/>",
+    };
+    for (const std::string& row : rows) EXPECT_EQ(Draw(row), plain) << row;
+    EXPECT_EQ(Draw("<clipPath id='c'/><path d='M0 0H9' stroke='red' clip-path='url(#c)'/>"), "q " + plain + "Q ");
+}
+
+TEST(SvgText, IsOneLineOfLatin1AndCountsInItsGroup) {
+    SvgHost host;
+    host.DefaultFontName = [] { return "F1"; };
+    EXPECT_EQ(Draw("<text x='10' y='20' font-size='12' fill='red'> f(\u00e9)&amp;\u20ac\\ </text><text> </text>", "", host),
+              "q 1 0 0 rg BT /F1 1 Tf 12 0 0 12 10 80 Tm (f\\(\xE9\\)&?\\\\) Tj ET Q ");
+    Rect box;
+    host.MakeGroup = [&](const std::string&, const Rect& extent, double, int32_t) {
+        box = extent;
+        return "/Group Do\n";
+    };
+    Draw("<g opacity='.5'><g opacity='.5'><text y='50' font-size='10'>MM</text></g></g>", "", host);
+    EXPECT_NEAR(box.x1, 16.66, 0.01);
+}
+
+TEST(SvgImage, IsDecodedOnceAndStandsUpright) {
+    SvgHost host;
+    std::string files;
+    host.MakeImage = [&](std::string_view file) {
+        files += file;
+        return "Im1";
+    };
+    const std::string drawn = Draw(
+        "<image id='i' x='5' y='5' width='10' height='20' xlink:href='data:image/png;base64,Zm\n9v'/>"
+        "<use href='#i'/><image width='5' height='5' href='/etc/passwd'/>", "", host);
+    EXPECT_EQ(drawn, "q 10 0 0 20 5 75 cm /Im1 Do Q q q 10 0 0 20 5 75 cm /Im1 Do Q Q ");
+    EXPECT_EQ(files, "foo");
+}
+
+// Each level holds ten shapes that refer to the level below, and the lowest refers to the highest again.
+TEST(SvgReferences, EndHoweverTheyMultiply) {
+    const struct {
+        std::string element, reference;
+    } rows[] = {
+        {"mask", "mask"}, {"marker", "marker"}, {"pattern width='1' height='1'", "fill"}, {"clipPath", "href"}};
+    constexpr int kLevels = 20;
+    for (const auto& [element, reference] : rows) {
+        std::string drawing;
+        for (int level = 0; level < kLevels; ++level) {
+            const std::string below = std::to_string((level + 1) % kLevels);
+            const bool isClip = reference == "href";
+            drawing += "<" + (isClip ? "g" : element) + " id='n" + std::to_string(level) + "'>";
+            for (int i = 0; i < 10; ++i) {
+                drawing += isClip ? "<use href='#n" + below + "'/>"
+                                  : "<path d='M0 0H9V9z' " + reference + "='url(#n" + below + ")'/>";
+            }
+            drawing += "</x>";
+        }
+        drawing = "<svg><defs>" + drawing + "<clipPath id='c'><use href='#n0'/></clipPath></defs>" +
+                  "<path d='M0 0H9V9z' clip-path='url(#c)' " + reference + "='url(#n0)'/></svg>";
+        SvgResources resources({});
+        std::string content;
+        EXPECT_TRUE(ConvertSvgToContent(drawing, 0, 0, 100, 100, resources.Host(), content)) << element;
+        EXPECT_LT(content.size(), size_t{20} << 20) << element;
+    }
 }
 
 TEST(SvgViewport, FitsTheViewBox) {

@@ -1,0 +1,79 @@
+#include "engine/generate/patterns.h"
+
+#include "engine/document/values/values.h"
+
+namespace tavro {
+namespace {
+
+IPtr<IPdfArray> ColorArray(const std::array<double, 3>& rgb, bool gray) {
+    return gray ? MakeRealArray({0.299 * rgb[0] + 0.587 * rgb[1] + 0.114 * rgb[2]})
+                : MakeRealArray({rgb[0], rgb[1], rgb[2]});
+}
+
+IPtr<IPdfDict> NewShading(const Gradient& gradient, bool gray) {
+    const IPtr<IPdfDict> function = NewPdfDict();
+    function->Set("FunctionType", NewPdfInt(2));
+    function->Set("Domain", MakeRealArray({0, 1}));
+    function->Set("C0", ColorArray(gradient.startColor, gray));
+    function->Set("C1", ColorArray(gradient.endColor, gray));
+    function->Set("N", NewPdfReal(1));
+    const IPtr<IPdfArray> coords = NewPdfArray(), extend = NewPdfArray();
+    for (const double number : gradient.coords) coords->Append(NewPdfReal(number));
+    for (const bool extends : {gradient.extendStart, gradient.extendEnd}) extend->Append(NewPdfBool(extends));
+
+    const IPtr<IPdfDict> shading = NewPdfDict();
+    shading->Set("ShadingType", NewPdfInt(gradient.radial ? 3 : 2));
+    shading->Set("ColorSpace", NewPdfName(gray ? "DeviceGray" : "DeviceRGB"));
+    shading->Set("Coords", coords);
+    shading->Set("Function", function);
+    shading->Set("Extend", extend);
+    return shading;
+}
+
+void BeginPattern(IPdfDict& pattern, int32_t type, const Matrix& m) {
+    pattern.Set("Type", NewPdfName("Pattern"));
+    pattern.Set("PatternType", NewPdfInt(type));
+    if (m != Matrix()) pattern.Set("Matrix", MakeRealArray({m.a, m.b, m.c, m.d, m.e, m.f}));
+}
+
+}  // namespace
+
+IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, bool gray) {
+    const IPtr<IPdfDict> pattern = NewPdfDict();
+    BeginPattern(*pattern, 2, matrix);
+    pattern->Set("Shading", NewShading(gradient, gray));
+    return pattern;
+}
+
+IPtr<IPdfStreamObj> NewTilingPattern(const std::string& cell, double width, double height, const Matrix& matrix,
+                                     const IPtr<IPdfObj>& resources) {
+    const IPtr<IPdfStreamObj> pattern = NewPdfStreamObj();
+    BeginPattern(*pattern, 1, matrix);
+    pattern->Set("PaintType", NewPdfInt(1));
+    pattern->Set("TilingType", NewPdfInt(1));
+    pattern->Set("BBox", MakeRectArray({0, 0, width, height}));
+    pattern->Set("XStep", NewPdfReal(width));
+    pattern->Set("YStep", NewPdfReal(height));
+    pattern->Set("Resources", resources);
+    pattern->SetData(cell.data(), cell.size());
+    return pattern;
+}
+
+IPtr<IPdfDict> NewIsolatedGroup() {
+    const IPtr<IPdfDict> group = NewPdfDict();
+    group->Set("S", NewPdfName("Transparency"));
+    group->Set("CS", NewPdfName("DeviceRGB"));
+    group->Set("I", NewPdfBool(true));
+    return group;
+}
+
+IPtr<IPdfDict> NewLuminosityMask(const IPtr<IPdfObj>& group) {
+    const IPtr<IPdfDict> mask = NewPdfDict();
+    mask->Set("Type", NewPdfName("Mask"));
+    mask->Set("S", NewPdfName("Luminosity"));
+    mask->Set("G", group);
+    mask->Set("BC", MakeRealArray({0, 0, 0}));
+    return mask;
+}
+
+}  // namespace tavro
