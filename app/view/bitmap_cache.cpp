@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "platform/base/system.h"
+#include "platform/base/memory.h"
 
 namespace rireriredor {
 

@@ -8,6 +8,7 @@
 #include "app/view/page_store.h"
 #include "engine/tavro.h"
 #include "platform/ui/types.h"
+#include "platform/base/memory.h"
 
 namespace rireriredor {
 
@@ -116,7 +117,7 @@ class DocumentView {
     int32_t pageCount_ = 0;
     int32_t frameWidth_ = 0, frameHeight_ = 0, stride_ = 0;
     uint32_t background_ = 0x808080;
-    std::vector<uint8_t> frame_;
+    base::BlockVector<uint8_t> frame_;
     std::optional<FrameKey> composed_;
 
     LayoutMode mode_ = LayoutMode::Continuous;

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "platform/base/memory.h"
+
 namespace rireriredor {
 
 // A rendered page, a tile of one, or a reduced preview. Nothing changes in it once it is in the store.
@@ -16,7 +18,7 @@ struct PageBitmap {
     int32_t pageWidth = 0, pageHeight = 0;
     bool wholePage = true;  // or a preview
     bool preview = false;
-    std::vector<uint8_t> pixels;  // rows from the top, three bytes a pixel, no padding
+    base::BlockVector<uint8_t> pixels;  // rows from the top, three bytes a pixel, no padding
 
     bool IsValid() const;
 };

@@ -8,7 +8,7 @@
 #include <utility>
 
 #include "app/view/render_planner.h"
-#include "platform/base/system.h"
+#include "platform/base/memory.h"
 
 namespace rireriredor {
 

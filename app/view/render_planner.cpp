@@ -6,7 +6,7 @@
 #include <tuple>
 #include <utility>
 
-#include "platform/base/system.h"
+#include "platform/base/memory.h"
 
 namespace rireriredor {
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <type_traits>
 
+#include "platform/base/memory.h"
+
 namespace tavro {
 namespace {
 
@@ -42,7 +44,7 @@ RasterReducer::RasterReducer(uint32_t width, uint32_t height, int channels, uint
       rowSize_(size_t{width} * static_cast<size_t>(channels)),
       result_{newWidth, newHeight, channels, {}},
       finished_(size_t{newWidth} * static_cast<size_t>(channels)) {
-    result_.samples.reserve(finished_.size() * newHeight);
+    base::ReserveBlock(result_.samples, finished_.size() * newHeight);
     if (newWidth == width && newHeight == height) return;
     height / newHeight < 256 ? shortSums_.resize(rowSize_) : longSums_.resize(rowSize_);
     for (uint32_t x = 0; x < newWidth; ++x) {

@@ -4,6 +4,8 @@
 #include <new>
 #include <string>
 
+#include "platform/base/memory.h"
+
 namespace tavro {
 namespace {
 
@@ -12,7 +14,7 @@ constexpr size_t kPiece = 1 << 20;
 IPtr<IPdfStream> ReadInPieces(IPdfStream& file, const std::stop_token& stop) {
     const auto size = static_cast<size_t>(file.Size());
     std::string bytes;
-    bytes.reserve(size);
+    base::ReserveBlock(bytes, size);
     while (bytes.size() < size) {
         const size_t start = bytes.size(), count = std::min(kPiece, size - start);
         bytes.resize(start + count);

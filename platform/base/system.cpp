@@ -1,6 +1,5 @@
 #include "platform/base/system.h"
 
-#include <malloc.h>
 #include <sys/random.h>
 #include <sys/uio.h>
 #include <unistd.h>
@@ -45,14 +44,6 @@ LocalTime LocalTimeOf(int64_t secondsSince1970) {
 
 LocalTime LocalTimeNow() {
     return LocalTimeOf(time(nullptr));
-}
-
-void ReleaseLargeBlocksAtOnce() {
-    mallopt(M_MMAP_THRESHOLD, 1 << 20);
-}
-
-void ReleaseFreeMemory() {
-    malloc_trim(0);
 }
 
 uint64_t MonotonicMilliseconds() {

@@ -22,14 +22,6 @@ LocalTime LocalTimeOf(int64_t secondsSince1970);
 
 uint64_t MonotonicMilliseconds();
 
-// What a block of memory of this size takes: large ones come in whole pages of 2 MiB.
-size_t BlockBytes(size_t size);
-// For a program that runs for long: a large block goes back to the system when it is freed. Otherwise each thread keeps
-// the holes that its pictures have left.
-void ReleaseLargeBlocksAtOnce();
-// Gives the system the memory that lies unused between blocks. It takes some milliseconds.
-void ReleaseFreeMemory();
-
 // Many readers or one writer. A waiting writer goes before new readers, so an edit does not wait behind endless
 // renders. Not recursive.
 class SharedLock {

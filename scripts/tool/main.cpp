@@ -6,6 +6,7 @@
 #include "engine/cos/parser_context.h"
 #include "engine/document/pages/page_content.h"
 #include "verbs.h"
+#include "platform/base/memory.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ int Usage() {
 }  // namespace
 
 int main(int count, char** values) {
+    base::SetUpHeap();
     if (count < 2) return Usage();
     const Arguments arguments(values + 2, static_cast<size_t>(count - 2));
     for (const Verb& verb : kVerbs) {

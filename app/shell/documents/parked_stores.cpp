@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/base/system.h"
+#include "platform/base/memory.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {

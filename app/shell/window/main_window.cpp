@@ -24,7 +24,7 @@
 #include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
-#include "platform/base/system.h"
+#include "platform/base/memory.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/shell.h"
 
@@ -350,7 +350,7 @@ void PlaceFirstWindow(HWND main) {
 
 HWND OpenMainWindow() {
     tavro::pdfSetUseBuiltinFonts(std::getenv("TR_GDI_TEXT") ? 0 : -1);
-    base::ReleaseLargeBlocksAtOnce();
+    base::SetUpHeap();
     static const bool isRegistered = RegisterMainClass();
     if (!isRegistered) return nullptr;
     const HWND main =

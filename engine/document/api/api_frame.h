@@ -13,6 +13,10 @@ namespace tavro {
 // function, turn its answer into a plain one. An unknown handle, a handle of another kind and every exception give
 // `failure`. A truth value becomes -1 or 0.
 
+// For the handler of a catch-all: puts what was thrown into the message log of the document, or on standard error when
+// the handle is no document.
+void ReportException(Handle document) noexcept;
+
 template <class Result>
 auto PlainResult(Result result) {
     if constexpr (std::is_same_v<Result, bool>) {
@@ -33,6 +37,7 @@ Result ReadDocument(Handle handle, Call call, Result failure = {}) noexcept {
         const ReadLock lock(doc->lock);
         return PlainResult(call(*doc));
     } catch (...) {
+        ReportException(handle);
         return failure;
     }
 }
@@ -45,6 +50,7 @@ Result ChangeDocument(Handle handle, Call call, Result failure = {}) noexcept {
         const EditLock lock(doc->lock);
         return lock.Owns() ? PlainResult(call(*doc)) : failure;
     } catch (...) {
+        ReportException(handle);
         return failure;
     }
 }
@@ -65,6 +71,7 @@ Result AskAnnotations(Handle handle, Call call, Result failure = {}) noexcept {
         const ReadLock lock(doc->lock);
         return PlainResult(call(*doc));
     } catch (...) {
+        ReportException(handle);
         return failure;
     }
 }

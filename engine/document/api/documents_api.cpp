@@ -16,10 +16,29 @@ bool RefuseOpenPage(const TTavroPdfDoc& doc, const std::string& call) {
     return true;
 }
 
+void ReportException(Handle document) noexcept {
+    constexpr int32_t kFailureCode = 1;
+    const auto report = [document](const char* what) {
+        try {
+            if (auto* doc = DocFromHandle(document)) return doc->messages.ReportMessage(kFailureCode, 0, what);
+        } catch (...) {  // no memory for the message either
+        }
+        std::fprintf(stderr, "engine: %s\n", what);
+    };
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        report(error.what());
+    } catch (...) {
+        report("unknown error");
+    }
+}
+
 Handle pdfNewPDF() {
     try {
         return static_cast<LObject*>(new TTavroPdfDoc);
     } catch (...) {
+        ReportException(nullptr);
         return nullptr;
     }
 }

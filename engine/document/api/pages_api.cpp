@@ -15,12 +15,15 @@ auto OfOpenPage(Handle document, Value value) {
 // Pages are looked at under the lock of their document, like all else.
 template <class Lock, class Call>
 int32_t WithPage(Handle handle, Call call) noexcept {
+    TTavroPdfDoc* doc = nullptr;
     try {
         auto* page = LookupHandle<TTavroPdfPage>(handle);
-        if (!page || !page->Owner()) return 0;
-        const Lock lock(page->Owner()->lock);
+        doc = page ? page->Owner() : nullptr;
+        if (!doc) return 0;
+        const Lock lock(doc->lock);
         return PlainResult(call(*page));
     } catch (...) {
+ReportException(static_cast<LObject*>(doc));
         return 0;
     }
 }

@@ -7,6 +7,7 @@
 #include "engine/image/jpx/jpx_codestream.h"
 #include "engine/image/jpx/jpx_tile.h"
 #include "platform/base/jpeg.h"
+#include "platform/base/memory.h"
 
 namespace tavro {
 namespace {
@@ -59,6 +60,7 @@ class PictureBuilder {
         if (picture_.width * size_.components.size() > kMaxRowSamples) return false;
         const uint64_t bytes = pixels * static_cast<uint64_t>(picture_.components * picture_.bits / 8);
         if (bytes > 6 * base::kMaxPicturePixels) return false;
+        base::ReserveBlock(picture_.samples, bytes);
         picture_.samples.resize(bytes);
         if (std::ranges::any_of(targets_, &Target::isAlpha)) picture_.alpha.resize(pixels);
         picture_.profile = boxes_.profile;

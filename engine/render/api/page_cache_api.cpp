@@ -12,10 +12,12 @@ namespace {
 
 template <class Call, class Result = PlainResultOf<TavroPageCache, Call>>
 Result WithCache(Handle handle, Call call, Result failure = {}) noexcept {
+    TavroPageCache* cache = nullptr;
     try {
-        auto* cache = LookupHandle<TavroPageCache>(handle);
+        cache = LookupHandle<TavroPageCache>(handle);
         return cache ? PlainResult(call(*cache)) : failure;
     } catch (...) {
+ReportException(cache ? cache->document : nullptr);
         return failure;
     }
 }
@@ -120,6 +122,7 @@ Handle CreatePageCache(Handle document, int32_t, int32_t marginX, int32_t margin
         if (!DocFromHandle(document)) return nullptr;
         return HandleRegistry::Register(new TavroPageCache(document, std::max(marginX, 0), std::max(marginY, 0)));
     } catch (...) {
+ReportException(document);
         return nullptr;
     }
 }

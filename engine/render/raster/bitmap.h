@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/api/geometry.h"
+#include "platform/base/memory.h"
 
 namespace tavro {
 
@@ -57,7 +58,7 @@ using Pixel = uint32_t;
 // Rows from the top without padding. The box tells which part of the page's pixels it is.
 struct Bitmap {
     IntRect box;
-    std::vector<Pixel> pixels;
+    base::BlockVector<Pixel> pixels;
 
     Bitmap() = default;
     Bitmap(const IntRect& area, Pixel fill) { Reset(area, fill); }

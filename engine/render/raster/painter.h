@@ -7,6 +7,7 @@
 #include "engine/render/raster/clip_region.h"
 #include "engine/render/raster/pixel_ops.h"
 #include "engine/render/raster/pixel_rows.h"
+#include "platform/base/memory.h"
 
 namespace tavro {
 
@@ -14,7 +15,7 @@ namespace tavro {
 struct Mask {
     IntRect box;
     uint8_t outside = 0;
-    std::vector<uint8_t> shares;
+    base::BlockVector<uint8_t> shares;
 
     Mask() = default;
     explicit Mask(const IntRect& area) : box(area), shares(area.PixelCount()) {}

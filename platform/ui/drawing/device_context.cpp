@@ -1,6 +1,5 @@
 // Device contexts: what they draw on, their clipping and what is selected into them.
 
-#include <sys/mman.h>
 
 #include <QApplication>
 #include <QPainterPath>
@@ -26,18 +25,10 @@ size_t spareSize = 0;
 
 std::map<int, std::unique_ptr<BrushObject>> systemBrushes;
 
-// Touching a large picture for the first time costs a page fault for each 4 KB, or for each 2 MB when asked for.
-constexpr size_t kLargePage = size_t{2} << 20;
-
 PixelMemory Allocate(size_t pixels) {
-    const size_t bytes = pixels * sizeof(uint32_t);
-    if (bytes < kLargePage) return PixelMemory(static_cast<uint32_t*>(std::calloc(pixels, sizeof(uint32_t))));
-    const size_t rounded = (bytes + kLargePage - 1) / kLargePage * kLargePage;
-    void* memory = std::aligned_alloc(kLargePage, rounded);
-    if (!memory) return nullptr;
-    madvise(memory, rounded, MADV_HUGEPAGE);
-    std::memset(memory, 0, bytes);
-    return PixelMemory(static_cast<uint32_t*>(memory));
+    PixelMemory memory(static_cast<uint32_t*>(base::AllocateBlock(pixels * sizeof(uint32_t))));
+    if (memory) std::fill_n(memory.get(), pixels, 0u);
+    return memory;
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "platform/ui/gdi.h"
+#include "platform/base/memory.h"
 
 struct GdiObject {
     explicit GdiObject(bool isStock = false) : stock(isStock) {}
@@ -55,10 +56,7 @@ class ObjectRef {
     T* object_ = nullptr;
 };
 
-struct FreeMemory {
-    void operator()(void* memory) const { std::free(memory); }
-};
-using PixelMemory = std::unique_ptr<uint32_t[], FreeMemory>;
+using PixelMemory = std::unique_ptr<uint32_t[], base::FreeBlock>;
 
 // 32-bit pixels that a window or a bitmap and the contexts that draw on it share.
 class PixelBuffer {
