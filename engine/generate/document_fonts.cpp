@@ -175,7 +175,7 @@ int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double si
     if (font >= 0) {
         FontAt(doc, font)->embed = embed;
     } else if (isStandard) {
-        font = StandardFont(doc, standardName);
+        font = AddStandardFont(doc, standardName);
     } else {
         doc.messages.ReportMessage(kNotFoundCode, kNotFoundFlags, "SetFont: Font \"" + name + "\" not found!");
         return -1;
@@ -227,7 +227,7 @@ const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& f
     return known->second;
 }
 
-int32_t StandardFont(TTavroPdfDoc& doc, const std::string& name) {
+int32_t AddStandardFont(TTavroPdfDoc& doc, const std::string& name) {
     const int32_t known = FindFont(doc, [&](const FontRecord& f) { return f.IsStandard() && f.fontName == name; });
     if (known >= 0) return known;
     FontRecord font;

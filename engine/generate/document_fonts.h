@@ -27,7 +27,7 @@ const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& f
 
 // What follows adds fonts as they are needed, gives their index, and leaves the current font as it is.
 
-int32_t StandardFont(TTavroPdfDoc& doc, const std::string& name);  // one of the 14, by its exact name
+int32_t AddStandardFont(TTavroPdfDoc& doc, const std::string& name);  // one of the 14, by its exact name
 // A font with a program, from the system or inside the engine; -1 when the family is unknown.
 int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold, bool italic);
 // The font for letters that the standard fonts lack.

@@ -20,7 +20,7 @@ SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
     store.object = [&doc](const IPtr<IPdfObj>& object) -> IPtr<IPdfObj> {
         return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
     };
-    store.font = [&doc]() -> IPtr<IPdfObj> { return NewPdfRef(FontObject(doc, StandardFont(doc, "Helvetica")), 0); };
+    store.font = [&doc]() -> IPtr<IPdfObj> { return NewPdfRef(FontObject(doc, AddStandardFont(doc, "Helvetica")), 0); };
     store.image = [&doc](std::string_view file) -> IPtr<IPdfObj> {
         const int32_t image = AddImage(doc, file);
         if (image == 0) return nullptr;
