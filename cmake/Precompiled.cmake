@@ -16,7 +16,13 @@ header_set(standard)
 header_set(tests HEADERS <gtest/gtest.h> USES GTest::gtest)
 header_set(qt HEADERS <QApplication> <QPainter> <QWidget> <QtEvents> USES Qt6::Widgets Qt6::PrintSupport)
 
+# The tests' own code is not worth optimising: that would take longer than running it.
+target_compile_options(headers_tests PRIVATE -O0)
+
 function(precompiled TARGET SET)
   target_precompile_headers(${TARGET} REUSE_FROM headers_${SET})
   target_compile_options(${TARGET} PRIVATE -fPIC)  # as the set was compiled, in programs too
+  if(SET STREQUAL tests)
+    target_compile_options(${TARGET} PRIVATE -O0)
+  endif()
 endfunction()

@@ -7,8 +7,8 @@
 #include "app/view/page_mapping.h"
 #include "app/view/page_store.h"
 #include "engine/tavro.h"
-#include "platform/ui/types.h"
 #include "platform/base/memory.h"
+#include "platform/ui/types.h"
 
 namespace rireriredor {
 

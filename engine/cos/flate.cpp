@@ -10,7 +10,7 @@
 namespace tavro {
 namespace {
 
-constexpr size_t kMaxFeed = size_t{1} << 30;  // zlib counts in 32 bits
+constexpr size_t kMaxFeed = size_t{1} << 30;      // zlib counts in 32 bits
 constexpr size_t kMostAtOnce = size_t{16} << 20;  // a larger result is not held twice
 
 bool HasZlibHeader(std::string_view data) {
@@ -31,7 +31,8 @@ bool InflateWhole(std::string_view data, size_t limit, std::string& result) {
     if (!decompressor) return false;
     for (size_t room = data.size() * 6 + 4096;; room *= 4) {
         // Memory that is not written to costs nothing.
-        const std::unique_ptr<char, base::FreeBlock> buffer(static_cast<char*>(base::AllocateBlock(std::min(room, limit))));
+        const std::unique_ptr<char, base::FreeBlock> buffer(
+            static_cast<char*>(base::AllocateBlock(std::min(room, limit))));
         if (!buffer) return false;
         size_t consumed = 0, produced = 0;
         const libdeflate_result status = libdeflate_deflate_decompress_ex(

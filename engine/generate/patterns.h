@@ -14,7 +14,7 @@ namespace tavro {
 // A run from one colour to another.
 struct Gradient {
     bool radial = false;
-    std::vector<double> coords;                    // x0 y0 x1 y1, or x0 y0 r0 x1 y1 r1 when radial
+    std::vector<double> coords;                      // x0 y0 x1 y1, or x0 y0 r0 x1 y1 r1 when radial
     std::array<double, 3> startColor{}, endColor{};  // red, green and blue from 0 to 1
     bool extendStart = true, extendEnd = true;
 };

@@ -75,7 +75,7 @@ int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
         auto* doc = DocFromHandle(document);
         return doc ? ProcessPendingPages(*doc, limit) : 0;
     } catch (...) {
-ReportException(document);
+        ReportException(document);
         return 0;
     }
 }

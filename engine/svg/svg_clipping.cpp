@@ -14,14 +14,17 @@ Matrix TransformOf(const SvgNode& node) {
 
 // In the mask's units, of which `whole` is 100 %.
 Rect MaskRegion(const SvgNode& mask, double whole) {
-    const auto length = [&](const char* name, double share) { return ChainLength({&mask}, name, share * whole, whole); };
+    const auto length = [&](const char* name, double share) {
+        return ChainLength({&mask}, name, share * whole, whole);
+    };
     const double x = length("x", -0.1), y = length("y", -0.1);
     return {x, y, x + length("width", 1.2), y + length("height", 1.2)};
 }
 
 }  // namespace
 
-void SvgConverter::DrawMaskedAndClipped(const SvgNode& node, const Matrix& userSpace, const std::function<void()>& draw) {
+void SvgConverter::DrawMaskedAndClipped(const SvgNode& node, const Matrix& userSpace,
+                                        const std::function<void()>& draw) {
     const SvgNode* mask = host_.MakeSoftMask ? tree_.Find(ReadUrlReference(node, "mask"), "mask") : nullptr;
     if (!mask) return ApplyClipPath(node, userSpace, draw);
     ApplyMask(*mask, userSpace, CaptureContent(userSpace, [&] { ApplyClipPath(node, userSpace, draw); }));

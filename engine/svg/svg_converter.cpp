@@ -79,7 +79,8 @@ SvgConverter::Drawn SvgConverter::CaptureContent(const Matrix& userSpace, const 
 
 void SvgConverter::ExtendBounds(const Rect& box, const Matrix& userSpace, double reach) {
     const Rect painted = userSpace.Apply(box);
-    drawn_.painted = drawn_.painted.United({painted.x0 - reach, painted.y0 - reach, painted.x1 + reach, painted.y1 + reach});
+    drawn_.painted =
+        drawn_.painted.United({painted.x0 - reach, painted.y0 - reach, painted.x1 + reach, painted.y1 + reach});
     drawn_.objectBox = drawn_.objectBox.United((userSpace * drawn_.toUserSpace).Apply(box));
 }
 
@@ -172,7 +173,8 @@ void SvgConverter::DrawComposited(SvgStyle style, const Drawing& draw) {
 }
 
 std::string SvgConverter::AsGroup(const Drawn& captured, double opacity, int32_t blendMode) const {
-    const std::string group = host_.MakeGroup ? host_.MakeGroup(captured.content, captured.painted, opacity, blendMode) : "";
+    const std::string group =
+        host_.MakeGroup ? host_.MakeGroup(captured.content, captured.painted, opacity, blendMode) : "";
     return group.empty() ? captured.content : group;
 }
 
@@ -216,7 +218,8 @@ bool ConvertSvgToContent(std::string_view svg, double x, double y, double width,
     const SvgViewBoxFit fit = SvgViewBoxTransform(tree.Root(), width, height, root->box);
     content = "q\n0 j 0 J\n";
     if (fit.clips) content += SvgOperands({x, y, width, height}) + "re W n\n";
-    content += "4 M\n" + SvgConverter(tree, root->box, host).DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height}) + "Q\n";
+    content +=
+        "4 M\n" + SvgConverter(tree, root->box, host).DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height}) + "Q\n";
     return true;
 }
 

@@ -77,7 +77,8 @@ class SvgConverter {
         double opacity = 1;
     };
     Ink SelectPaint(const SvgPaint& paint, bool forStroke, const Rect& box, const Matrix& userSpace);
-    std::string BuildGradientPaint(const SvgTree::Chain& chain, const Rect& box, const Matrix& userSpace, double& opacity);
+    std::string BuildGradientPaint(const SvgTree::Chain& chain, const Rect& box, const Matrix& userSpace,
+                                   double& opacity);
     std::string BuildPatternPaint(const SvgTree::Chain& chain, const Rect& box, const Matrix& userSpace);
 
     // svg_text_and_images.cpp

@@ -51,7 +51,8 @@ bool DrawSvgContent(TTavroPdfDoc& doc, std::string_view svg, double x, double y,
     if (!ConvertSvgToContent(svg, box.x0, box.y0, box.Width(), box.Height(), resources.Host(), content)) return false;
     // As a form of its own: patterns are placed in the space of their content stream, whatever matrix is in force.
     const Rect reach{box.x0 - kLargestPage, box.y0 - kLargestPage, box.x1 + kLargestPage, box.y1 + kLargestPage};
-    const auto form = static_cast<int32_t>(doc.objects.Append(NewFormXObject(content, reach, resources.UsedIn(content))));
+    const auto form =
+        static_cast<int32_t>(doc.objects.Append(NewFormXObject(content, reach, resources.UsedIn(content))));
     target->content(ResourceName(doc, target->page, "XObject", "Tpl", form), "Do");
     return true;
 }

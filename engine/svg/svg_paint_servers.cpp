@@ -38,7 +38,8 @@ SvgTree::Chain CollectGradientStops(const SvgTree& tree, const SvgTree::Chain& c
 }
 
 SvgColor StopColor(const SvgNode& stop, const SvgColor& currentColor) {
-    return Clamped(ParseSvgColor(ReadSvgProperty(stop, "stop-color").value_or(""), currentColor).value_or(SvgPaint()).color);
+    return Clamped(
+        ParseSvgColor(ReadSvgProperty(stop, "stop-color").value_or(""), currentColor).value_or(SvgPaint()).color);
 }
 
 double MeanOpacity(const SvgTree::Chain& stops) {
@@ -58,7 +59,8 @@ std::vector<double> GradientCoordinates(const SvgTree::Chain& chain, bool radial
 
 }  // namespace
 
-SvgConverter::Ink SvgConverter::SelectPaint(const SvgPaint& paint, bool forStroke, const Rect& box, const Matrix& userSpace) {
+SvgConverter::Ink SvgConverter::SelectPaint(const SvgPaint& paint, bool forStroke, const Rect& box,
+                                            const Matrix& userSpace) {
     Ink ink;
     if (paint.kind == SvgPaintKind::Color) {
         const SvgColor color = Clamped(paint.color);
@@ -68,15 +70,18 @@ SvgConverter::Ink SvgConverter::SelectPaint(const SvgPaint& paint, bool forStrok
     FollowReference(paint.server, [&] {
         const SvgTree::Chain chain = tree_.CollectHrefChain(*paint.server);
         if (!std::all_of(chain.begin() + 1, chain.end(), [&](const SvgNode* link) { return Affords(*link); })) return;
-        const std::string name = paint.server->name == "pattern" ? BuildPatternPaint(chain, box, userSpace)
-                                                                 : BuildGradientPaint(chain, box, userSpace, ink.opacity);
-        if (!name.empty()) ink.operators = forStroke ? "/Pattern CS /" + name + " SCN\n" : "/Pattern cs /" + name + " scn\n";
+        const std::string name = paint.server->name == "pattern"
+                                     ? BuildPatternPaint(chain, box, userSpace)
+                                     : BuildGradientPaint(chain, box, userSpace, ink.opacity);
+        if (!name.empty())
+            ink.operators = forStroke ? "/Pattern CS /" + name + " SCN\n" : "/Pattern cs /" + name + " scn\n";
     });
     return ink;
 }
 
 // A gradient runs from its first stop to its last; the opacities of its stops become one for the whole shape.
-std::string SvgConverter::BuildGradientPaint(const SvgTree::Chain& chain, const Rect& box, const Matrix& userSpace, double& opacity) {
+std::string SvgConverter::BuildGradientPaint(const SvgTree::Chain& chain, const Rect& box, const Matrix& userSpace,
+                                             double& opacity) {
     const SvgTree::Chain stops = CollectGradientStops(tree_, chain);
     if (stops.empty() || !host_.MakeShadingPattern) return {};
     if (!std::ranges::all_of(stops, [&](const SvgNode* stop) { return Affords(*stop); })) return {};
@@ -101,15 +106,20 @@ std::string SvgConverter::BuildPatternPaint(const SvgTree::Chain& chain, const R
     const auto owner = std::ranges::find_if(chain, [](const SvgNode* link) { return !link->children.empty(); });
     if (owner == chain.end() || !host_.MakeTilingPattern) return {};
     const bool inUserSpace = CountsInUserSpace(chain, "patternUnits");
-    const auto length = [&](const char* name) { return ChainLength(chain, name, 0, inUserSpace ? styles_.diagonal : 1); };
+    const auto length = [&](const char* name) {
+        return ChainLength(chain, name, 0, inUserSpace ? styles_.diagonal : 1);
+    };
     Rect tile{length("x"), length("y"), length("x") + length("width"), length("y") + length("height")};
     if (tile.IsEmpty()) return {};
     if (!inUserSpace) tile = BoundingBoxSpace(box).Apply(tile);
 
-    const Matrix toContent = Matrix::Translate(tile.x0, tile.y0) * ParseSvgTransform(ChainAttribute(chain, "patternTransform")) * userSpace;
+    const Matrix toContent =
+        Matrix::Translate(tile.x0, tile.y0) * ParseSvgTransform(ChainAttribute(chain, "patternTransform")) * userSpace;
     const double scale = toContent.MeanScale(), width = tile.Width() * scale, height = tile.Height() * scale;
     const Matrix matrix = Matrix::Scale(1 / scale, 1 / scale) * toContent;
-    if (!(width >= kSmallestTile && height >= kSmallestTile) || !AreSound(std::array{width, height}) || !IsSound(matrix)) return {};
+    if (!(width >= kSmallestTile && height >= kSmallestTile) || !AreSound(std::array{width, height}) ||
+        !IsSound(matrix))
+        return {};
 
     Matrix toTile;
     if (const std::optional<Rect> viewBox = ParseSvgViewBox(ChainAttribute(chain, "viewBox"))) {
@@ -117,7 +127,8 @@ std::string SvgConverter::BuildPatternPaint(const SvgTree::Chain& chain, const R
     } else if (IsSvgKeyword(ChainAttribute(chain, "patternContentUnits"), "objectBoundingBox")) {
         toTile = Matrix::Scale(box.Width(), box.Height());
     }
-    const Drawn cell = CaptureContent({}, [&] { DrawChildren(**owner, SvgStyle::In(toTile * Matrix::Scale(scale, scale))); });
+    const Drawn cell =
+        CaptureContent({}, [&] { DrawChildren(**owner, SvgStyle::In(toTile * Matrix::Scale(scale, scale))); });
     return host_.MakeTilingPattern(cell.content, width, height, matrix);
 }
 

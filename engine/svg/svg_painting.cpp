@@ -55,12 +55,14 @@ void SvgConverter::PaintShape(const SvgNode& node, const SvgStyle& style, const 
     const Ink stroke = SelectPaint(strokePaint, true, path.Bounds(), style.transform);
     const bool fills = !fill.operators.empty(), strokes = !stroke.operators.empty();
     // A mitred corner stands out furthest.
-    ExtendBounds(path.Bounds(), style.transform, strokes ? style.strokeWidth * style.StrokeScale() * kMiterLimit / 2 : 0);
+    ExtendBounds(path.Bounds(), style.transform,
+                 strokes ? style.strokeWidth * style.StrokeScale() * kMiterLimit / 2 : 0);
     if (!fills && !strokes) return;
 
     const double opacity = style.opacity * style.outerOpacity;
     Write("q\n");
-    WriteOpacity(style.fillOpacity * fill.opacity * opacity, style.strokeOpacity * stroke.opacity * opacity, style.blendMode);
+    WriteOpacity(style.fillOpacity * fill.opacity * opacity, style.strokeOpacity * stroke.opacity * opacity,
+                 style.blendMode);
     Write(fill.operators + stroke.operators);
     if (strokes) WriteStroke(style);
     Write(path.Text());
@@ -92,7 +94,9 @@ void SvgConverter::WriteStroke(const SvgStyle& style) {
 void SvgConverter::DrawMarkers(const SvgStyle& style, const std::vector<MarkerVertex>& vertices) {
     const Rect objectBox = drawn_.objectBox;  // markers are no part of it
     for (size_t i = 0; i < vertices.size(); ++i) {
-        const SvgNode* marker = i == 0 ? style.markerStart : i + 1 == vertices.size() ? style.markerEnd : style.markerMid;
+        const SvgNode* marker = i == 0                     ? style.markerStart
+                                : i + 1 == vertices.size() ? style.markerEnd
+                                                           : style.markerMid;
         FollowReference(marker, [&] { DrawMarker(*marker, vertices[i], style, i == 0); });
     }
     drawn_.objectBox = objectBox;
@@ -103,8 +107,10 @@ void SvgConverter::DrawMarker(const SvgNode& marker, const MarkerVertex& vertex,
     const double width = GetSvgNumberAttribute(marker, "markerWidth", 3);
     const double height = GetSvgNumberAttribute(marker, "markerHeight", 3);
     if (!(width > 0 && height > 0)) return;
-    const Matrix toViewport = SvgViewBoxTransform(marker, width, height, ReadSvgViewBox(marker).value_or(Rect())).matrix;
-    const Point anchor = toViewport.Apply(Point{GetSvgNumberAttribute(marker, "refX"), GetSvgNumberAttribute(marker, "refY")});
+    const Matrix toViewport =
+        SvgViewBoxTransform(marker, width, height, ReadSvgViewBox(marker).value_or(Rect())).matrix;
+    const Point anchor =
+        toViewport.Apply(Point{GetSvgNumberAttribute(marker, "refX"), GetSvgNumberAttribute(marker, "refY")});
     const bool inUserUnits = IsSvgKeyword(GetSvgAttribute(marker, "markerUnits").value_or(""), "userSpaceOnUse");
     const double scale = inUserUnits ? 1 : style.strokeWidth * style.StrokeScale() / style.transform.MeanScale();
     const double angle = MarkerAngle(marker, vertex, isStart);

@@ -24,7 +24,8 @@ struct MarkerVertex {
 // Geometry in an element's user space, written as path operators in the coordinates of the content.
 class SvgPathWriter {
   public:
-    explicit SvgPathWriter(const Matrix& toContent, bool recordVertices = false) : toContent_(toContent), recordVertices_(recordVertices) {}
+    explicit SvgPathWriter(const Matrix& toContent, bool recordVertices = false)
+        : toContent_(toContent), recordVertices_(recordVertices) {}
 
     void WriteMoveTo(Point p);
     void WriteLineTo(Point p);

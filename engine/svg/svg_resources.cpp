@@ -12,9 +12,12 @@ SvgHost SvgResources::Host() {
         return font_;
     };
     host.MakeExtGState = [this](auto... settings) { return State(settings...); };
-    host.MakeImage = [this](std::string_view file) { return store_.image ? Name("XObject", "Im", store_.image(file)) : ""; };
+    host.MakeImage = [this](std::string_view file) {
+        return store_.image ? Name("XObject", "Im", store_.image(file)) : "";
+    };
     host.MakeGroup = [this](const std::string& content, const Rect& box, double opacity, int32_t blendMode) {
-        return "q\n/" + State(opacity, opacity, blendMode) + " gs\n/" + Name("XObject", "Tpl", Group(content, box)) + " Do\nQ\n";
+        return "q\n/" + State(opacity, opacity, blendMode) + " gs\n/" + Name("XObject", "Tpl", Group(content, box)) +
+               " Do\nQ\n";
     };
     host.MakeShadingPattern = [this](const Gradient& gradient, const Matrix& matrix) {
         return Name("Pattern", "Pt", Stored(NewShadingPattern(gradient, matrix, store_.gray)));

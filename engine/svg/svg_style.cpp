@@ -139,24 +139,26 @@ constexpr struct {
          style.dashOffset = ParseSvgLength(value, context.diagonal).value_or(style.dashOffset);
      }},
     {"vector-effect",
-     [](Context, Value value, SvgStyle& style) {
-         style.nonScalingStroke = IsSvgKeyword(value, "non-scaling-stroke");
-     }},
+     [](Context, Value value, SvgStyle& style) { style.nonScalingStroke = IsSvgKeyword(value, "non-scaling-stroke"); }},
     {"mix-blend-mode", [](Context, Value value, SvgStyle& style) { style.blendMode = ParseBlendMode(value); }},
     {"fill-opacity", [](Context, Value value, SvgStyle& style) { style.fillOpacity = ParseOpacity(value); }},
     {"stroke-opacity", [](Context, Value value, SvgStyle& style) { style.strokeOpacity = ParseOpacity(value); }},
     {"opacity", [](Context, Value value, SvgStyle& style) { style.opacity = ParseOpacity(value); }},
     {"visibility",
      [](Context, Value value, SvgStyle& style) {
-         if (!IsSvgKeyword(value, "inherit")) style.visible = !IsSvgKeyword(value, "hidden") && !IsSvgKeyword(value, "collapse");
+         if (!IsSvgKeyword(value, "inherit"))
+             style.visible = !IsSvgKeyword(value, "hidden") && !IsSvgKeyword(value, "collapse");
      }},
     {"marker",
      [](Context context, Value value, SvgStyle& style) {
          style.markerStart = style.markerMid = style.markerEnd = ParseMarkerReference(context, value);
      }},
-    {"marker-start", [](Context context, Value value, SvgStyle& style) { style.markerStart = ParseMarkerReference(context, value); }},
-    {"marker-mid", [](Context context, Value value, SvgStyle& style) { style.markerMid = ParseMarkerReference(context, value); }},
-    {"marker-end", [](Context context, Value value, SvgStyle& style) { style.markerEnd = ParseMarkerReference(context, value); }},
+    {"marker-start",
+     [](Context context, Value value, SvgStyle& style) { style.markerStart = ParseMarkerReference(context, value); }},
+    {"marker-mid",
+     [](Context context, Value value, SvgStyle& style) { style.markerMid = ParseMarkerReference(context, value); }},
+    {"marker-end",
+     [](Context context, Value value, SvgStyle& style) { style.markerEnd = ParseMarkerReference(context, value); }},
 };
 
 // "name: value" pairs of the style attribute. A value with a colon of its own makes its pair void.

@@ -43,7 +43,8 @@ void SvgConverter::WriteText(const SvgNode& node, const SvgStyle& style) {
     if (font.empty()) return;
     const double given = GetSvgNumberAttribute(node, "font-size"), size = given > 0 ? given : kDefaultFontSize;
     // Text space has its y axis up, user space down.
-    const Matrix textSpace = Matrix{size, 0, 0, -size, GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")} * style.transform;
+    const Matrix textSpace =
+        Matrix{size, 0, 0, -size, GetSvgNumberAttribute(node, "x"), GetSvgNumberAttribute(node, "y")} * style.transform;
     const SvgPaint color = style.fill.kind == SvgPaintKind::Color ? style.fill : SvgPaint{SvgPaintKind::Color};
     Write("q\n" + SelectPaint(color, false, {}, {}).operators + "BT\n/" + font + " 1 Tf\n" + MatrixOperands(textSpace) +
           "Tm\n(" + EscapeTextString(codes) + ") Tj\nET\nQ\n");
@@ -60,7 +61,8 @@ void SvgConverter::WriteImage(const SvgNode& node, const SvgStyle& style) {
         constexpr std::string_view kMark = "base64,";
         const std::string_view reference = GetSvgHref(node);
         const size_t mark = reference.find(kMark);
-        if (mark != std::string_view::npos) known->second = host_.MakeImage(base::DecodeBase64(reference.substr(mark + kMark.size())));
+        if (mark != std::string_view::npos)
+            known->second = host_.MakeImage(base::DecodeBase64(reference.substr(mark + kMark.size())));
     }
     if (known->second.empty()) return;
     const Matrix imageSpace = Matrix{width, 0, 0, -height, number("x"), number("y") + height} * style.transform;

@@ -13,9 +13,9 @@
 #include <filesystem>
 #include <utility>
 
+#include "platform/base/memory.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
-#include "platform/base/memory.h"
 
 namespace base {
 namespace {
@@ -115,10 +115,10 @@ std::optional<std::string> ReadWholeFile(const std::string& path) {
     for (;;) {
         // One byte more than expected tells the end of the file without growing.
         if (filled == content.size()) {
-const size_t size = std::max(expected + 1, filled * 2 + 4096);
-ReserveBlock(content, size);
-content.resize(size);
-}
+            const size_t size = std::max(expected + 1, filled * 2 + 4096);
+            ReserveBlock(content, size);
+            content.resize(size);
+        }
         const ssize_t count = read(file, content.data() + filled, content.size() - filled);
         if (count < 0 && errno == EINTR) continue;
         if (count < 0) {

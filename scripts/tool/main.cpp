@@ -5,8 +5,8 @@
 
 #include "engine/cos/parser_context.h"
 #include "engine/document/pages/page_content.h"
-#include "verbs.h"
 #include "platform/base/memory.h"
+#include "verbs.h"
 
 namespace {
 

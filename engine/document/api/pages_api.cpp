@@ -23,7 +23,7 @@ int32_t WithPage(Handle handle, Call call) noexcept {
         const Lock lock(doc->lock);
         return PlainResult(call(*page));
     } catch (...) {
-ReportException(static_cast<LObject*>(doc));
+        ReportException(static_cast<LObject*>(doc));
         return 0;
     }
 }

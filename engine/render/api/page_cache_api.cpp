@@ -17,7 +17,7 @@ Result WithCache(Handle handle, Call call, Result failure = {}) noexcept {
         cache = LookupHandle<TavroPageCache>(handle);
         return cache ? PlainResult(call(*cache)) : failure;
     } catch (...) {
-ReportException(cache ? cache->document : nullptr);
+        ReportException(cache ? cache->document : nullptr);
         return failure;
     }
 }
@@ -122,7 +122,7 @@ Handle CreatePageCache(Handle document, int32_t, int32_t marginX, int32_t margin
         if (!DocFromHandle(document)) return nullptr;
         return HandleRegistry::Register(new TavroPageCache(document, std::max(marginX, 0), std::max(marginY, 0)));
     } catch (...) {
-ReportException(document);
+        ReportException(document);
         return nullptr;
     }
 }

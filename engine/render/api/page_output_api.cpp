@@ -148,7 +148,7 @@ int32_t pdfPrintPage(Handle document, int32_t page, const TPrintPlace* place, Pr
     if (!doc || !place || !callback) return 0;
     return PlainResult(PrintPage(*doc, std::max(page, 0) - 1, *place, callback, userData));
 } catch (...) {
-ReportException(document);
+    ReportException(document);
     return 0;
 }
 

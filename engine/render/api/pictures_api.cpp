@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/document/api/api_frame.h"
 #include "engine/render/page_renderer.h"
 #include "engine/render/raster/pixel_ops.h"
 #include "engine/svg/svg_resources.h"
-#include "engine/document/api/api_frame.h"
 
 namespace tavro {
 namespace {
@@ -46,7 +46,7 @@ int32_t RenderSvgPicture(const char* svg, size_t length, uint32_t color, int32_t
     std::transform(bitmap.pixels.begin(), bitmap.pixels.end(), pixels, WithRedLast);
     return -1;
 } catch (...) {
-ReportException(nullptr);
+    ReportException(nullptr);
     return 0;
 }
 

@@ -23,7 +23,7 @@ int32_t WithContext(Handle handle, Call call) noexcept {
         auto* context = LookupHandle<PSRContext>(handle);
         return context && call(*context) ? -1 : 0;
     } catch (...) {
-ReportException(nullptr);
+        ReportException(nullptr);
         return 0;
     }
 }
@@ -141,7 +141,7 @@ Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {
     try {
         return static_cast<LObject*>(new PSRContext);
     } catch (...) {
-ReportException(nullptr);
+        ReportException(nullptr);
         return nullptr;
     }
 }

@@ -1,6 +1,5 @@
 // Device contexts: what they draw on, their clipping and what is selected into them.
 
-
 #include <QApplication>
 #include <QPainterPath>
 #include <QScreen>

@@ -14,8 +14,8 @@
 #include <memory>
 #include <vector>
 
-#include "platform/ui/gdi.h"
 #include "platform/base/memory.h"
+#include "platform/ui/gdi.h"
 
 struct GdiObject {
     explicit GdiObject(bool isStock = false) : stock(isStock) {}

@@ -179,8 +179,9 @@ TEST(SvgContent, HoldsNothingThatIsNoContent) {
 TEST(SvgText, IsOneLineOfLatin1AndCountsInItsGroup) {
     SvgHost host;
     host.DefaultFontName = [] { return "F1"; };
-    EXPECT_EQ(Draw("<text x='10' y='20' font-size='12' fill='red'> f(\u00e9)&amp;\u20ac\\ </text><text> </text>", "", host),
-              "q 1 0 0 rg BT /F1 1 Tf 12 0 0 12 10 80 Tm (f\\(\xE9\\)&?\\\\) Tj ET Q ");
+    EXPECT_EQ(
+        Draw("<text x='10' y='20' font-size='12' fill='red'> f(\u00e9)&amp;\u20ac\\ </text><text> </text>", "", host),
+        "q 1 0 0 rg BT /F1 1 Tf 12 0 0 12 10 80 Tm (f\\(\xE9\\)&?\\\\) Tj ET Q ");
     Rect box;
     host.MakeGroup = [&](const std::string&, const Rect& extent, double, int32_t) {
         box = extent;
@@ -199,7 +200,8 @@ TEST(SvgImage, IsDecodedOnceAndStandsUpright) {
     };
     const std::string drawn = Draw(
         "<image id='i' x='5' y='5' width='10' height='20' xlink:href='data:image/png;base64,Zm\n9v'/>"
-        "<use href='#i'/><image width='5' height='5' href='/etc/passwd'/>", "", host);
+        "<use href='#i'/><image width='5' height='5' href='/etc/passwd'/>",
+        "", host);
     EXPECT_EQ(drawn, "q 10 0 0 20 5 75 cm /Im1 Do Q q q 10 0 0 20 5 75 cm /Im1 Do Q Q ");
     EXPECT_EQ(files, "foo");
 }
@@ -208,8 +210,7 @@ TEST(SvgImage, IsDecodedOnceAndStandsUpright) {
 TEST(SvgReferences, EndHoweverTheyMultiply) {
     const struct {
         std::string element, reference;
-    } rows[] = {
-        {"mask", "mask"}, {"marker", "marker"}, {"pattern width='1' height='1'", "fill"}, {"clipPath", "href"}};
+    } rows[] = {{"mask", "mask"}, {"marker", "marker"}, {"pattern width='1' height='1'", "fill"}, {"clipPath", "href"}};
     constexpr int kLevels = 20;
     for (const auto& [element, reference] : rows) {
         std::string drawing;
