@@ -1,6 +1,8 @@
 #include "app/shell/shell_commands.h"
 
 #include "app/chrome/command_names.h"
+#include "app/shell/documents/email.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/reading/find.h"
@@ -39,6 +41,8 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kOpen, [] { PromptOpenDocument(); }, Always},
         {cmd::kClose, [] { CloseTab(App().tabs.active); }},
         {cmd::kProperties, chrome::ShowDocumentProperties},
+        {cmd::kSaveAs, SaveAsDialog},
+        {cmd::kEmailCurrentTab, EmailCurrentTab},
         {cmd::kExit, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
         {cmd::kHand, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
         {cmd::kSelectText, [] { ChooseMouseMode(false); }, Always,

@@ -1,9 +1,54 @@
 #include "app/write/hooks.h"
 
+#include "app/shell/documents/saving.h"
+
 namespace rireriredor::write {
+namespace {
+
+bool HasChanges() {
+    return IsDocumentDirty() || IsTyping();
+}
+
+// These keys are the document's, whatever tool is chosen and whether or not there is anything to do.
+bool OnKey(int key, bool control, bool shift) {
+    const int32_t command = key == 'S'   ? (shift ? cmd::kSaveAs : cmd::kSave)
+                            : key == 'Z' ? (shift ? cmd::kRedo : cmd::kUndo)
+                            : key == 'Y' ? cmd::kRedo
+                                         : 0;
+    if (!control || !command) return false;
+    RunCommand(command);
+    return true;
+}
+
+bool IsUserIdle() {
+    constexpr DWORD kMilliseconds = 1000;
+    LASTINPUTINFO input;
+    return GetLastInputInfo(&input) && GetTickCount() - input.dwTime > kMilliseconds;
+}
+
+// Reads the annotations that opening has left in the file, so that the first edit need not. It waits for a page that is
+// being drawn only while nobody would notice.
+void OnTimer() {
+    constexpr int32_t kPagesAtATime = 64;
+    const tavro::Handle document = ActiveDocument();
+    if (!HasPendingPages(document)) return;
+    if (IsUserIdle()) {
+        DrainPendingPages(document, kPagesAtATime);
+    } else {
+        TryDrainPendingPages(document, kPagesAtATime);
+    }
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "write"};
+    return {.name = "write",
+            .commands = {{cmd::kSave, SaveDocument, HasChanges},
+                         {cmd::kRevert, RevertDocument, HasChanges},
+                         {cmd::kUndo, Undo, CanUndo},
+                         {cmd::kRedo, Redo, CanRedo}},
+            .onTimer = OnTimer,
+            .onKey = OnKey};
 }
 
 }  // namespace rireriredor::write

@@ -27,6 +27,9 @@ struct TSaveOptions {
 // Write the document with all its changes and leave it open, exactly as it was. The path may be the one that it was
 // opened from.
 int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options = nullptr);
+// The same without a file: `take` gets the bytes piece by piece, and answers 0 to give up. It must not call the engine.
+using TTakeBytes = int32_t (*)(void* context, const void* bytes, uint64_t length);
+int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSaveOptions* options = nullptr);
 // Null on failure. The bytes hold until the next save to memory or pdfReleaseSavedBytes.
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
 void pdfReleaseSavedBytes(Handle document);

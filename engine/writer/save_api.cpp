@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/cos/security.h"
+#include "engine/cos/stream.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
@@ -38,6 +39,14 @@ int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* o
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         return SaveCopy(doc, base::EncodeUtf8(WideArgument(path)), OptionsOf(doc, options));
     });
+}
+
+int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSaveOptions* options) {
+    const auto sink = [&](const void* bytes, uint64_t length) {
+        if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
+    };
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return take && SaveCopyTo(doc, sink, OptionsOf(doc, options)); });
 }
 
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options) {

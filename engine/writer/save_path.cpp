@@ -37,13 +37,13 @@ class StringOutput final : public OutputStream {
     std::string& target_;
 };
 
-class FileOutput final : public OutputStream {
+class BufferedOutput final : public OutputStream {
   public:
-    explicit FileOutput(base::SafeFileWriter& target) : target_(target) {}
+    explicit BufferedOutput(ByteSink sink) : sink_(std::move(sink)) {}
     uint64_t Write(const void* source, uint64_t count) override {
         if (count >= kBufferSize) {
             Flush();
-            WriteOut(source, count);
+            sink_(source, count);
         } else {
             buffer_.append(static_cast<const char*>(source), count);
             if (buffer_.size() >= kBufferSize) Flush();
@@ -52,24 +52,23 @@ class FileOutput final : public OutputStream {
         return count;
     }
     void Flush() override {
-        if (!buffer_.empty()) WriteOut(buffer_.data(), buffer_.size());
+        if (!buffer_.empty()) sink_(buffer_.data(), buffer_.size());
         buffer_.clear();
     }
 
   private:
     static constexpr size_t kBufferSize = 256 << 10;
-    void WriteOut(const void* data, uint64_t size) {
-        if (!target_.Write(data, size)) throw StreamError(target_.Error());
-    }
 
-    base::SafeFileWriter& target_;
+    ByteSink sink_;
     std::string buffer_;
 };
 
 void WriteToFile(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options) {
     base::SafeFileWriter file(path);
-    const IPtr<FileOutput> out(new FileOutput(file));
-    WriteDocument(doc, out, options);
+    const auto write = [&](const void* data, uint64_t size) {
+        if (!file.Write(data, size)) throw StreamError(file.Error());
+    };
+    WriteDocument(doc, IPtr<IPdfStream>(new BufferedOutput(write)), options);
     if (!file.Commit()) throw StreamError(file.Error());
 }
 
@@ -114,6 +113,10 @@ FileLayout LayoutOf(const TTavroPdfDoc& doc) {
 
 bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options) {
     return Attempt(doc, "SaveCopy", [&] { WriteToFile(doc, path, options); });
+}
+
+bool SaveCopyTo(TTavroPdfDoc& doc, const ByteSink& sink, const WriteOptions& options) {
+    return Attempt(doc, "SaveCopy", [&] { WriteDocument(doc, IPtr<IPdfStream>(new BufferedOutput(sink)), options); });
 }
 
 const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "engine/document/document.h"
@@ -14,6 +15,8 @@ namespace tavro {
 FileLayout LayoutOf(const TTavroPdfDoc& doc);  // the smallest that the document's settings allow
 // These two leave the document open. The bytes stand in its output buffer.
 bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options);
+using ByteSink = std::function<void(const void* bytes, uint64_t length)>;  // throws to give up
+bool SaveCopyTo(TTavroPdfDoc& doc, const ByteSink& sink, const WriteOptions& options);
 const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options);
 
 // Writes the document to its output file, or into its output buffer when it has none, and closes it.

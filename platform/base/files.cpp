@@ -105,6 +105,13 @@ bool SamePath(const std::string& a, const std::string& b) {
     return first.st_dev == second.st_dev && first.st_ino == second.st_ino;
 }
 
+FileStamp StampOfFile(const std::string& path) {
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0) return {};
+    return {status.st_ino, static_cast<uint64_t>(status.st_size),
+            int64_t{status.st_mtim.tv_sec} * 1'000'000'000 + status.st_mtim.tv_nsec};
+}
+
 std::optional<std::string> ReadWholeFile(const std::string& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return std::nullopt;
@@ -192,13 +199,18 @@ bool SafeFileWriter::Write(const void* data, uint64_t size) {
     return error_.empty();
 }
 
+bool SafeFileWriter::Flush() {
+    if (error_.empty() && temporary_ != target_ && fsync(file_) != 0) Fail(errno);
+    return error_.empty();
+}
+
 bool SafeFileWriter::Commit() {
     if (!error_.empty() || file_ < 0) return false;
     if (temporary_ == target_) {
         if (close(std::exchange(file_, -1)) != 0) Fail(errno);
         return error_.empty();
     }
-    if (fsync(file_) != 0) Fail(errno);
+    Flush();
     if (close(std::exchange(file_, -1)) != 0) Fail(errno);
     if (error_.empty() && rename(temporary_.c_str(), target_.c_str()) != 0) Fail(errno);
     if (!error_.empty()) {

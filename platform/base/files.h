@@ -16,6 +16,13 @@ std::string JoinPath(std::string_view directory, std::string_view name);
 bool FileExists(const std::string& path);
 // Whether both name one file on disk, however they are written.
 bool SamePath(const std::string& a, const std::string& b);
+// Another one when the file was written or replaced; all 0 when there is none.
+struct FileStamp {
+    uint64_t inode = 0, size = 0;
+    int64_t nanoseconds = 0;
+    friend bool operator==(const FileStamp&, const FileStamp&) = default;
+};
+FileStamp StampOfFile(const std::string& path);
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
 std::string SystemErrorText(int errorNumber);
@@ -31,6 +38,7 @@ class SafeFileWriter {
     SafeFileWriter& operator=(const SafeFileWriter&) = delete;
 
     bool Write(const void* data, uint64_t size);
+    bool Flush();  // to the disk; Commit does so too
     bool Commit();
     const std::string& TemporaryPath() const { return temporary_; }
     const std::string& Error() const { return error_; }  // in plain words, after a failure

@@ -133,11 +133,6 @@ void UnbindActive() {
     TellDocumentChanged();
 }
 
-void DetachActive() {
-    UnbindActive();
-    JoinParkedStores(App().document.working.document);
-}
-
 void ParkActiveStore(Parking parking) {
     ApplicationState& app = App();
     std::unique_ptr<PageStore> old = std::exchange(app.store, std::make_unique<PageStore>());

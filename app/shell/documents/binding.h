@@ -9,8 +9,6 @@ namespace rireriredor {
 bool BindActive();
 bool BindOrComplain();
 void UnbindActive();  // it stays open, and remembers its place
-// Also waits until no other thread reads the document: before it is saved or closed.
-void DetachActive();
 // Ends the rendering only, without waiting; BindActive begins it again.
 void ParkActiveStore(Parking parking = Parking::ForAMoment);
 

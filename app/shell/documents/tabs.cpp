@@ -4,12 +4,12 @@
 #include <utility>
 #include <vector>
 
-#include "app/chrome/command_names.h"
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/reading/navigation.h"
@@ -153,17 +153,19 @@ bool OpenDocument(const std::u16string& givenPath) {
     return true;
 }
 
-bool ReopenActive(std::u16string path, const std::string* bytes) {
+bool ReopenActive(const std::u16string& path, const std::string& password) {
     ApplicationState& app = App();
-    if (app.tabs.active < 0) return false;
-    DetachActive();
-    app.document.documentState.clear();
+    WorkingDocument working;
     const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
-    if (OpenWorking(path, singlePage, app.document.working, bytes) != OpenResult::Opened) {
-        RemoveTab(app.tabs.active, app.tabs.active);
+    if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password) != OpenResult::Opened)
         return false;
-    }
-    app.document.path = std::move(path);
+    UnbindActive();
+    TabRecord& tab = app.document;
+    DropUndoHistory();
+    tab.documentState.clear();
+    CloseWhenIdle(std::exchange(tab.working, std::move(working)));
+    tab.path = path;
+    tab.dirty = false;
     if (!BindOrComplain()) return false;
     TellOfMissingPages();
     return true;
@@ -197,11 +199,8 @@ bool AskSaveTab(int32_t index) {
             return true;
         case Answer::Cancel:
             return false;
-        default: {
-            const int32_t tabs = TabCount();
-            RunCommand(cmd::kSave);
-            return TabCount() == tabs && !App().document.dirty;  // a save that goes wrong can cost the tab
-        }
+        default:
+            return SaveDocument();
     }
 }
 

@@ -12,9 +12,9 @@ namespace rireriredor {
 // In a new tab, or the tab that shows it already. Says why when it cannot be opened.
 bool OpenDocument(const std::u16string& path);
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
-// After a save or to revert: the active tab gets its document anew, from the file or from `bytes`, and keeps its place,
-// its history and its dirty flag. When that fails the tab is closed, and it is the caller's to say so.
-bool ReopenActive(std::u16string path, const std::string* bytes = nullptr);
+// After a save or to revert: the active tab gets its document anew from the file, without changes and history, and
+// keeps its place. When that fails the tab stays as it is, and it is the caller's to say so.
+bool ReopenActive(const std::u16string& path, const std::string& password = {});
 // What can wait until the pages are to be seen.
 void FinishOpening();
 bool ActivateTab(int32_t index);

@@ -87,10 +87,9 @@ DocumentFacts ReadFacts(Handle document, const std::string& path, const std::str
     return facts;
 }
 
-OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes) {
+OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes, std::string password) {
     const Handle document = record.document;
     if (!tavro::pdfCreateNewPDF(document, nullptr)) return OpenResult::NotAPdf;
-    std::string password;
     const OpenResult imported = ImportAskingForPassword(document, path, bytes, password);
     if (imported != OpenResult::Opened) return imported;
 
@@ -112,10 +111,6 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     tavro::pdfImportDocInfo(document);
     ReadXmpPacket(document);
     DocumentFacts facts = ReadFacts(document, record.pathUtf8, bytes, password);
-    if (bytes && CarriedFacts()) {
-        facts = *std::exchange(CarriedFacts(), {});
-        facts.catalogPending = true;
-    }
     facts.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     StoreDocumentFacts(document, facts);
@@ -127,16 +122,18 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
 }  // namespace
 
-OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes) {
+OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
+                       std::string password) {
     CloseWorking(record);
     record.singlePage = singlePage;
     record.pathUtf8 = base::EncodeUtf8(path);
+    record.stamp = base::StampOfFile(record.pathUtf8);
     OpenResult result = OpenResult::Missing;
     if (bytes || base::FileExists(record.pathUtf8)) {
         static uint64_t lastSerial = 0;
         record.serial = ++lastSerial;
         record.document = tavro::pdfNewPDF();
-        result = record.document ? Fill(record, path, bytes) : OpenResult::NotAPdf;
+        result = record.document ? Fill(record, path, bytes, std::move(password)) : OpenResult::NotAPdf;
     }
     if (result != OpenResult::Opened) CloseWorking(record);
     return result;
@@ -152,6 +149,15 @@ void CloseWorking(WorkingDocument& record) {
     record = {};
 }
 
+bool IsFileUnchanged(const WorkingDocument& record) {
+    return base::StampOfFile(record.pathUtf8) == record.stamp;
+}
+
+std::u16string EngineLastMessage(Handle document) {
+    const char* text = tavro::pdfLastMessage(document);
+    return base::DecodeUtf8(text ? text : "");
+}
+
 void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
     if (document) Facts()[document] = facts;
 }
@@ -159,11 +165,6 @@ void StoreDocumentFacts(Handle document, const DocumentFacts& facts) {
 DocumentFacts* FindDocumentFacts(Handle document) {
     const auto found = Facts().find(document);
     return found == Facts().end() ? nullptr : &found->second;
-}
-
-std::optional<DocumentFacts>& CarriedFacts() {
-    static std::optional<DocumentFacts> facts;
-    return facts;
 }
 
 void SetOpenPasswordHook(PasswordHook hook) {

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/tavro.h"
+#include "platform/base/files.h"
 
 namespace rireriredor {
 
@@ -20,6 +21,7 @@ struct WorkingDocument {
     int32_t pageCount = 1;
     bool singlePage = false;
     std::string pathUtf8;
+    base::FileStamp stamp;
     bool hasOutline = false;
     int32_t layerCount = 0;
     std::vector<uint8_t> layerHidden;  // one for each layer
@@ -28,10 +30,13 @@ struct WorkingDocument {
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Cancelled };
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
-// names it. Asks the password hook for an encrypted file.
+// names it. Asks the password hook for an encrypted file that `password` does not open.
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record,
-                       const std::string* bytes = nullptr);
+                       const std::string* bytes = nullptr, std::string password = {});
 void CloseWorking(WorkingDocument& record);
+bool IsFileUnchanged(const WorkingDocument& record);  // since it was opened
+
+std::u16string EngineLastMessage(tavro::Handle document);  // to put behind the text of a failure
 
 // What a save has to know about the file that a document came from. Kept as long as the document is open.
 struct DocumentFacts {
@@ -48,10 +53,6 @@ struct DocumentFacts {
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open
-
-// After a save that failed, a document is opened again from bytes that are neither encrypted nor signed. The next one
-// that comes from bytes takes these facts, so that the save after it is as careful as the first.
-std::optional<DocumentFacts>& CarriedFacts();
 
 // Answers false when the user gave up. `attempt` counts from 0.
 using PasswordHook = std::function<bool(const std::u16string& path, int32_t attempt, std::string& password)>;

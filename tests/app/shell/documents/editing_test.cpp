@@ -1,5 +1,6 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/window/layout.h"
 #include "reader.h"
@@ -73,7 +74,21 @@ TEST(Editing, TheWindowCanBePaintedInsideAScope) {
     EXPECT_FALSE(App().document.dirty);
 }
 
-// The steps of a save that fails, of a revert, and of a file that has gone meanwhile.
+TEST(Editing, ASavedChangeIsInTheFile) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    const uint64_t edited = DocumentSerial();
+    {
+        const EditScope scope(u"Delete Pages");
+        tavro::pdfDeletePage(ActiveDocument(), 2);
+    }
+    ASSERT_TRUE(SaveDocument());
+    EXPECT_NE(DocumentSerial(), edited);
+    EXPECT_EQ(PageCount(), 2);
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
 TEST(Editing, ADocumentIsReopenedWhereItWas) {
     const TestFiles files;
     const std::u16string other = files.Write("other.pdf", ThreePages()), path = files.Write("a.pdf", ThreePages());
@@ -84,22 +99,14 @@ TEST(Editing, ADocumentIsReopenedWhereItWas) {
     ScrollBy(123);
     const int32_t scroll = app.document.scroll;
 
-    DetachActive();
-    EXPECT_FALSE(app.hasDocument);
-    CarriedFacts() = DocumentFacts{.encrypted = true, .cipher = 3, .password = "secret", .catalogPending = false};
-    const std::string bytes = PagesPdf({{}, {}, {}, {}});
-    ASSERT_TRUE(ReopenActive(path, &bytes));
+    files.Write("a.pdf", PagesPdf({{}, {}, {}, {}}));
+    ASSERT_TRUE(ReopenActive(path));
     EXPECT_EQ(app.document.working.pageCount, 4);
     EXPECT_EQ(app.document.scroll, scroll);
-    const DocumentFacts* facts = FindDocumentFacts(app.document.working.document);
-    EXPECT_TRUE(facts->encrypted && facts->password == "secret" && facts->catalogPending);
-    EXPECT_FALSE(CarriedFacts());
 
-    ASSERT_TRUE(ReopenActive(path));
-    EXPECT_EQ(app.document.working.pageCount, 3);
     EXPECT_FALSE(ReopenActive(path + u".gone"));
-    EXPECT_EQ(TabCount(), 1);
-    EXPECT_TRUE(app.hasDocument && app.document.path == other);
+    EXPECT_EQ(TabCount(), 2);
+    EXPECT_TRUE(app.hasDocument && app.document.path == path);
 }
 
 }  // namespace

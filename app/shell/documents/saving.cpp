@@ -1,0 +1,220 @@
+#include "app/shell/documents/saving.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <memory>
+#include <utility>
+
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/binding.h"
+#include "app/shell/documents/safe_save.h"
+#include "app/shell/documents/tabs.h"
+#include "app/shell/paths.h"
+#include "app/shell/state.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/wait_cursor.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+using tavro::Handle;
+
+PreSaveHook preSaveHook;
+std::function<bool()> isProtectionPending;
+ProtectedWriter writeProtected;
+
+int Tell(const std::u16string& title, const std::u16string& text, UINT type) {
+    return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
+}
+
+// What was left in the file while the document was only read.
+void Complete(Handle document) {
+    if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
+    if (std::exchange(FindDocumentFacts(document)->catalogPending, false)) tavro::pdfImportCatalog(document);
+}
+
+enum class Passwords { Keep, Drop };
+
+bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, std::u16string* error) {
+    Complete(document);
+    const tavro::TSaveOptions options{.keepProtection = passwords == Passwords::Keep};
+    const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
+        return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
+    };
+    if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
+    if (!error) return false;
+    *error = options.keepProtection && FindDocumentFacts(document)->encrypted
+                 ? u"The document could not be written with its own encryption."
+                 : u"The document could not be serialised.";
+    if (const std::u16string reason = EngineLastMessage(document); !reason.empty()) *error += u"\n" + reason;
+    return false;
+}
+
+bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
+    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, write, error); },
+                    target, error);
+}
+
+bool WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
+    const Handle document = ActiveDocument();
+    if (preSaveHook && !preSaveHook(document, target, error)) {
+        if (error.empty()) error = u"The save was stopped at your request.";
+        return false;
+    }
+    const WaitCursor wait;
+    if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
+        return WriteDocument(document, target, &error);
+    }
+    Complete(document);
+    if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return true;
+    if (error.empty()) error = u"The document could not be secured on save.";
+    return false;
+}
+
+bool MayLosePages(const std::u16string& caption) {
+    const int32_t missing = FindDocumentFacts(ActiveDocument())->missingPages;
+    if (!missing) return true;
+    const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
+    return Tell(caption,
+                pages + u" of " + FileNameOfPath(ActivePath()) +
+                    u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
+                MB_OKCANCEL | MB_ICONWARNING | MB_DEFBUTTON2) == IDOK;
+}
+
+// The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
+bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
+    if (!ReopenActive(path, password)) {
+        Tell(caption, u"The document was saved, but the saved file could not be opened again:\n" + path,
+             MB_OK | MB_ICONERROR);
+        return false;
+    }
+    AddRecentFile(path);
+    SaveActiveDocState();
+    return true;
+}
+
+bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
+    if (!MayLosePages(caption)) return false;
+    std::u16string error;
+    std::string password = FindDocumentFacts(ActiveDocument())->password;
+    if (WriteActiveDocument(path, error, password)) return ShowSavedFile(path, password, caption);
+    Tell(caption,
+         caption + u" failed.\n\n" + error +
+             u"\n\nThe file on disk was not changed. Your changes are still in the reader; try again or use Save As.",
+         MB_OK | MB_ICONERROR);
+    return false;
+}
+
+bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
+    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(base::EncodeUtf8(path).c_str(), "rbe"), std::fclose);
+    std::string piece(size_t{1} << 20, 0);
+    while (file && !std::ferror(file.get())) {
+        if (std::feof(file.get())) return true;
+        if (!write({piece.data(), std::fread(piece.data(), 1, piece.size(), file.get())})) return false;
+    }
+    error = base::DecodeUtf8(base::SystemErrorText(errno));
+    return false;
+}
+
+// Byte for byte, so that signatures hold.
+bool CopyActiveFileTo(const std::u16string& path) {
+    const WaitCursor wait;
+    std::u16string error;
+    if (SafeSave([&](const PieceWriter& write) { return ReadInPieces(ActivePath(), write, error); }, path, &error)) {
+        return ShowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, u"Save As");
+    }
+    Tell(u"Save As", u"The document could not be saved to that location.\n" + error, MB_OK | MB_ICONWARNING);
+    return false;
+}
+
+// Null for a tab that there is not.
+Handle CommittedDocument(int32_t tab, std::u16string* error) {
+    CommitTyping();
+    if (tab >= 0 && tab < TabCount()) return TabAt(tab).working.document;
+    if (error) *error = u"No document.";
+    return nullptr;
+}
+
+}  // namespace
+
+bool SaveDocument() {
+    CommitTyping();
+    return HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
+}
+
+bool SaveDocumentAs(const std::u16string& givenPath) {
+    if (!HasDocument() || givenPath.empty()) return false;
+    CommitTyping();
+    const std::u16string path = AbsolutePath(givenPath);
+    // When another program has changed or removed the file, only the reader still has what it shows.
+    const bool isOnDisk = !IsDocumentDirty() && IsFileUnchanged(App().document.working);
+    if (SameFile(path, ActivePath())) return isOnDisk || SaveActiveDocumentTo(ActivePath(), u"Save");
+    for (const TabInfo& tab : Tabs()) {
+        if (!SameFile(tab.path, path)) continue;
+        Tell(u"Save As", u"That file is open in another tab. Close it first.", MB_OK | MB_ICONWARNING);
+        return false;
+    }
+    return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As");
+}
+
+bool SaveAsDialog() {
+    if (!HasDocument()) return false;
+    CommitTyping();
+    const std::optional<std::u16string> path = ChooseSaveFile({.path = ActivePath()});
+    return path && SaveDocumentAs(*path);
+}
+
+bool RevertDocument() {
+    if (!HasDocument()) return false;
+    CommitTyping();
+    const std::u16string path = ActivePath();
+    const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
+    if (IsDocumentDirty() && Tell(u"Revert", question, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {
+        return false;
+    }
+    if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
+    Tell(u"Revert", u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", MB_OK | MB_ICONWARNING);
+    return false;
+}
+
+void MarkDocumentDirty() {
+    if (!HasDocument()) return;
+    App().document.dirty = true;
+    UpdateTitle();
+    InvalidateWindow();
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error) {
+    const Handle document = CommittedDocument(tab, error);
+    std::string bytes;
+    const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
+    if (!document || !Serialize(document, Passwords::Drop, append, error)) return {};
+    return bytes;
+}
+
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
+    const Handle document = CommittedDocument(tab, error);
+    return document && WriteDocument(document, target, error);
+}
+
+bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {
+    if (tab < 0 || tab >= TabCount() || tab == ActiveTab() || !TabAt(tab).dirty) return false;
+    const DocumentFacts* facts = FindDocumentFacts(TabAt(tab).working.document);
+    return !facts->encrypted && !facts->signedFile && WriteTabCopy(tab, target);
+}
+
+void SetPreSaveHook(PreSaveHook hook) {
+    preSaveHook = std::move(hook);
+}
+
+void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write) {
+    isProtectionPending = std::move(pending);
+    writeProtected = std::move(write);
+}
+
+}  // namespace rireriredor

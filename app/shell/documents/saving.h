@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "engine/tavro.h"
+
+// A save that succeeds opens the written file in the tab: the view stays, the undo history goes. One that fails says
+// so, and leaves the file as it was and the document as it is, with its history.
+namespace rireriredor {
+
+bool SaveDocument();  // true too when there is nothing to save
+bool SaveDocumentAs(const std::u16string& path);
+bool SaveAsDialog();
+bool RevertDocument();
+
+// For a change that lies outside the engine's document until it is saved: a password, a signature.
+void MarkDocumentDirty();
+
+// The present state of any tab, which keeps its edits and its history. `error` is a sentence for the user.
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr);  // without a password
+// With the passwords of the tab's file. Its signatures do not hold in the copy.
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr);
+// Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
+bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
+
+// Asked before anything is written. False stops the save, with `message` as its reason.
+using PreSaveHook = std::function<bool(tavro::Handle document, const std::u16string& target, std::u16string& message)>;
+void SetPreSaveHook(PreSaveHook hook);
+
+// While `pending` says that a password, a signature or a time stamp waits for the active document, `write` makes the
+// file in the shell's place. It gets the live document, complete, and leaves it unchanged; it replaces the target whole
+// or not at all (SafeSave). `password` is the one that opened the document, and is left as the one that opens the file.
+using ProtectedWriter = std::function<bool(tavro::Handle document, const std::u16string& target, std::u16string& error,
+                                           std::string& password)>;
+void SetProtectedSaveHooks(std::function<bool()> pending, ProtectedWriter write);
+
+}  // namespace rireriredor
