@@ -1,9 +1,124 @@
 #include "app/tools/hooks.h"
 
+#include "app/shell/package.h"
+#include "app/shell/services/tools.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/preview.h"
+#include "app/tools/gestures/input.h"
+#include "app/tools/gestures/placements.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/painting/overlay.h"
+#include "app/tools/selecting/cursors.h"
+#include "app/tools/selecting/select_tool.h"
+#include "app/tools/settings/tool_settings.h"
+
 namespace rireriredor::tools {
+namespace {
+
+constexpr char16_t kKeepSelectedSetting[] = u"ToolsKeepSelected";
+
+constexpr struct {
+    int32_t command;
+    ToolKind kind;
+} kToolCommands[] = {
+    {cmd::kToolTypewriter, ToolKind::Typewriter}, {cmd::kToolTextbox, ToolKind::Textbox},
+    {cmd::kToolCallout, ToolKind::Callout}, {cmd::kToolAddText, ToolKind::AddText},
+    {cmd::kToolHighlight, ToolKind::Highlight}, {cmd::kToolUnderline, ToolKind::Underline},
+    {cmd::kToolStrikeout, ToolKind::Strikeout}, {cmd::kToolSquiggly, ToolKind::Squiggly},
+    {cmd::kToolAreaHighlight, ToolKind::AreaHighlight}, {cmd::kToolReplaceText, ToolKind::ReplaceText},
+    {cmd::kToolInsertText, ToolKind::InsertText}, {cmd::kToolNote, ToolKind::Note},
+    {cmd::kToolFileAttach, ToolKind::FileAttachment}, {cmd::kToolRectangle, ToolKind::Rectangle},
+    {cmd::kToolOval, ToolKind::Oval}, {cmd::kToolPolygon, ToolKind::Polygon},
+    {cmd::kToolCloud, ToolKind::Cloud}, {cmd::kToolArrow, ToolKind::Arrow},
+    {cmd::kToolLine, ToolKind::Line}, {cmd::kToolPolyLine, ToolKind::PolyLine},
+    {cmd::kToolArc, ToolKind::Arc}, {cmd::kToolPencil, ToolKind::Pencil},
+    {cmd::kToolEraser, ToolKind::Eraser}, {cmd::kToolDistance, ToolKind::Distance},
+    {cmd::kToolPerimeter, ToolKind::Perimeter}, {cmd::kToolAreaPolygon, ToolKind::AreaPolygon},
+    {cmd::kToolAreaCircle, ToolKind::AreaCircle}, {cmd::kFillText, ToolKind::FsText},
+    {cmd::kFillCheck, ToolKind::FsCheck}, {cmd::kFillCross, ToolKind::FsCross},
+    {cmd::kFillDot, ToolKind::FsDot}, {cmd::kFillLine, ToolKind::FsLine},
+    {cmd::kFillRect, ToolKind::FsRect}, {cmd::kFillRoundrect, ToolKind::FsRoundRect},
+    {cmd::kFillSignDraw, ToolKind::FsSignDraw}, {cmd::kFillSignType, ToolKind::FsSignType}};
+
+// The test of a command that is shown as pressed while the tool that it chose is in use.
+std::function<bool()> ChosenBy(int32_t command) {
+    return [command] { return IsToolActive() && Controller().toolCommand == command; };
+}
+
+void ToggleTool(ToolKind kind, int32_t command) {
+    if (Controller().toolKind == kind) return EndTool();
+    SelectTool(kind, command);
+}
+
+void ToggleSelectTool() {
+    if (Controller().toolKind != ToolKind::SelectAnnot) SetHandMode(false);
+    ToggleTool(ToolKind::SelectAnnot, cmd::kToolSelectAnnot);
+}
+
+void ToggleKeepSelected() {
+    const bool keep = Controller().keepToolSelected = !Controller().keepToolSelected;
+    WriteSettingBool(kKeepSelectedSetting, keep);
+    ToolsLog("KeepToolSelected -> %d", keep);
+    host::InvalidateAll();
+}
+
+std::vector<PackageCommand> Commands() {
+    std::vector<PackageCommand> commands = {
+        {cmd::kToolKeepSelected, ToggleKeepSelected, Always, [] { return Controller().keepToolSelected; }},
+        {cmd::kToolSelectAnnot, ToggleSelectTool, Always, ChosenBy(cmd::kToolSelectAnnot)},
+    };
+    for (const auto& tool : kToolCommands) {
+        commands.push_back(
+            {tool.command, [tool] { ToggleTool(tool.kind, tool.command); }, HasDocument, ChosenBy(tool.command)});
+    }
+    return commands;
+}
+
+void Init(HWND) {
+    Controller() = {};
+    CurrentToolStyle() = {};
+    Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
+    LoadToolSettings();
+    MarkupTextSelection.Offer(MarkSelectedText);
+    SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->Handle() : 0; });
+}
+
+void OnLayout() {
+    KeepEditorOnShape();
+}
+
+// Before saving, undoing or showing another tab, nothing stays half done.
+void FinishInput() {
+    CloseEditor(true);
+    CancelShapeDrag();
+    EndPreview();
+}
+
+void OnDestroy() {
+    host::CloseStampGallery();
+    CloseEditor(false);
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "tools"};
+    return {.name = "tools",
+            .commands = Commands(),
+            .init = Init,
+            .onDocChanged = SyncShapesWithDocument,
+            .onLayout = OnLayout,
+            .paintOverlay = PaintOverlay,
+            .onDestroy = OnDestroy,
+            .onKey = OnToolKey,
+            .onMouse = OnToolMouse,
+            .onSetCursor = OnSetCursor,
+            .onCaptureLost = OnToolCaptureLost,
+            .isTyping = IsEditorOpen,
+            .commitTyping = FinishInput,
+            .isToolActive = IsToolActive,
+            .deselectAll = DeselectAll};
 }
 
 }  // namespace rireriredor::tools

@@ -11,5 +11,6 @@ namespace rireriredor::tools {
 enum class Markup : int32_t { Highlight, Underline, Strikethrough, Squiggly };
 // Marks the lines of text that are selected; whether it did.
 inline Service<bool(Markup kind, std::span<const SelectionRect> lines)> MarkupTextSelection;
+inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is selected on its page; 0 for none
 
 }  // namespace rireriredor::tools

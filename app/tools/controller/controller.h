@@ -31,6 +31,7 @@ struct ToolController {
     StampSpec stamp;  // what the stamp tools place
     int32_t signatureIndex = -1;
     GestureState gesture;
+    bool hasMadeShapes = false;  // until then reading costs no look at a page's annotations
 
     // Read anew after every edit: work on copies across one.
     std::optional<Created> selected;

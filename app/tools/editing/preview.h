@@ -14,7 +14,6 @@ namespace rireriredor::tools {
 // Shows `shape` as `edited` would be. The document stays as it is. Several shapes of one page can be shown so at once.
 void PreviewEdit(const Created& shape, const Created& edited);
 void EndPreview();
-void ForgetPreview();  // its document is no longer the active one
 // What the preview makes of a shape; itself when it has none.
 const Created& AsShown(const Created& shape);
 

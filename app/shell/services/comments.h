@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/shell/services/service.h"
+
+namespace rireriredor::comments {
+
+inline Service<void(int32_t annotation)> ShowNote;  // opens its pop-up for typing
+inline Service<void()> CommitNotePopup;             // before a press on the page does something else
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,196 @@
+#include "app/tools/controller/controller.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+#include "app/annotwriters/document/read_shape.h"
+#include "app/shell/package.h"
+#include "app/shell/services/pages.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/images/page_images.h"
+#include "app/tools/selecting/select_tool.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr size_t kRememberedPages = 8;
+
+// The cursor asks at every move of the mouse.
+PerDocument<std::map<int32_t, std::vector<Created>>> shapesRead;
+
+void GiveTextToolItsBorder(ToolKind kind) {
+    ToolStyle& style = CurrentToolStyle();
+    const ToolStyle standard;
+    const bool hasBorder = kind == ToolKind::Textbox || kind == ToolKind::Callout;
+    style.boxBorderColor = hasBorder ? standard.strokeColor : kNoColor;
+    style.boxFillColor = standard.boxFillColor;
+    style.boxLineWidth = standard.boxLineWidth;
+    style.boxLineStyle = standard.boxLineStyle;
+}
+
+void LogSelection(const Created* shape) {
+    ToolsLog("SelectShape %p tool=%d shape=%d alive=%d", static_cast<const void*>(shape),
+             shape ? static_cast<int>(shape->kind) : -1, shape ? static_cast<int>(shape->shape) : -1, shape != nullptr);
+}
+
+// False when it is gone or no longer to be seen.
+bool ReadAgain(Created& shape) {
+    std::optional<Created> now = ReadShape(ActiveDocument(), shape.Handle());
+    if (!now || now->hidden) return false;
+    shape = std::move(*now);
+    return true;
+}
+
+void LeaveDocument() {
+    CancelShapeDrag();
+    ResetGesture();
+    CloseEditor(false);
+    ClearShapeSelection();
+    ClearImageSelection();
+    if (!HasDocument()) host::CloseStampGallery();
+}
+
+}  // namespace
+
+ToolController& Controller() {
+    static ToolController controller;
+    return controller;
+}
+
+void SelectTool(ToolKind kind, int32_t command) {
+    ToolController& tools = Controller();
+    pages::LeaveObjectEditMode();
+    CloseEditor(true);
+    ResetGesture();
+    tools.toolKind = kind;
+    tools.toolCommand = command;
+    if (IsTextKind(kind) && !tools.textShapeChosen) GiveTextToolItsBorder(kind);
+    ClearSelection();
+    ClearImageSelection();
+    ClearShapeSelection();
+    if (ToolUsesFormatPanel(kind)) tools.panelClosedByUser = false;
+    host::ShowFormatPanel(ToolUsesFormatPanel(kind));
+    host::RefreshFormatPanel();
+    host::InvalidateAll();
+}
+
+void PickSavedSignature(int32_t index, int32_t command) {
+    Controller().signatureIndex = index;
+    SelectTool(ToolKind::FsSignSaved, command);
+}
+
+void EndTool() {
+    ToolController& tools = Controller();
+    ResetGesture();
+    CloseEditor(true);
+    tools.toolKind = ToolKind::None;
+    tools.toolCommand = 0;
+    tools.stampIndex = -1;
+    tools.stamp = {};
+    if (tools.selected) {
+        host::RefreshFormatPanel();
+    } else {
+        host::ShowFormatPanel(false);
+    }
+    host::InvalidateAll();
+}
+
+void EndOfUse() {
+    if (Controller().keepToolSelected) return ResetGesture();
+    EndTool();
+}
+
+void ResetGesture() {
+    if (std::exchange(Controller().gesture, {}).dragging) host::SetMouseCapture(false);
+    host::InvalidatePage();
+}
+
+bool IsToolActive() {
+    return Controller().toolKind != ToolKind::None;
+}
+
+void DeselectAll() {
+    ClearImageSelection();
+    CloseEditor(true);
+    ClearShapeSelection();
+    if (IsToolActive()) EndTool();
+}
+
+void SelectShape(Created shape) {
+    ToolController& tools = Controller();
+    LogSelection(&shape);
+    if (!IsInMultiSelection(shape)) tools.multiSelection.clear();
+    tools.selected = std::move(shape);
+    if (tools.multiSelection.size() >= 2 || ShapeUsesFormatPanel(*tools.selected)) host::ShowFormatPanel(true);
+    host::RefreshFormatPanel();
+    host::InvalidatePage();
+}
+
+void SelectShapes(std::vector<Created> shapes) {
+    if (shapes.empty()) return ClearShapeSelection();
+    Created first = shapes.front();
+    if (shapes.size() == 1) shapes.clear();
+    Controller().multiSelection = std::move(shapes);
+    SelectShape(std::move(first));
+}
+
+void ClearShapeSelection() {
+    ToolController& tools = Controller();
+    tools.multiSelection.clear();
+    if (!tools.selected) return;
+    LogSelection(nullptr);
+    tools.selected.reset();
+    CancelShapeDrag();
+    if (!ToolUsesFormatPanel(tools.toolKind)) host::ShowFormatPanel(false);
+    host::RefreshFormatPanel();
+    host::InvalidatePage();
+}
+
+bool IsSelected(const Created& shape) {
+    return Controller().selected && Controller().selected->Handle() == shape.Handle();
+}
+
+bool IsInMultiSelection(const Created& shape) {
+    return std::ranges::count(Controller().multiSelection, shape.Handle(), &Created::Handle) > 0;
+}
+
+std::vector<Created> SelectedShapes() {
+    const ToolController& tools = Controller();
+    return tools.multiSelection.empty() && tools.selected ? std::vector{*tools.selected} : tools.multiSelection;
+}
+
+bool ShapeUsesFormatPanel(const Created& shape) {
+    const bool isPictureOfAnother = shape.shape == ShapeType::ImportedShape && IsStampKind(shape.kind);
+    return shape.kind != ToolKind::None && !isPictureOfAnother;
+}
+
+const std::vector<Created>& ShapesOnPage(int32_t page) {
+    if (!shapesRead->contains(page)) {
+        if (shapesRead->size() >= kRememberedPages) shapesRead->clear();
+        std::vector<Created> shapes = ReadPageShapes(AnnotPage(ActiveDocument(), page));
+        std::erase_if(shapes, [](const Created& shape) { return shape.hidden; });
+        shapesRead->emplace(page, std::move(shapes));
+    }
+    return shapesRead->at(page);
+}
+
+void SyncShapesWithDocument() {
+    static DocumentWatch watch;
+    ToolController& tools = Controller();
+    shapesRead->clear();
+    if (watch.Changed()) return LeaveDocument();
+    if (!tools.selected) return;
+    std::vector<Created> members;
+    for (Created& member : tools.multiSelection) {
+        if (ReadAgain(member)) members.push_back(std::move(member));
+    }
+    if (!ReadAgain(*tools.selected)) return SelectShapes(std::move(members));
+    tools.multiSelection = std::move(members);
+    host::RefreshFormatPanel();
+    host::InvalidatePage();
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,36 @@
+#include "app/tools/controller/page_view.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/shell/package.h"
+
+namespace rireriredor::tools {
+
+AnnotPage ActivePage(int32_t page) {
+    return {ActiveDocument(), page};
+}
+
+PdfPt PageView::ToPage(int x, int y) const {
+    return toView.Inverted().Apply(PdfPt{static_cast<double>(x), static_cast<double>(y)});
+}
+
+RECT PageView::ToView(const PdfRect& rect) const {
+    const auto pixel = [](double value) { return static_cast<LONG>(std::clamp(value, -1e8, 1e8)); };
+    const PdfRect seen = toView.Apply(rect);
+    return {pixel(std::floor(seen.x0)), pixel(std::floor(seen.y0)), pixel(std::ceil(seen.x1)), pixel(std::ceil(seen.y1))};
+}
+
+std::optional<PageView> ViewOfPage(int32_t page) {
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    tavro::PageGeometry geometry;
+    if (!mapping || !View().Geometry(page, &geometry)) return std::nullopt;
+    return PageView{page, UserToPageSpace(geometry).Inverted() * mapping->UserToView()};
+}
+
+std::optional<PageView> ViewAtPoint(int x, int y) {
+    const std::optional<PagePoint> point = IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt;
+    return point ? ViewOfPage(point->page) : std::nullopt;
+}
+
+}  // namespace rireriredor::tools

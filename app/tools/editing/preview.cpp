@@ -1,0 +1,161 @@
+#include "app/tools/editing/preview.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <set>
+#include <utility>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/writers/write_shape.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/host.h"
+
+namespace rireriredor::tools {
+namespace {
+
+// Copies of a shape's annotations in a document of their own, on which a change is tried out.
+class Draft {
+  public:
+    explicit Draft(const Created& shape) : page_(ActivePage(shape.page)), original_(shape) {
+        const tavro::Handle source = std::exchange(page_.document, tavro::pdfNewPDF());
+        page_.number = 1;
+        tavro::pdfCreateNewPDF(page_.document, nullptr);
+        tavro::pdfAppendPage(page_.document);
+        tavro::pdfCloseOpenPage(page_.document);
+        tavro::pdfSetPageRotation(tavro::GetPageHandle(page_.document, 1), page_.rotation);
+        for (int32_t& handle : original_.handles) {
+            tavro::TAnnotationInfo info;
+            tavro::pdfGetAnnotInfo(source, handle, &info);
+            handle = tavro::pdfPasteAnnot(page_.document, tavro::pdfCopyAnnot(source, handle), 1, info.rect.x0, info.rect.y0);
+            snapshots_.push_back(tavro::pdfSnapshotAnnot(page_.document, handle));
+        }
+    }
+    ~Draft() { tavro::pdfDeleteDocument(page_.document); }
+    Draft(const Draft&) = delete;
+    Draft& operator=(const Draft&) = delete;
+
+    void Become(Created edited) {
+        for (const tavro::AnnotSnapshot& snapshot : snapshots_) tavro::pdfRestoreAnnotSnapshot(page_.document, snapshot);
+        edited.handles = original_.handles;
+        ChangeShape(page_, original_, edited);
+    }
+    tavro::Handle Document() const { return page_.document; }
+    const std::vector<int32_t>& Handles() const { return original_.handles; }
+
+  private:
+    AnnotPage page_;
+    Created original_;
+    std::vector<tavro::AnnotSnapshot> snapshots_;
+};
+
+struct Preview {
+    Created edited;
+    tavro::Matrix moved;           // in page space, when the annotation itself can stand for the change
+    std::unique_ptr<Draft> draft;  // when it cannot
+};
+
+struct LooseAnnots {
+    std::map<int32_t, Preview> previews;            // by the shape's handle
+    std::map<int32_t, std::set<int32_t>> awaited;  // by page: those that its picture may still lack
+};
+PerDocument<LooseAnnots> loose;
+
+std::optional<tavro::Matrix> AsMovement(const Created& shape, const Created& edited) {
+    if (shape.style != edited.style || shape.text != edited.text || shape.stamp != edited.stamp) return std::nullopt;
+    if (shape.type == tavro::kTypeStamp) return StretchMatrix(shape.Box(), edited.Box());
+    const std::optional<PdfPt> offset = OffsetBetween(shape, edited);
+    return offset ? std::optional(tavro::Matrix::Translate(offset->x, offset->y)) : std::nullopt;
+}
+
+void Lift(const Created& shape, bool lifted) {
+    EditScope scope(u"Preview", shape.page);
+    scope.KeepClean();
+    for (const int32_t handle : shape.handles) tavro::pdfLiftAnnot(ActiveDocument(), handle, lifted);
+    if (!lifted) PaintUntilPageHolds(shape.page, shape.handles);
+}
+
+// Over the pixels that are there, as the page's picture would have it: a highlight darkens them.
+void PaintAnnot(HDC dc, const PageView& view, tavro::Handle document, int32_t handle, const tavro::Matrix& moved = {}) {
+    const AnnotPage page = ActivePage(view.page);
+    tavro::TAnnotationInfo info;
+    if (!tavro::pdfGetAnnotInfo(document, handle, &info) || info.deleted) return;
+    const tavro::Matrix toPage = page.fromUser * moved;
+    const PdfRect onPage = Grown(toPage.Apply(info.rect), 1 / view.Zoom()).Intersected(page.bounds);
+    RECT area = view.ToView(onPage), clip;
+    GetClipBox(dc, &clip);
+    if (onPage.IsEmpty() || !IntersectRect(&area, &area, &clip)) return;
+
+    const int width = area.right - area.left, height = area.bottom - area.top;
+    BITMAPINFO format;
+    format.bmiHeader.biWidth = width;
+    format.bmiHeader.biHeight = -height;
+    void* pixels = nullptr;
+    const HBITMAP bitmap = CreateDIBSection(nullptr, &format, DIB_RGB_COLORS, &pixels, nullptr, 0);
+    if (!bitmap) return;
+    const HDC memory = CreateCompatibleDC(dc);
+    SelectObject(memory, bitmap);
+    BitBlt(memory, 0, 0, width, height, dc, area.left, area.top, SRCCOPY);
+    const tavro::Matrix toPixels = toPage * view.toView * tavro::Matrix::Translate(-area.left, -area.top);
+    if (tavro::pdfDrawAnnot(document, handle, toPixels, pixels, width, height))
+        BitBlt(dc, area.left, area.top, width, height, memory, 0, 0, SRCCOPY);
+    DeleteDC(memory);
+    DeleteObject(bitmap);
+}
+
+}  // namespace
+
+void PreviewEdit(const Created& shape, const Created& edited) {
+    const auto [entry, isNew] = loose->previews.try_emplace(shape.Handle());
+    Preview& preview = entry->second;
+    preview.edited = edited;
+    const std::optional<tavro::Matrix> movement = preview.draft ? std::nullopt : AsMovement(shape, edited);
+    if (movement) {
+        preview.moved = *movement;
+    } else {
+        if (!preview.draft) preview.draft = std::make_unique<Draft>(shape);
+        preview.draft->Become(edited);
+    }
+    if (isNew) Lift(preview.edited, true);
+    host::InvalidatePage();
+}
+
+void EndPreview() {
+    const std::map<int32_t, Preview> previews = std::exchange(loose->previews, {});
+    if (previews.empty()) return;
+    EditScope once(u"Preview", previews.begin()->second.edited.page);
+    once.KeepClean();
+    for (const auto& [handle, preview] : previews) Lift(preview.edited, false);
+}
+
+const Created& AsShown(const Created& shape) {
+    const auto preview = loose->previews.find(shape.Handle());
+    return preview == loose->previews.end() ? shape : preview->second.edited;
+}
+
+void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles) {
+    loose->awaited[page].insert(handles.begin(), handles.end());
+}
+
+void PaintLooseAnnots(HDC dc) {
+    std::erase_if(loose->awaited, [](const auto& entry) { return IsPictureCurrent(entry.first); });
+    for (const auto& [page, handles] : loose->awaited) {
+        const std::optional<PageView> view = ViewOfPage(page);
+        for (const int32_t handle : handles) {
+            if (view && !loose->previews.contains(handle)) PaintAnnot(dc, *view, ActiveDocument(), handle);
+        }
+    }
+    for (const auto& [first, preview] : loose->previews) {
+        const std::optional<PageView> view = ViewOfPage(preview.edited.page);
+        if (!view) continue;
+        if (preview.draft) {
+            for (const int32_t handle : preview.draft->Handles()) PaintAnnot(dc, *view, preview.draft->Document(), handle);
+        } else {
+            for (const int32_t handle : preview.edited.handles) PaintAnnot(dc, *view, ActiveDocument(), handle, preview.moved);
+        }
+    }
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,147 @@
+#include "app/tools/editing/shape_edits.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "app/annotwriters/document/read_shape.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/writers/write_shape.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/preview.h"
+#include "app/tools/host.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using Handles = std::vector<int32_t>;
+using Snapshots = std::vector<tavro::AnnotSnapshot>;
+
+// Goes on after a failure: as much as possible is taken back.
+template <class Range, class Step>
+bool ForAll(Range&& items, const Step& step) {
+    bool succeeded = true;
+    for (const auto& item : items) succeeded &= step(ActiveDocument(), item) != 0;
+    return succeeded;
+}
+
+bool Delete(const Handles& handles) {
+    return ForAll(handles, tavro::pdfDeleteAnnot);
+}
+
+bool PutBack(const Handles& handles) {
+    return ForAll(handles | std::views::reverse, tavro::pdfRestoreAnnot);
+}
+
+Snapshots TakeSnapshots(const Handles& handles) {
+    Snapshots snapshots;
+    for (const int32_t handle : handles) snapshots.push_back(tavro::pdfSnapshotAnnot(ActiveDocument(), handle));
+    return snapshots;
+}
+
+bool RestoreShape(const Created& shape, const Snapshots& snapshots) {
+    const bool restored = ForAll(snapshots, tavro::pdfRestoreAnnotSnapshot);
+    ToolsLog("restore -> stroke=%06X handle=%d alive=%d", shape.style.strokeColor, shape.Handle(), restored);
+    return restored;
+}
+
+bool IsUnchanged(const Created& before, const Created& after) {
+    const std::optional<PdfPt> offset = OffsetBetween(before, after);
+    return offset && PointDistance(*offset, {}) < 0.01 && before.style == after.style && before.text == after.text &&
+           before.stamp == after.stamp;
+}
+
+Handles WriteInScope(const std::u16string& label, const Created& shape) {
+    EditScope scope(label, shape.page);
+    const Handles handles = WriteShape(ActivePage(shape.page), shape);
+    if (handles.empty()) {
+        scope.Cancel();
+    } else {
+        RecordCreation(label, shape.page, handles);
+    }
+    return handles;
+}
+
+// What to tell the user, after a failure.
+const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
+    EditScope scope(label, before.page);
+    EndPreview();
+    const Snapshots old = TakeSnapshots(before.handles);
+    if (!ChangeShape(ActivePage(before.page), before, after)) {
+        if (!RestoreShape(before, old))
+            return u"The change could not be applied, and the annotation could not be restored.";
+        scope.KeepClean();
+        return u"The change could not be applied. The annotation is unchanged.";
+    }
+    ToolsLog("ApplyEdit %s: before.stroke=%06X after.stroke=%06X handles=%d", base::EncodeUtf8(label).c_str(),
+             before.style.strokeColor, after.style.strokeColor, before.Handle());
+    PushUndo({label, [before, old] { return RestoreShape(before, old); },
+              [after, changed = TakeSnapshots(before.handles)] { return RestoreShape(after, changed); }, before.page});
+    return nullptr;
+}
+
+}  // namespace
+
+std::optional<Created> CreateShape(const std::u16string& label, const Created& shape) {
+    if (!HasDocument()) return std::nullopt;
+    const Handles handles = WriteInScope(label, shape);
+    const std::optional<Created> made = handles.empty() ? std::nullopt : ReadShape(ActiveDocument(), handles.front());
+    if (!made) {
+        host::WarningBox(label, u"The annotation could not be created.");
+    } else if (IsOutlineKind(made->kind) || IsFillSignKind(made->kind)) {
+        SelectShape(*made);
+    }
+    host::InvalidatePage();
+    return made;
+}
+
+void RecordCreation(const std::u16string& label, int32_t page, const Handles& handles) {
+    Controller().hasMadeShapes = true;
+    PaintUntilPageHolds(page, handles);
+    PushUndo({label, [handles] { return Delete(handles); }, [handles] { return PutBack(handles); }, page});
+}
+
+bool ApplyEdit(const Created& shape, const std::u16string& label, const std::function<void(Created&)>& edit) {
+    const std::optional<Created> before = ReadShape(ActiveDocument(), shape.Handle());
+    std::optional<Created> after = before;
+    if (after) edit(*after);
+    if (!after || IsUnchanged(*before, *after)) {
+        EndPreview();
+        return after.has_value();
+    }
+    const char16_t* failure = ChangeInScope(label, *before, *after);
+    if (failure) host::WarningBox(label, failure);
+    return !failure;
+}
+
+bool MoveShape(const Created& shape, double dx, double dy, const std::u16string& label) {
+    return IsMovableShape(shape) && ApplyEdit(shape, label, [&](Created& moved) { OffsetShape(moved, dx, dy); });
+}
+
+bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
+    EditScope scope(label, page);
+    if (!scope.IsOpen()) return false;
+    // One may have gone with another, as a reply does.
+    std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });
+    if (handles.empty()) {
+        scope.Cancel();
+        return false;
+    }
+    PushUndo({label, [handles] { return PutBack(handles); }, [handles] { return Delete(handles); }, page});
+    return true;
+}
+
+void DeleteSelection() {
+    const std::vector<Created> targets = SelectedShapes();
+    if (targets.empty()) return;
+    Handles handles;
+    for (const Created& shape : targets) handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+    ClearShapeSelection();
+    DeleteAnnots(targets.size() == 1 ? u"Delete" : u"Delete objects", targets.front().page, std::move(handles));
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,188 @@
+#include "app/tools/gestures/drawing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/text/page_lines.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/placements.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/stamps/stamp_tool.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr double kClickPixels = 3, kSampleDistance = 0.5, kSmallestStampScale = 0.05;
+constexpr int kSameSpotPixels = 4;
+
+double AxisDistance(PdfPt a, PdfPt b) {
+    return std::max(std::abs(a.x - b.x), std::abs(a.y - b.y));
+}
+
+void BeginDrag(int32_t page, PdfPt point) {
+    GestureState& gesture = Controller().gesture;
+    gesture = {};
+    gesture.dragging = true;
+    gesture.page = page;
+    gesture.dragStart = gesture.dragCurrent = point;
+    gesture.strokePoints = {point};
+    host::SetMouseCapture(true);
+    host::InvalidatePage();
+}
+
+void AddVertex(int32_t page, PdfPt point, POINT click) {
+    GestureState& gesture = Controller().gesture;
+    const uint32_t tick = GetTickCount();
+    const bool isSecondClick = gesture.collectingVertices &&
+                               std::abs(click.x - gesture.lastClick.x) <= kSameSpotPixels &&
+                               std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&
+                               tick - gesture.lastClickTick <= 2 * host::DoubleClickTime();
+    if (isSecondClick && FinishVertices()) return;
+    if (!gesture.collectingVertices) gesture.page = page;
+    gesture.collectingVertices = true;
+    if (page == gesture.page) gesture.strokePoints.push_back(gesture.dragCurrent = point);
+    gesture.lastClickTick = tick;
+    gesture.lastClick = click;
+    host::InvalidatePage();
+}
+
+void OnClick(ToolKind kind, int32_t page, PdfPt point) {
+    switch (kind) {
+        case ToolKind::Note:
+            return PlaceNote(page, point);
+        case ToolKind::FileAttachment:
+            return PlaceAttachment(page, point);
+        case ToolKind::FsCheck:
+        case ToolKind::FsCross:
+        case ToolKind::FsDot:
+            return PlaceFsMark(kind, page, point);
+        case ToolKind::FsSignSaved:
+            return PlaceSavedSignature(page, point);
+        default:
+            return BeginTextAt(kind, page, point);
+    }
+}
+
+void OnPress(int x, int y) {
+    const ToolKind kind = Controller().toolKind;
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    ToolsLog("OnPress (%d,%d) page=%d kind=%d gesture=%d sel=%d", x, y, view ? view->page : 0, static_cast<int>(kind),
+             static_cast<int>(GestureOf(kind)), Controller().selected.has_value());
+    if (!view) return;
+    const PdfPt point = view->ToPage(x, y);
+    if (GestureOf(kind) == Gesture::Click) return OnClick(kind, view->page, point);
+    if (GestureOf(kind) == Gesture::Vertices) return AddVertex(view->page, point, {x, y});
+    BeginDrag(view->page, point);
+    if (kind == ToolKind::Eraser) EraseAt(view->page, point);
+}
+
+void OnMove(int x, int y) {
+    const ToolKind kind = Controller().toolKind;
+    GestureState& gesture = Controller().gesture;
+    const std::optional<PageView> view = ViewOfPage(gesture.page);
+    if (!view) return;
+    const PdfPt point = gesture.dragCurrent = view->ToPage(x, y);
+    if (kind == ToolKind::Eraser) return EraseAt(gesture.page, point);
+    if (GestureOf(kind) == Gesture::Freehand && AxisDistance(point, gesture.strokePoints.back()) > kSampleDistance)
+        gesture.strokePoints.push_back(point);
+    host::InvalidatePage();
+}
+
+void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
+    const PdfRect box = NormalizedBox(start, end);
+    if (kind == ToolKind::Textbox) return BeginTextbox(page, box);
+    if (kind == ToolKind::Callout) return BeginCallout(page, start, end);
+    if (IsMarkupKind(kind) && kind != ToolKind::AreaHighlight) {
+        const std::vector<TextQuad> lines = TextLineRectsInArea(ActivePage(page), box);
+        if (lines.empty()) return;
+        if (kind == ToolKind::ReplaceText) return BeginReplaceText(page, lines);
+        if (MarkupFromLines(kind, page, lines)) EndOfUse();
+        return;
+    }
+    CreateShape(ToolKindName(kind), ShapeFromDrag(kind, page, start, end));
+    EndOfUse();
+}
+
+bool OnRelease(int x, int y) {
+    const ToolController& tools = Controller();
+    const ToolKind kind = tools.toolKind;
+    ToolsLog("OnRelease (%d,%d) down=%d kind=%d", x, y, tools.gesture.dragging, static_cast<int>(kind));
+    if (!tools.gesture.dragging) return IsInDocumentArea(x, y);
+    const GestureState gesture = tools.gesture;
+    ResetGesture();
+    const std::optional<PageView> view = ViewOfPage(gesture.page);
+    if (!view) return true;
+    const PdfPt start = gesture.dragStart, end = view->ToPage(x, y);
+    const bool moved = AxisDistance(start, end) * view->Zoom() > kClickPixels + 1e-6;
+    if (GestureOf(kind) == Gesture::Freehand) {
+        ToolsLog("OnRelease freehand kind=%d points=%zu", static_cast<int>(kind), gesture.strokePoints.size());
+        if (kind != ToolKind::Eraser) FinishInk(kind, gesture.page, gesture.strokePoints);
+    } else if (IsStampKind(kind)) {
+        const PdfPt atOwnSize{start.x + tools.stamp.width, start.y - tools.stamp.height};
+        PlaceStamp(gesture.page, StampBoxFromDrag(tools.stamp, start, moved ? end : atOwnSize));
+    } else if (moved) {
+        FinishDrag(kind, gesture.page, start, end);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool OnGestureMouse(UINT message, int x, int y) {
+    switch (message) {
+        case WM_MOUSEMOVE:
+            if (!Controller().gesture.IsUnderWay()) return false;
+            OnMove(x, y);
+            return Controller().gesture.dragging || IsInDocumentArea(x, y);
+        case WM_LBUTTONDOWN:
+            if (!IsInDocumentArea(x, y)) return false;
+            OnPress(x, y);
+            return true;
+        case WM_LBUTTONUP:
+            return OnRelease(x, y);
+        default:
+            return message == WM_RBUTTONUP && FinishVertices();
+    }
+}
+
+bool FinishVertices() {
+    const ToolController& tools = Controller();
+    if (!tools.gesture.collectingVertices) return false;
+    Created shape = NewShape(tools.toolKind, tools.gesture.page, CurrentToolStyle());
+    shape.points = tools.gesture.strokePoints;
+    ResetGesture();
+    if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2)) CreateShape(ToolKindName(shape.kind), shape);
+    EndOfUse();
+    return true;
+}
+
+Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    const PdfRect box = NormalizedBox(start, end);
+    if (shape.type == tavro::kTypeLine) {
+        shape.points = {start, end};
+    } else if (shape.shape == ShapeType::MarkupShape) {
+        SetMarkupLines(shape, std::array{QuadOfBox(box)});
+    } else {
+        shape.rects = {box};
+        RebuildFsMark(shape);
+    }
+    return shape;
+}
+
+PdfRect StampBoxFromDrag(const StampSpec& stamp, PdfPt start, PdfPt current) {
+    if (stamp.width <= 0 || stamp.height <= 0) return {};
+    const double dx = current.x - start.x, dy = current.y - start.y;
+    const double scale = std::max({kSmallestStampScale, std::abs(dx) / stamp.width, std::abs(dy) / stamp.height});
+    return NormalizedBox(start, {start.x + scale * (dx < 0 ? -stamp.width : stamp.width),
+                                 start.y + scale * (dy > 0 ? stamp.height : -stamp.height)});
+}
+
+}  // namespace rireriredor::tools

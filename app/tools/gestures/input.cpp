@@ -1,0 +1,119 @@
+#include "app/tools/gestures/input.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/shell/package.h"
+#include "app/shell/services/comments.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/drawing.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/images/page_images.h"
+#include "app/tools/selecting/hit_test.h"
+#include "app/tools/selecting/select_tool.h"
+
+namespace rireriredor::tools {
+namespace {
+
+bool HasNoteAt(const Created& shape, PdfPt point, double zoom) {
+    if (shape.kind == ToolKind::Note) return shape.Box().Contains(point);
+    if (shape.shape == ShapeType::CaretShape) {
+        const double reach = 8 / std::max(zoom, 0.05) + 4, x = CentreOf(shape.Box()).x, y = shape.Box().y0;
+        return PdfRect{x - reach, y - reach, x + reach, y + 2 * reach}.Contains(point);
+    }
+    // Behind a line may stand the caret of a replaced text.
+    const auto isOnLine = [&](const PdfRect& r) { return PdfRect{r.x0 - 2, r.y0 - 2, r.x1 + 8, r.y1 + 2}.Contains(point); };
+    return shape.shape == ShapeType::MarkupShape && !shape.text.empty() && std::ranges::any_of(shape.rects, isOnLine);
+}
+
+bool OpenNoteAt(int x, int y) {
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view) return false;
+    const std::vector<Created>& shapes = ShapesOnPage(view->page);
+    const std::optional<Created>& selected = Controller().selected;
+    const auto hit = std::ranges::find_if(
+        shapes, [&](const Created& shape) { return HasNoteAt(shape, view->ToPage(x, y), view->Zoom()); });
+    const int32_t handle = hit != shapes.end()                            ? hit->Handle()
+                           : selected && selected->kind == ToolKind::Note ? selected->Handle()
+                                                                          : -1;
+    ToolsLog("OpenNoteAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
+    if (handle > 0) comments::ShowNote(handle);
+    return handle > 0;
+}
+
+bool EditTextAt(int x, int y) {
+    const auto isText = [](const std::optional<Created>& shape) { return shape && IsTextKind(shape->kind); };
+    const ShapeHit hit = HitShapes(x, y, true);
+    const std::optional<Created> target = isText(hit.shape) ? hit.shape : Controller().selected;
+    ToolsLog("dblclick (%d,%d) target=%d byHit=%d", x, y, isText(target), isText(hit.shape));
+    if (isText(target)) EditTextShape(*target);
+    return isText(target);
+}
+
+// One that nobody takes comes again as a press.
+bool OnDoubleClick(int x, int y) {
+    if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
+    return host::OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
+}
+
+bool OnEscape() {
+    if (host::DismissStampGallery() || CancelShapeDrag()) return true;
+    if (IsEditorOpen()) {
+        CloseEditor(false);
+    } else if (Controller().gesture.IsUnderWay()) {
+        ResetGesture();
+    } else if (Controller().selected) {
+        ClearShapeSelection();
+    } else if (IsToolActive()) {
+        EndTool();
+    } else {
+        return ClearImageSelection();
+    }
+    return true;
+}
+
+}  // namespace
+
+bool OnToolMouse(UINT message, int x, int y, WPARAM keys) {
+    const ToolController& tools = Controller();
+    if (!HasDocument() || message == WM_MOUSEWHEEL) return false;
+    if (message == WM_LBUTTONDOWN && IsInDocumentArea(x, y)) {
+        host::DismissStampGallery();
+        comments::CommitNotePopup();
+        if (IsEditorOpen()) {
+            CloseEditor(true);
+            return true;
+        }
+    }
+    if (message == WM_LBUTTONDBLCLK) return OnDoubleClick(x, y);
+    if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(message, x, y, keys);
+    if (message == WM_RBUTTONUP && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
+    const bool shapesComeFirst = tools.selected || !IsToolActive() || IsOutlineKind(tools.toolKind);
+    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(message, x, y, keys)) return true;
+    if (IsToolActive()) return OnGestureMouse(message, x, y);
+    if (!IsHandMode()) return OnImageMouse(message, x, y);
+    ClearImageSelection();
+    return false;
+}
+
+bool OnToolKey(int key, bool control, bool) {
+    const ToolController& tools = Controller();
+    if (key == VK_ESCAPE) return OnEscape();
+    if (control && (key == 'C' || key == VK_INSERT)) return !IsToolActive() && CopySelectedImage();
+    if (key == VK_DELETE && !control && tools.selected && !IsEditorOpen()) {
+        DeleteSelection();
+        return true;
+    }
+    return key == VK_RETURN && FinishVertices();
+}
+
+void OnToolCaptureLost() {
+    CancelShapeDrag();
+    if (Controller().gesture.dragging) ResetGesture();
+}
+
+}  // namespace rireriredor::tools

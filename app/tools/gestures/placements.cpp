@@ -1,0 +1,119 @@
+#include "app/tools/gestures/placements.h"
+
+#include <algorithm>
+#include <map>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/text/page_lines.h"
+#include "app/shell/package.h"
+#include "app/shell/services/comments.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/settings/tool_settings.h"
+#include "app/tools/stamps/stamp_tool.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr double kSmallestMark = 4, kSignatureSize = 150;
+
+std::optional<Created> Create(const Created& shape) {
+    return CreateShape(ToolKindName(shape.kind), shape);
+}
+
+Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    shape.rects = {box};
+    RebuildFsMark(shape);
+    return shape;
+}
+
+// With its lower left corner on the point.
+Created DrawnSignature(int32_t page, PdfPt point, const std::vector<PdfPt>& stroke) {
+    const PdfRect drawn = BoundsOf(stroke);
+    const double scale = kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});
+    Created shape = NewShape(ToolKind::FsSignSaved, page, CurrentToolStyle());
+    for (const PdfPt& p : stroke)
+        shape.points.push_back({point.x + (p.x - drawn.x0) * scale, point.y + (p.y - drawn.y0) * scale});
+    return shape;
+}
+
+}  // namespace
+
+void PlaceNote(int32_t page, PdfPt point) {
+    const std::optional<Created> note = Create(InBox(ToolKind::Note, page, NoteBox(point)));
+    if (note) SelectShape(*note);
+    EndOfUse();
+    if (note) comments::ShowNote(note->Handle());
+}
+
+void PlaceAttachment(int32_t page, PdfPt point) {
+    const std::optional<std::u16string> path = host::ChooseAttachmentFile();
+    if (!path) return;
+    Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
+    shape.attachmentPath = *path;
+    Create(shape);
+    EndOfUse();
+}
+
+void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point) {
+    const double size = std::max(CurrentToolStyle().fsSize, kSmallestMark);
+    Create(InBox(kind, page, Grown(NormalizedBox(point, point), size / 2)));
+    EndOfUse();
+}
+
+void PlaceSavedSignature(int32_t page, PdfPt point) {
+    const ToolController& tools = Controller();
+    const std::vector<FsSignature> saved = LoadFsSignatures();
+    if (static_cast<size_t>(tools.signatureIndex) >= saved.size()) {
+        host::WarningBox(u"Signature", u"That saved signature is gone.");
+        return EndTool();
+    }
+    const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];
+    if (signature.kind == SignatureKind::Image) {
+        SelectImageStamp(signature.text, tools.toolCommand);
+        return PlaceStamp(page, {point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y});
+    }
+    Create(signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)
+                                                  : DrawnSignature(page, point, signature.points));
+    EndOfUse();
+}
+
+void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points) {
+    const bool isSignature = kind == ToolKind::FsSignDraw;
+    ToolsLog("FinishInk page=%d points=%zu signature=%d", page, points.size(), isSignature);
+    if (points.size() < 2) return;
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    shape.points = points;
+    Create(shape);
+    if (isSignature) AddFsSignature(SignatureKind::Drawn, {}, points);
+}
+
+void EraseAt(int32_t page, PdfPt point) {
+    std::vector<int32_t> ink = AnnotsAtPoint(ActivePage(page), point, tavro::kTypeInk);
+    if (!ink.empty()) DeleteAnnots(u"Erase", page, std::move(ink));
+}
+
+bool MarkupFromLines(ToolKind kind, int32_t page, std::span<const TextQuad> lines) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    SetMarkupLines(shape, lines);
+    return Create(shape).has_value();
+}
+
+bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines) {
+    constexpr ToolKind kKinds[] = {ToolKind::Highlight, ToolKind::Underline, ToolKind::Strikeout, ToolKind::Squiggly};
+    std::map<int32_t, std::vector<PdfRect>> boxesOfPage;
+    for (const SelectionRect& line : lines) boxesOfPage[line.page].push_back(line.Box());
+    for (auto& [number, boxes] : boxesOfPage) {
+        const AnnotPage page = ActivePage(number);
+        for (PdfRect& box : boxes) box = page.fromUser.Apply(box);
+        if (!MarkupFromLines(kKinds[static_cast<size_t>(markup)], number, TextQuadsOfBoxes(page, boxes))) return false;
+    }
+    return !boxesOfPage.empty();
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,263 @@
+#include "app/tools/gestures/text_shapes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/writers/annot_style.h"
+#include "app/shell/dialogs/in_place_editor.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/host.h"
+#include "app/tools/settings/tool_settings.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
+constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
+constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCorrectionWidth = 200, kSmallestBox = 8;
+
+// From opening the editor to closing it.
+struct Typing {
+    Created shape;    // all but its text; with handles when it is there already
+    PdfRect covered;  // by the editor, in page space
+    bool grows = false;
+    POINT shift = {};  // that brought the editor into view
+    RECT placed = {};  // where it stands before it grows
+    int fontPixels = 0;
+
+    bool IsNew() const { return shape.handles.empty(); }
+};
+std::optional<Typing> typing;
+
+InPlaceEditor& Editor() {
+    static InPlaceEditor editor;
+    return editor;
+}
+
+// ---- The box. It reads from left to right on the screen, however the view is turned.
+
+// Of a box whose top left corner is seen at the point, what it covers of the page.
+PdfRect HangingFrom(PdfPt point, double width, double height) {
+    return RotationAbout(point, ViewRotation()).Apply(PdfRect{point.x, point.y - height, point.x + width, point.y});
+}
+
+Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
+    Created shape = NewShape(kind, page, CurrentToolStyle());
+    shape.rects = {RotatedBounds(covered, -ViewRotation())};
+    shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
+    return shape;
+}
+
+// Its top left corner stays where it is seen.
+void ResizeBox(Created& shape, double width, double height) {
+    const PdfRect old = shape.Box(), box{old.x0, old.y1 - height, old.x0 + width, old.y1};
+    const PdfPt centre = CentreOf(box), seen = RotatePoint(centre, CentreOf(old), shape.style.rotation);
+    shape.rects = {tavro::Matrix::Translate(seen.x - centre.x, seen.y - centre.y).Apply(box)};
+}
+
+tavro::TFreeTextLayout LayoutOf(const Created& shape, double width) {
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+    tavro::TFreeTextLayout layout;
+    tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, width, shape.Box().Height(), &layout);
+    return layout;
+}
+
+// No line of what was typed is cut off, as far as the page goes.
+void MakeRoomForLines(Created& shape) {
+    const PdfRect box = shape.Box(), page = ActivePage(shape.page).bounds;
+    const tavro::TFreeTextLayout layout = LayoutOf(shape, box.Width());
+    if (layout.lines.empty() || layout.lines.back().baseline >= 0) return;
+    const double room = shape.style.rotation == 0 ? box.y1 - page.y0 : std::max(page.Width(), page.Height());
+    ResizeBox(shape, box.Width(), std::max(box.Height(), std::min(layout.neededHeight, room)));
+}
+
+void FitToEditor(Created& shape, const RECT& editor, double zoom) {
+    const double insets = 2 * shape.style.TextInset(shape.kind);
+    ResizeBox(shape, std::max((editor.right - editor.left) / zoom + insets, kSmallestBox),
+              std::max((editor.bottom - editor.top) / zoom + insets, kSmallestBox));
+}
+
+// The editor breaks lines only at the edge of its room, and neither does the box, whatever its spacing.
+void KeepLinesWhole(Created& shape, double widest) {
+    constexpr double kEndless = 1e7;
+    const double needed = LayoutOf(shape, kEndless).neededWidth;
+    if (needed > shape.Box().Width() && needed <= widest) ResizeBox(shape, needed, shape.Box().Height());
+}
+
+// ---- The editor
+
+InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
+    const ToolStyle& style = shape.style;
+    const int pixels = std::max(kSmallestFontPixels, static_cast<int>(std::lround(zoom * style.fontSize)));
+    if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
+    return {style.fontName.empty() ? u"Arial" : style.fontName, shape.kind == ToolKind::FsSignType ? 2 * pixels : pixels,
+            style.bold, style.italic};
+}
+
+RECT EditorBox(const Typing& now, const PageView& view) {
+    RECT box = view.ToView(now.covered);
+    SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
+    if (now.IsNew() && now.grows) {
+        const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
+        least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
+    }
+    box.right = std::max(box.right, box.left + least.cx);
+    box.bottom = std::max(box.bottom, box.top + least.cy);
+    OffsetRect(&box, now.shift.x, now.shift.y);
+    return box;
+}
+
+// Text that would run off the page goes to the next line.
+RECT EditorRoom(const Typing& now) {
+    RECT room = DocumentArea();
+    if (!now.grows) return room;
+    const LONG pageEdge = PageRectInClient(now.shape.page).value_or(room).right;
+    room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, pageEdge)));
+    return room;
+}
+
+void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
+    Created& shape = done.shape;
+    const std::optional<PageView> view = ViewOfPage(shape.page);
+    const bool liesLikeEditor = done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
+    if (view && done.grows && liesLikeEditor) {
+        FitToEditor(shape, result.box, view->Zoom());
+        KeepLinesWhole(shape, (EditorRoom(done).right - result.box.left) / view->Zoom());
+    }
+    MakeRoomForLines(shape);
+}
+
+void CommitInlineText(const InPlaceEditor::Result& result) {
+    std::optional<Typing> done = std::exchange(typing, std::nullopt);
+    host::InvalidatePage();
+    if (!done || !result.Committed() || !HasDocument()) return;
+    Created& shape = done->shape;
+    if (done->IsNew() ? result.text.empty() : !result.changed) return;
+    if (result.text.empty()) {
+        SelectShapes({shape});
+        return DeleteSelection();
+    }
+    shape.text = result.text;
+    if (shape.type == tavro::kTypeFreeText) FinishBox(*done, result);
+    if (!done->IsNew()) {
+        ApplyEdit(shape, u"Edit text", [&](Created& edited) {
+            edited.text = shape.text;
+            edited.rects = shape.rects;
+        });
+        return;
+    }
+    CreateShape(ToolKindName(shape.kind), shape);
+    if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
+    EndOfUse();
+}
+
+void OpenEditor(Typing now) {
+    CloseEditor(true);
+    const std::optional<PageView> view = ViewOfPage(now.shape.page);
+    if (!view) return;
+    const RECT area = DocumentArea(), box = EditorBox(now, *view);
+    now.shift = {std::min(0, std::max(area.right - box.right, area.left - box.left)),
+                 std::min(0, std::max(area.bottom - box.bottom, area.top - box.top))};
+    InPlaceEditor::Request request;
+    request.kind = InPlaceEditor::Kind::Lines;
+    request.id = kEditorId;
+    request.box = now.placed = EditorBox(now, *view);
+    request.area = EditorRoom(now);
+    request.text = now.shape.text;
+    request.font = EditorFont(now.shape, view->Zoom());
+    request.grows = now.grows;
+    request.onClose = CommitInlineText;
+    now.fontPixels = request.font.pixels;
+    typing = std::move(now);
+    if (!Editor().Open(MainWindow(), std::move(request))) typing.reset();
+    host::InvalidatePage();
+}
+
+// The editor of a correction stands beside its caret.
+void BeginCorrection(Created shape, PdfPt caret) {
+    const double height = shape.style.fontSize * 2.5 + 8;
+    const PdfPt above = RotatePoint({caret.x, caret.y + height}, caret, ViewRotation());
+    OpenEditor({std::move(shape), HangingFrom(above, kCorrectionWidth, height)});
+}
+
+}  // namespace
+
+void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
+    if (kind == ToolKind::InsertText) {
+        Created caret = NewShape(kind, page, CurrentToolStyle());
+        caret.rects = {CaretBox(click)};
+        return BeginCorrection(std::move(caret), click);
+    }
+    const PdfRect covered = HangingFrom(click, 0, 0);
+    Created shape = NewTextShape(kind, page, covered);
+    if (kind == ToolKind::FsSignType) shape.text = shape.style.author;
+    OpenEditor({std::move(shape), covered, true});
+}
+
+void BeginTextbox(int32_t page, const PdfRect& dragged) {
+    OpenEditor({NewTextShape(ToolKind::Textbox, page, dragged), dragged});
+}
+
+void BeginCallout(int32_t page, PdfPt tip, PdfPt corner) {
+    const PdfRect covered = HangingFrom(corner, kCalloutWidth, kCalloutHeight);
+    Created shape = NewTextShape(ToolKind::Callout, page, covered);
+    shape.points = {tip};
+    OpenEditor({std::move(shape), covered});
+}
+
+void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
+    Created shape = NewShape(ToolKind::ReplaceText, page, CurrentToolStyle());
+    SetMarkupLines(shape, lines);
+    const PdfPt end = shape.points.back();
+    BeginCorrection(std::move(shape), end);
+}
+
+void EditTextShape(Created shape) {
+    SelectShape(shape);
+    const PdfRect covered = RotatedBounds(shape.Box(), shape.style.rotation);
+    // Other programs end a line with a carriage return.
+    for (size_t at = 0; (at = shape.text.find(u'\r', at)) != shape.text.npos;)
+        shape.text.replace(at, shape.text.compare(at, 2, u"\r\n") ? 1 : 2, u"\n");
+    OpenEditor({std::move(shape), covered, true});
+}
+
+bool IsEditorOpen() {
+    return Editor().IsOpen();
+}
+
+void CloseEditor(bool commit) {
+    if (!commit) return Editor().Cancel();
+    Editor().Commit();
+}
+
+void KeepEditorOnShape() {
+    const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
+    if (!view) return;
+    const InPlaceEditor::Font font = EditorFont(typing->shape, view->Zoom());
+    if (std::exchange(typing->fontPixels, font.pixels) != font.pixels)
+        Editor().SetLook(font, RGB(0, 0, 0), RGB(255, 255, 255));
+    const RECT box = EditorBox(*typing, *view);
+    if (EqualRect(&box, &typing->placed)) return;
+    typing->placed = box;
+    Editor().Move(box, EditorRoom(*typing));
+}
+
+Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {
+    Created shape = NewTextShape(ToolKind::FsSignType, page, HangingFrom(point, 0, 0));
+    ToolStyle& style = shape.style;
+    style.textColor = style.fsColor;
+    style.fontSize = std::max(1.5 * style.fsSize, 8.0);
+    shape.text = text;
+    ResizeBox(shape, std::max(static_cast<double>(text.size()) * style.fontSize * 0.55 + 8, 40.0),
+              style.fontSize * 1.25 + 6);
+    KeepLinesWhole(shape, HUGE_VAL);
+    MakeRoomForLines(shape);
+    return shape;
+}
+
+}  // namespace rireriredor::tools

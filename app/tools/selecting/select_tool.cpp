@@ -1,0 +1,217 @@
+#include "app/tools/selecting/select_tool.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/editing/preview.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/host.h"
+#include "app/tools/selecting/drag_shape.h"
+#include "app/tools/selecting/hit_test.h"
+#include "app/tools/settings/tool_settings.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr int kDeadZonePixels = 2;
+constexpr double kSmallestMarquee = 2;
+
+// From the press on a shape to the release.
+struct ShapeDrag {
+    std::vector<Created> shapes;  // as they were; the one that was pressed first
+    int handle;
+    POINT pressed;
+    PdfPt anchor;
+    bool onlyClicks = false;  // the shape is selected at the release; a drag is not meant for it
+    bool moved = false;
+};
+std::optional<ShapeDrag> drag;
+
+// A drag that begins on marked text is meant for the text.
+bool LiesOnText(const Created& shape) {
+    return IsMarkupKind(shape.kind) && shape.kind != ToolKind::AreaHighlight;
+}
+
+bool ToolTakesBodies(ToolKind tool, const Created& shape) {
+    if (tool == ToolKind::None || tool == ToolKind::SelectAnnot) return true;
+    return (IsOutlineKind(tool) || IsFillSignKind(tool)) && !IsMarkupKind(shape.kind);
+}
+
+void ToggleInSelection(const Created& shape) {
+    std::vector<Created> shapes = SelectedShapes();
+    if (!std::erase_if(shapes, [&](const Created& each) { return each.Handle() == shape.Handle(); }))
+        shapes.push_back(shape);
+    SelectShapes(std::move(shapes));
+}
+
+void ArmDrag(const ShapeHit& hit, int x, int y) {
+    const Created& shape = *hit.shape;
+    ShapeDrag armed{{shape}, hit.handle, {x, y}, {}};
+    armed.onlyClicks = LiesOnText(shape) && !IsToolActive();
+    if (!armed.onlyClicks) SelectShape(shape);
+    // Only now: the format panel may have moved the page.
+    const std::optional<PageView> view = ViewOfPage(shape.page);
+    if (!view) return;
+    armed.anchor = view->ToPage(x, y);
+    if (hit.handle == BodyHandle && shape.imported) {
+        for (const Created& member : Controller().multiSelection) {
+            if (!IsSelected(member)) armed.shapes.push_back(member);
+        }
+    }
+    host::SetMouseCapture(true);
+    drag = std::move(armed);
+}
+
+bool OnButtonDown(int x, int y, WPARAM keys) {
+    if (!IsInDocumentArea(x, y)) return false;
+    const ToolController& tools = Controller();
+    const ShapeHit hit = HitShapes(x, y);
+    ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
+             tools.selected.has_value());
+    if (!hit.shape) {
+        ClearShapeSelection();
+        return false;
+    }
+    if (hit.handle < 0 && !ToolTakesBodies(tools.toolKind, *hit.shape)) return false;
+    host::TakeFocus();
+    ClearSelection();
+    if (hit.handle < 0 && (keys & (MK_SHIFT | MK_CONTROL)) && tools.selected && tools.selected->page == hit.shape->page) {
+        ToggleInSelection(*hit.shape);
+    } else {
+        ArmDrag(hit, x, y);
+    }
+    return true;
+}
+
+void SelectTextInstead(int x, int y) {
+    const POINT from = std::exchange(drag, std::nullopt)->pressed;
+    ClearShapeSelection();
+    BeginSelection(from.x, from.y);
+    MoveSelection(x, y);
+}
+
+void FollowPointer(int x, int y) {
+    if (std::max(std::abs(x - drag->pressed.x), std::abs(y - drag->pressed.y)) >= kDeadZonePixels) drag->moved = true;
+    if (!drag->moved) return;
+    if (drag->onlyClicks) return IsHandMode() ? void() : SelectTextInstead(x, y);
+    const ShapeDrag now = *drag;
+    const std::optional<PageView> view = ViewOfPage(now.shapes.front().page);
+    if (!view) return;
+    for (const Created& shape : now.shapes) {
+        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, view->ToPage(x, y), host::IsShiftDown()))
+            PreviewEdit(shape, *dragged);
+    }
+    if (now.handle == RotateHandle) host::RefreshFormatPanel();
+}
+
+const char16_t* LabelOf(const Created& shape, int handle) {
+    if (handle == RotateHandle) return u"Rotate text box";
+    if (IsTextKind(shape.kind)) return handle == BodyHandle ? u"Move text box" : u"Resize text box";
+    return handle == BodyHandle || shape.shape == ShapeType::ImportedShape ? u"Move" : u"Resize";
+}
+
+void ApplyDrag(const ShapeDrag& done) {
+    std::vector<Created> results;
+    for (const Created& shape : done.shapes) results.push_back(AsShown(shape));
+    if (done.handle == RotateHandle) {
+        CurrentToolStyle().rotation = results.front().style.rotation;
+        SaveToolSettings();
+    }
+    // The page is drawn once for all of them.
+    std::optional<EditScope> scope;
+    if (results.size() > 1) scope.emplace(u"Move", results.front().page).KeepClean();
+    for (const Created& result : results)
+        ApplyEdit(result, LabelOf(result, done.handle), [&](Created& shape) { shape = result; });
+}
+
+bool OnButtonUp() {
+    const std::optional<Created>& selected = Controller().selected;
+    ToolsLog("SelUp sel=%d dragHandle=%d moved=%d shape=%d", selected.has_value(), drag ? drag->handle : NoHandle,
+             drag && drag->moved, selected ? static_cast<int>(selected->shape) : -1);
+    const std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
+    if (!done) return false;
+    host::SetMouseCapture(false);
+    if (done->onlyClicks && !done->moved) SelectShape(done->shapes.front());
+    if (!done->onlyClicks && done->moved) ApplyDrag(*done);
+    return true;
+}
+
+void BeginMarquee(int x, int y) {
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view) return;
+    GestureState& gesture = Controller().gesture;
+    gesture.marquee = gesture.dragging = true;
+    gesture.page = view->page;
+    gesture.dragStart = gesture.dragCurrent = view->ToPage(x, y);
+    host::SetMouseCapture(true);
+}
+
+void MoveMarquee(int x, int y) {
+    GestureState& gesture = Controller().gesture;
+    if (const std::optional<PageView> view = ViewOfPage(gesture.page)) gesture.dragCurrent = view->ToPage(x, y);
+    host::InvalidatePage();
+}
+
+void EndMarquee() {
+    const GestureState gesture = Controller().gesture;
+    ResetGesture();
+    const PdfRect marquee = NormalizedBox(gesture.dragStart, gesture.dragCurrent);
+    if (marquee.Width() <= kSmallestMarquee || marquee.Height() <= kSmallestMarquee) return;
+    std::vector<Created> caught;
+    for (const Created& shape : ShapesOnPage(gesture.page)) {
+        if (Overlap(marquee, ShapeOutlineOf(shape).bounds)) caught.push_back(shape);
+    }
+    std::ranges::stable_partition(caught, [](const Created& shape) { return !shape.imported; });
+    SelectShapes(std::move(caught));
+}
+
+}  // namespace
+
+bool SelDown(UINT message, int x, int y, WPARAM keys) {
+    if (message == WM_LBUTTONDOWN) return OnButtonDown(x, y, keys);
+    if (message == WM_LBUTTONUP) return OnButtonUp();
+    if (message != WM_MOUSEMOVE || !drag) return false;
+    if (keys & MK_LBUTTON) FollowPointer(x, y);
+    return true;
+}
+
+bool SelAnnotUp(UINT message, int x, int y, WPARAM keys) {
+    const GestureState& gesture = Controller().gesture;
+    if (message == WM_RBUTTONUP) return ShowMenuOfShapeAt(x, y);
+    if (message == WM_LBUTTONDOWN) {
+        if (!SelDown(message, x, y, keys)) BeginMarquee(x, y);
+        return IsInDocumentArea(x, y);
+    }
+    if (message == WM_LBUTTONUP) {
+        ToolsLog("SelAnnotUp marquee=%d down=%d dragHandle=%d", gesture.marquee, gesture.dragging,
+                 drag ? drag->handle : NoHandle);
+    }
+    if (!gesture.marquee || (message != WM_MOUSEMOVE && message != WM_LBUTTONUP)) return SelDown(message, x, y, keys);
+    MoveMarquee(x, y);
+    if (message == WM_LBUTTONUP) EndMarquee();
+    return true;
+}
+
+bool ShowMenuOfShapeAt(int x, int y) {
+    const ShapeHit hit = IsInDocumentArea(x, y) && !drag ? HitShapes(x, y) : ShapeHit{};
+    if (!hit.shape) return false;
+    if (!IsInMultiSelection(*hit.shape)) SelectShape(*hit.shape);
+    host::ObjectContextMenu(x, y);
+    return true;
+}
+
+bool CancelShapeDrag() {
+    if (!std::exchange(drag, std::nullopt)) return false;
+    host::SetMouseCapture(false);
+    EndPreview();
+    return true;
+}
+
+}  // namespace rireriredor::tools
