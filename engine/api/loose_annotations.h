@@ -1,0 +1,18 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// An annotation apart from its page, for showing it while it is dragged.
+namespace tavro {
+
+// Leaves it out of the pictures of its page, or no longer. Nothing of that is saved or printed.
+int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted);
+// Draws it over opaque pixels as it would be drawn over its page: blue, green, red and one more byte each, rows from
+// the top without padding. 0 when there is nothing to see.
+int32_t pdfDrawAnnot(Handle document, int32_t annotation, const Matrix& userToPixels, void* pixels, int32_t width,
+                     int32_t height);
+
+}  // namespace tavro

@@ -1,0 +1,209 @@
+#include "annotating.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using namespace tavro;
+using Steps = std::vector<driver::Step>;
+
+struct ToolCase {
+    const char* command;
+    Steps gesture;
+    TAnnotType type;
+    PdfPt within;  // its rectangle, in user space
+    size_t annotations = 1;
+};
+
+std::vector<ToolCase> ToolCases(const std::string& file) {
+    const Steps click{"page 1 click 200 150"}, drag{"page 1 drag 150 100 250 180"}, onText{"page 1 drag 50 265 130 267"};
+    const Steps corners{"page 1 click 150 100", "page 1 click 250 100", "page 1 click 200 180 double"};
+    const auto typing = [](Steps steps) {
+        steps.insert(steps.end(), {"type Hello", "key Ctrl+Enter"});
+        return steps;
+    };
+    const PdfPt middle{200, 150}, text{90, 264};
+    return {{"f-tool-typewriter", typing(click), kTypeFreeText, middle},
+            {"f-tool-textbox", typing(drag), kTypeFreeText, middle},
+            {"f-tool-callout", typing(drag), kTypeFreeText, {150, 100}},
+            {"f-tool-add-text", typing(click), kTypeFreeText, middle},
+            {"f-tool-highlight", onText, kTypeHighlight, text},
+            {"f-tool-underline", onText, kTypeUnderline, text},
+            {"f-tool-strikeout", onText, kTypeStrikeOut, text},
+            {"f-tool-squiggly", onText, kTypeSquiggly, text},
+            {"f-tool-area-highlight", drag, kTypeHighlight, middle},
+            {"f-tool-replace-text", typing(onText), kTypeStrikeOut, text, 2},
+            {"f-tool-insert-text", typing(click), kTypeCaret, middle},
+            {"f-tool-note", {click[0], "key Esc"}, kTypeText, middle},
+            {"f-tool-file-attach", {click[0], "file " + file}, kTypeFileAttachment, middle},
+            {"f-tool-rectangle", drag, kTypeSquare, middle},
+            {"f-tool-oval", drag, kTypeCircle, middle},
+            {"f-tool-polygon", corners, kTypePolygon, middle},
+            {"f-tool-cloud", corners, kTypePolygon, middle},
+            {"f-tool-arrow", drag, kTypeLine, middle},
+            {"f-tool-line", drag, kTypeLine, middle},
+            {"f-tool-poly-line", corners, kTypePolyLine, middle},
+            {"f-tool-arc", drag, kTypePolyLine, middle},
+            {"f-tool-pencil", drag, kTypeInk, middle},
+            {"f-tool-distance", drag, kTypeLine, middle},
+            {"f-tool-perimeter", corners, kTypePolyLine, middle},
+            {"f-tool-area-polygon", corners, kTypePolygon, middle},
+            {"f-tool-area-circle", drag, kTypeCircle, middle},
+            {"f-fs-text", typing(click), kTypeFreeText, middle},
+            {"f-fs-check", click, kTypeInk, middle},
+            {"f-fs-cross", click, kTypeInk, middle, 2},
+            {"f-fs-dot", click, kTypeCircle, middle},
+            {"f-fs-line", drag, kTypeLine, middle},
+            {"f-fs-rect", drag, kTypeSquare, middle},
+            {"f-fs-roundrect", drag, kTypeInk, middle},
+            {"f-fs-sign-draw", drag, kTypeInk, middle},
+            {"f-fs-sign-type", typing(click), kTypeFreeText, middle}};
+}
+
+class EveryTool : public Annotating, public testing::WithParamInterface<std::pair<const char*, int>> {};
+INSTANTIATE_TEST_SUITE_P(Pages, EveryTool,
+                         testing::Values(std::pair("", 0), std::pair("/Rotate 90/CropBox[20 30 390 290]", 0), std::pair("", 90)));
+
+TEST_P(EveryTool, MakesItsAnnotationWhereItIsUsedInOneUndoStep) {
+    Open(PagesToAnnotate(GetParam().first));
+    RotateView(GetParam().second);
+    Write("attached.txt", "data");
+    for (const ToolCase& tool : ToolCases(Path("attached.txt"))) {
+        SCOPED_TRACE(tool.command);
+        Steps steps = tool.gesture;
+        steps.insert(steps.begin(), std::string("command ") + tool.command);
+        ASSERT_TRUE(Run(steps));
+        const std::vector<int32_t> made = pdfGetPageAnnots(ActiveDocument(), 1);
+        const TAnnotationInfo info = InfoOf(OnlyShape());
+        EXPECT_EQ(OnlyShape().handles.size(), tool.annotations);
+        EXPECT_EQ(info.type, tool.type);
+        EXPECT_TRUE(Grown(info.rect, 2).Contains(tool.within)) << IsAbout(info.rect, {}).message();
+        Undo();
+        Redo();
+        EXPECT_EQ(pdfGetPageAnnots(ActiveDocument(), 1), made);
+        while (!Shapes().empty()) ASSERT_TRUE(Undo());
+        EXPECT_FALSE(CanUndo());
+    }
+}
+
+TEST_F(Annotating, AGestureThatMakesNothingKeepsTheToolAndTheDocumentClean) {
+    Open(PagesToAnnotate());
+    const std::pair<const char*, Steps> cases[] = {
+        {"f-tool-rectangle", {"page 1 click 200 150"}},
+        {"f-tool-pencil", {"page 1 click 200 150"}},
+        {"f-tool-eraser", {"page 1 drag 100 100 200 150"}},
+        {"f-tool-highlight", {"page 1 drag 100 100 200 150"}},
+        {"f-tool-polygon", {"page 1 click 100 100", "page 1 click 200 100", "page 1 click 200 150", "key Esc"}},
+        {"f-tool-typewriter", {"page 1 click 200 150", "type given up", "key Esc"}},
+        {"f-tool-add-text", {"page 1 click 200 150", "key Ctrl+Enter"}},
+        {"f-tool-file-attach", {"page 1 click 200 150", "press Cancel"}}};
+    for (const auto& [command, steps] : cases) {
+        Run({std::string("command ") + command});
+        Run(steps);
+        EXPECT_TRUE(IsToolActive()) << command;
+        EXPECT_FALSE(IsDocumentDirty()) << command;
+    }
+}
+
+TEST_F(Annotating, AFileThatCannotBeAttachedIsReported) {
+    Open(PagesToAnnotate());
+    Write("empty.txt", "");
+    Run({"command f-tool-file-attach", "page 1 click 200 150", "file " + Path("empty.txt"),
+         "expect The annotation could not be created.", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Annotating, AToolIsPutAwayAfterUseUnlessItIsToBeKept) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-oval", "page 1 drag 20 20 60 60"});
+    EXPECT_FALSE(IsToolActive());
+    Run({"command f-tool-keep-selected"});
+    Restart();
+    Open(PagesToAnnotate());
+    Run({"command f-tool-oval", "page 1 drag 20 20 60 60", "page 1 drag 120 20 160 60"});
+    EXPECT_EQ(Shapes().size(), 2u);
+    Run({"command f-tool-oval"});
+    EXPECT_FALSE(IsToolActive());
+}
+
+TEST_F(Annotating, AVertexOnAnotherShapeIsAVertexAndOneOnAnotherPageIsNone) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-rectangle", "page 1 drag 200 100 300 200", "command f-tool-poly-line", "page 1 click 50 50",
+         "page 1 click 250 100", "page 2 click 50 250", "page 1 click 350 50", "key Enter"});
+    EXPECT_EQ(Shapes().at(1).points.size(), 3u);
+}
+
+TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[20 20 80 80]/InkList[[20 20 80 80]]/C[0 0 1]>>"
+                         "<</Subtype/Square/Rect[20 20 80 80]>>]"));
+    Run({"command f-tool-pencil", "page 1 drag 200 20 280 80", "command f-tool-eraser", "page 1 drag 30 70 210 70"});
+    EXPECT_EQ(OnlyShape().type, kTypeSquare);
+    Run({"command f-edit-undo", "command f-edit-undo"});
+    EXPECT_EQ(Shapes().size(), 3u);
+}
+
+TEST_F(Annotating, SelectedTextIsMarkedOnEachOfItsPages) {
+    Open(PagesToAnnotate());
+    SetZoom(0.8f);
+    Run({"command select-text-and-image", [&] {
+             const POINT end = Reader::Point(2, 100, 265);
+             Press(41, 265);
+             ui_test::MoveMouse(Window(), end.x, end.y);
+             ui_test::ReleaseMouse(Window(), end.x, end.y);
+         },
+         "page 1 click 60 265 right", "press Squiggly Underline"});
+    EXPECT_EQ(OnlyShape().type, kTypeSquiggly);
+    EXPECT_EQ(OnlyShape().rects.size(), 2u);
+    EXPECT_EQ(Shapes(2).size(), 1u);
+}
+
+TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
+    const Steps leaving[] = {{"page 1 click 300 50"},   {"command f-tool-typewriter"}, {"command f-tool-oval"},
+                             {"command hand"},          {"command save-as", "file " + Path("saved.pdf")}};
+    Open(PagesToAnnotate());
+    for (const Steps& steps : leaving) {
+        const size_t before = Shapes().size();
+        Run({"command hand", "command f-tool-typewriter", "page 1 click 100 150", "type \u041F\u0440\u0438\u0432\u0435\u0442"});
+        Run(steps);
+        ASSERT_EQ(Shapes().size(), before + 1) << steps[0].line;
+        EXPECT_EQ(Shapes().back().text, u"\u041F\u0440\u0438\u0432\u0435\u0442");
+    }
+    EXPECT_TRUE(IsSoundPdf(Path("saved.pdf")));
+    EXPECT_NE(TextOfPdf(Path("saved.pdf")).find("\u041F\u0440\u0438\u0432\u0435\u0442"), std::string::npos);
+}
+
+TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
+    Open(PagesToAnnotate("/Rotate 90"));
+    for (int turns = 0; turns < 4; ++turns, RotateView(90)) {
+        Run({"command f-tool-typewriter", "page 1 click 200 150", "type a longer line", "key Ctrl+Enter"});
+        const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);
+        const POINT click = Reader::Point(1, 200, 150);
+        EXPECT_NEAR(seen.left, click.x, 4);
+        EXPECT_NEAR(seen.top, click.y, 4);
+        EXPECT_GT(seen.right - seen.left, 2 * (seen.bottom - seen.top));
+        Undo();
+    }
+}
+
+TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type short", "key Ctrl+Enter"});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {100, 170, 200, 200}));
+    Undo();
+    Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type this text needs more lines than its box has room for",
+         "key Ctrl+Enter"});
+    EXPECT_LT(OnlyShape().Box().y0, 160);
+    EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
+}
+
+TEST_F(Annotating, ADoubleClickEditsTextAndNoTextDeletesIt) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[100 150 200 180]/DA(/Helv 12 Tf 0 g)/Contents(one\\rtwo)>>]"));
+    Run({"page 1 click 150 165 double", "key Ctrl+Enter"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"page 1 click 150 165 double", "type !", "key Ctrl+Enter"});
+    EXPECT_EQ(OnlyShape().text, u"one\ntwo!");
+    Run({"page 1 click 150 165 double", "key Ctrl+A", "key Delete", "key Ctrl+Enter"});
+    EXPECT_TRUE(Shapes().empty());
+}
+
+}  // namespace
+}  // namespace rireriredor::tools

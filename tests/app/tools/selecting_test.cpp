@@ -1,0 +1,140 @@
+#include "annotating.h"
+#include "app/tools/selecting/drag_shape.h"
+#include "app/tools/selecting/hit_test.h"
+
+namespace rireriredor::tools {
+namespace {
+
+Created InBox(ToolKind kind, const PdfRect& box, double rotation = 0) {
+    Created shape = NewShape(kind, 1, {});
+    shape.rects = {box};
+    shape.style.rotation = rotation;
+    return shape;
+}
+
+TEST(Handles, OfATextBoxTurnWithIt) {
+    const struct {
+        double rotation;
+        PdfPt point;
+        int handle;
+    } cases[] = {{0, {50, 62}, RotateHandle}, {0, {103, 43}, 2},      {0, {-7, -7}, BottomEdge}, {0, {-5, 20}, LeftEdge},
+                 {0, {50, 20}, NoHandle},     {90, {8, 20}, RotateHandle}, {90, {70, -30}, 0},   {90, {50, 70}, RightEdge}};
+    for (const auto& each : cases)
+        EXPECT_EQ(HitHandle(InBox(ToolKind::Textbox, {0, 0, 100, 40}, each.rotation), each.point, 1), each.handle);
+}
+
+TEST(Bodies, ALineBehindAFrameGoesBeforeTheFramesInside) {
+    Created line = NewShape(ToolKind::Line, 1, {}), foreign = InBox(ToolKind::Oval, {0, 0, 300, 300});
+    line.points = {{20, 20}, {80, 80}};
+    foreign.shape = ShapeType::ImportedShape;
+    foreign.imported = true;
+    const Created shapes[] = {line, InBox(ToolKind::Rectangle, {0, 0, 100, 100}), foreign};
+    EXPECT_EQ(HitBody(shapes, {52, 48}, 1, true), &shapes[0]);
+    EXPECT_EQ(HitBody(shapes, {70, 30}, 1, true), &shapes[1]);
+    EXPECT_EQ(HitBody(shapes, {200, 30}, 1, true), &shapes[2]);
+    EXPECT_EQ(HitBody(shapes, {200, 30}, 1, false), nullptr);
+}
+
+TEST(Dragging, KeepsWhatHasToStay) {
+    const Created text = InBox(ToolKind::Textbox, {0, 0, 100, 40}), turned = InBox(ToolKind::Textbox, {0, 0, 100, 40}, 30);
+    EXPECT_FALSE(DragShapeTo(text, RightEdge, {}, {7.9, 20}, false));
+    const Created wider = DragShapeTo(turned, 2, {}, {150, 120}, false).value();
+    EXPECT_LT(PointDistance(TextBoxCorners(wider)[0], TextBoxCorners(turned)[0]), 1e-6);
+    EXPECT_LT(PointDistance(TextBoxCorners(wider)[2], {150, 120}), 1e-6);
+    EXPECT_EQ(DragShapeTo(InBox(ToolKind::Stamp, {0, 0, 100, 40}), 0, {}, {90, -40}, false)->Box(), (PdfRect{-100, -40, 100, 40}));
+    for (const auto& [angle, snapped] : {std::pair(-7.4, 0.0), {-7.6, 345.0}, {100.0, 105.0}}) {
+        const PdfPt to = RotatePoint({50, 120}, {50, 20}, angle);
+        EXPECT_EQ(DragShapeTo(text, RotateHandle, {}, to, true)->style.rotation, snapped);
+    }
+}
+
+using Selecting = Annotating;
+
+TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-rectangle", "page 1 drag 50 50 150 100", "page 1 drag 100 75 200 95"});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {150, 70, 250, 120}));
+    Run({"page 1 drag 250 120 300 200"});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {150, 70, 300, 200}));
+    Run({"page 1 click 200 100 right", "press Delete"});
+    EXPECT_TRUE(Shapes().empty());
+    Run({"key Ctrl+Z", "key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {50, 50, 150, 100}));
+    EXPECT_EQ(PixelAt(1, 100, 50), kStroke);
+}
+
+TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/Highlight/Rect[30 225 200 250]/QuadPoints[30 250 200 250 30 225 200 225]"
+                         "/C[1 1 0]/CA .5>> <</Subtype/Square/Rect[250 50 300 100]/C[0 0 1]/BS<</W 6>>>>]"));
+    const COLORREF marked = PixelAt(1, 180, 237), blue = RGB(0, 0, 255);
+    Run({"command f-tool-select-annot", "page 1 click 100 237", [&] { Press(100, 237); }, [&] { MoveTo(100, 137); }});
+    EXPECT_EQ(PixelAt(1, 180, 237), kPaper);
+    EXPECT_EQ(PixelAt(1, 180, 137), marked);
+    Run({"key Esc", [&] { Release(100, 137); }});
+    EXPECT_EQ(PixelAt(1, 180, 237), marked);
+    EXPECT_EQ(PixelAt(1, 180, 137), kPaper);
+
+    Run({"page 1 click 275 75", [&] { Press(300, 100); }, [&] { MoveTo(380, 200); }});
+    EXPECT_EQ(PixelAt(1, 297, 75), kPaper);
+    EXPECT_EQ(PixelAt(1, 377, 75), blue);
+    EXPECT_EQ(PixelAt(1, 371, 75), kPaper) << "the border is not stretched";
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({[&] { Release(380, 200); }});
+    EXPECT_EQ(PixelAt(1, 377, 75), blue);
+    EXPECT_TRUE(IsAbout(Shapes().at(1).Box(), {250, 50, 380, 200}));
+}
+
+TEST_F(Selecting, AnotherProgramsAnnotationsNeedTheSelectToolAndMoveTogether) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"
+                         "<</Subtype/Line/Rect[150 50 200 100]/L[155 55 195 95]>> <</Subtype/Caret/Rect[210 50 230 70]>>"
+                         "<</Subtype/Circle/Rect[250 50 280 100]/F 2>>]"));
+    Run({"page 1 click 75 75"});
+    EXPECT_FALSE(Controller().selected);
+    Run({"command f-tool-select-annot", "page 1 drag 20 20 300 120"});
+    EXPECT_EQ(Controller().multiSelection.size(), 3u);
+    Run({"page 1 drag 75 75 75 175"});
+    EXPECT_TRUE(IsAbout(Shapes().at(0).Box(), {50, 150, 100, 200}));
+    EXPECT_NEAR(InfoOf(Shapes().at(1)).vertices.at(1), 155, 1.5);
+    EXPECT_TRUE(IsAbout(Shapes().at(2).Box(), {210, 50, 230, 70}));
+    Run({"page 1 click 220 60 Shift+", "page 1 click 175 175 right", "press Delete selected objects"});
+    EXPECT_EQ(Shapes().size(), 2u);
+    Undo();
+    EXPECT_EQ(Shapes().size(), 4u);
+}
+
+TEST_F(Selecting, MarkedTextIsSelectedByAClickAndStaysTextForADrag) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-highlight", "page 1 drag 42 265 150 267", "command select-text-and-image",
+         "page 1 drag 45 265 99 265"});
+    EXPECT_EQ(ExtractSelection(), u"first");
+    Run({"page 1 click 100 265", "key Delete"});
+    EXPECT_TRUE(Shapes().empty());
+}
+
+TEST_F(Selecting, BothStrokesOfACrossStayTogetherAfterSaving) {
+    Open(PagesToAnnotate());
+    Run({"command f-fs-cross", "page 1 click 100 100", "key Ctrl+S", "command f-tool-select-annot",
+         "page 1 drag 100 100 200 150"});
+    for (const int32_t handle : tavro::pdfGetPageAnnots(ActiveDocument(), 1)) {
+        tavro::TAnnotationInfo info;
+        tavro::pdfGetAnnotInfo(ActiveDocument(), handle, &info);
+        EXPECT_LT(PointDistance(CentreOf(info.rect), {200, 150}), 2);
+    }
+    Run({"key Delete"});
+    EXPECT_TRUE(tavro::pdfGetPageAnnots(ActiveDocument(), 1).empty());
+}
+
+TEST_F(Selecting, NothingOfOneDocumentReachesTheNext) {
+    const std::string pdf = PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]/IC[0 0 1]>>]");
+    Open(pdf, "first.pdf");
+    Run({"command f-tool-select-annot", "page 1 click 75 75", [&] { Press(75, 75); }, [&] { MoveTo(175, 75); }});
+    Open(pdf, "second.pdf");
+    Run({[&] { Release(175, 75); }, "key Delete"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"key Ctrl+Tab"});
+    EXPECT_EQ(PixelAt(1, 75, 75), RGB(0, 0, 255));
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+}  // namespace
+}  // namespace rireriredor::tools
