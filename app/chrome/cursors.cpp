@@ -11,31 +11,31 @@ constexpr struct {
     int id;
     const char* picture;
     int hotX, hotY;  // in 32nds of its size
-    int size = 32;  // in 32nds of the usual one
+    int size = 32;   // in 32nds of the usual one
 } kCursors[] = {{kHandCursor, "hand-cursor", 16, 16},
                 {kTextCursor, "text-cursor", 16, 16},
                 {kLinkCursor, "link-cursor", 13, 4},
                 {kGrabCursor, "grab-cursor", 16, 16},
-{kTypewriterCursor, "typewriter-cursor", 3, 3},
-{kTextboxCursor, "textbox-cursor", 7, 16},
-{kHighlightCursor, "highlight-cursor", 7, 16},
-{kUnderlineCursor, "underline-cursor", 7, 16},
-{kStrikeoutCursor, "strikeout-cursor", 7, 16},
-{kSquigglyCursor, "squiggly-cursor", 7, 16},
-{kReplaceTextCursor, "replace-text-cursor", 7, 16},
-{kInsertTextCursor, "insert-text-cursor", 7, 16},
-{kNoteCursor, "note-cursor", 3, 3},
-{kAttachmentCursor, "attachment-cursor", 4, 3},
-{kFrameCursor, "frame-cursor", 10, 10},
-{kPencilCursor, "pencil-cursor", 3, 29},
-{kEraserCursor, "eraser-cursor", 8, 25},
-{kCrosshairCursor, "crosshair-cursor", 16, 16, 48},
-{kRotateCursor, "rotate-cursor", 16, 16},
-{kMoveCursor, "move-cursor", 16, 16},
-{kSizeWestEastCursor, "size-we-cursor", 16, 16},
-{kSizeNorthSouthCursor, "size-ns-cursor", 16, 16},
-{kSizeNorthEastCursor, "size-nesw-cursor", 16, 16},
-{kSizeNorthWestCursor, "size-nwse-cursor", 16, 16}};
+                {kTypewriterCursor, "typewriter-cursor", 3, 3},
+                {kTextboxCursor, "textbox-cursor", 7, 16},
+                {kHighlightCursor, "highlight-cursor", 7, 16},
+                {kUnderlineCursor, "underline-cursor", 7, 16},
+                {kStrikeoutCursor, "strikeout-cursor", 7, 16},
+                {kSquigglyCursor, "squiggly-cursor", 7, 16},
+                {kReplaceTextCursor, "replace-text-cursor", 7, 16},
+                {kInsertTextCursor, "insert-text-cursor", 7, 16},
+                {kNoteCursor, "note-cursor", 3, 3},
+                {kAttachmentCursor, "attachment-cursor", 4, 3},
+                {kFrameCursor, "frame-cursor", 10, 10},
+                {kPencilCursor, "pencil-cursor", 3, 29},
+                {kEraserCursor, "eraser-cursor", 8, 25},
+                {kCrosshairCursor, "crosshair-cursor", 16, 16, 48},
+                {kRotateCursor, "rotate-cursor", 16, 16},
+                {kMoveCursor, "move-cursor", 16, 16},
+                {kSizeWestEastCursor, "size-we-cursor", 16, 16},
+                {kSizeNorthSouthCursor, "size-ns-cursor", 16, 16},
+                {kSizeNorthEastCursor, "size-nesw-cursor", 16, 16},
+                {kSizeNorthWestCursor, "size-nwse-cursor", 16, 16}};
 
 HCURSOR DrawCursor(int id) {
     for (const auto& cursor : kCursors) {

@@ -6,6 +6,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/editing/shape_edits.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/mouse.h"
 
 namespace rireriredor::tools::host {
 namespace {

@@ -1,5 +1,7 @@
 #include "engine/render/annotation_appearances.h"
 
+#include <algorithm>
+
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/annots/text_appearance.h"
@@ -96,6 +98,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     own.pageRotation = page->Geometry().Rotate();
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
         if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
+        if (std::ranges::count(options.skipHandles, annot->handle)) continue;
         const IPtr<IPdfDict>& dict = annot->dict;
         if (layers && dict->Has("OC") && !layers->IsVisible(table, dict->Get("OC"))) continue;
         if (auto form = ReadAnnotAppearance(table, dict, own)) forms.push_back(std::move(*form));

@@ -10,10 +10,11 @@ namespace tavro {
 
 // Where the picture goes, and what is to stay out of it.
 struct AppearanceOptions {
-    int pageRotation = 0;                  // which annotations with the NoRotate flag don't follow
-    bool printing = false;                 // annotations for the screen stay away, and those without the Print flag
-    bool skipTextAnnots = false;           // Text annotations stay away
-    bool skipAuthoredAppearances = false;  // and those that were made here or show a template
+    int pageRotation = 0;                   // which annotations with the NoRotate flag don't follow
+    bool printing = false;                  // annotations for the screen stay away, and those without the Print flag
+    bool skipTextAnnots = false;            // Text annotations stay away
+    bool skipAuthoredAppearances = false;   // and those that were made here or show a template
+    std::vector<int32_t> skipHandles = {};  // and these
 };
 
 // The normal appearance as /AS selects it; null when there is none.

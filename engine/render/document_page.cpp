@@ -8,11 +8,18 @@ namespace tavro {
 
 namespace {
 
-std::shared_ptr<RenderCache> RenderCacheOf(const TTavroPdfDoc& doc) {
+// What the renderer keeps with a document.
+struct Drawn {
+    explicit Drawn(const TTavroPdfDoc& doc) : cache(doc.cache) {}
+    RenderCache cache;
+    std::vector<int32_t> liftedAnnots;  // guarded by the document's lock
+};
+
+std::shared_ptr<Drawn> DrawnOf(const TTavroPdfDoc& doc) {
     static std::mutex making;
     const std::lock_guard lock(making);
-    if (!doc.drawn) doc.drawn = std::make_shared<RenderCache>(doc.cache);
-    return std::static_pointer_cast<RenderCache>(doc.drawn);
+    if (!doc.drawn) doc.drawn = std::make_shared<Drawn>(doc);
+    return std::static_pointer_cast<Drawn>(doc.drawn);
 }
 
 }  // namespace
@@ -23,8 +30,10 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
     PageContent page;
     if (!PageContentOf(doc, pageIndex, page)) return false;
     const OptionalContent layers = DocumentLayers(doc, parts.hiddenLayers, parts.annotations.printing);
-    std::vector<ExtraForm> annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, parts.annotations);
-    const std::shared_ptr<RenderCache> cache = RenderCacheOf(doc);
+    const std::shared_ptr<Drawn> drawn = DrawnOf(doc);
+    AppearanceOptions shown = parts.annotations;
+    if (!shown.printing) shown.skipHandles = drawn->liftedAnnots;
+    std::vector<ExtraForm> annotations = PrepareAnnotAppearances(doc, pageIndex, &layers, shown);
     // What comes from opened files can be drawn without the lock, and an edit does not wait for it.
     const bool needsTable = std::any_of(annotations.begin(), annotations.end(),
                                         [](const ExtraForm& form) { return form.source.IsDocumentTable(); });
@@ -40,7 +49,32 @@ bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PagePart
             taker(strip);
         };
     }
-    return RenderContentToRgb(page, options, *cache, target);
+    return RenderContentToRgb(page, options, drawn->cache, target);
+}
+
+void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {
+    std::vector<int32_t>& handles = DrawnOf(doc)->liftedAnnots;
+    std::erase(handles, handle);
+    if (lifted) handles.push_back(handle);
+}
+
+bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
+                    Pixel ground, Bitmap& target) {
+    const AnnotRecord* annot = doc.annots.Find(handle);
+    if (!annot || annot->PageIndex() < 0 || !userToPixels.IsInvertible()) return false;
+    PageContent blank;
+    blank.source = ObjectSource(&doc.objects);
+    blank.geometry = PageGeometry(area.ToRect(), {}, 0);
+    std::optional<ExtraForm> form =
+        ReadAnnotAppearance(blank.source, annot->dict, {.pageRotation = annot->page->Geometry().Rotate()});
+    if (!form) return false;
+    form->toUser = form->toUser * userToPixels;
+    RenderOptions options;
+    options.shownToPixels = blank.geometry.ShownToUser();
+    options.area = area;
+    options.background = ground;
+    options.above = {std::move(*form)};
+    return RenderContentToRgb(blank, options, DrawnOf(doc)->cache, target);
 }
 
 }  // namespace tavro

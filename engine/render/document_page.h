@@ -21,4 +21,10 @@ struct PageParts {
 bool DrawDocumentPage(const TTavroPdfDoc& doc, int32_t pageIndex, const PageParts& parts,
                       const std::function<RenderOptions(const PageGeometry&)>& place, Bitmap& target);
 
+// For these two the caller holds the document's lock.
+void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted);  // DrawDocumentPage leaves it out, but for print
+// On a plain ground and without its page's edges. False when there is nothing to see.
+bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
+                    Pixel ground, Bitmap& target);
+
 }  // namespace tavro

@@ -12,6 +12,7 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/host.h"
+#include "engine/api/loose_annotations.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -29,7 +30,8 @@ class Draft {
         for (int32_t& handle : original_.handles) {
             tavro::TAnnotationInfo info;
             tavro::pdfGetAnnotInfo(source, handle, &info);
-            handle = tavro::pdfPasteAnnot(page_.document, tavro::pdfCopyAnnot(source, handle), 1, info.rect.x0, info.rect.y0);
+            handle = tavro::pdfPasteAnnot(page_.document, tavro::pdfCopyAnnot(source, handle), 1, info.rect.x0,
+                                          info.rect.y0);
             snapshots_.push_back(tavro::pdfSnapshotAnnot(page_.document, handle));
         }
     }
@@ -38,7 +40,8 @@ class Draft {
     Draft& operator=(const Draft&) = delete;
 
     void Become(Created edited) {
-        for (const tavro::AnnotSnapshot& snapshot : snapshots_) tavro::pdfRestoreAnnotSnapshot(page_.document, snapshot);
+        for (const tavro::AnnotSnapshot& snapshot : snapshots_)
+            tavro::pdfRestoreAnnotSnapshot(page_.document, snapshot);
         edited.handles = original_.handles;
         ChangeShape(page_, original_, edited);
     }
@@ -58,7 +61,7 @@ struct Preview {
 };
 
 struct LooseAnnots {
-    std::map<int32_t, Preview> previews;            // by the shape's handle
+    std::map<int32_t, Preview> previews;           // by the shape's handle
     std::map<int32_t, std::set<int32_t>> awaited;  // by page: those that its picture may still lack
 };
 PerDocument<LooseAnnots> loose;
@@ -151,9 +154,11 @@ void PaintLooseAnnots(HDC dc) {
         const std::optional<PageView> view = ViewOfPage(preview.edited.page);
         if (!view) continue;
         if (preview.draft) {
-            for (const int32_t handle : preview.draft->Handles()) PaintAnnot(dc, *view, preview.draft->Document(), handle);
+            for (const int32_t handle : preview.draft->Handles())
+                PaintAnnot(dc, *view, preview.draft->Document(), handle);
         } else {
-            for (const int32_t handle : preview.edited.handles) PaintAnnot(dc, *view, ActiveDocument(), handle, preview.moved);
+            for (const int32_t handle : preview.edited.handles)
+                PaintAnnot(dc, *view, ActiveDocument(), handle, preview.moved);
         }
     }
 }

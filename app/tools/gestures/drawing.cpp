@@ -158,7 +158,8 @@ bool FinishVertices() {
     Created shape = NewShape(tools.toolKind, tools.gesture.page, CurrentToolStyle());
     shape.points = tools.gesture.strokePoints;
     ResetGesture();
-    if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2)) CreateShape(ToolKindName(shape.kind), shape);
+    if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2))
+        CreateShape(ToolKindName(shape.kind), shape);
     EndOfUse();
     return true;
 }
@@ -169,7 +170,7 @@ Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     if (shape.type == tavro::kTypeLine) {
         shape.points = {start, end};
     } else if (shape.shape == ShapeType::MarkupShape) {
-        SetMarkupLines(shape, std::array{QuadOfBox(box)});
+        SetMarkupLines(shape, std::array<TextQuad, 1>{QuadOfBox(box)});
     } else {
         shape.rects = {box};
         RebuildFsMark(shape);

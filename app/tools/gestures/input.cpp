@@ -26,7 +26,9 @@ bool HasNoteAt(const Created& shape, PdfPt point, double zoom) {
         return PdfRect{x - reach, y - reach, x + reach, y + 2 * reach}.Contains(point);
     }
     // Behind a line may stand the caret of a replaced text.
-    const auto isOnLine = [&](const PdfRect& r) { return PdfRect{r.x0 - 2, r.y0 - 2, r.x1 + 8, r.y1 + 2}.Contains(point); };
+    const auto isOnLine = [&](const PdfRect& r) {
+        return PdfRect{r.x0 - 2, r.y0 - 2, r.x1 + 8, r.y1 + 2}.Contains(point);
+    };
     return shape.shape == ShapeType::MarkupShape && !shape.text.empty() && std::ranges::any_of(shape.rects, isOnLine);
 }
 

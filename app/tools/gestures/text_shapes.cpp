@@ -95,8 +95,8 @@ InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
     const ToolStyle& style = shape.style;
     const int pixels = std::max(kSmallestFontPixels, static_cast<int>(std::lround(zoom * style.fontSize)));
     if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
-    return {style.fontName.empty() ? u"Arial" : style.fontName, shape.kind == ToolKind::FsSignType ? 2 * pixels : pixels,
-            style.bold, style.italic};
+    return {style.fontName.empty() ? u"Arial" : style.fontName,
+            shape.kind == ToolKind::FsSignType ? 2 * pixels : pixels, style.bold, style.italic};
 }
 
 RECT EditorBox(const Typing& now, const PageView& view) {
@@ -124,7 +124,8 @@ RECT EditorRoom(const Typing& now) {
 void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     Created& shape = done.shape;
     const std::optional<PageView> view = ViewOfPage(shape.page);
-    const bool liesLikeEditor = done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
+    const bool liesLikeEditor =
+        done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
     if (view && done.grows && liesLikeEditor) {
         FitToEditor(shape, result.box, view->Zoom());
         KeepLinesWhole(shape, (EditorRoom(done).right - result.box.left) / view->Zoom());

@@ -92,9 +92,8 @@ const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom
     if (const Created* hit = topmost([&](const Created& shape) { return HitsDrawing(shape, point, tolerance); }))
         return hit;
     if (const Created* hit = topmost([&](const Created& shape) { return HitsInside(shape, point); })) return hit;
-    return topmost([&](const Created& shape) {
-        return shape.imported && Grown(ShapeBounds(shape), tolerance).Contains(point);
-    });
+    return topmost(
+        [&](const Created& shape) { return shape.imported && Grown(ShapeBounds(shape), tolerance).Contains(point); });
 }
 
 ShapeHit HitShapes(int x, int y, bool anyOrigin) {

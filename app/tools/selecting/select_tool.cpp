@@ -82,7 +82,8 @@ bool OnButtonDown(int x, int y, WPARAM keys) {
     if (hit.handle < 0 && !ToolTakesBodies(tools.toolKind, *hit.shape)) return false;
     host::TakeFocus();
     ClearSelection();
-    if (hit.handle < 0 && (keys & (MK_SHIFT | MK_CONTROL)) && tools.selected && tools.selected->page == hit.shape->page) {
+    if (hit.handle < 0 && (keys & (MK_SHIFT | MK_CONTROL)) && tools.selected &&
+        tools.selected->page == hit.shape->page) {
         ToggleInSelection(*hit.shape);
     } else {
         ArmDrag(hit, x, y);

@@ -20,7 +20,8 @@ using enum ToolKind;
 std::string OnePage(const std::string& entries, const std::string& content = "") {
     return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
-                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>" + entries + ">>",
+                     "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>" +
+                         entries + ">>",
                      PdfStreamText(content)});
 }
 
@@ -50,11 +51,12 @@ std::vector<Created> Samples(const std::string& attachment) {
         Created shape = NewShape(static_cast<ToolKind>(number), 1, style);
         if (shape.shape == ShapeType::None || IsStampKind(shape.kind)) continue;
         shape.rects = {box};
-        if (shape.type == tavro::kTypeFreeText || shape.kind == Note || shape.kind == ReplaceText) shape.text = u"Gr\u00FC\u00DFe";
+        if (shape.type == tavro::kTypeFreeText || shape.kind == Note || shape.kind == ReplaceText)
+            shape.text = u"Gr\u00FC\u00DFe";
         if (shape.kind == Callout) shape.points = {{40, 100}};
         if (shape.kind == Note) shape.rects = {NoteBox({100, 260})};
         if (shape.kind == FileAttachment) shape.rects = {AttachmentBox({100, 260}, style.attachIcon)};
-        if (shape.shape == ShapeType::MarkupShape) SetMarkupLines(shape, std::array{QuadOfBox(box)});
+        if (shape.shape == ShapeType::MarkupShape) SetMarkupLines(shape, std::array<TextQuad, 1>{QuadOfBox(box)});
         if (GestureOf(shape.kind) == Gesture::Vertices || shape.type == tavro::kTypeLine || shape.kind == Pencil) {
             shape.points = {{100, 200}, {220, 260}, {150, 210}};
             shape.points.resize(shape.type == tavro::kTypeLine ? 2 : 3);
@@ -110,7 +112,8 @@ class EveryKind : public testing::TestWithParam<const char*> {
     const AnnotPage page{pdf.document, 1};
 };
 INSTANTIATE_TEST_SUITE_P(Pages, EveryKind,
-                         testing::Values("", "/Rotate 90/CropBox[50 70 550 750]", "/Rotate 180", "/Rotate 270/UserUnit 2"));
+                         testing::Values("", "/Rotate 90/CropBox[50 70 550 750]", "/Rotate 180",
+                                         "/Rotate 270/UserUnit 2"));
 
 TEST_P(EveryKind, IsTheSameShapeWhenTheFileIsOpenedAgain) {
     const std::vector<Created> samples = Samples(attachment);
@@ -122,19 +125,19 @@ TEST_P(EveryKind, IsTheSameShapeWhenTheFileIsOpenedAgain) {
 }
 
 TEST_P(EveryKind, IsChangedInPlace) {
-    const std::function<void(Created&)> edits[] = {
-        [](Created& shape) { OffsetShape(shape, 30, -20); },
-        [](Created& shape) {
-            if (IsResizableShape(shape)) StretchShape(shape, ShapeBounds(shape), {60, 90, 90, 110});
-        },
-        [](Created& shape) {
-            shape.style.*ColorFieldOf(shape.kind) = 0xFF00FF;
-            shape.style.*WidthFieldOf(shape.kind) = 6;
-            shape.style.fillColor = shape.style.boxFillColor = kNoColor;
-            shape.style.lineStyle = shape.style.boxLineStyle = kLineSolid;
-            shape.style.rotation = 90;
-            SetMeasureUnit(shape.style, u"ft", 10);
-        }};
+    const std::function<void(Created&)> edits[] = {[](Created& shape) { OffsetShape(shape, 30, -20); },
+                                                   [](Created& shape) {
+                                                       if (IsResizableShape(shape))
+                                                           StretchShape(shape, ShapeBounds(shape), {60, 90, 90, 110});
+                                                   },
+                                                   [](Created& shape) {
+                                                       shape.style.*ColorFieldOf(shape.kind) = 0xFF00FF;
+                                                       shape.style.*WidthFieldOf(shape.kind) = 6;
+                                                       shape.style.fillColor = shape.style.boxFillColor = kNoColor;
+                                                       shape.style.lineStyle = shape.style.boxLineStyle = kLineSolid;
+                                                       shape.style.rotation = 90;
+                                                       SetMeasureUnit(shape.style, u"ft", 10);
+                                                   }};
     for (const Created& sample : Samples(attachment)) {
         const int32_t handle = WriteShape(page, sample).at(0);
         for (const auto& edit : edits) {
@@ -153,9 +156,12 @@ TEST(Writing, WhatCannotBeMadeLeavesNothing) {
         ToolKind kind;
         std::vector<PdfPt> points;
         PdfRect box;
-    } cases[] = {{ToolKind::Rectangle, {}, {0, 0, 0.5, 50}}, {ToolKind::Polygon, {{0, 0}, {9, 9}}, {}},
-                 {Perimeter, {{0, 0}}, {}},        {Pencil, {{0, 0}}, {}},
-                 {Highlight, {}, {}},              {FileAttachment, {}, {0, 0, 14, 20}},
+    } cases[] = {{ToolKind::Rectangle, {}, {0, 0, 0.5, 50}},
+                 {ToolKind::Polygon, {{0, 0}, {9, 9}}, {}},
+                 {Perimeter, {{0, 0}}, {}},
+                 {Pencil, {{0, 0}}, {}},
+                 {Highlight, {}, {}},
+                 {FileAttachment, {}, {0, 0, 14, 20}},
                  {Eraser, {}, {0, 0, 9, 9}}};
     for (const auto& each : cases) {
         Created shape = NewShape(each.kind, 1, {});
@@ -169,8 +175,9 @@ TEST(Writing, WhatCannotBeMadeLeavesNothing) {
 }
 
 TEST(Restyling, LeavesAloneWhatItWasNotAskedFor) {
-    const OpenedPdf pdf(OnePage("/Annots[<</Subtype/Square/Rect[10 10 90 60]/C[1 0 0]/IC[0 1 0]/CA .4/Contents(why)"
-                                "/BS<</W 2/S/D/D[7 1]>>>> <</Subtype/Link/Rect[0 0 9 9]>>]"));
+    const OpenedPdf pdf(
+        OnePage("/Annots[<</Subtype/Square/Rect[10 10 90 60]/C[1 0 0]/IC[0 1 0]/CA .4/Contents(why)"
+                "/BS<</W 2/S/D/D[7 1]>>>> <</Subtype/Link/Rect[0 0 9 9]>>]"));
     const AnnotPage page(pdf.document, 1);
     const std::vector<Created> shapes = ReadPageShapes(page);
     ASSERT_EQ(shapes.size(), 1u);
@@ -195,8 +202,11 @@ TEST(TextInAnArea, IsTheLinesThatItCoversEnough) {
         PdfRect area;
         size_t lines;
         double right;
-    } cases[] = {{{50, 650, 400, 730}, 2, 220}, {{160, 730, 120, 695}, 1, 160}, {{110, 705, 150, 705}, 1, 150},
-                 {{50, 713, 400, 740}, 0, 0},   {{219.7, 650, 400, 730}, 0, 0}};
+    } cases[] = {{{50, 650, 400, 730}, 2, 220},
+                 {{160, 730, 120, 695}, 1, 160},
+                 {{110, 705, 150, 705}, 1, 150},
+                 {{50, 713, 400, 740}, 0, 0},
+                 {{219.7, 650, 400, 730}, 0, 0}};
     for (const auto& each : cases) {
         const std::vector<TextQuad> lines = TextLineRectsInArea({pdf.document, 1}, each.area);
         ASSERT_EQ(lines.size(), each.lines);

@@ -15,7 +15,8 @@ struct ToolCase {
 };
 
 std::vector<ToolCase> ToolCases(const std::string& file) {
-    const Steps click{"page 1 click 200 150"}, drag{"page 1 drag 150 100 250 180"}, onText{"page 1 drag 50 265 130 267"};
+    const Steps click{"page 1 click 200 150"}, drag{"page 1 drag 150 100 250 180"},
+        onText{"page 1 drag 50 265 130 267"};
     const Steps corners{"page 1 click 150 100", "page 1 click 250 100", "page 1 click 200 180 double"};
     const auto typing = [](Steps steps) {
         steps.insert(steps.end(), {"type Hello", "key Ctrl+Enter"});
@@ -61,7 +62,8 @@ std::vector<ToolCase> ToolCases(const std::string& file) {
 
 class EveryTool : public Annotating, public testing::WithParamInterface<std::pair<const char*, int>> {};
 INSTANTIATE_TEST_SUITE_P(Pages, EveryTool,
-                         testing::Values(std::pair("", 0), std::pair("/Rotate 90/CropBox[20 30 390 290]", 0), std::pair("", 90)));
+                         testing::Values(std::pair("", 0), std::pair("/Rotate 90/CropBox[20 30 390 290]", 0),
+                                         std::pair("", 90)));
 
 TEST_P(EveryTool, MakesItsAnnotationWhereItIsUsedInOneUndoStep) {
     Open(PagesToAnnotate(GetParam().first));
@@ -133,8 +135,9 @@ TEST_F(Annotating, AVertexOnAnotherShapeIsAVertexAndOneOnAnotherPageIsNone) {
 }
 
 TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
-    Open(PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[20 20 80 80]/InkList[[20 20 80 80]]/C[0 0 1]>>"
-                         "<</Subtype/Square/Rect[20 20 80 80]>>]"));
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[20 20 80 80]/InkList[[20 20 80 80]]/C[0 0 1]>>"
+                        "<</Subtype/Square/Rect[20 20 80 80]>>]"));
     Run({"command f-tool-pencil", "page 1 drag 200 20 280 80", "command f-tool-eraser", "page 1 drag 30 70 210 70"});
     EXPECT_EQ(OnlyShape().type, kTypeSquare);
     Run({"command f-edit-undo", "command f-edit-undo"});
@@ -144,7 +147,8 @@ TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
 TEST_F(Annotating, SelectedTextIsMarkedOnEachOfItsPages) {
     Open(PagesToAnnotate());
     SetZoom(0.8f);
-    Run({"command select-text-and-image", [&] {
+    Run({"command select-text-and-image",
+         [&] {
              const POINT end = Reader::Point(2, 100, 265);
              Press(41, 265);
              ui_test::MoveMouse(Window(), end.x, end.y);
@@ -157,12 +161,16 @@ TEST_F(Annotating, SelectedTextIsMarkedOnEachOfItsPages) {
 }
 
 TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
-    const Steps leaving[] = {{"page 1 click 300 50"},   {"command f-tool-typewriter"}, {"command f-tool-oval"},
-                             {"command hand"},          {"command save-as", "file " + Path("saved.pdf")}};
+    const Steps leaving[] = {{"page 1 click 300 50"},
+                             {"command f-tool-typewriter"},
+                             {"command f-tool-oval"},
+                             {"command hand"},
+                             {"command save-as", "file " + Path("saved.pdf")}};
     Open(PagesToAnnotate());
     for (const Steps& steps : leaving) {
         const size_t before = Shapes().size();
-        Run({"command hand", "command f-tool-typewriter", "page 1 click 100 150", "type \u041F\u0440\u0438\u0432\u0435\u0442"});
+        Run({"command hand", "command f-tool-typewriter", "page 1 click 100 150",
+             "type \u041F\u0440\u0438\u0432\u0435\u0442"});
         Run(steps);
         ASSERT_EQ(Shapes().size(), before + 1) << steps[0].line;
         EXPECT_EQ(Shapes().back().text, u"\u041F\u0440\u0438\u0432\u0435\u0442");
@@ -189,14 +197,15 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
     Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type short", "key Ctrl+Enter"});
     EXPECT_TRUE(IsAbout(OnlyShape().Box(), {100, 170, 200, 200}));
     Undo();
-    Run({"command f-tool-textbox", "page 1 drag 100 170 200 200", "type this text needs more lines than its box has room for",
-         "key Ctrl+Enter"});
+    Run({"command f-tool-textbox", "page 1 drag 100 170 200 200",
+         "type this text needs more lines than its box has room for", "key Ctrl+Enter"});
     EXPECT_LT(OnlyShape().Box().y0, 160);
     EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
 }
 
 TEST_F(Annotating, ADoubleClickEditsTextAndNoTextDeletesIt) {
-    Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[100 150 200 180]/DA(/Helv 12 Tf 0 g)/Contents(one\\rtwo)>>]"));
+    Open(PagesToAnnotate(
+        "/Annots[<</Subtype/FreeText/Rect[100 150 200 180]/DA(/Helv 12 Tf 0 g)/Contents(one\\rtwo)>>]"));
     Run({"page 1 click 150 165 double", "key Ctrl+Enter"});
     EXPECT_FALSE(IsDocumentDirty());
     Run({"page 1 click 150 165 double", "type !", "key Ctrl+Enter"});

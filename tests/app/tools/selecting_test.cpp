@@ -17,8 +17,9 @@ TEST(Handles, OfATextBoxTurnWithIt) {
         double rotation;
         PdfPt point;
         int handle;
-    } cases[] = {{0, {50, 62}, RotateHandle}, {0, {103, 43}, 2},      {0, {-7, -7}, BottomEdge}, {0, {-5, 20}, LeftEdge},
-                 {0, {50, 20}, NoHandle},     {90, {8, 20}, RotateHandle}, {90, {70, -30}, 0},   {90, {50, 70}, RightEdge}};
+    } cases[] = {{0, {50, 62}, RotateHandle}, {0, {103, 43}, 2},        {0, {-7, -7}, BottomEdge},
+                 {0, {-5, 20}, LeftEdge},     {0, {50, 20}, NoHandle},  {90, {8, 20}, RotateHandle},
+                 {90, {70, -30}, 0},          {90, {50, 70}, RightEdge}};
     for (const auto& each : cases)
         EXPECT_EQ(HitHandle(InBox(ToolKind::Textbox, {0, 0, 100, 40}, each.rotation), each.point, 1), each.handle);
 }
@@ -36,12 +37,14 @@ TEST(Bodies, ALineBehindAFrameGoesBeforeTheFramesInside) {
 }
 
 TEST(Dragging, KeepsWhatHasToStay) {
-    const Created text = InBox(ToolKind::Textbox, {0, 0, 100, 40}), turned = InBox(ToolKind::Textbox, {0, 0, 100, 40}, 30);
+    const Created text = InBox(ToolKind::Textbox, {0, 0, 100, 40}),
+                  turned = InBox(ToolKind::Textbox, {0, 0, 100, 40}, 30);
     EXPECT_FALSE(DragShapeTo(text, RightEdge, {}, {7.9, 20}, false));
     const Created wider = DragShapeTo(turned, 2, {}, {150, 120}, false).value();
     EXPECT_LT(PointDistance(TextBoxCorners(wider)[0], TextBoxCorners(turned)[0]), 1e-6);
     EXPECT_LT(PointDistance(TextBoxCorners(wider)[2], {150, 120}), 1e-6);
-    EXPECT_EQ(DragShapeTo(InBox(ToolKind::Stamp, {0, 0, 100, 40}), 0, {}, {90, -40}, false)->Box(), (PdfRect{-100, -40, 100, 40}));
+    EXPECT_EQ(DragShapeTo(InBox(ToolKind::Stamp, {0, 0, 100, 40}), 0, {}, {90, -40}, false)->Box(),
+              (PdfRect{-100, -40, 100, 40}));
     for (const auto& [angle, snapped] : {std::pair(-7.4, 0.0), {-7.6, 345.0}, {100.0, 105.0}}) {
         const PdfPt to = RotatePoint({50, 120}, {50, 20}, angle);
         EXPECT_EQ(DragShapeTo(text, RotateHandle, {}, to, true)->style.rotation, snapped);
@@ -64,8 +67,9 @@ TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
 }
 
 TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
-    Open(PagesToAnnotate("/Annots[<</Subtype/Highlight/Rect[30 225 200 250]/QuadPoints[30 250 200 250 30 225 200 225]"
-                         "/C[1 1 0]/CA .5>> <</Subtype/Square/Rect[250 50 300 100]/C[0 0 1]/BS<</W 6>>>>]"));
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Highlight/Rect[30 225 200 250]/QuadPoints[30 250 200 250 30 225 200 225]"
+                        "/C[1 1 0]/CA .5>> <</Subtype/Square/Rect[250 50 300 100]/C[0 0 1]/BS<</W 6>>>>]"));
     const COLORREF marked = PixelAt(1, 180, 237), blue = RGB(0, 0, 255);
     Run({"command f-tool-select-annot", "page 1 click 100 237", [&] { Press(100, 237); }, [&] { MoveTo(100, 137); }});
     EXPECT_EQ(PixelAt(1, 180, 237), kPaper);
@@ -85,9 +89,10 @@ TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
 }
 
 TEST_F(Selecting, AnotherProgramsAnnotationsNeedTheSelectToolAndMoveTogether) {
-    Open(PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"
-                         "<</Subtype/Line/Rect[150 50 200 100]/L[155 55 195 95]>> <</Subtype/Caret/Rect[210 50 230 70]>>"
-                         "<</Subtype/Circle/Rect[250 50 280 100]/F 2>>]"));
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"
+                        "<</Subtype/Line/Rect[150 50 200 100]/L[155 55 195 95]>> <</Subtype/Caret/Rect[210 50 230 70]>>"
+                        "<</Subtype/Circle/Rect[250 50 280 100]/F 2>>]"));
     Run({"page 1 click 75 75"});
     EXPECT_FALSE(Controller().selected);
     Run({"command f-tool-select-annot", "page 1 drag 20 20 300 120"});
