@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "engine/tavro.h"
 
@@ -50,38 +51,57 @@ std::vector<Joint> JointsOf(Line line, double gapFactor) {
 }
 
 // In a table a right-aligned number and the text of the next column are no further apart than two words. They are told
-// apart by the lines around: a word that begins exactly below or above the start of a cell, in a stack of at least
-// three, begins a cell too.
-void ContinueColumnEdges(const std::vector<Line>& lines, std::vector<std::vector<Joint>>& joints) {
-    constexpr double kExactly = 0.25;
-    constexpr size_t kLeastStack = 3;
-    struct Stack {
-        double x;
-        std::vector<Joint*> joints;
-    };
-    const auto close = [](const Stack& stack) {
-        const bool hasCell =
-            std::ranges::any_of(stack.joints, [](const Joint* joint) { return *joint == Joint::Cell; });
-        if (!hasCell || stack.joints.size() < kLeastStack) return;
-        for (Joint* joint : stack.joints) *joint = Joint::Cell;
-    };
-    std::vector<Stack> above;
-    for (size_t row = 0; row < lines.size(); ++row) {
-        std::vector<Stack> here;
+// apart by the lines around: words that begin exactly below each other, with no text running across in between, begin
+// cells when there are three of them and one begins a cell anyhow, or three stand behind a digit.
+class ColumnEdges {
+  public:
+    // The joints are changed until Finish.
+    void AddLine(Line line, std::vector<Joint>& joints) {
+        std::vector<Edge> above = std::exchange(edges_, {});
         auto next = above.begin();
-        for (size_t i = 1; i < lines[row].size(); ++i) {
-            if (joints[row][i] == Joint::Touching) continue;
-            const double x = lines[row][i].left;
-            while (next != above.end() && next->x < x - kExactly) close(*next++);
+        double reach = -HUGE_VAL;
+        for (size_t i = 0; i < line.size(); ++i) {
+            const double x = line[i].left;
+            for (; next != above.end() && next->x < x - kExactly; ++next) PassBy(*next, reach);
+            reach = std::max(reach, line[i].right);
+            if (joints[i] == Joint::Touching) continue;
             const bool continues = next != above.end() && next->x <= x + kExactly;
-            here.push_back(continues ? std::move(*next++) : Stack{x, {}});
-            here.back().joints.push_back(&joints[row][i]);
+            Edge& edge = edges_.emplace_back(continues ? std::move(*next++) : Edge{x});
+            edge.emptyLines = 0;
+            if (i == 0) continue;
+            edge.joints.push_back(&joints[i]);
+            edge.hasCell |= joints[i] == Joint::Cell;
+            edge.behindDigits += line[i - 1].text.find_last_of(u"0123456789") + 1 == line[i - 1].text.size();
         }
-        std::for_each(next, above.end(), close);
-        above = std::move(here);
+        for (; next != above.end(); ++next) PassBy(*next, reach);
     }
-    std::ranges::for_each(above, close);
-}
+
+    void Finish() const { std::ranges::for_each(edges_, Close); }
+
+  private:
+    static constexpr double kExactly = 0.25;
+    static constexpr size_t kLeastWords = 3, kMostEmptyLines = 10;
+
+    struct Edge {
+        double x;
+        std::vector<Joint*> joints = {};
+        bool hasCell = false;
+        size_t behindDigits = 0, emptyLines = 0;
+    };
+
+    // No word of this line begins at the edge: its cell is empty, or the table has ended.
+    void PassBy(Edge& edge, double reach) {
+        if (reach > edge.x || ++edge.emptyLines > kMostEmptyLines) return Close(edge);
+        edges_.push_back(std::move(edge));
+    }
+
+    static void Close(const Edge& edge) {
+        if ((edge.hasCell ? edge.joints.size() : edge.behindDigits) < kLeastWords) return;
+        for (Joint* joint : edge.joints) *joint = Joint::Cell;
+    }
+
+    std::vector<Edge> edges_;  // from left to right
+};
 
 void Trim(std::u16string& text) {
     text.erase(text.find_last_not_of(u" \t") + 1);
@@ -289,7 +309,9 @@ PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spa
     const std::vector<Line> lines = SortIntoLines(items);
     std::vector<std::vector<Joint>> joints;
     for (const Line line : lines) joints.push_back(JointsOf(line, spacing.gapFactor));
-    ContinueColumnEdges(lines, joints);
+    ColumnEdges edges;
+    for (size_t i = 0; i < lines.size(); ++i) edges.AddLine(lines[i], joints[i]);
+    edges.Finish();
     for (size_t i = 0; i < lines.size(); ++i) layout.rows.push_back(RowOf(lines[i], joints[i]));
     AssignColumns(layout, spacing.columnTolerance);
     return layout;
