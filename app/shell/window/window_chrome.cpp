@@ -61,7 +61,7 @@ void Create(HWND main) {
     if (!icons.empty()) parts.icons.Init(icons);
     StartupPhase("icons.Init");
     SetCustomSkinColor(static_cast<COLORREF>(ReadThemeCustomColor()));
-    SetSkin(ReadThemeIndex());
+    rireriredor::SetSkin(ReadThemeIndex());
     rireriredor::SetDarkMode(ReadSettingBool(u"dark", false));
 
     parts.ribbon.Init(main, AppHost(), &parts.icons, App().window.customFrame);
@@ -100,6 +100,15 @@ void SetDark(bool dark) {
 
 bool IsDark() {
     return IsDarkMode();
+}
+
+void SetSkin(int skin) {
+    rireriredor::SetSkin(skin);
+    Parts().sidebar.ApplyTheme();
+}
+
+void SetQatItemHidden(const char* commandId, bool hidden) {
+    Parts().ribbon.SetQatItemHidden(commandId, hidden);
 }
 
 Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument) {

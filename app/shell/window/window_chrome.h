@@ -11,6 +11,8 @@ void Create(HWND main);
 void SetDpi(int dpi);
 void SetDark(bool dark);
 bool IsDark();
+void SetSkin(int skin);
+void SetQatItemHidden(const char* commandId, bool hidden);
 
 // Layout. Heights and widths are 0 in full screen, and where a band is hidden.
 struct Bands {

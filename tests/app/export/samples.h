@@ -11,31 +11,15 @@
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
-#include "small_pdf.h"
+#include "reader/reader_test.h"
 #include "zip_reader.h"
 
-struct SamplePage {
-    std::string content = "";
-    std::string entries = "/MediaBox[0 0 612 792]";
-};
-
-// /F is Helvetica, /H shows "a", "b" and "c" as the first three Hebrew letters, /P as signs of the private use area.
-inline std::string SamplePdf(const std::vector<SamplePage>& pages) {
+// Beside /F, /H shows "a", "b" and "c" as the first three Hebrew letters, and /P "a" as a sign of the private use area.
+inline std::string SamplePdf(const std::vector<rireriredor::TestPage>& pages) {
     const auto font = [](const std::string& differences) {
         return "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[97" + differences + "]>>>>";
     };
-    std::vector<std::string> objects{
-        "<</Type/Catalog/Pages 2 0 R>>", "",
-        "<</Font<</F" + font("/a") + "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000") + ">>>>"};
-    std::string kids;
-    for (const SamplePage& page : pages) {
-        kids += std::to_string(objects.size() + 1) + " 0 R ";
-        objects.push_back("<</Type/Page/Parent 2 0 R/Resources 3 0 R/Contents " + std::to_string(objects.size() + 2) +
-                          " 0 R" + page.entries + ">>");
-        objects.push_back(PdfStreamText(page.content));
-    }
-    objects[1] = "<</Type/Pages/Count " + std::to_string(pages.size()) + "/Kids[" + kids + "]>>";
-    return SmallPdf(objects);
+    return PagesPdf(pages, "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000"));
 }
 
 inline std::string TextAt(int x, int y, const std::string& text, const std::string& font = "F") {
@@ -50,8 +34,8 @@ inline bool Contains(const std::string& text, const std::string& piece) {
 // every part has a type, every type and every relationship has its part, and every id that is used has a relationship.
 class ReadPackage {
   public:
-    explicit ReadPackage(const std::u16string& path)
-        : entries_(ReadZip(base::ReadWholeFile(base::EncodeUtf8(path)).value())) {
+    explicit ReadPackage(const std::u16string& path) : ReadPackage(base::EncodeUtf8(path)) {}
+    explicit ReadPackage(const std::string& path) : entries_(ReadZip(base::ReadWholeFile(path).value())) {
         std::set<std::string> typed;
         for (const base::XmlElement& type : Xml(base::kContentTypesPart).children) {
             const std::string& name = type.attributes.at(0).second;
@@ -97,18 +81,8 @@ class ReadPackage {
     std::vector<UnpackedEntry> entries_;
 };
 
-struct WithFolder : testing::Test {
-    std::u16string Path(const std::string& name) const { return base::DecodeUtf8(base::JoinPath(folder.Path(), name)); }
-    std::u16string Write(const std::string& name, const std::string& content) const {
-        base::WriteFileSafely(base::EncodeUtf8(Path(name)), content);
-        return Path(name);
-    }
-    std::string Read(const std::u16string& path) const {
-        return base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
-    }
-    size_t FileCount() const {
-        return static_cast<size_t>(std::distance(std::filesystem::directory_iterator(folder.Path()), {}));
-    }
-
-    base::TemporaryFolder folder;
+// For code that takes its paths as UTF-16.
+struct WithFolder : testing::Test, rireriredor::TestFiles {
+    std::u16string WidePath(const std::string& name) const { return base::DecodeUtf8(Path(name)); }
+    std::string Read(const std::u16string& path) const { return base::ReadWholeFile(base::EncodeUtf8(path)).value_or(""); }
 };

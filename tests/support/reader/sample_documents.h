@@ -8,19 +8,19 @@
 namespace rireriredor {
 
 struct TestPage {
-    std::string content;
-    std::string entries;  // of the page, for example "/Rotate 90"
+    std::string content = {};
+    std::string entries = {};  // of the page, for example "/Rotate 90"
 };
 
 // Pages of 612 by 792 points with Helvetica as F; objects from number 4 on, two for each page.
-inline std::string PagesPdf(const std::vector<TestPage>& pages) {
+inline std::string PagesPdf(const std::vector<TestPage>& pages, const std::string& furtherFonts = "") {
     std::string kids;
     std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "",
                                         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"};
     for (const TestPage& page : pages) {
         const std::string number = std::to_string(objects.size() + 1), content = std::to_string(objects.size() + 2);
         kids += number + " 0 R ";
-        objects.push_back("<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R>>>>/Contents " + content + " 0 R" +
+        objects.push_back("<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R" + furtherFonts + ">>>>/Contents " + content + " 0 R" +
                           (page.entries.find("/MediaBox") == std::string::npos ? "/MediaBox[0 0 612 792]" : "") +
                           page.entries + ">>");
         objects.push_back(PdfStreamText(page.content));

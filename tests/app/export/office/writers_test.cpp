@@ -16,7 +16,7 @@ namespace {
 struct Writers : WithFolder {
     const OpenedPdf pdf{SamplePdf({{TextAt(72, 700, "a<b&\"c\"") + TextAt(300, 700, "x") + TextAt(300, 680, "y")},
                                    {"0 0 99 99 re f", "/MediaBox[0 0 700 900]/CropBox[0 0 612 792]/Rotate 90"}})};
-    const std::u16string target = Path("-out \"]]>\".file");
+    const std::u16string target = WidePath("-out \"]]>\".file");
 };
 
 std::pair<uint32_t, uint32_t> PixelsOf(const std::string& png) {
@@ -126,7 +126,7 @@ TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
     const std::u16string old = Write("old", "precious");
     for (const Writer write : writers) {
         EXPECT_EQ(write(nullptr, old).error, u"No document.");
-        EXPECT_TRUE(write(pdf.document, Path("no/such")).error.ends_with(u": No such file or directory"));
+        EXPECT_TRUE(write(pdf.document, WidePath("no/such")).error.ends_with(u": No such file or directory"));
 
         rlimit before, full;
         getrlimit(RLIMIT_FSIZE, &before);
@@ -138,6 +138,6 @@ TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
         EXPECT_FALSE(result.ok);
         EXPECT_EQ(result.error, u"Write failed: File too large");
         EXPECT_EQ(Read(old), "precious");
-        EXPECT_EQ(FileCount(), 1u);
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("")), {}), 1);
     }
 }

@@ -183,19 +183,19 @@ TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
 }
 
 TEST_F(OutsidePrograms, TheFakeModeWritesFilesAndCallsNobody) {
-    const ScopedVariable fake("TR_OFFICE_FAKE", "1"), temporary("TMPDIR", folder.Path());
+    const ScopedVariable fake("TR_OFFICE_FAKE", "1"), temporary("TMPDIR", Path(""));
     EXPECT_TRUE(ExportViaWord(source, target, true).ok);
     EXPECT_TRUE(Contains(ReadPackage(target).Part("word/document.xml"), "(Word 97-2003 format requested)"));
     EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}).status.starts_with(u"fake: page XML (2 page image(s)"));
-    EXPECT_TRUE(base::ParseXml(Read(Path("rireriredor_office_fake/onenote_page.xml"))));
+    EXPECT_TRUE(base::ParseXml(Read(WidePath("rireriredor_office_fake/onenote_page.xml"))));
     EXPECT_TRUE(SendToEvernote(source, u"a", {}, FindOfficeTargets()).ok);
     EXPECT_TRUE(
-        Read(Path("rireriredor_office_fake/evernote_cmd.txt")).starts_with("\"(fake) ENScript.exe\" createNote /s \""));
+        Read(WidePath("rireriredor_office_fake/evernote_cmd.txt")).starts_with("\"(fake) ENScript.exe\" createNote /s \""));
     EXPECT_EQ(program->calls, "");
 
     // A link that someone has put in the folder's place is not followed.
-    const ScopedVariable cache("XDG_CACHE_HOME", folder.Path());
-    std::filesystem::remove_all(Path("rireriredor_office_fake"));
-    std::filesystem::create_directory_symlink(folder.Path(), Path("rireriredor_office_fake"));
-    EXPECT_EQ(GetOfficeFakeFolder(), Path("RirerIredor/rireriredor_office_fake/"));
+    const ScopedVariable cache("XDG_CACHE_HOME", Path(""));
+    std::filesystem::remove_all(WidePath("rireriredor_office_fake"));
+    std::filesystem::create_directory_symlink(Path(""), WidePath("rireriredor_office_fake"));
+    EXPECT_EQ(GetOfficeFakeFolder(), WidePath("RirerIredor/rireriredor_office_fake/"));
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/api/handles.h"
+
+// The exports of the active document, from the questions before to the message after. They never change it.
+// TR_OFFICE_TARGET names the file to write: then nothing is asked about it, and only failures are shown.
+namespace rireriredor::misc {
+
+enum class OfficeTarget : uint32_t { Word, Word97, Excel, XmlSpreadsheet2003, PowerPoint, Xps };
+
+void ExportToOffice(OfficeTarget kind);
+void EvernoteCommand();
+void OneNoteCommand();
+
+// Beside the document and with its name.
+std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind);
+
+// Whether the text of the first pages is mostly glyph codes that stand for no character.
+bool LacksTextMapping(tavro::Handle document, int32_t pageLimit);
+
+}  // namespace rireriredor::misc

@@ -1,0 +1,140 @@
+#include <sstream>
+
+#include "app/export/commands/export_commands.h"
+#include "app/shell/package.h"
+#include "samples.h"
+#include "stand_in_programs.h"
+
+using namespace rireriredor;
+
+namespace {
+
+// An unsaved change with a step of history: the second page comes first.
+void SwapPages() {
+    const auto swap = [] { return tavro::pdfMovePage(ActiveDocument(), 2, 1) != 0; };
+    const EditScope scope(u"Move");
+    swap();
+    PushUndo({.label = u"Move", .undo = swap, .redo = swap});
+}
+
+struct Exporting : ReaderTest {
+    // Not as a command: whether Word is there is found out once, before any test has its stand-in.
+    static void Export(misc::OfficeTarget kind) { misc::ExportToOffice(kind); }
+
+    std::string ArgumentsOf(const std::string& program) const {
+        EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments(program).has_value(); }, 60000));
+        return programs.Arguments(program).value_or("");
+    }
+
+    const StandInPrograms programs;
+};
+
+std::string WithPrivateCodes(size_t codes, size_t letters) {
+    return SamplePdf({{TextAt(20, 700, std::string(codes, 'a'), "P") + TextAt(20, 600, std::string(letters, 'i'))}});
+}
+
+}  // namespace
+
+TEST_F(Exporting, EachRowOfTheMenuWritesItsFormatFromTheDocumentAsItIsShown) {
+    programs.AddRecorder("xdg-open");
+    Open(ThreePages());
+    Run({"command f-export-powerpoint 4", "file " + Path("a.pptx"), "expect (3 pages)", "press No"});
+    EXPECT_FALSE(IsDocumentDirty());
+    ReadPackage(Path("a.pptx")).Part("ppt/slides/slide3.xml");
+
+    SwapPages();
+    Run({"command f-export-excel 2", "file " + Path("-b \"c\".xlsx"), "expect Written: " + Path("-b \"c\".xlsx"), "press Yes",
+         "command f-export-excel 3", "file " + Path("d.xml"), "press No",  //
+         "command f-export-xps 5", "file " + Path("e.xps"), "press No",    //
+         "command f-export-xps 5", "press Cancel", "command f-export-excel 6", "command f-export-excel -1"});
+    EXPECT_EQ(ArgumentsOf("xdg-open"), Path("-b \"c\".xlsx") + "\n");
+    EXPECT_TRUE(Contains(ReadPackage(Path("-b \"c\".xlsx")).Part("xl/worksheets/sheet1.xml"), ">two<"));
+    EXPECT_LT(Read("d.xml").find(">two<"), Read("d.xml").find(">one<"));
+    ReadPackage(Path("e.xps")).Part("Documents/1/Pages/3.fpage");
+    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
+}
+
+TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
+    Open(ThreePages(), "other.pdf");
+    Open(ThreePages());
+    std::filesystem::create_symlink(Path("other.pdf"), Path("link.xlsx"));
+    for (const char* name : {"document.pdf", "link.xlsx"}) {
+        const ScopedVariable target("TR_OFFICE_TARGET", Path(name));
+        Run({"command f-export-excel 2", "expect Export to Excel failed.", "expect open in a tab", "press OK"});
+        EXPECT_TRUE(Read(name) == ThreePages());
+    }
+    const ScopedVariable target("TR_OFFICE_TARGET", Path("out"));
+    Run({"command f-export-excel 3"});
+    EXPECT_TRUE(base::ParseXml(Read("out")));
+}
+
+TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
+    programs.Add("soffice", "cp \"$8\" \"$7/document.$5\"");
+    const std::string path = Open(ThreePages());
+    SwapPages();
+    const auto toWord = [] { Export(misc::OfficeTarget::Word); };
+    Run({toWord, "expect unsaved changes", "press Cancel",  //
+         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No",
+         toWord, "press Yes", "file " + Path("new.docx"), "expect Written:", "press No"});
+    EXPECT_TRUE(Read("old.docx") == ThreePages());
+    EXPECT_TRUE(TextOfPdf(Path("new.docx")).starts_with("two"));
+
+    programs.Add("soffice", "sleep 600");
+    Run({toWord, "file " + Path("old.docx"), "expect Converting document.pdf", "press Cancel"});
+    EXPECT_TRUE(Read("old.docx") == ThreePages());
+
+    std::filesystem::remove(path);
+    Run({toWord, "expect The document is not on disk:", "press OK"});
+}
+
+TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
+    EXPECT_FALSE(misc::LacksTextMapping(OpenedPdf(WithPrivateCodes(10, 90)).document, 5));
+    EXPECT_FALSE(misc::LacksTextMapping(OpenedPdf(WithPrivateCodes(39, 0)).document, 5));
+    Open(WithPrivateCodes(11, 89));
+    Run({[] { Export(misc::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?", "press Cancel",
+         [] { Export(misc::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect as pictures instead?", "press Yes",
+         "expect (1 page)", "press No"});
+    EXPECT_EQ(Read("a.doc"), "");
+    ReadPackage(Path("a.docx")).Part("word/media/image1.png");
+}
+
+TEST(ExportNames, TheProposalStandsBesideTheDocument) {
+    const std::pair<const char16_t*, const char16_t*> cases[] = {{u"/a.b/report.final.pdf", u"/a.b/report.final.xlsx"},
+                                                                 {u"/a.b/notes", u"/a.b/notes.xlsx"},
+                                                                 {u"/a/.pdf", u"/a/.pdf.xlsx"},
+                                                                 {u"", u"Document.xlsx"}};
+    for (const auto& [path, name] : cases) EXPECT_EQ(misc::DefaultExportFileName(path, misc::OfficeTarget::Excel), name);
+}
+
+TEST_F(Exporting, AllTabsAreMailedAndThoseInTheBackgroundKeepTheirEditsAndHistory) {
+    programs.AddRecorder("xdg-email");
+    std::filesystem::create_directory(Path("other"));
+    Open(ThreePages());
+    SwapPages();
+    Open(ThreePages(), "other/document.pdf");
+    SwapPages();
+    Run({"command f-email-all-tabs", "expect Save it first", "press No"});
+
+    std::vector<std::string> arguments;
+    std::istringstream lines(ArgumentsOf("xdg-email"));
+    for (std::string line; std::getline(lines, line);) arguments.push_back(line);
+    ASSERT_EQ(arguments.size(), 7u);
+    EXPECT_EQ(arguments[2], "2 PDF documents");
+    EXPECT_TRUE(TextOfPdf(arguments[4]).starts_with("two"));
+    EXPECT_TRUE(arguments[6].ends_with("/document (2).pdf") && base::ReadWholeFile(arguments[6]) == ThreePages());
+    ActivateTab(0);
+    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
+    EXPECT_TRUE(Read("document.pdf") == ThreePages());
+}
+
+TEST_F(Exporting, ChangesThatCannotBeMailedAreToldFirst) {
+    programs.AddRecorder("xdg-email", "exit 4");
+    Write("plain.pdf", ThreePages());
+    Judge({"qpdf", "--encrypt", "", "owner", "256", "--", Path("plain.pdf"), Path("locked.pdf")});
+    Open(Read("locked.pdf"));
+    SwapPages();
+    Open(ThreePages(), "b.pdf");
+    Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
+    EXPECT_FALSE(programs.Arguments("xdg-email"));
+    Run({"command f-email-all-tabs", "press Yes", "expect reported MAPI error 4.", "press OK"});
+}

@@ -1,0 +1,131 @@
+#include <cstring>
+#include <filesystem>
+
+#include "app/chrome/theme.h"
+#include "app/shell/package.h"
+#include "platform/ui/clipboard.h"
+#include "reader/reader_test.h"
+
+using namespace rireriredor;
+
+namespace {
+
+using Misc = ReaderTest;
+
+bool IsChecked(int32_t command) {
+    return features::FindCommand(command)->checked();
+}
+
+ui_test::Pixels ClipboardPicture() {
+    ui_test::Pixels picture;
+    OpenClipboard(nullptr);
+    if (const HGLOBAL memory = GetClipboardData(CF_DIB)) {
+        const auto* bytes = static_cast<const uint8_t*>(GlobalLock(memory));
+        BITMAPINFOHEADER header;
+        std::memcpy(&header, bytes, sizeof header);
+        picture = {header.biWidth, std::abs(header.biHeight), {}};
+        const int pixel = header.biBitCount / 8, stride = (picture.width * pixel + 3) / 4 * 4;
+        for (int y = 0; y < picture.height; ++y) {
+            const uint8_t* at = bytes + header.biSize + stride * (header.biHeight > 0 ? picture.height - 1 - y : y);
+            for (int x = 0; x < picture.width; ++x, at += pixel) picture.colours.push_back(RGB(at[2], at[1], at[0]));
+        }
+    }
+    CloseClipboard();
+    return picture;
+}
+
+}  // namespace
+
+TEST_F(Misc, ASnapshotCopiesWhatIsShownUnderTheBand) {
+    Open(PagesPdf({{"1 0 0 rg 100 700 50 50 re f 0 0 1 rg 150 650 50 50 re f", ""}}));
+    Run({"command f-home-snapshot", "page 1 drag 191 660 110 740", "expect has been copied", "press OK"});
+    const ui_test::Pixels picture = ClipboardPicture();
+    ASSERT_NEAR(picture.width, 81 * ViewZoom(), 2);
+    ASSERT_NEAR(picture.height, 80 * ViewZoom(), 2);
+    EXPECT_EQ(picture.At(0, 0), RGB(255, 0, 0));
+    EXPECT_EQ(picture.At(picture.width - 1, 0), RGB(255, 255, 255));
+    EXPECT_EQ(picture.At(picture.width - 1, picture.height - 1), RGB(0, 0, 255));
+    EXPECT_FALSE(IsChecked(cmd::kSnapshot));
+
+    const RECT area = DocumentArea();
+    const auto drag = [&](int x, int y) {
+        return "drag " + std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(area.right + 9) + " " +
+               std::to_string(area.bottom + 9);
+    };
+    Run({"command f-home-snapshot", drag(area.right - 1, area.top), "expect could not be copied", "press OK",
+         "command f-home-snapshot", drag(area.right - 30, area.bottom - 20), "press OK"});
+    EXPECT_EQ(ClipboardPicture().colours.size(), 30u * 20);
+}
+
+TEST_F(Misc, ASnapshotIsGivenUpWithoutAWord) {
+    Open(ThreePages());
+    const auto loseTheMouse = [&] {
+        const POINT point = Reader::Point(1, 200, 700);
+        ui_test::PressMouse(Window(), point.x, point.y);
+        ReleaseCapture();
+        ui_test::ReleaseMouse(Window(), point.x + 50, point.y + 50);
+    };
+    const driver::Step endings[] = {"key Esc", "page 1 click 200 700 right", "page 1 drag 200 700 200 650",
+                                    "command f-home-snapshot", loseTheMouse, [&] { OpenDocument(Write("b.pdf", ThreePages())); }};
+    for (const driver::Step& ending : endings) {
+        Run({"command f-home-snapshot", [] { EXPECT_TRUE(IsChecked(cmd::kSnapshot)); }, ending});
+        EXPECT_FALSE(IsChecked(cmd::kSnapshot)) << ending.line;
+    }
+}
+
+TEST_F(Misc, ChoicesShowAtOnceAndHoldAfterARestart) {
+    const auto caption = [&] {
+        Run({"move 600 500"});
+        const ui_test::Pixels window = ui_test::Screenshot(Window());
+        std::vector<COLORREF> row;
+        for (int x = 0; x < 300; ++x) row.push_back(window.At(x, 18));
+        return row;
+    };
+    const std::vector<COLORREF> atFirst = caption();
+    Run({"command f-qat-customize 9", "command f-skins-theme 11"});
+    EXPECT_TRUE(caption() == atFirst && CurrentSkin() == 0);
+    Run({"command f-qat-customize 0"});
+    EXPECT_FALSE(caption() == atFirst);
+    Run({"command f-skins-theme 3", "command f-touch-mode"});
+    const std::vector<COLORREF> chosen = caption();
+
+    const std::string path = Open(ThreePages());
+    GoToPage(2);
+    Run({"key Ctrl+B"});
+    SetSkin(0);
+    Restart();
+    EXPECT_TRUE(caption() == chosen);
+    EXPECT_EQ(CurrentSkin(), 3);
+    EXPECT_TRUE(IsChecked(cmd::kTouchMode) && !IsChecked(cmd::kMouseMode));
+    OpenDocument(base::DecodeUtf8(path));
+    for (const int32_t page : {1, 2}) {
+        GoToPage(page);
+        EXPECT_EQ(IsChecked(cmd::kReadingBookmark), page == 2);
+    }
+}
+
+TEST_F(Misc, TheLastSessionComesBackWhenItIsWantedAndNothingElseIsOpen) {
+    const std::vector<std::u16string> paths = {Write("a.pdf", ThreePages()), Write("gone.pdf", ThreePages()),
+                                               Write("c.pdf", ThreePages())};
+    const auto restartAfterOpeningAll = [&] {
+        for (const std::u16string& path : paths) OpenDocument(path);
+        Restart();
+    };
+    restartAfterOpeningAll();
+    features::OnTimer();
+    EXPECT_EQ(TabCount(), 0);
+
+    WriteSettingDword(u"RestoreSession", 1);
+    restartAfterOpeningAll();
+    OpenDocument(paths[2]);
+    features::OnTimer();
+    EXPECT_EQ(TabCount(), 1);
+
+    CloseTab(0);
+    restartAfterOpeningAll();
+    std::filesystem::remove(Path("gone.pdf"));
+    features::OnTimer();
+    ASSERT_EQ(TabCount(), 2);
+    EXPECT_EQ(ActivePath(), paths[0]);
+    EXPECT_EQ(Tabs()[1].path, paths[2]);
+}
