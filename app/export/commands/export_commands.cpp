@@ -78,9 +78,10 @@ std::u16string AskSaveBeforeExport(const std::u16string& caption) {
 std::u16string ChooseExportTarget(OfficeTarget kind) {
     if (const char* target = ScriptedTarget(); target && *target) return base::DecodeUtf8(target);
     const TargetRow& row = RowOf(kind);
-    return ChooseSaveFile({.title = row.title,
-                           .types = {{row.typeName, u'*' + std::u16string(row.extension)}, {u"All Files (*.*)", u"*.*"}},
-                           .path = DefaultExportFileName(ActivePath(), kind)})
+    return ChooseSaveFile(
+               {.title = row.title,
+                .types = {{row.typeName, u'*' + std::u16string(row.extension)}, {u"All Files (*.*)", u"*.*"}},
+                .path = DefaultExportFileName(ActivePath(), kind)})
         .value_or(u"");
 }
 
@@ -110,11 +111,12 @@ int AskAboutUnusableText(OfficeTarget kind) {
                     u"looks like the PDF.  No = try the text conversion anyway.  Cancel = do nothing.)",
                     MB_YESNOCANCEL | MB_ICONQUESTION);
     }
-    const int answer = Tell(RowOf(kind).title,
-                            u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
-                            u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
-                            u"that keeps the look.)",
-                            MB_OKCANCEL | MB_ICONWARNING);
+    const int answer =
+        Tell(RowOf(kind).title,
+             u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
+             u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
+             u"that keeps the look.)",
+             MB_OKCANCEL | MB_ICONWARNING);
     return answer == IDOK ? IDNO : IDCANCEL;
 }
 
@@ -128,9 +130,10 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const
         return FromDocument(caption, [&](tavro::Handle document) { return office::WriteDocx(document, target); });
     }
     if (answer != IDNO) return {.cancelled = true};
-    return ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", [&](const office::KeepWaiting& pump) {
-        return office::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
-    });
+    return ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...",
+                          [&](const office::KeepWaiting& pump) {
+                              return office::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
+                          });
 }
 
 std::u16string Pages(int32_t count) {
@@ -143,7 +146,8 @@ bool IsSilent(const ExportResult& result) {
 }
 
 std::u16string MissingPagesLine(const ExportResult& result) {
-    return result.missingPages > 0 ? u"\nMissing: " + Pages(result.missingPages) + u" that could not be rendered." : u"";
+    return result.missingPages > 0 ? u"\nMissing: " + Pages(result.missingPages) + u" that could not be rendered."
+                                   : u"";
 }
 
 void ShowExportResult(const ExportResult& result, const std::u16string& caption, const std::u16string& target) {

@@ -59,7 +59,8 @@ bool CopyViewRectToClipboard(RECT band) {
     ComposedFrame frame;
     if (!HasDocument() || !View().Compose(ScrollY(), ViewZoom(), ViewRotation(), &frame) || !frame.pixels) return false;
     const RECT area = DocumentArea();
-    const RECT shown{0, 0, std::min(frame.width, area.right - area.left), std::min(frame.height, area.bottom - area.top)};
+    const RECT shown{0, 0, std::min(frame.width, area.right - area.left),
+                     std::min(frame.height, area.bottom - area.top)};
     RECT part;
     OffsetRect(&band, -area.left, -area.top);
     IntersectRect(&part, &band, &shown);
@@ -72,7 +73,8 @@ void FinishDrag() {
     CancelSnapshot();
     if (band.right - band.left <= kLeastSide || band.bottom - band.top <= kLeastSide) return;
     if (CopyViewRectToClipboard(band)) {
-        MessageBoxW(MainWindow(), u"The selected area has been copied to the clipboard.", u"SnapShot", MB_ICONINFORMATION);
+        MessageBoxW(MainWindow(), u"The selected area has been copied to the clipboard.", u"SnapShot",
+                    MB_ICONINFORMATION);
     } else {
         MessageBoxW(MainWindow(), u"The selected area could not be copied.", u"SnapShot", MB_ICONWARNING);
     }

@@ -2,6 +2,7 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <algorithm>
@@ -81,12 +82,44 @@ QString ExtensionOf(const QString& filter, const QString& otherwise) {
     return patterns.startsWith("*.") ? patterns.section(' ', 0, 0).mid(2) : otherwise;
 }
 
+// Qt's own dialog reads quotation marks as a list of names, also where one file is to be saved: a "b".pdf would become
+// b.pdf.
+class FileDialog final : public QFileDialog {
+  public:
+    using QFileDialog::QFileDialog;
+
+    QStringList Chosen() const { return quoted_.isEmpty() ? selectedFiles() : QStringList(quoted_); }
+
+    void accept() override {
+        const auto* name = findChild<QLineEdit*>("fileNameEdit");
+        if (acceptMode() != AcceptSave || !name || !name->text().contains('"')) return QFileDialog::accept();
+        QFileInfo file(directory(), name->text());
+        if (file.isDir()) return setDirectory(file.filePath());
+        if (file.suffix().isEmpty() && !defaultSuffix().isEmpty())
+            file.setFile(file.filePath() + '.' + defaultSuffix());
+        if (file.exists() && !testOption(DontConfirmOverwrite) && !MayReplace(file)) return;
+        quoted_ = file.absoluteFilePath();
+        QDialog::accept();
+    }
+
+  private:
+    bool MayReplace(const QFileInfo& file) {
+        QMessageBox question(QMessageBox::Warning, windowTitle(), "Replace " + file.fileName() + "?",
+                             QMessageBox::Yes | QMessageBox::No, this);
+        question.setTextFormat(Qt::PlainText);
+        question.setDefaultButton(QMessageBox::No);
+        return question.exec() == QMessageBox::Yes;
+    }
+
+    QString quoted_;
+};
+
 enum class Wanted { OldFile, NewFile, Folder };
 
 BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     const bool save = wanted == Wanted::NewFile, folder = wanted == Wanted::Folder;
     ModalScope modal(dialog->hwndOwner);
-    QFileDialog box(modal.Parent());
+    FileDialog box(modal.Parent());
     box.resize(QSize(760, 480) * (ScreenDpi() / 96.0));  // where the desktop has no dialog of its own
     if (dialog->lpstrTitle) box.setWindowTitle(ToQString(dialog->lpstrTitle));
     box.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
@@ -115,9 +148,9 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
         box.setDirectory(folder ? offered : QFileInfo(offered).path());
     }
     if (!offered.isEmpty() && !folder) box.selectFile(QFileInfo(offered).fileName());
-    const bool chosen = box.exec() == QDialog::Accepted && !box.selectedFiles().isEmpty();
+    const bool chosen = box.exec() == QDialog::Accepted && !box.Chosen().isEmpty();
     modal.End();
-    if (!chosen || !Answer(dialog, box.selectedFiles())) return FALSE;
+    if (!chosen || !Answer(dialog, box.Chosen())) return FALSE;
     if (!filters.isEmpty()) dialog->nFilterIndex = static_cast<DWORD>(filters.indexOf(box.selectedNameFilter()) + 1);
     return TRUE;
 }

@@ -84,5 +84,7 @@ class ReadPackage {
 // For code that takes its paths as UTF-16.
 struct WithFolder : testing::Test, rireriredor::TestFiles {
     std::u16string WidePath(const std::string& name) const { return base::DecodeUtf8(Path(name)); }
-    std::string Read(const std::u16string& path) const { return base::ReadWholeFile(base::EncodeUtf8(path)).value_or(""); }
+    std::string Read(const std::u16string& path) const {
+        return base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
+    }
 };

@@ -20,7 +20,8 @@ inline std::string PagesPdf(const std::vector<TestPage>& pages, const std::strin
     for (const TestPage& page : pages) {
         const std::string number = std::to_string(objects.size() + 1), content = std::to_string(objects.size() + 2);
         kids += number + " 0 R ";
-        objects.push_back("<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R" + furtherFonts + ">>>>/Contents " + content + " 0 R" +
+        objects.push_back("<</Type/Page/Parent 2 0 R/Resources<</Font<</F 3 0 R" + furtherFonts + ">>>>/Contents " +
+                          content + " 0 R" +
                           (page.entries.find("/MediaBox") == std::string::npos ? "/MediaBox[0 0 612 792]" : "") +
                           page.entries + ">>");
         objects.push_back(PdfStreamText(page.content));

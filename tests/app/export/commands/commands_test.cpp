@@ -43,9 +43,9 @@ TEST_F(Exporting, EachRowOfTheMenuWritesItsFormatFromTheDocumentAsItIsShown) {
     ReadPackage(Path("a.pptx")).Part("ppt/slides/slide3.xml");
 
     SwapPages();
-    Run({"command f-export-excel 2", "file " + Path("-b \"c\".xlsx"), "expect Written: " + Path("-b \"c\".xlsx"), "press Yes",
-         "command f-export-excel 3", "file " + Path("d.xml"), "press No",  //
-         "command f-export-xps 5", "file " + Path("e.xps"), "press No",    //
+    Run({"command f-export-excel 2", "file " + Path("-b \"c\".xlsx"), "expect Written: " + Path("-b \"c\".xlsx"),
+         "press Yes", "command f-export-excel 3", "file " + Path("d.xml"), "press No",  //
+         "command f-export-xps 5", "file " + Path("e.xps"), "press No",                 //
          "command f-export-xps 5", "press Cancel", "command f-export-excel 6", "command f-export-excel -1"});
     EXPECT_EQ(ArgumentsOf("xdg-open"), Path("-b \"c\".xlsx") + "\n");
     EXPECT_TRUE(Contains(ReadPackage(Path("-b \"c\".xlsx")).Part("xl/worksheets/sheet1.xml"), ">two<"));
@@ -74,8 +74,8 @@ TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
     SwapPages();
     const auto toWord = [] { Export(misc::OfficeTarget::Word); };
     Run({toWord, "expect unsaved changes", "press Cancel",  //
-         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No",
-         toWord, "press Yes", "file " + Path("new.docx"), "expect Written:", "press No"});
+         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No", toWord, "press Yes",
+         "file " + Path("new.docx"), "expect Written:", "press No"});
     EXPECT_TRUE(Read("old.docx") == ThreePages());
     EXPECT_TRUE(TextOfPdf(Path("new.docx")).starts_with("two"));
 
@@ -103,7 +103,8 @@ TEST(ExportNames, TheProposalStandsBesideTheDocument) {
                                                                  {u"/a.b/notes", u"/a.b/notes.xlsx"},
                                                                  {u"/a/.pdf", u"/a/.pdf.xlsx"},
                                                                  {u"", u"Document.xlsx"}};
-    for (const auto& [path, name] : cases) EXPECT_EQ(misc::DefaultExportFileName(path, misc::OfficeTarget::Excel), name);
+    for (const auto& [path, name] : cases)
+        EXPECT_EQ(misc::DefaultExportFileName(path, misc::OfficeTarget::Excel), name);
 }
 
 TEST_F(Exporting, AllTabsAreMailedAndThoseInTheBackgroundKeepTheirEditsAndHistory) {

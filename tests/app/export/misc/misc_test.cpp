@@ -65,8 +65,12 @@ TEST_F(Misc, ASnapshotIsGivenUpWithoutAWord) {
         ReleaseCapture();
         ui_test::ReleaseMouse(Window(), point.x + 50, point.y + 50);
     };
-    const driver::Step endings[] = {"key Esc", "page 1 click 200 700 right", "page 1 drag 200 700 200 650",
-                                    "command f-home-snapshot", loseTheMouse, [&] { OpenDocument(Write("b.pdf", ThreePages())); }};
+    const driver::Step endings[] = {"key Esc",
+                                    "page 1 click 200 700 right",
+                                    "page 1 drag 200 700 200 650",
+                                    "command f-home-snapshot",
+                                    loseTheMouse,
+                                    [&] { OpenDocument(Write("b.pdf", ThreePages())); }};
     for (const driver::Step& ending : endings) {
         Run({"command f-home-snapshot", [] { EXPECT_TRUE(IsChecked(cmd::kSnapshot)); }, ending});
         EXPECT_FALSE(IsChecked(cmd::kSnapshot)) << ending.line;

@@ -189,8 +189,8 @@ TEST_F(OutsidePrograms, TheFakeModeWritesFilesAndCallsNobody) {
     EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}).status.starts_with(u"fake: page XML (2 page image(s)"));
     EXPECT_TRUE(base::ParseXml(Read(WidePath("rireriredor_office_fake/onenote_page.xml"))));
     EXPECT_TRUE(SendToEvernote(source, u"a", {}, FindOfficeTargets()).ok);
-    EXPECT_TRUE(
-        Read(WidePath("rireriredor_office_fake/evernote_cmd.txt")).starts_with("\"(fake) ENScript.exe\" createNote /s \""));
+    EXPECT_TRUE(Read(WidePath("rireriredor_office_fake/evernote_cmd.txt"))
+                    .starts_with("\"(fake) ENScript.exe\" createNote /s \""));
     EXPECT_EQ(program->calls, "");
 
     // A link that someone has put in the folder's place is not followed.
