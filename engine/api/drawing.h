@@ -39,7 +39,9 @@ double pdfTextWidth(Handle document, const char16_t* text);
 int32_t pdfWriteText(Handle document, double x, double y, const char16_t* text);  // from the baseline's beginning
 int32_t pdfWriteTextMatrix(Handle document, const double* matrix, const char16_t* text);  // six numbers
 // Lines within `width`, the first one below y: 0 from the left, 1 centred, 2 from the right, 3 justified. A height of 0
-// or less reaches to the end of the page; lines that find no room go on a new page.
+// or less reaches to the end of the page; lines that find no room go on a new page. Mark-up: [b], [i], [u],
+// [font=Family] and [color=255] up to their [/b] and so on; [rtl] for paragraphs from right to left; "[[" for a
+// bracket. What is no such tag is text.
 int32_t pdfWriteRichText(Handle document, double x, double y, double width, double height, int32_t alignment,
                          const char16_t* text);
 int32_t pdfSetTextRenderMode(Handle document, int32_t mode);  // 0 to 7: 0 filled, 1 stroked, 3 invisible

@@ -12,6 +12,9 @@ int32_t EditPage(Handle document, int32_t page);  // opens a page for drawing
 int32_t pdfCloseOpenPage(Handle document);
 int32_t pdfHasOpenPage(Handle document);
 int32_t pdfDeletePage(Handle document, int32_t page);  // how many are left; -1 for no such page
+// Takes a deletion back. `page` is the handle that the page had; it comes back with its comments and values, and all
+// that led to it does so again. Its number, which is `position` or for 0 the one that it had; 0 on failure.
+int32_t pdfRestorePage(Handle document, Handle page, int32_t position = 0);
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to);
 
 // Sizes in points: of the open page, or those that new pages get.
@@ -25,6 +28,13 @@ int32_t pdfSetOrigin(Handle document, int32_t origin);
 // Content of the open page; returns its length.
 int32_t GetCurrentPageContent(Handle document, const char** text);
 
+// Keeps a page's content as it is now, to take back drawing, watermarks and edits of its objects. The snapshot's
+// handle, from 1. It follows its page wherever that moves, and can be restored any number of times.
+int32_t pdfSnapshotPageContent(Handle document, int32_t page);
+int32_t pdfRestorePageContent(Handle document, int32_t snapshot);
+int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot);
+
+// A page keeps its handle for as long as its document lives.
 Handle GetPageHandle(Handle document, int32_t page);
 struct TPageBox {
     float x1, y1, x2, y2;

@@ -118,7 +118,8 @@ OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_
             }
             result.SetVisible(file->second.source, layer.sourceObjectNumber, visible && !isHidden);
         }
-        if (layer.importedObject) result.SetVisible(table, layer.importedObject, visible && !isHidden);
+        const int32_t object = layer.importedObject ? layer.importedObject : layer.authoredObject;
+        if (object) result.SetVisible(table, object, visible && !isHidden);
     }
     return result;
 }

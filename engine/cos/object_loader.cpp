@@ -12,6 +12,7 @@ namespace {
 constexpr size_t kMaxNestedLoads = 16;
 
 constexpr int64_t kKeptObjectStreamBytes = int64_t{64} << 20;
+constexpr int64_t kSmallObject = 16 << 10;
 constexpr uint64_t kLargePicture = 16 << 10, kKeptPictureBytes = 4 << 20;
 
 // Notes which object is being loaded, so that none asks for itself.
@@ -117,13 +118,13 @@ void ObjectLoader::IndexObjectStream(int32_t streamNum) {
     }
 }
 
-IPtr<IPdfObj> ObjectLoader::GetObject(int32_t objNum) {
+IPtr<IPdfObj> ObjectLoader::GetObject(int32_t objNum, bool inPassing) {
     if (IPtr<IPdfObj> known = objectCache_->Find(objNum)) return known;
     const std::lock_guard guard(lock_);
-    return LoadObject(objNum);
+    return LoadObject(objNum, inPassing);
 }
 
-IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum) {
+IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum, bool inPassing) {
     if (IPtr<IPdfObj> known = objectCache_->Find(objNum)) return known;
     if (const auto known = pictures_.find(objNum); known != pictures_.end()) return known->second;
     XrefEntry entry;
@@ -131,12 +132,18 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum) {
     if (loading_.size() == kMaxNestedLoads || std::ranges::count(loading_, objNum) > 0) return {};
 
     const LoadingGuard guard(loading_, objNum);
+    const int64_t budgetBefore = budget;
     IPtr<IPdfObj> object = Read(*xref_, objNum);
     if (!object && xref_ == declared_.get() && TryRebuildXref()) {
         object = Read(*scan_.table, objNum);
         if (object) owner_.repairMode = misleads_ = true;
     }
-    if (object) Keep(objNum, object);
+    // What is not kept may be read any number of times, so it has to be cheap and must not use up a budget.
+    if (inPassing && budgetBefore - budget <= kSmallObject && !objectStreamsOverflowed_) {
+        budget = budgetBefore;
+    } else if (object) {
+        Keep(objNum, object);
+    }
     return object;
 }
 
@@ -185,6 +192,7 @@ std::shared_ptr<ObjectStream> ObjectLoader::ReadObjectStream(const XrefTable& ta
     if (objectStreamBytes_ > kKeptObjectStreamBytes) {
         objectStreams_.clear();
         objectStreamBytes_ = 0;
+        objectStreamsOverflowed_ = true;
     }
     const int64_t count = GetIntOr(resolve_(object->Get("N")), 0), first = GetIntOr(resolve_(object->Get("First")), 0);
     const auto stream = std::make_shared<ObjectStream>(

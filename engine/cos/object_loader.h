@@ -58,7 +58,7 @@ class ObjectLoader : private StreamLengthSource {
     // An object was not where the file's own table says.
     bool TableMisleads() const { return misleads_; }
 
-    IPtr<IPdfObj> GetObject(int32_t objNum);
+    IPtr<IPdfObj> GetObject(int32_t objNum, bool inPassing = false);
     bool ReadAllIntoMemory(int64_t limit);
     void GoOnWithCopy(const IPtr<IPdfStream>& copy);
 
@@ -68,7 +68,7 @@ class ObjectLoader : private StreamLengthSource {
     const XrefTable* TryRebuildXref();
     void IndexObjectStream(int32_t streamNum);
 
-    IPtr<IPdfObj> LoadObject(int32_t objNum);
+    IPtr<IPdfObj> LoadObject(int32_t objNum, bool inPassing = false);
     void Keep(int32_t objNum, const IPtr<IPdfObj>& object);
     IPtr<IPdfObj> Read(const XrefTable& table, int32_t objNum);
     IPtr<IPdfObj> ReadObjectAt(int32_t objNum, int64_t offset);
@@ -95,6 +95,7 @@ class ObjectLoader : private StreamLengthSource {
     uint64_t newPictureBytes_ = 0;
     std::unordered_map<int64_t, std::shared_ptr<ObjectStream>> objectStreams_;  // by their offsets
     int64_t objectStreamBytes_ = 0;
+    bool objectStreamsOverflowed_ = false;
     uint64_t decodedBytesLeft_;  // streams that push each other out could be decoded again for every object
     bool rebuildTried_ = false;
     bool objectStreamsIndexed_ = false;

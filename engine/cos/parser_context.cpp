@@ -88,6 +88,10 @@ IPtr<IPdfObj> PdfParserContext::GetObject(int32_t objNum) {
     return HasObject(objNum) ? loader_->GetObject(objNum) : nullptr;
 }
 
+IPtr<IPdfObj> PdfParserContext::GetObjectInPassing(int32_t objNum) {
+    return HasObject(objNum) ? loader_->GetObject(objNum, true) : nullptr;
+}
+
 bool PdfParserContext::HasObject(int32_t objNum) const {
     XrefEntry entry;
     return hasTrailer && loader_->Table().Lookup(objNum, entry);

@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "engine/document/fields.h"
-#include "engine/document/pages/page_numbers.h"
+#include "engine/document/pages/page_labels.h"
 
 namespace tavro {
 namespace {
@@ -34,6 +33,7 @@ TTavroPdfDoc::~TTavroPdfDoc() {
 
 TTavroPdfPage& TTavroPdfDoc::AppendPage(std::unique_ptr<TTavroPdfPage> page) {
     page->index_ = PageCount();
+    page->id_ = ++lastPageId_;
     page->owner_ = this;
     ++pageChanges;
     pages_.push_back(std::move(page));
@@ -45,27 +45,38 @@ TTavroPdfPage& TTavroPdfDoc::AppendPage(std::unique_ptr<TTavroPdfPage> page) {
 void TTavroPdfDoc::RemovePage(int32_t index) {
     TTavroPdfPage* page = PageAt(index);
     if (!page) return;
-    const SourcePage sourcePage = page->sourcePage;
-    if (sourcePage) {
-        const auto mapped = pageOfSource_.find(KeyOf(sourcePage));
-        if (mapped != pageOfSource_.end() && mapped->second == page) pageOfSource_.erase(mapped);
-    }
-    if (page->drawnOn) std::erase_if(pageOfSource_, [page](const auto& mapped) { return mapped.second == page; });
-    for (const int32_t handle : page->annotations) annots.Find(handle)->page = nullptr;
+    page->stoodForSource_ = PageOfSource(page->sourcePage) == index;
+    page->indexBeforeRemoval_ = index;
+    page->index_ = -1;
+    page->owner_ = nullptr;
+    removedPages_.push_back(std::move(pages_[static_cast<size_t>(index)]));
     pages_.erase(pages_.begin() + index);
-    Renumber(index);
-    // Another copy of the same page takes its place.
-    const auto copy = std::find_if(pages_.begin(), pages_.end(),
-                                   [&](const auto& candidate) { return candidate->sourcePage == sourcePage; });
-    if (sourcePage && copy != pages_.end()) MapSourcePage(sourcePage, **copy);
+    if (page->stoodForSource_) {
+        // Another copy of the same page takes its place.
+        const auto copy =
+            std::ranges::find(pages_, page->sourcePage, [](const auto& each) { return each->sourcePage; });
+        if (copy != pages_.end()) MapSourcePage(page->sourcePage, **copy);
+    }
+    const int32_t open = openPage > index ? openPage - 1 : std::min(openPage, PageCount() - 1);
+    Renumber(index, [number = index + 1, id = page->id_](int32_t old) {
+        return old == number ? -id : old > number ? old - 1 : old;
+    });
+    openPage = open;
+}
 
-    RemovePageFields(*this, index);
-    const auto newIndex = [index](int32_t old) { return old == index ? -1 : old > index ? old - 1 : old; };
-    RenumberRecords(*this, newIndex);
-    TakeFromPageLabels(*this, index);
-    for (int32_t& pending : import.pendingPages) pending = newIndex(pending);
-    if (openPage > index) --openPage;
-    openPage = std::min(openPage, PageCount() - 1);
+bool TTavroPdfDoc::RestorePage(TTavroPdfPage& page, int32_t index) {
+    const auto removed = std::ranges::find(removedPages_, &page, &std::unique_ptr<TTavroPdfPage>::get);
+    if (removed == removedPages_.end()) return false;
+    index = std::min(index < 0 ? page.indexBeforeRemoval_ : index, PageCount());
+    pages_.insert(pages_.begin() + index, std::move(*removed));
+    removedPages_.erase(removed);
+    page.owner_ = this;
+    if (page.stoodForSource_) pageOfSource_[KeyOf(page.sourcePage)] = &page;
+    if (page.sourcePage) MapSourcePage(page.sourcePage, page);
+    Renumber(index, [number = index + 1, id = page.id_](int32_t old) {
+        return old == -id ? number : old >= number ? old + 1 : old;
+    });
+    return true;
 }
 
 void TTavroPdfDoc::MovePage(int32_t from, int32_t to) {
@@ -76,29 +87,35 @@ void TTavroPdfDoc::MovePage(int32_t from, int32_t to) {
     } else {
         std::rotate(last, first, first + 1);
     }
-    Renumber(std::min(from, to));
-
-    const auto newIndex = [from, to](int32_t old) {
-        if (old == from) return to;
-        if (from < old && old <= to) return old - 1;
-        if (to <= old && old < from) return old + 1;
+    Renumber(std::min(from, to), [source = from + 1, target = to + 1](int32_t old) {
+        if (old == source) return target;
+        if (source < old && old <= target) return old - 1;
+        if (target <= old && old < source) return old + 1;
         return old;
-    };
-    RenumberRecords(*this, newIndex);
-    TakeFromPageLabels(*this, from);
-    InsertIntoPageLabels(*this, to);
-    for (int32_t& pending : import.pendingPages) pending = newIndex(pending);
-    if (openPage >= 0) openPage = newIndex(openPage);
+    });
+}
+
+void TTavroPdfDoc::MapSourcePage(SourcePage source, const TTavroPdfPage& page) {
+    const TTavroPdfPage*& mapped = pageOfSource_[KeyOf(source)];
+    if (!mapped || !mapped->Owner()) mapped = &page;
 }
 
 int32_t TTavroPdfDoc::PageOfSource(SourcePage page) const {
-    const auto found = pageOfSource_.find(KeyOf(page));
-    return found == pageOfSource_.end() ? -1 : found->second->Index();
+    return std::max(PageNumberOfSource(page), 0) - 1;
 }
 
-void TTavroPdfDoc::Renumber(int32_t firstIndex) {
+int32_t TTavroPdfDoc::PageNumberOfSource(SourcePage page) const {
+    const auto found = pageOfSource_.find(KeyOf(page));
+    if (found == pageOfSource_.end()) return 0;
+    return found->second->Owner() ? found->second->Index() + 1 : -found->second->Id();
+}
+
+void TTavroPdfDoc::Renumber(int32_t firstIndex, const PageNumberMap& newNumber) {
     ++pageChanges;
     for (int32_t i = firstIndex; i < PageCount(); ++i) pages_[static_cast<size_t>(i)]->index_ = i;
+    RenumberRecords(*this, newNumber);
+    UpdatePageLabels(*this);
+    if (openPage >= 0) openPage = newNumber(openPage + 1) - 1;
 }
 
 FieldDescriptor& TTavroPdfDoc::Descriptor(int32_t kind, int32_t index) {
@@ -108,7 +125,9 @@ FieldDescriptor& TTavroPdfDoc::Descriptor(int32_t kind, int32_t index) {
 }
 
 void TTavroPdfDoc::Clear() {
+    contentSnapshots.clear();
     pages_.clear();
+    removedPages_.clear();
     pageOfSource_.clear();
     openPage = -1;
     drawing.openTemplates.clear();
@@ -120,6 +139,8 @@ void TTavroPdfDoc::Clear() {
     const bool cameFromFiles = import.hasRead;
     if (cameFromFiles) outline = {};
     std::erase_if(layers.layers, [](const LayerRecord& layer) { return layer.importedObject != 0; });
+    for (LayerRecord& layer : layers.layers) layer.authoredObject = 0;
+    for (OCMDRecord& membership : layers.memberships) membership.object = 0;
     layers.defaultConfig = {};
     layers.properties = {};
     layers.addedLists.clear();
@@ -127,11 +148,14 @@ void TTavroPdfDoc::Clear() {
     catalog.info = {{kInfoProducer, "Tavro PDF Engine"}};
     catalog.embeddedFiles.clear();
     catalog.collection = {};
+    catalog.structure = {};
+    catalog.parts = {};
     resources = {};
     for (FontRecord& font : fonts.fonts) {
         font.object = 0;
         font.usedGlyphs.clear();
     }
+    for (CMapFontRecord& font : fonts.cmapFonts) font.usedCodes.clear();
 
     conformance = {};
     signing.signatureWidget = {};

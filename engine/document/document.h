@@ -14,6 +14,7 @@
 #include "engine/document/message_log.h"
 #include "engine/document/object_cache.h"
 #include "engine/document/pages/page.h"
+#include "engine/document/pages/page_numbers.h"
 #include "engine/document/progress.h"
 #include "engine/document/records/action_records.h"
 #include "engine/document/records/annotation_records.h"
@@ -41,9 +42,14 @@ class FieldDescriptor : public LObject {
 struct DrawingState {
     int32_t origin = 0;  // 1 top left with y down, else bottom left
     bool useCropBox = false;
-    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey
+    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey, else a colour space
     double fontSize = 12;
     bool underline = false;
+    double leading = 0;  // from line to line of a text box; 0 for the usual
+    // Asked instead of adding a page when a text box is full, with its left edge and the baseline that found no room.
+    // It may open another page; a negative answer ends the text.
+    int32_t (*onPageBreak)(void* userData, double x, double baseline, int32_t reserved) = nullptr;
+    void* pageBreakData = nullptr;
     // The templates that are open for drawing; each was opened inside the one before.
     struct OpenTemplate {
         int32_t handle;
@@ -51,6 +57,8 @@ struct DrawingState {
     };
     std::vector<OpenTemplate> openTemplates;
 };
+
+class ContentSnapshot;
 
 // Texts and data that the flat API handed out: each holds until the same function is called again.
 struct HandedOut {
@@ -78,14 +86,18 @@ class TTavroPdfDoc : public LObject {
         return index >= 0 && index < PageCount() ? pages_[static_cast<size_t>(index)].get() : nullptr;
     }
     TTavroPdfPage& AppendPage(std::unique_ptr<TTavroPdfPage> page);
+    // A removed page stays with the document, with its annotations and all else, but has no index and is not saved.
     void RemovePage(int32_t index);
+    // Puts it back, with all that led to it: at `index`, or where it was for -1. False for any other page.
+    bool RestorePage(TTavroPdfPage& page, int32_t index = -1);
+    const std::vector<std::unique_ptr<TTavroPdfPage>>& RemovedPages() const { return removedPages_; }
     void MovePage(int32_t from, int32_t to);
     // Where a page of a file stands now: the first one, when it is there more than once; -1 when it is not.
     int32_t PageOfSource(SourcePage page) const;
-    // A page of a file is shown on this page, as a template. The first mapping of a page stays.
-    void MapSourcePage(SourcePage source, const TTavroPdfPage& page) {
-        pageOfSource_.try_emplace(KeyOf(source), &page);
-    }
+    // The same as records name a page that they lead to: from 1; 0 for none; a removed page by its negated id.
+    int32_t PageNumberOfSource(SourcePage page) const;
+    // A page of a file is shown on this page, as a template. The first mapping of a page stays while that is there.
+    void MapSourcePage(SourcePage source, const TTavroPdfPage& page);
 
     // Grows whenever pages come, go, move, turn or change their size.
     uint64_t pageChanges = 0;
@@ -108,6 +120,8 @@ class TTavroPdfDoc : public LObject {
     ResourceRecords resources;
     FontRecords fonts;
     DrawingState drawing;
+    std::unordered_map<int32_t, std::shared_ptr<const ContentSnapshot>> contentSnapshots;  // by their handles
+    int32_t lastSnapshot = 0;
     ImportRecords import;
     OutputRecords output;
     ConformanceRecords conformance;
@@ -125,9 +139,10 @@ class TTavroPdfDoc : public LObject {
 
   private:
     static uint64_t KeyOf(SourcePage page) { return uint64_t{page.source} << 32 | static_cast<uint32_t>(page.index); }
-    void Renumber(int32_t firstIndex);
+    void Renumber(int32_t firstIndex, const PageNumberMap& newNumber);
 
-    std::vector<std::unique_ptr<TTavroPdfPage>> pages_;
+    std::vector<std::unique_ptr<TTavroPdfPage>> pages_, removedPages_;
+    int32_t lastPageId_ = 0;
     std::unordered_map<int64_t, std::unique_ptr<FieldDescriptor>> descriptors_;
     std::unordered_map<uint64_t, const TTavroPdfPage*> pageOfSource_;
 };

@@ -35,6 +35,14 @@ std::u16string FullName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
     return name;
 }
 
+// A field goes with the last page that shows it, and a group with its last field.
+bool IsPresent(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
+    if (field.HasWidget) return field.PageIndex >= 0;
+    return field.KidHandles.empty() || std::ranges::any_of(field.KidHandles, [&](int32_t kid) {
+               return IsPresent(doc, *doc.forms.ImportedFields.Find(kid));
+           });
+}
+
 // The kids that are left; null when the field never had any.
 IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>& namedBy,
                          const std::unordered_set<int32_t>& alive) {
@@ -80,7 +88,7 @@ int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name) {
     for (const FieldList* fields : {&doc.forms.FormFields, &doc.forms.ImportedFields}) {
         for (const FormFieldEntry& field : *fields) {
             const std::u16string own = field.IsKid ? std::u16string() : PartialName(doc, field);
-            if (own.empty() || !wanted.ends_with(own)) continue;
+            if (own.empty() || !wanted.ends_with(own) || !IsPresent(doc, field)) continue;
             if (FullName(doc, field) == wanted) return field.Handle;
             if (!byLastPart && own == wanted) byLastPart = field.Handle;
         }
@@ -88,10 +96,17 @@ int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name) {
     return byLastPart;
 }
 
+std::string FieldNameOf(TTavroPdfDoc& doc, int32_t handle) {
+    const FormFieldEntry* field = FindFieldEntry(doc, handle);
+    if (!field) field = doc.forms.FormFields.Find(handle);
+    return field && IsPresent(doc, *field) ? EncodePdfText(FullName(doc, *field)) : std::string();
+}
+
 int32_t FieldCount(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
-    const auto fields = std::count_if(doc.forms.ImportedFields.begin(), doc.forms.ImportedFields.end(),
-                                      [](const FormFieldEntry& field) { return !field.IsKid; });
+    const auto fields =
+        std::count_if(doc.forms.ImportedFields.begin(), doc.forms.ImportedFields.end(),
+                      [&](const FormFieldEntry& field) { return !field.IsKid && IsPresent(doc, field); });
     return static_cast<int32_t>(doc.forms.FormFields.Count()) + static_cast<int32_t>(fields);
 }
 
@@ -115,44 +130,6 @@ IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const ch
         field = field->ParentHandle ? doc.forms.ImportedFields.Find(field->ParentHandle) : nullptr;
     }
     return {};
-}
-
-void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex) {
-    FormRecords& forms = doc.forms;
-    std::unordered_set<int32_t> gone;
-    for (const FieldList* fields : {&forms.FormFields, &forms.ImportedFields}) {
-        for (const FormFieldEntry& field : *fields) {
-            if (field.HasWidget && field.PageIndex == pageIndex) gone.insert(field.Handle);
-        }
-    }
-    if (gone.empty()) return;
-
-    // A field that loses its last widget goes too, and so does a group that loses its last field. Kids are registered
-    // behind their parents, so one walk backwards sees them first.
-    for (size_t i = forms.ImportedFields.Count(); i-- > 0;) {
-        const FormFieldEntry& field = forms.ImportedFields[i];
-        if (!gone.count(field.Handle)) continue;
-        FormFieldEntry* parent = forms.ImportedFields.Find(field.ParentHandle);
-        if (!parent) continue;
-        std::erase(parent->KidHandles, field.Handle);
-        if (parent->KidHandles.empty()) gone.insert(parent->Handle);
-    }
-    const auto isGone = [&](const FormFieldEntry& field) { return gone.count(field.Handle) != 0; };
-    std::unordered_set<int32_t> goneNodes;
-    for (const FormFieldEntry& field : forms.ImportedFields) {
-        if (isGone(field) && field.SourceObjectNumber) goneNodes.insert(field.SourceObjectNumber);
-    }
-    // An action that names such a field must not keep its value in a saved file.
-    for (const int32_t node : goneNodes) doc.objects.Store(static_cast<uint32_t>(node), NewPdfNull());
-    std::erase_if(forms.importedNodes, [&](int32_t number) { return goneNodes.count(number) != 0; });
-    std::erase_if(forms.ImportedFieldRefs, [&](const ImportedFieldRef& field) {
-        return field.IsObject ? goneNodes.count(field.Number) != 0 : !doc.annots.Find(field.Number)->page;
-    });
-    forms.FormFields.RemoveIf(isGone);
-    forms.ImportedFields.RemoveIf(isGone);
-    std::erase_if(forms.CalculationOrder, [&](int32_t handle) { return gone.count(handle) != 0; });
-    std::erase_if(doc.actions.links,
-                  [&](const ActionLink& link) { return link.ownerKind == kOwnerField && gone.count(link.ownerId); });
 }
 
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {

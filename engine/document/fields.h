@@ -18,12 +18,12 @@ FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle);  // imported 
 IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle);        // all fields
 // By its full name, "form.address.zip", else by the last part of it; 0 when there is none. `name` is a PDF text string.
 int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name);
+std::string FieldNameOf(TTavroPdfDoc& doc, int32_t handle);    // in full; empty when there is none
 int32_t FieldCount(TTavroPdfDoc& doc);                         // without the widgets of fields that have several
 int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex);  // widgets on a page
 // A value as the field has it or inherits it, resolved.
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key);
 
-void RemovePageFields(TTavroPdfDoc& doc, int32_t pageIndex);
 // For a saved file: every field lists the kids that are still there, and one that has lost all of its own is left out.
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes);
 

@@ -3,29 +3,16 @@
 #include <algorithm>
 
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 #include "platform/base/text.h"
 
 namespace tavro {
-namespace {
-
-bool IsNameUsed(const TTavroPdfDoc& doc, const std::string& name) {
-    const auto hasName = [&](const auto& record) { return record.resourceName == name; };
-    const LayerRecords& layers = doc.layers;
-    return std::any_of(layers.layers.begin(), layers.layers.end(), hasName) ||
-           std::any_of(layers.memberships.begin(), layers.memberships.end(), hasName);
-}
-
-}  // namespace
 
 int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on) {
     std::vector<LayerRecord>& layers = doc.layers.layers;
     LayerRecord layer;
     layer.name = name;
     layer.state = layer.initialState = on;
-    size_t number = layers.size() + 1;
-    do {
-        layer.resourceName = "OC" + std::to_string(number++);
-    } while (IsNameUsed(doc, layer.resourceName));
     layers.push_back(std::move(layer));
     return static_cast<int32_t>(layers.size());
 }
@@ -48,6 +35,53 @@ bool GetLayerName(const TTavroPdfDoc& doc, int32_t layer, std::string& name) {
     return record != nullptr;
 }
 
+int32_t AddMembership(TTavroPdfDoc& doc, const OCMDRecord& membership) {
+    doc.layers.memberships.push_back(membership);
+    return kFirstMembershipHandle + static_cast<int32_t>(doc.layers.memberships.size()) - 1;
+}
+
+IPtr<IPdfDict> MembershipDictionary(const OCMDRecord& membership,
+                                    const std::function<int32_t(int32_t)>& objectOfLayer) {
+    constexpr const char* kPolicies[] = {"AllOff", "AllOn", "AnyOff", "AnyOn"};
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    const IPtr<IPdfArray> groups = NewPdfArray();
+    for (const int32_t position : membership.layers) {
+        const int32_t object = position < kFirstMembershipHandle - 1 ? objectOfLayer(position + 1) : 0;
+        if (object) groups->Append(NewPdfRef(object, 0));
+    }
+    dict->Set("Type", NewPdfName("OCMD"));
+    dict->Set("OCGs", groups);
+    SetNamed(dict, "P", kPolicies, membership.policy);
+    return dict;
+}
+
+int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle) {
+    if (LayerAt(doc, handle)) {
+        LayerRecord& layer = doc.layers.layers[static_cast<size_t>(handle) - 1];
+        if (layer.importedObject) return layer.importedObject;
+        if (!layer.authoredObject) {
+            const IPtr<IPdfDict> group = NewPdfDict();
+            group->Set("Type", NewPdfName("OCG"));
+            layer.authoredObject = static_cast<int32_t>(doc.objects.Append(group));
+        }
+        return layer.authoredObject;
+    }
+    const auto position = static_cast<size_t>(int64_t{handle} - kFirstMembershipHandle);
+    if (position >= doc.layers.memberships.size()) return 0;
+    OCMDRecord& membership = doc.layers.memberships[position];
+    if (!membership.object) {
+        const auto objectOfLayer = [&](int32_t layer) { return OptionalContentObject(doc, layer); };
+        membership.object = static_cast<int32_t>(doc.objects.Append(MembershipDictionary(membership, objectOfLayer)));
+    }
+    return membership.object;
+}
+
+bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t handle) {
+    const int32_t object = dict ? OptionalContentObject(doc, handle) : 0;
+    if (object) dict->Set("OC", NewPdfRef(object, 0));
+    return object != 0;
+}
+
 int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber) {
     if (!objectNumber) return 0;
     uint32_t file = 0;
@@ -57,7 +91,7 @@ int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_
     const std::vector<LayerRecord>& layers = doc.layers.layers;
     const auto found = std::find_if(layers.begin(), layers.end(), [&](const LayerRecord& layer) {
         return source.File() ? layer.source == file && layer.sourceObjectNumber == objectNumber
-                             : layer.importedObject == objectNumber;
+                             : layer.importedObject == objectNumber || layer.authoredObject == objectNumber;
     });
     return found == layers.end() ? 0 : static_cast<int32_t>(found - layers.begin()) + 1;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 
 #include "engine/document/document.h"
@@ -12,6 +13,15 @@ int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on);
 bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on);
 const LayerRecord* LayerAt(const TTavroPdfDoc& doc, int32_t layer);            // null when there is none
 bool GetLayerName(const TTavroPdfDoc& doc, int32_t layer, std::string& name);  // in UTF-8
+
+// An optional-content handle is the number of a layer, or what AddMembership gives.
+int32_t AddMembership(TTavroPdfDoc& doc, const OCMDRecord& membership);
+IPtr<IPdfDict> MembershipDictionary(const OCMDRecord& membership, const std::function<int32_t(int32_t)>& objectOfLayer);
+// The object of the document's table by which content refers to it; 0 for an unknown handle.
+int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle);
+// Lets an image, a form or an annotation show only with it.
+bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t handle);
+
 // The layer that a group object stands for, be the object in a file or in the document's table; 0 for none.
 int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber);
 

@@ -16,15 +16,9 @@ int32_t FindImage(const TTavroPdfDoc& doc, int32_t handle) {
 }
 
 int32_t FindColorSpace(const TTavroPdfDoc& doc, int32_t handle) {
-    return IndexOf(doc.resources.colorSpaces, handle);
-}
-
-int32_t FindShading(const TTavroPdfDoc& doc, int32_t handle) {
-    return IndexOf(doc.resources.shadings, handle);
-}
-
-int32_t FindPatternRecord(const TTavroPdfDoc& doc, int32_t handle) {
-    return IndexOf(doc.resources.patterns, handle);
+    const int32_t index =
+        handle < kFirstColorSpaceHandle ? -1 : IndexOf(doc.resources.colorSpaces, handle - kFirstColorSpaceHandle + 1);
+    return index >= 0 && doc.resources.colorSpaces[static_cast<size_t>(index)].deleted ? -1 : index;
 }
 
 int32_t FindExtGState(const TTavroPdfDoc& doc, int32_t handle) {

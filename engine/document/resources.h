@@ -10,8 +10,6 @@ namespace tavro {
 
 int32_t FindImage(const TTavroPdfDoc& doc, int32_t handle);  // the latest one for handle 0
 int32_t FindColorSpace(const TTavroPdfDoc& doc, int32_t handle);
-int32_t FindShading(const TTavroPdfDoc& doc, int32_t handle);
-int32_t FindPatternRecord(const TTavroPdfDoc& doc, int32_t handle);
 int32_t FindExtGState(const TTavroPdfDoc& doc, int32_t handle);
 
 }  // namespace tavro

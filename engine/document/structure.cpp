@@ -124,8 +124,21 @@ class StructurePruner {
 }  // namespace
 
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
-    return doc.catalog.structTreeRoot && page.sourcePage.source == doc.catalog.structureSource &&
-           doc.PageOfSource(page.sourcePage) == page.Index();
+    return doc.catalog.structure.elements.empty() && doc.catalog.structTreeRoot &&
+           page.sourcePage.source == doc.catalog.structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
+}
+
+bool SetDocumentPartRoot(DocumentParts& parts, const std::vector<std::string>& nodeNames, int32_t recordLevel) {
+    if (parts.enabled) return false;
+    parts = {true, nodeNames, recordLevel, {}};
+    return true;
+}
+
+int32_t AddDocumentPart(DocumentParts& parts, int32_t parent, int32_t firstPage, int32_t lastPage,
+                        const std::string& metadataName) {
+    if (!parts.enabled || static_cast<size_t>(parent) > parts.nodes.size()) return 0;
+    parts.nodes.push_back({parent, firstPage, lastPage, metadataName});
+    return static_cast<int32_t>(parts.nodes.size());
 }
 
 void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {

@@ -67,8 +67,8 @@ int32_t ProgramFont(TTavroPdfDoc& doc, int32_t program, const std::string& sourc
     std::string name = base::EncodeUtf8(doc.fonts.programs[static_cast<size_t>(program)].postScriptName);
     if (name.empty()) name = source;
     name += suffix;
-    const int32_t known =
-        FindFont(doc, [&](const FontRecord& f) { return f.programIndex == program && f.fontName == name; });
+    const int32_t known = FindFont(
+        doc, [&](const FontRecord& f) { return f.programIndex == program && f.fontName == name && !f.vertical; });
     if (known >= 0) return known;
     FontRecord font;
     font.fontName = name;
@@ -141,6 +141,8 @@ int32_t Select(TTavroPdfDoc& doc, int32_t font, double size) {
     return FontAt(doc, font)->id;
 }
 
+}  // namespace
+
 uint32_t DescriptorFlags(const std::string& name, const TrueTypeFontInfo* program) {
     enum : uint32_t {
         kFixedPitch = 1,
@@ -160,8 +162,6 @@ uint32_t DescriptorFlags(const std::string& name, const TrueTypeFontInfo* progra
     if (ContainsIgnoreCase(name, {"bold"})) flags |= kForceBold;
     return flags;
 }
-
-}  // namespace
 
 int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double size, bool embed) {
     constexpr int32_t kNotFoundCode = 352;
@@ -210,6 +210,45 @@ int32_t AddType1Font(TTavroPdfDoc& doc, const std::string& path, double size) {
     font.fontFile = path;
     font.type1Index = static_cast<int32_t>(doc.fonts.type1Fonts.size());
     doc.fonts.type1Fonts.push_back(std::move(*info));
+    return Select(doc, AddFont(doc, std::move(font)), size);
+}
+
+int32_t SetVerticalFont(TTavroPdfDoc& doc, const std::string& family, int style, double size) {
+    const FontRecord* level = doc.isOpen ? FontAt(doc, FontOfFamily(doc, family, style)) : nullptr;
+    if (!level) return 0;
+    const int32_t known = FindFont(doc, [&](const FontRecord& f) {
+        return f.vertical && f.programIndex == level->programIndex && f.fontName == level->fontName;
+    });
+    if (known >= 0) return Select(doc, known, size);
+    FontRecord font;
+    font.fontName = level->fontName;
+    font.fontFile = level->fontFile;
+    font.programIndex = level->programIndex;
+    font.vertical = font.embed = true;
+    return Select(doc, AddFont(doc, std::move(font)), size);
+}
+
+int32_t SetCMapFont(TTavroPdfDoc& doc, const std::string& family, const std::string& cmapName, double size,
+                    bool embed) {
+    CMapFontRecord codes;
+    codes.cmapName = cmapName;
+    codes.cmap = LoadCMap(cmapName);
+    if (!doc.isOpen || !codes.cmap) return 0;
+    const int32_t known = FindFont(doc, [&](const FontRecord& f) {
+        return f.cmapIndex >= 0 && f.requestedName == family && f.embed == embed &&
+               doc.fonts.cmapFonts[static_cast<size_t>(f.cmapIndex)].cmapName == cmapName;
+    });
+    if (known >= 0) return Select(doc, known, size);
+    codes.codesAreUtf16 = ContainsIgnoreCase(cmapName, {"-ucs2", "-utf16"});
+    FontRecord font;
+    font.fontName = font.requestedName = family;
+    std::erase(font.fontName, ' ');
+    font.embed = embed;
+    const FontRecord* face = FontAt(doc, FontOfFamily(doc, family, 0));
+    if (face && !doc.fonts.programs[static_cast<size_t>(face->programIndex)].isCff)
+        codes.programIndex = face->programIndex;
+    font.cmapIndex = static_cast<int32_t>(doc.fonts.cmapFonts.size());
+    doc.fonts.cmapFonts.push_back(std::move(codes));
     return Select(doc, AddFont(doc, std::move(font)), size);
 }
 
@@ -271,6 +310,12 @@ int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font) {
     const int32_t covering = FallbackFontForScript(doc, character);
     doc.fonts.current = current;
     return covering;
+}
+
+bool IsVerticalFont(const TTavroPdfDoc& doc, int32_t font) {
+    const FontRecord& record = doc.fonts.fonts[static_cast<size_t>(font)];
+    return record.cmapIndex < 0 ? record.vertical
+                                : doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)].cmap->IsVertical();
 }
 
 bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char32_t character) {

@@ -20,6 +20,12 @@ int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size);
 // A .pfb or .pfa file, always as a new font. Nothing is reported.
 int32_t AddType1Font(TTavroPdfDoc& doc, const std::string& path, double size);
 
+// Selects a family for text that runs from the top down. Its id; 0 when there is no program for it.
+int32_t SetVerticalFont(TTavroPdfDoc& doc, const std::string& family, int style, double size);
+// Selects a font whose codes are those of a predefined CMap; 0 for any other CMap. The family need not be there: a
+// reader then takes its own font for the character collection.
+int32_t SetCMapFont(TTavroPdfDoc& doc, const std::string& family, const std::string& cmapName, double size, bool embed);
+
 int32_t FindFontRecord(const TTavroPdfDoc& doc, std::string_view fontName);  // -1: none
 void SetFontRecordSize(TTavroPdfDoc& doc, int32_t font, double size);        // unless the size is 0 or less
 // FindSystemFontFile, asked once for each family and style.
@@ -40,8 +46,12 @@ int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character);
 // The same for text of any font.
 int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font);
 
+bool IsVerticalFont(const TTavroPdfDoc& doc, int32_t font);
 // Whether the font's program has the character. Standard and Type 1 fonts have no such program.
 bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char32_t character);
+
+// The /Flags of a font descriptor; the program may be null.
+uint32_t DescriptorFlags(const std::string& name, const TrueTypeFontInfo* program);
 
 struct DocumentFontDescription {
     std::string baseName, familyName, fullName, filePath;

@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "engine/generate/color_spaces.h"
 #include "engine/generate/content_builder.h"
 #include "platform/base/numbers.h"
 
@@ -76,9 +77,9 @@ std::optional<std::vector<float>> ReadDashPattern(std::string_view pattern) {
 
 void WriteColorOperator(ContentStreamWriter& content, bool fill, int32_t colorMode, int32_t color) {
     const auto part = [&](int shift) { return (static_cast<uint32_t>(color) >> shift & 0xFF) / 255.0; };
-    if (colorMode == 1) {
+    if (colorMode == kColorCmyk) {
         content({part(0), part(8), part(16), part(24)}, fill ? "k" : "K");
-    } else if (colorMode == 2) {
+    } else if (colorMode == kColorGray) {
         content({part(0)}, fill ? "g" : "G");
     } else {
         content({part(0), part(8), part(16)}, fill ? "rg" : "RG");
@@ -89,14 +90,13 @@ bool SetFillColor(TTavroPdfDoc& doc, int32_t color) {
     return Drawn(doc, [&](ContentBuilder& target) {
         target.content.state.fillColor = color;
         target.content.state.fillColorMode = doc.drawing.fillColorMode;
-        WriteColorOperator(target.content, true, doc.drawing.fillColorMode, color);
+        WriteColor(doc, target, true, doc.drawing.fillColorMode, color);
     });
 }
 
 bool SetStrokeColor(TTavroPdfDoc& doc, int32_t color) {
-    return Drawn(doc, [&](ContentBuilder& target) {
-        WriteColorOperator(target.content, false, doc.drawing.strokeColorMode, color);
-    });
+    return Drawn(doc,
+                 [&](ContentBuilder& target) { WriteColor(doc, target, false, doc.drawing.strokeColorMode, color); });
 }
 
 bool SetLineWidth(TTavroPdfDoc& doc, double width) {
@@ -109,6 +109,10 @@ bool SetLineCap(TTavroPdfDoc& doc, int32_t cap) {
 
 bool SetLineJoin(TTavroPdfDoc& doc, int32_t join) {
     return Drawn(doc, [&](ContentBuilder& target) { target.content({static_cast<double>(join)}, "j"); });
+}
+
+bool SetMiterLimit(TTavroPdfDoc& doc, double limit) {
+    return Drawn(doc, [&](ContentBuilder& target) { target.content({limit}, "M"); });
 }
 
 bool SetDashArray(TTavroPdfDoc& doc, std::span<const float> lengths, double phase) {
@@ -146,18 +150,25 @@ bool RestoreGraphicsState(TTavroPdfDoc& doc) {
     });
 }
 
+bool ConcatTransform(TTavroPdfDoc& doc, const Matrix& matrix) {
+    return Drawn(doc, [&](ContentBuilder& target) {
+        target.Concat(target.InContent(matrix));
+        target.content.state.matrix = target.InContent(matrix) * target.content.state.matrix;
+    });
+}
+
 bool TranslateCoords(TTavroPdfDoc& doc, double dx, double dy) {
-    return Drawn(doc, [&](ContentBuilder& target) { target.Concat(target.InContent(Matrix::Translate(dx, dy))); });
+    return ConcatTransform(doc, Matrix::Translate(dx, dy));
 }
 
 bool ScaleCoords(TTavroPdfDoc& doc, double sx, double sy) {
-    return Drawn(doc, [&](ContentBuilder& target) { target.Concat(target.InContent(Matrix::Scale(sx, sy))); });
+    return ConcatTransform(doc, Matrix::Scale(sx, sy));
 }
 
 bool RotateCoords(TTavroPdfDoc& doc, double degrees, double x, double y) {
     const double angle = degrees * std::numbers::pi / 180, cosine = std::cos(angle), sine = std::sin(angle);
     const Matrix turn = Matrix::Translate(-x, -y) * Matrix{cosine, sine, -sine, cosine, 0, 0} * Matrix::Translate(x, y);
-    return Drawn(doc, [&](ContentBuilder& target) { target.Concat(target.InContent(turn)); });
+    return ConcatTransform(doc, turn);
 }
 
 bool MoveTo(TTavroPdfDoc& doc, double x, double y) {

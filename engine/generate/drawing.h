@@ -14,17 +14,20 @@ namespace tavro {
 // Colours are 0x00BBGGRR, or 0xKKYYMMCC or grey in the lowest byte when the document's colour mode says so.
 bool SetFillColor(TTavroPdfDoc& doc, int32_t color);
 bool SetStrokeColor(TTavroPdfDoc& doc, int32_t color);
+// For a device's colour mode.
 void WriteColorOperator(ContentStreamWriter& content, bool fill, int32_t colorMode, int32_t color);
 
 bool SetLineWidth(TTavroPdfDoc& doc, double width);
 bool SetLineCap(TTavroPdfDoc& doc, int32_t cap);
 bool SetLineJoin(TTavroPdfDoc& doc, int32_t join);
+bool SetMiterLimit(TTavroPdfDoc& doc, double limit);
 bool SetDashArray(TTavroPdfDoc& doc, std::span<const float> lengths, double phase);  // none for solid lines
 // Lengths between blanks or commas, with or without brackets around them. Anything else is reported.
 bool SetLineDashPattern(TTavroPdfDoc& doc, std::string_view pattern, double phase);
 
 bool SaveGraphicsState(TTavroPdfDoc& doc);
 bool RestoreGraphicsState(TTavroPdfDoc& doc);
+bool ConcatTransform(TTavroPdfDoc& doc, const Matrix& matrix);
 bool TranslateCoords(TTavroPdfDoc& doc, double dx, double dy);
 bool ScaleCoords(TTavroPdfDoc& doc, double sx, double sy);
 bool RotateCoords(TTavroPdfDoc& doc, double degrees, double x, double y);  // counter-clockwise about the point

@@ -3,6 +3,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/graphics_states.h"
+#include "engine/generate/rich_text.h"
 #include "engine/generate/text_writing.h"
 
 namespace tavro {

@@ -6,11 +6,15 @@
 #include <numeric>
 #include <utility>
 
-#include "engine/cos/filters.h"
-#include "engine/cos/number_format.h"
+#include "engine/document/values/values.h"
 #include "engine/fonts/cff/cff_subset.h"
+#include "engine/fonts/encoding/glyph_encodings.h"
+#include "engine/fonts/encoding/glyph_names.h"
 #include "engine/fonts/sfnt/truetype_subset.h"
+#include "engine/fonts/system/system_font_lookup.h"
 #include "engine/generate/document_fonts.h"
+#include "engine/generate/to_unicode_programs.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -26,10 +30,9 @@ IPtr<IPdfArray> IntArray(const Numbers& numbers) {
     return array;
 }
 
-std::string HexUnits(const std::u16string& units) {
-    std::string text;
-    for (const char16_t unit : units) AppendHex(text, unit, 4);
-    return text;
+// In thousandths of the font's size.
+int64_t Scaled(const TrueTypeFontInfo& info, double units) {
+    return std::lround(1000 * units / (info.unitsPerEm ? info.unitsPerEm : 1000));
 }
 
 IPtr<IPdfDict> FontDictionary(const char* subtype, const std::string& name) {
@@ -40,34 +43,19 @@ IPtr<IPdfDict> FontDictionary(const char* subtype, const std::string& name) {
     return font;
 }
 
-// What the glyphs mean, for whoever searches or copies the text.
-IPtr<IPdfStreamObj> GlyphTexts(const std::map<uint16_t, std::u16string>& glyphs) {
-    constexpr size_t kMostInBlock = 100;
-    std::string text =
-        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-        "/CIDSystemInfo <</Registry (Adobe) /Ordering (UCS) /Supplement 0>> def\n"
-        "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
-        "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
-    size_t left = glyphs.size(), inBlock = 0;
-    for (const auto& [glyph, shown] : glyphs) {
-        if (inBlock == 0) {
-            inBlock = std::min(left, kMostInBlock);
-            text += std::to_string(inBlock) + " beginbfchar\n";
-        }
-        text += "<" + HexUnits({static_cast<char16_t>(glyph)}) + "> <" + HexUnits(shown) + ">\n";
-        --left;
-        if (--inBlock == 0) text += "endbfchar\n";
-    }
-    text += "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
-    stream->SetData(text.data(), text.size());
-    return stream;
-}
-
 struct DescriptorMetrics {
     std::array<int64_t, 4> box;
     int64_t ascent, descent, capHeight, italicAngle;
 };
+
+DescriptorMetrics MetricsOf(const TrueTypeFontInfo& info) {
+    const int64_t ascent = Scaled(info, info.ascender), descent = Scaled(info, info.descender);
+    return {{0, descent, Scaled(info, info.advanceWidthMax), ascent},
+            ascent,
+            descent,
+            info.capHeight ? Scaled(info, info.capHeight) : ascent,
+            std::lround(info.italicAngle)};
+}
 
 IPtr<IPdfDict> Descriptor(const std::string& name, uint32_t flags, const DescriptorMetrics& metrics) {
     const IPtr<IPdfDict> descriptor = NewPdfDict();
@@ -92,8 +80,9 @@ std::vector<uint16_t> GlyphsOf(const TTavroPdfDoc& doc, const FontRecord& font) 
     return glyphs;
 }
 
-// "first [w w ...]" for each run of CIDs; of all glyphs when none are named.
-IPtr<IPdfArray> CidWidths(const TrueTypeFontInfo& info, std::vector<uint16_t> glyphs) {
+// "first [w w ...]" for each run of CIDs; of all glyphs when none are named. For vertical writing each glyph has its
+// advance, and the point by which it hangs on the line.
+IPtr<IPdfArray> CidWidths(const TrueTypeFontInfo& info, std::vector<uint16_t> glyphs, bool vertical) {
     if (glyphs.empty()) {
         glyphs.resize(info.numGlyphs);
         std::iota(glyphs.begin(), glyphs.end(), uint16_t{0});
@@ -107,7 +96,10 @@ IPtr<IPdfArray> CidWidths(const TrueTypeFontInfo& info, std::vector<uint16_t> gl
             widths->Append(NewPdfInt(cid));
             widths->Append(run = NewPdfArray());
         }
-        run->Append(NewPdfInt(std::lround(1000.0 * info.AdvanceForGlyph(glyph) / info.unitsPerEm)));
+        const int64_t width = Scaled(info, info.AdvanceForGlyph(glyph));
+        if (vertical) run->Append(NewPdfInt(-Scaled(info, info.AdvanceOrEm(glyph))));
+        run->Append(NewPdfInt(vertical ? width / 2 : width));
+        if (vertical) run->Append(NewPdfInt(Scaled(info, info.ascender)));
     }
     return widths;
 }
@@ -134,84 +126,143 @@ ProgramSubset Subset(const TrueTypeFontInfo& info, const std::vector<uint16_t>& 
     return subset;
 }
 
-void SetCompressed(const IPtr<IPdfStreamObj>& stream, const std::string& data) {
-    const std::string compressed = DeflateBuffer(data, 6);
-    stream->Set("Filter", NewPdfName("FlateDecode"));
-    stream->SetData(compressed.data(), compressed.size());
-}
-
-// Text is written with the glyphs of the whole program: says where they are now.
-IPtr<IPdfStreamObj> GlyphMap(const std::vector<uint16_t>& newGlyphs, uint16_t lastUsed) {
+// The glyph of each CID.
+IPtr<IPdfStreamObj> GlyphMap(std::span<const uint16_t> glyphs, int32_t compression) {
     std::string data;
-    for (size_t glyph = 0; glyph <= lastUsed; ++glyph) {
-        const uint16_t now = glyph < newGlyphs.size() ? newGlyphs[glyph] : uint16_t{0};
-        data += {static_cast<char>(now >> 8), static_cast<char>(now)};
-    }
-    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
-    SetCompressed(stream, data);
-    return stream;
+    for (const uint16_t glyph : glyphs) data += {static_cast<char>(glyph >> 8), static_cast<char>(glyph)};
+    return NewDataStream(data, compression);
 }
 
-IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::string& subset) {
-    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+// Without a subset the whole program.
+IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::string& subset, int32_t compression) {
     const std::string& data = subset.empty() ? info.fontData : subset;
+    const IPtr<IPdfStreamObj> stream = NewDataStream(data, compression);
     if (info.isCff) stream->Set("Subtype", NewPdfName(subset.empty() ? "OpenType" : "CIDFontType0C"));
     if (!info.isCff) stream->Set("Length1", NewPdfInt(static_cast<int64_t>(data.size())));
-    if (subset.empty()) {  // nothing is won by compressing what will be replaced
-        stream->SetData(data.data(), data.size());
-        return stream;
-    }
-    SetCompressed(stream, data);
     return stream;
 }
 
-// A program's font takes six object numbers in a row. Text in it is written as CIDs.
-enum ProgramFontPart : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap, kProgramFontParts };
+// The six objects of a composite font, which take numbers in a row. In the document they have the whole program and
+// nothing is compressed; a saved file gets what its text needs.
+class CompositeFont {
+  public:
+    static constexpr int32_t kPartCount = 6;
 
-// With the whole program, or with what `glyphs` need of it.
-void BuildProgramFont(const TTavroPdfDoc& doc, const FontRecord& record, uint32_t flags,
-                      const std::vector<uint16_t>& glyphs, ObjectChanges& objects) {
-    const TrueTypeFontInfo& info = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
-    const int64_t em = info.unitsPerEm ? info.unitsPerEm : 1000;
-    const auto scaled = [&](int64_t value) { return value * 1000 / em; };
-    const auto reference = [&](ProgramFontPart part) { return NewPdfRef(record.object + part, 0); };
-    const auto store = [&](ProgramFontPart part, const IPtr<IPdfObj>& object) {
-        objects[record.object + part] = object;
-    };
-    const ProgramSubset subset = Subset(info, glyphs);
-    const std::string name = subset.data.empty() ? record.fontName : MakeSubsetTag(glyphs) + "+" + record.fontName;
+    CompositeFont(const TTavroPdfDoc& doc, const FontRecord& record, bool isForFile, ObjectChanges& objects)
+        : doc_(doc),
+          record_(record),
+          isForFile_(isForFile),
+          compression_(isForFile ? doc.output.compression : 0),
+          objects_(objects),
+          name_(record.fontName) {}
 
-    const IPtr<IPdfDict> font = FontDictionary("Type0", name);
-    font->Set("Encoding", NewPdfName("Identity-H"));
-    font->Set("DescendantFonts", NewPdfArray());
-    AsArray(font->Get("DescendantFonts"))->Append(reference(kDescendant));
-    if (!glyphs.empty()) font->Set("ToUnicode", reference(kToUnicode));
-    store(kFont, font);
+    void Build() { record_.HasProgram() ? BuildIdentityFont() : BuildCMapFont(); }
 
-    const IPtr<IPdfDict> system = NewPdfDict();
-    system->Set("Registry", NewPdfLitStr("Adobe"));
-    system->Set("Ordering", NewPdfLitStr("Identity"));
-    system->Set("Supplement", NewPdfInt(0));
-    const IPtr<IPdfDict> descendant = FontDictionary(info.isCff ? "CIDFontType0" : "CIDFontType2", name);
-    descendant->Set("CIDSystemInfo", system);
-    descendant->Set("FontDescriptor", reference(kDescriptor));
-    const bool isRenumbered = !subset.newGlyphs.empty();
-    if (!info.isCff) descendant->Set("CIDToGIDMap", isRenumbered ? reference(kGlyphMap) : NewPdfName("Identity"));
-    descendant->Set("W", CidWidths(info, glyphs));
-    store(kDescendant, descendant);
+  private:
+    enum Part : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap };
 
-    const int64_t ascent = scaled(info.ascender), descent = scaled(info.descender);
-    const IPtr<IPdfDict> descriptor = Descriptor(name, flags,
-                                                 {{0, descent, scaled(info.advanceWidthMax), ascent},
-                                                  ascent,
-                                                  descent,
-                                                  scaled(info.capHeight),
-                                                  static_cast<int64_t>(info.italicAngle)});
-    descriptor->Set(info.isCff ? "FontFile3" : "FontFile2", reference(kProgram));
-    store(kDescriptor, descriptor);
-    store(kProgram, ProgramStream(info, subset.data));
-    store(kGlyphMap, isRenumbered ? IPtr<IPdfObj>(GlyphMap(subset.newGlyphs, glyphs.back())) : NewPdfNull());
-    store(kToUnicode, glyphs.empty() ? NewPdfNull() : IPtr<IPdfObj>(GlyphTexts(record.usedGlyphs)));
+    IPtr<IPdfObj> Store(Part part, const IPtr<IPdfObj>& object) {
+        objects_[record_.object + part] = object;
+        return NewPdfRef(record_.object + part, 0);
+    }
+
+    // Gives the descendant font.
+    IPtr<IPdfDict> StoreFrame(const std::string& baseFont, const std::string& encoding, const char* kind,
+                              const CMap* cmap, const std::string& toUnicode, const IPtr<IPdfDict>& descriptor) {
+        const IPtr<IPdfDict> font = FontDictionary("Type0", baseFont), descendant = FontDictionary(kind, name_);
+        const IPtr<IPdfDict> system = NewPdfDict();
+        system->Set("Registry", NewPdfLitStr(cmap ? cmap->registry : "Adobe"));
+        system->Set("Ordering", NewPdfLitStr(cmap ? cmap->ordering : "Identity"));
+        system->Set("Supplement", NewPdfInt(cmap ? cmap->supplement : 0));
+        descendant->Set("CIDSystemInfo", system);
+        descendant->Set("FontDescriptor", Store(kDescriptor, descriptor));
+        descendant->Set("DW", NewPdfInt(1000));
+        const IPtr<IPdfArray> descendants = NewPdfArray();
+        descendants->Append(Store(kDescendant, descendant));
+        font->Set("Encoding", NewPdfName(encoding));
+        font->Set("DescendantFonts", descendants);
+        if (!toUnicode.empty()) font->Set("ToUnicode", Store(kToUnicode, NewDataStream(toUnicode, compression_)));
+        Store(kFont, font);
+        return descendant;
+    }
+
+    // Text is written with the CIDs of the whole program.
+    void BuildIdentityFont() {
+        const TrueTypeFontInfo& info = doc_.fonts.programs[static_cast<size_t>(record_.programIndex)];
+        const std::vector<uint16_t> glyphs = isForFile_ ? GlyphsOf(doc_, record_) : std::vector<uint16_t>();
+        ProgramSubset subset = Subset(info, glyphs);
+        if (!subset.data.empty()) name_ = MakeSubsetTag(glyphs) + "+" + name_;
+        const IPtr<IPdfDict> descriptor = Descriptor(name_, DescriptorFlags(record_.fontName, &info), MetricsOf(info));
+        descriptor->Set(info.isCff ? "FontFile3" : "FontFile2",
+                        Store(kProgram, ProgramStream(info, subset.data, compression_)));
+        const IPtr<IPdfDict> descendant = StoreFrame(
+            name_, record_.vertical ? "Identity-V" : "Identity-H", info.isCff ? "CIDFontType0" : "CIDFontType2",
+            nullptr, isForFile_ ? WriteIdentityToUnicodeCMap(record_.usedGlyphs) : "", descriptor);
+        if (!info.isCff) descendant->Set("CIDToGIDMap", NewPdfName("Identity"));
+        if (!subset.newGlyphs.empty()) {
+            subset.newGlyphs.resize(size_t{glyphs.back()} + 1);
+            descendant->Set("CIDToGIDMap", Store(kGlyphMap, GlyphMap(subset.newGlyphs, compression_)));
+        }
+        descendant->Set("W", CidWidths(info, glyphs, false));
+        if (!record_.vertical) return;
+        descendant->Set("DW2", IntArray(std::array<int64_t, 2>{Scaled(info, info.ascender), -1000}));
+        descendant->Set("W2", CidWidths(info, glyphs, true));
+    }
+
+    void BuildCMapFont() {
+        constexpr uint32_t kSymbolic = 4;
+        const CMapFontRecord& font = doc_.fonts.cmapFonts[static_cast<size_t>(record_.cmapIndex)];
+        const TrueTypeFontInfo* info =
+            font.programIndex < 0 ? nullptr : &doc_.fonts.programs[static_cast<size_t>(font.programIndex)];
+        std::map<int32_t, uint16_t> glyphOfCid;
+        for (const uint32_t code : font.usedCodes) {
+            size_t start = 0;
+            const char32_t character = base::NextCodePoint(TextOfCode(font, code), start);
+            glyphOfCid.try_emplace(font.cmap->CodeToCid(code), info ? info->GlyphForCharacter(character) : 0);
+        }
+        const IPtr<IPdfArray> widths = NewPdfArray();
+        std::vector<uint16_t> glyphMap(1);
+        for (const auto& [cid, glyph] : glyphOfCid) {
+            widths->Append(NewPdfInt(cid));
+            widths->Append(IntArray(std::array{glyph ? Scaled(*info, info->AdvanceForGlyph(glyph)) : 1000}));
+            glyphMap.resize(static_cast<size_t>(cid) + 1);
+            glyphMap.back() = glyph;
+        }
+        const IPtr<IPdfObj> program = info && record_.embed ? StoreCMapProgram(*info, glyphMap) : nullptr;
+        const IPtr<IPdfDict> descriptor = Descriptor(
+            name_, kSymbolic, program ? MetricsOf(*info) : DescriptorMetrics{{0, -200, 1000, 900}, 900, -200, 700, 0});
+        if (program) descriptor->Set("FontFile2", program);
+        const IPtr<IPdfDict> descendant = StoreFrame(name_ + "-" + font.cmapName, font.cmapName, "CIDFontType2",
+                                                     font.cmap.get(), WriteToUnicodeCMap(font), descriptor);
+        if (widths->Size()) descendant->Set("W", widths);
+        descendant->Set("CIDToGIDMap",
+                        program ? Store(kGlyphMap, GlyphMap(glyphMap, compression_)) : NewPdfName("Identity"));
+    }
+
+    IPtr<IPdfObj> StoreCMapProgram(const TrueTypeFontInfo& info, const std::vector<uint16_t>& glyphMap) {
+        if (!isForFile_) {
+            const IPtr<IPdfObj> stored = doc_.objects.Get(static_cast<uint32_t>(record_.object + kProgram));
+            return Store(kProgram, AsStream(stored) ? stored : IPtr<IPdfObj>(ProgramStream(info, {}, 0)));
+        }
+        const std::set<uint16_t> used(glyphMap.begin(), glyphMap.end());
+        const std::vector<uint16_t> glyphs(used.begin(), used.end());
+        const std::string subset = SubsetTrueType(info.fontData, glyphs);
+        if (!subset.empty()) name_ = MakeSubsetTag(glyphs) + "+" + name_;
+        return Store(kProgram, ProgramStream(info, subset, compression_));
+    }
+
+    const TTavroPdfDoc& doc_;
+    const FontRecord& record_;
+    const bool isForFile_;
+    const int32_t compression_;
+    ObjectChanges& objects_;
+    std::string name_;
+};
+
+void StoreCompositeFont(TTavroPdfDoc& doc, const FontRecord& record) {
+    ObjectChanges parts;
+    CompositeFont(doc, record, false, parts).Build();
+    for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);
 }
 
 IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
@@ -249,10 +300,42 @@ IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uin
     return font;
 }
 
-IPtr<IPdfDict> PlainStandardFont(const std::string& name) {
-    const IPtr<IPdfDict> font = FontDictionary("Type1", name);
-    if (name != "Symbol" && name != "ZapfDingbats") font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
+IPtr<IPdfDict> PlainStandardFont(const FontRecord& record) {
+    const IPtr<IPdfDict> font = FontDictionary("Type1", record.fontName), encoding = NewPdfDict();
+    const bool hasOwnCodes = record.fontName == "Symbol" || record.fontName == "ZapfDingbats";
+    if (!hasOwnCodes) font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
+    if (record.glyphNames.empty()) return font;
+    const IPtr<IPdfArray> differences = NewPdfArray();
+    int next = -1;
+    for (const auto& [code, name] : record.glyphNames) {
+        if (std::exchange(next, code + 1) != code) differences->Append(NewPdfInt(code));
+        differences->Append(NewPdfName(name));
+    }
+    encoding->Set("Type", NewPdfName("Encoding"));
+    if (!hasOwnCodes) encoding->Set("BaseEncoding", font->Get("Encoding"));
+    encoding->Set("Differences", differences);
+    font->Set("Encoding", encoding);
     return font;
+}
+
+std::string_view StandardFontFileName(std::string_view name) {
+    constexpr std::pair<std::string_view, std::string_view> kFiles[] = {{"Helvetica", "arial.ttf"},
+                                                                        {"Helvetica-Bold", "arialbd.ttf"},
+                                                                        {"Helvetica-Oblique", "ariali.ttf"},
+                                                                        {"Helvetica-BoldOblique", "arialbi.ttf"},
+                                                                        {"Times-Roman", "times.ttf"},
+                                                                        {"Times-Bold", "timesbd.ttf"},
+                                                                        {"Times-Italic", "timesi.ttf"},
+                                                                        {"Times-BoldItalic", "timesbi.ttf"},
+                                                                        {"Courier", "cour.ttf"},
+                                                                        {"Courier-Bold", "courbd.ttf"},
+                                                                        {"Courier-Oblique", "couri.ttf"},
+                                                                        {"Courier-BoldOblique", "courbi.ttf"},
+                                                                        {"Symbol", "symbol.ttf"}};
+    for (const auto& [font, file] : kFiles) {
+        if (font == name) return file;
+    }
+    return {};
 }
 
 }  // namespace
@@ -260,34 +343,64 @@ IPtr<IPdfDict> PlainStandardFont(const std::string& name) {
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
     if (record.object) return record.object;
-    DocumentFontDescription description;
-    ClassifyFontName(doc, record.id, description);
-    const uint32_t flags = description.descriptorFlags;
-    if (record.HasProgram()) {
-        for (int32_t part = 0; part < kProgramFontParts; ++part) {
-            const auto number = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
-            if (part == kFont) record.object = number;
-        }
-        ObjectChanges parts;
-        BuildProgramFont(doc, record, flags, {}, parts);
-        for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);
-    } else {
-        const IPtr<IPdfDict> font =
-            record.IsStandard() ? PlainStandardFont(record.fontName)
-                                : EmbeddedType1Font(doc, record.fontName, flags,
-                                                    doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
-        record.object = static_cast<int32_t>(doc.objects.Append(font));
+    if (record.IsStandard()) return record.object = RefObjNum(Append(doc, PlainStandardFont(record)));
+    if (record.type1Index >= 0) {
+        const Type1FontInfo& info = doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)];
+        const uint32_t flags = DescriptorFlags(record.fontName, nullptr);
+        return record.object = RefObjNum(Append(doc, EmbeddedType1Font(doc, record.fontName, flags, info)));
     }
+    record.object = RefObjNum(Append(doc, NewPdfNull()));
+    for (int32_t part = 1; part < CompositeFont::kPartCount; ++part) Append(doc, NewPdfNull());
+    StoreCompositeFont(doc, record);
     return record.object;
+}
+
+void MarkGlyphsUsed(TTavroPdfDoc& doc, int32_t index, std::string_view codes) {
+    const FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
+    CMapFontRecord& font = doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)];
+    const size_t known = font.usedCodes.size();
+    for (const uint32_t code : font.cmap->SplitCodeValues(codes)) {
+        if (font.cmap->CodeToCid(code) >= 0) font.usedCodes.insert(code);
+    }
+    if (record.object && font.usedCodes.size() != known) StoreCompositeFont(doc, record);
 }
 
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes) {
     for (const FontRecord& record : doc.fonts.fonts) {
-        if (!record.HasProgram() || !record.object || record.usedGlyphs.empty()) continue;
-        DocumentFontDescription description;
-        ClassifyFontName(doc, record.id, description);
-        BuildProgramFont(doc, record, description.descriptorFlags, GlyphsOf(doc, record), changes);
+        const bool isUsed = record.cmapIndex >= 0 || (record.HasProgram() && !record.usedGlyphs.empty());
+        if (record.object && isUsed) CompositeFont(doc, record, true, changes).Build();
     }
+}
+
+IPtr<IPdfDict> TrueTypeSubstitute(const std::string& standardName, int32_t compression,
+                                  const std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>&)>& addObject) {
+    constexpr uint32_t kFirstCode = 32, kLastCode = 255;
+    const std::string_view file = StandardFontFileName(standardName);
+    TrueTypeFontInfo info;
+    if (file.empty() || !ParseTrueTypeFont(ReadWindowsFontFile(file), info) || info.isCff) return nullptr;
+    const bool isSymbolic = standardName == "Symbol";
+    std::vector<uint16_t> glyphs;
+    const IPtr<IPdfArray> widths = NewPdfArray();
+    for (uint32_t code = kFirstCode; code <= kLastCode; ++code) {
+        const char32_t character =
+            isSymbolic ? code : GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::WinAnsi)[code]);
+        const uint16_t glyph = character ? info.GlyphForCharacter(character) : uint16_t{0};
+        widths->Append(NewPdfInt(glyph ? Scaled(info, info.AdvanceForGlyph(glyph)) : 0));
+        if (glyph) glyphs.push_back(glyph);
+    }
+    const std::string subset = SubsetTrueType(info.fontData, glyphs);
+    std::string name = info.postScriptName.empty() ? standardName : base::EncodeUtf8(info.postScriptName);
+    if (!subset.empty()) name = MakeSubsetTag(glyphs) + "+" + name;
+    const IPtr<IPdfDict> descriptor = Descriptor(name, DescriptorFlags(standardName, &info), MetricsOf(info));
+    descriptor->Set("FontFile2", addObject(ProgramStream(info, subset, compression)));
+
+    const IPtr<IPdfDict> font = FontDictionary("TrueType", name);
+    font->Set("FirstChar", NewPdfInt(kFirstCode));
+    font->Set("LastChar", NewPdfInt(kLastCode));
+    font->Set("Widths", widths);
+    if (!isSymbolic) font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
+    font->Set("FontDescriptor", addObject(descriptor));
+    return font;
 }
 
 }  // namespace tavro

@@ -4,8 +4,10 @@
 #include <array>
 
 #include "engine/document/resources.h"
-#include "engine/generate/content_builder.h"
+#include "engine/document/values/values.h"
+#include "engine/generate/color_spaces.h"
 #include "engine/generate/page_resources.h"
+#include "engine/generate/templates.h"
 
 namespace tavro {
 namespace {
@@ -13,8 +15,65 @@ namespace {
 constexpr std::array<const char*, 17> kBlendModes{
     "Normal", "Normal",  "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference", "Exclusion", "HardLight",
     "Hue",    "Lighten", "Luminosity", "Multiply",  "Overlay",    "Saturation", "Screen",     "SoftLight"};
-constexpr std::array<const char*, 4> kIntents{"AbsoluteColorimetric", "Perceptual", "RelativeColorimetric",
-                                              "Saturation"};
+
+void SetFunction(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const char* key, const DeviceFunction& function) {
+    if (function.samples.size() < 2) {
+        if (function.mode == DeviceFunction::Default) state->Set(key, NewPdfName("Default"));
+        return;
+    }
+    const IPtr<IPdfStreamObj> stream = NewDataStream(function.samples, 0);
+    const IPtr<IPdfArray> size = NewPdfArray();
+    size->Append(NewPdfInt(static_cast<int64_t>(function.samples.size())));
+    stream->Set("FunctionType", NewPdfInt(0));
+    stream->Set("Domain", MakeRealArray({0, 1}));
+    stream->Set("Range", MakeRealArray({0, 1}));
+    stream->Set("Size", size);
+    stream->Set("BitsPerSample", NewPdfInt(8));
+    state->Set(key, NewPdfRef(static_cast<int32_t>(doc.objects.Append(stream)), 0));
+}
+
+IPtr<IPdfDict> Halftone(const HalftoneScreen& screen) {
+    constexpr const char* kSpots[] = {"SimpleDot", "Line", "Round", "Ellipse", "Diamond", "Square", "Cross"};
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName("Halftone"));
+    dict->Set("HalftoneType", NewPdfInt(1));
+    dict->Set("Frequency", NewPdfReal(screen.frequency));
+    dict->Set("Angle", NewPdfReal(screen.angle));
+    dict->Set("SpotFunction", NewPdfName(kSpots[0]));
+    SetNamed(dict, "SpotFunction", kSpots, screen.spot);
+    return dict;
+}
+
+IPtr<IPdfArray> ColorInMode(int32_t rgb, int32_t colorMode) {
+    const double r = (rgb & 0xFF) / 255.0, g = (rgb >> 8 & 0xFF) / 255.0, b = (rgb >> 16 & 0xFF) / 255.0;
+    const double light = std::max({r, g, b});
+    if (colorMode == kColorGray) return MakeRealArray({0.299 * r + 0.587 * g + 0.114 * b});
+    if (colorMode != kColorCmyk) return MakeRealArray({r, g, b});
+    return light == 0 ? MakeRealArray({0, 0, 0, 1})
+                      : MakeRealArray({1 - r / light, 1 - g / light, 1 - b / light, 1 - light});
+}
+
+void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const SoftMask& mask) {
+    const TemplateRecord* form = FindTemplate(doc, mask.form);
+    if (!form) return;
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName("Mask"));
+    dict->Set("S", NewPdfName(mask.luminosity ? "Luminosity" : "Alpha"));
+    dict->Set("G", NewPdfRef(form->object, 0));
+    if (mask.luminosity) dict->Set("BC", ColorInMode(mask.backdrop, form->options.groupColorMode));
+    state->Set("SMask", dict);
+}
+
+void SetEntriesWithObjects(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const ExtGStateSettings& settings) {
+    SetFunction(doc, state, "TR2", settings.transfer);
+    if (settings.transfer.mode == DeviceFunction::Identity && !state->Has("TR2"))
+        state->Set("TR", NewPdfName("Identity"));
+    SetFunction(doc, state, "BG2", settings.blackGeneration);
+    SetFunction(doc, state, "UCR2", settings.undercolorRemoval);
+    if (settings.defaultHalftone) state->Set("HT", NewPdfName("Default"));
+    if (settings.halftone) state->Set("HT", Halftone(*settings.halftone));
+    if (settings.softMask && !settings.noSoftMask) SetSoftMask(doc, state, *settings.softMask);
+}
 
 }  // namespace
 
@@ -40,15 +99,15 @@ IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings) {
     setFlag("TK", settings.textKnockout);
     if (settings.flatness >= 0) state->Set("FL", NewPdfReal(settings.flatness));
     if (settings.smoothness >= 0) state->Set("SM", NewPdfReal(settings.smoothness));
-    if (const auto intent = static_cast<size_t>(settings.renderingIntent); intent < kIntents.size()) {
-        state->Set("RI", NewPdfName(kIntents[intent]));
-    }
+    SetNamed(state, "RI", kRenderingIntents, settings.renderingIntent);
     if (settings.noSoftMask) state->Set("SMask", NewPdfName("None"));
     return state;
 }
 
 int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
-    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(NewExtGState(settings)))});
+    const IPtr<IPdfDict> state = NewExtGState(settings);
+    SetEntriesWithObjects(doc, state, settings);
+    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
     return static_cast<int32_t>(doc.resources.extGStates.size());
 }
 

@@ -1,10 +1,32 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 
 #include "engine/document/document.h"
 
 namespace tavro {
+
+constexpr const char* kRenderingIntents[] = {"AbsoluteColorimetric", "Perceptual", "RelativeColorimetric",
+                                             "Saturation"};
+
+// How a device is to treat colours: by two or more samples of a function, or else as the mode says.
+struct DeviceFunction {
+    enum Mode { Unset, Identity /* for the transfer only */, Default } mode = Unset;
+    std::string samples{};
+};
+
+struct HalftoneScreen {
+    double frequency = 60, angle = 0;
+    int32_t spot = 0;  // 1 line, 2 round, 3 ellipse, 4 diamond, 5 square, 6 cross, else a simple dot
+};
+
+struct SoftMask {
+    int32_t form = 0;        // the handle of a template that is a transparency group
+    bool luminosity = true;  // else its alpha counts
+    int32_t backdrop = 0;    // 0x00BBGGRR
+};
 
 // What an extended graphics state sets. Everything may be left as it is: flags by anything but 0 and 1, the intent by
 // anything but 0 to 3, the tolerances by less than 0.
@@ -16,6 +38,12 @@ struct ExtGStateSettings {
     int32_t renderingIntent = -1;  // absolute, perceptual, relative, saturation
     double flatness = -1, smoothness = -1;
     bool noSoftMask = false;  // ends one that is in force
+
+    // These need objects of a document.
+    std::optional<SoftMask> softMask{};
+    DeviceFunction transfer{}, blackGeneration{}, undercolorRemoval{};
+    std::optional<HalftoneScreen> halftone{};
+    bool defaultHalftone = false;
 };
 
 IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings);

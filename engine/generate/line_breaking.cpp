@@ -73,10 +73,11 @@ std::vector<TextLine> BreakIntoLines(std::u16string_view text, double width, con
             const size_t length = paragraph.empty() ? 0 : FirstLineLength(paragraph, width, measure);
             std::u16string line(paragraph.substr(0, length));
             line.erase(line.find_last_not_of(u' ') + 1);
+            const std::u16string_view source = paragraph.substr(0, line.size());
             if (RunsRightToLeft(line) != rightToLeft) line.insert(0, 1, rightToLeft ? u'\u200F' : u'\u200E');
             paragraph.remove_prefix(length);
             paragraph.remove_prefix(std::min(paragraph.find_first_not_of(u' '), paragraph.size()));
-            lines.push_back({std::move(line), paragraph.empty()});
+            lines.push_back({std::move(line), paragraph.empty(), source, rightToLeft});
         } while (!paragraph.empty() && lines.size() < mostLines);
     }
     return lines;

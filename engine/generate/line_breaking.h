@@ -12,8 +12,11 @@ namespace tavro {
 struct TextLine {
     std::u16string text;  // without blanks at its end
     bool endsParagraph = false;
+    std::u16string_view source{};  // the same characters where they stand in the text that was broken
+    bool rightToLeft = false;      // its paragraph
 };
 
+// It is given parts of the text that is broken, where they stand in it.
 using MeasureText = std::function<double(std::u16string_view)>;
 
 // Paragraphs end at CR, LF or both. Lines end behind a blank or beside a character of a script that has no blanks; a

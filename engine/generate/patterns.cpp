@@ -1,6 +1,8 @@
 #include "engine/generate/patterns.h"
 
 #include "engine/document/values/values.h"
+#include "engine/generate/color_spaces.h"
+#include "engine/generate/drawing.h"
 
 namespace tavro {
 namespace {
@@ -57,6 +59,25 @@ IPtr<IPdfStreamObj> NewTilingPattern(const std::string& cell, double width, doub
     pattern->Set("Resources", resources);
     pattern->SetData(cell.data(), cell.size());
     return pattern;
+}
+
+IPtr<IPdfStreamObj> NewHatchPattern(const Hatch& hatch) {
+    const double side = hatch.cellSize, half = side / 2;
+    ContentStreamWriter cell;
+    if (hatch.background != -1) {
+        WriteColorOperator(cell, true, kColorRgb, hatch.background);
+        cell({0, 0, side, side}, "re")({}, "f");
+    }
+    cell({hatch.lineWidth}, "w");
+    WriteColorOperator(cell, false, kColorRgb, hatch.color);
+    const auto line = [&](Hatch::Style single, Hatch::Style crossed, Point from, Point to) {
+        if (hatch.style == single || hatch.style == crossed) cell({from.x, from.y}, "m")({to.x, to.y}, "l")({}, "S");
+    };
+    line(Hatch::Horizontal, Hatch::Cross, {0, half}, {side, half});
+    line(Hatch::Vertical, Hatch::Cross, {half, 0}, {half, side});
+    line(Hatch::Rising, Hatch::DiagonalCross, {0, 0}, {side, side});
+    line(Hatch::Falling, Hatch::DiagonalCross, {0, side}, {side, 0});
+    return NewTilingPattern(cell.text, side, side, {}, NewPdfDict());
 }
 
 IPtr<IPdfDict> NewIsolatedGroup() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,13 @@ IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix,
 // A coloured pattern whose cells lie side by side.
 IPtr<IPdfStreamObj> NewTilingPattern(const std::string& cell, double width, double height, const Matrix& matrix,
                                      const IPtr<IPdfObj>& resources);
+
+struct Hatch {
+    enum Style { Horizontal, Vertical, Rising, Falling, Cross, DiagonalCross } style = Horizontal;
+    double cellSize = 8, lineWidth = 1;
+    int32_t color = 0, background = -1;  // 0x00BBGGRR; -1 for none
+};
+IPtr<IPdfStreamObj> NewHatchPattern(const Hatch& hatch);
 
 // The /Group of a form that is an isolated transparency group.
 IPtr<IPdfDict> NewIsolatedGroup();

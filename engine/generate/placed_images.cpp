@@ -4,9 +4,12 @@
 #include <cmath>
 #include <functional>
 
-#include "engine/cos/filters.h"
+#include "engine/document/layers.h"
 #include "engine/document/resources.h"
+#include "engine/document/values/values.h"
 #include "engine/generate/content_builder.h"
+#include "engine/generate/graphics_states.h"
+#include "engine/generate/image_encoding.h"
 #include "engine/generate/page_resources.h"
 #include "engine/image/files/image_file.h"
 
@@ -30,13 +33,17 @@ IPtr<IPdfStreamObj> ImageObject(const ImageData& image, int32_t components, int3
     return object;
 }
 
-void SetSamples(const IPtr<IPdfStreamObj>& object, const std::vector<uint8_t>& samples) {
-    const std::string data = DeflateBuffer(BytesOf(samples), 6);
-    object->Set("Filter", NewPdfName("FlateDecode"));
-    object->SetData(data.data(), data.size());
+void SetOptions(TTavroPdfDoc& doc, const ImageOptions& options, const IPtr<IPdfDict>& image) {
+    TieToOptionalContent(doc, image, options.optionalContent);
+    if (options.interpolate) image->Set("Interpolate", NewPdfBool(true));
+    SetNamed(image, "Intent", kRenderingIntents, options.renderingIntent);
+    const IPtr<IPdfArray> key = NewPdfArray();
+    for (const int32_t limit : options.colorKey) key->Append(NewPdfInt(limit));
+    if (key->Size()) image->Set("Mask", key);
+    if (!options.decode.empty()) image->Set("Decode", MakeRealArray(options.decode));
 }
 
-uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image) {
+uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageOptions& options) {
     const bool isJpeg = image.kind == 1;
     const IPtr<IPdfStreamObj> object = ImageObject(image, image.components, isJpeg ? 8 : image.bitsPerComponent);
     if (image.invertedCmyk) {
@@ -44,36 +51,38 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image) {
         for (int i = 0; i < 8; ++i) decode->Append(NewPdfInt(i % 2 ? 0 : 1));
         object->Set("Decode", decode);
     }
+    SetOptions(doc, options, object);
     if (image.hasAlpha) {
-        const IPtr<IPdfStreamObj> mask = ImageObject(image, 1, 8);
-        SetSamples(mask, image.alpha);
+        const IPtr<IPdfStreamObj> mask = NewDataStream(BytesOf(image.alpha), doc.output.compression);
+        SetEntries(mask, ImageObject(image, 1, 8));
         object->Set("SMask", NewPdfRef(static_cast<int32_t>(doc.objects.Append(mask)), 0));
     }
     if (isJpeg) {
         object->Set("Filter", NewPdfName("DCTDecode"));
         object->SetData(image.pixels.data(), image.pixels.size());
     } else {
-        SetSamples(object, image.pixels);
+        EncodeImageStreamData(image, options.compression, doc.output.compression, doc.output.jpegQuality, object);
     }
     return doc.objects.Append(object);
 }
 
 }  // namespace
 
-int32_t AddImage(TTavroPdfDoc& doc, std::string_view file) {
+int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& options) {
+    const bool isShared = options == ImageOptions();
     std::vector<ImageRecord>& images = doc.resources.images;
     const size_t hash = std::hash<std::string_view>()(file);
     const auto known = std::find_if(images.begin(), images.end(), [&](const ImageRecord& image) {
-        return image.fileHash == hash && image.fileSize == file.size();
+        return isShared && image.fileHash == hash && image.fileSize == file.size();
     });
     if (known != images.end()) return static_cast<int32_t>(known - images.begin()) + 1;
     ImageData data;
     if (!LoadImageMemory(file, data)) return 0;
     ImageRecord record;
-    record.object = static_cast<int32_t>(AddImageObjects(doc, data));
+    record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
     record.width = static_cast<uint32_t>(data.width);
     record.height = static_cast<uint32_t>(data.height);
-    record.fileHash = hash;
+    record.fileHash = isShared ? hash : 0;
     record.fileSize = file.size();
     images.push_back(record);
     return static_cast<int32_t>(images.size());
@@ -84,11 +93,26 @@ bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double wid
     const int32_t index = image ? FindImage(doc, image) : -1;  // 0 is what a failed AddImage gives
     if (!target || index < 0) return false;
     ImageRecord& record = doc.resources.images[static_cast<size_t>(index)];
-    record.placedWidth = std::max(record.placedWidth, std::abs(width));
-    record.placedHeight = std::max(record.placedHeight, std::abs(height));
+    // A template can be shown in any size.
+    const Matrix& m = target->content.state.matrix;
+    const double unit = doc.drawing.openTemplates.empty() ? target->page.userUnit : HUGE_VAL;
+    record.placedWidth = std::max(record.placedWidth, std::abs(width) * std::hypot(m.a, m.b) * unit);
+    record.placedHeight = std::max(record.placedHeight, std::abs(height) * std::hypot(m.c, m.d) * unit);
     target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},
                               target->BoxAt(x, y, width, height));
     return true;
+}
+
+void DownsampleImages(const TTavroPdfDoc& doc, ObjectChanges& changes) {
+    const double dotsPerPoint = doc.output.imageResolution / 72.0;
+    for (const ImageRecord& record : doc.resources.images) {
+        const double width = record.placedWidth * dotsPerPoint, height = record.placedHeight * dotsPerPoint;
+        const IPtr<IPdfStreamObj> image = AsStream(doc.objects.Get(static_cast<uint32_t>(record.object)));
+        if (!image || !(width > 0 && height > 0)) continue;
+        if (const auto reduced = DownsampleJpegImage(image, width, height, doc.output.jpegQuality)) {
+            changes[record.object] = reduced;
+        }
+    }
 }
 
 }  // namespace tavro

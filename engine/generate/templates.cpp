@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "engine/content/content_ops.h"
-#include "engine/cos/filters.h"
+#include "engine/document/layers.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
-#include "engine/generate/content_builder.h"
+#include "engine/generate/color_spaces.h"
 #include "engine/generate/page_resources.h"
 
 namespace tavro {
@@ -26,6 +26,20 @@ void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const Con
                           Matrix::Scale(box.Width() / record.bbox.Width(), box.Height() / record.bbox.Height()) *
                           Matrix::Translate(box.x0 + media.x0, box.y0 + media.y0);
     (*source)->ImportTemplateAnnotations(doc, record.sourcePage.index, target.page.Index(), toPage);
+}
+
+void SetOptions(TTavroPdfDoc& doc, const TemplateOptions& options, const IPtr<IPdfDict>& form) {
+    const Matrix& m = options.matrix;
+    if (m != Matrix()) form->Set("Matrix", MakeRealArray({m.a, m.b, m.c, m.d, m.e, m.f}));
+    TieToOptionalContent(doc, form, options.optionalContent);
+    if (!options.isGroup) return;
+    const IPtr<IPdfDict> group = NewPdfDict();
+    group->Set("Type", NewPdfName("Group"));
+    group->Set("S", NewPdfName("Transparency"));
+    if (options.isolated) group->Set("I", NewPdfBool(true));
+    if (options.knockout) group->Set("K", NewPdfBool(true));
+    group->Set("CS", NewPdfName(DeviceSpaceName(options.groupColorMode)));
+    form->Set("Group", group);
 }
 
 // Takes what shows one of the forms out of a page's content; how often it did.
@@ -58,16 +72,14 @@ int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vect
 
 }  // namespace
 
-IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources) {
-    const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
+IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources,
+                                   int32_t compression) {
+    const IPtr<IPdfStreamObj> form = NewDataStream(content, compression);
     form->Set("Type", NewPdfName("XObject"));
     form->Set("Subtype", NewPdfName("Form"));
     form->Set("FormType", NewPdfInt(1));
     form->Set("BBox", MakeRectArray(box));
     form->Set("Resources", resources);
-    form->Set("Filter", NewPdfName("FlateDecode"));
-    const std::string data = DeflateBuffer(content, 6);
-    form->SetData(data.data(), data.size());
     return form;
 }
 
@@ -77,11 +89,12 @@ const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle) {
     return handle > 0 && index < templates.size() && !templates[index].deleted ? &templates[index] : nullptr;
 }
 
-int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height) {
+int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height, const TemplateOptions& options) {
     if (!doc.isOpen || !(width > 0) || !(height > 0)) return 0;
     TemplateRecord record;
     record.object = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
     record.bbox = {0, 0, width, height};
+    record.options = options;
     doc.resources.templates.push_back(record);
     const auto handle = static_cast<int32_t>(doc.resources.templates.size());
     doc.drawing.openTemplates.push_back({handle, std::make_unique<TTavroPdfPage>(width, height)});
@@ -95,8 +108,10 @@ bool EndTemplate(TTavroPdfDoc& doc) {
     const TTavroPdfPage& page = *done.page;
     const TemplateRecord& record = doc.resources.templates[static_cast<size_t>(done.handle) - 1];
     const IPtr<IPdfObj> resources = page.resourcesObject ? NewPdfRef(page.resourcesObject, 0) : NewPdfDict();
-    doc.objects.Store(static_cast<uint32_t>(record.object),
-                      NewFormXObject(page.writer ? page.writer->text : std::string(), record.bbox, resources));
+    const IPtr<IPdfStreamObj> form =
+        NewFormXObject(page.writer ? page.writer->text : std::string(), record.bbox, resources, doc.output.compression);
+    SetOptions(doc, record.options, form);
+    doc.objects.Store(static_cast<uint32_t>(record.object), form);
     return true;
 }
 
@@ -110,6 +125,17 @@ bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double
         target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(), height > 0 ? height : record->bbox.Height());
     target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
     if (record->sourcePage) BringAnnotations(doc, *record, *target, box);
+    return true;
+}
+
+bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program) {
+    std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
+    if (!target) return false;
+    const IPtr<IPdfStreamObj> stream = NewDataStream(program, 0);
+    stream->Set("Type", NewPdfName("XObject"));
+    stream->Set("Subtype", NewPdfName("PS"));
+    const int32_t object = doc.resources.postScriptObjects.emplace_back(doc.objects.Append(stream));
+    target->content(ResourceName(doc, target->page, "XObject", "TPS", object), "Do");
     return true;
 }
 
@@ -131,16 +157,13 @@ int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page) {
     if (!doc.isOpen || (!isEveryPage && !doc.PageAt(page - 1))) return -1;
     std::vector<int32_t> forms;
     for (TemplateRecord& record : doc.resources.templates) {
-        if (!record.watermark || record.deleted) continue;
+        if (!record.watermark) continue;  // a deleted one shows again on a page that is restored
         forms.push_back(record.object);
-        record.deleted = isEveryPage;
+        record.deleted |= isEveryPage;
     }
     int32_t removed = 0;
     for (int32_t i = 0; i < doc.PageCount() && !forms.empty(); ++i) {
         if (isEveryPage || i == page - 1) removed += RemovePlacements(doc, *doc.PageAt(i), forms);
-    }
-    for (const int32_t form : forms) {
-        if (isEveryPage) doc.objects.Store(static_cast<uint32_t>(form), NewPdfNull());
     }
     return removed;
 }

@@ -6,7 +6,8 @@
 
 namespace tavro {
 
-IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources);
+IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, const IPtr<IPdfObj>& resources,
+                                   int32_t compression = 1);
 
 // A template is a Form XObject: drawn once, shown wherever it is placed. Handles count from 1.
 
@@ -14,12 +15,15 @@ const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  //
 
 // Opens a new template for drawing until EndTemplate; what was being drawn into goes on then. 0 when the document is
 // not open or the template has no size.
-int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height);
+int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height, const TemplateOptions& options = {});
 bool EndTemplate(TTavroPdfDoc& doc);
 
 // Draws the template into a box of the open page or template; a size of 0 or less is the template's own. One that was
 // made from a page of an opened file brings that page's annotations and fields along.
 bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double width, double height);
+
+// A program for PostScript printers, which all else passes over, at this place of the open page or template.
+bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program);
 
 // Watermarks are known by their templates: marks a finished one, for this document and in its file.
 bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle);

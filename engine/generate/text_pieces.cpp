@@ -5,11 +5,13 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "engine/fonts/cmap/to_unicode.h"
 #include "engine/fonts/encoding/glyph_encodings.h"
 #include "engine/fonts/encoding/glyph_names.h"
 #include "engine/fonts/sfnt/arabic_shaping.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
+#include "platform/base/byte_order.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -132,7 +134,7 @@ std::vector<TextPiece::Glyph> ByteGlyphs(const ByteFont& font, std::u16string_vi
     return glyphs;
 }
 
-std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std::u16string_view text) {
+std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std::u16string_view text, bool vertical) {
     GlyphRun run;
     if (std::any_of(text.begin(), text.end(), IsArabicCodePoint)) run = ApplyArabicShaping(program, text);
     if (run.empty()) run = UnshapedRun(program, text);
@@ -141,8 +143,55 @@ std::vector<TextPiece::Glyph> ProgramGlyphs(const TrueTypeFontInfo& program, std
         if (each.text.size() == 1 && IsFormatCharacter(each.text[0])) continue;
         // One glyph stands for all that the font lacks, and must not be read as the first of them.
         if (each.glyph == 0) each.text = u"\uFFFD";
-        const double advance = static_cast<double>(program.AdvanceForGlyph(each.glyph)) / program.unitsPerEm;
+        const double units = vertical ? program.AdvanceOrEm(each.glyph) : program.AdvanceForGlyph(each.glyph);
+        const double advance = units / program.unitsPerEm;
         glyphs.push_back({program.CidOfGlyph(each.glyph), advance, std::move(each.text)});
+    }
+    return glyphs;
+}
+
+// A standard font with other glyphs at some codes.
+ByteFont RenamedByteFont(const FontRecord& record) {
+    const ByteFont& usual = StandardByteFont(ClassifyStandardFont(record.fontName));
+    ByteFont font = usual;
+    std::erase_if(font.codes, [&](const auto& code) { return record.glyphNames.contains(code.second); });
+    for (const auto& [code, name] : record.glyphNames) {
+        const char32_t character = GlyphNameToUnicode(name);
+        font.codes[character] = code;
+        if (usual.codes.contains(character)) font.advances[code] = usual.advances[usual.codes.at(character)];
+    }
+    return font;
+}
+
+// Empty when the CMap has no code for the character.
+const std::string& CMapCodeOf(CMapFontRecord& font, char32_t character) {
+    const auto [known, isNew] = font.knownCodes.try_emplace(character);
+    std::string& bytes = known->second;
+    if (!isNew) return bytes;
+    std::u16string text;
+    base::AppendCodePoint(text, character);
+    if (font.codesAreUtf16) {
+        const uint32_t code = text.size() == 1 ? text[0] : uint32_t{text[0]} << 16 | text[1];
+        if (font.cmap->CodeToCid(code) >= 0) base::AppendBigEndian(bytes, code, 2 * static_cast<unsigned>(text.size()));
+    } else if (const auto texts = LoadToUnicodeCMap(font.cmap->ordering)) {
+        for (const uint32_t cid : texts->CodesOf(text)) {
+            if (font.cmap->AppendCodeOf(cid, bytes)) break;
+        }
+    }
+    return bytes;
+}
+
+std::vector<TextPiece::Glyph> CMapGlyphs(FontRecords& fonts, CMapFontRecord& font, std::u16string_view text) {
+    const TrueTypeFontInfo* program =
+        font.programIndex < 0 ? nullptr : &fonts.programs[static_cast<size_t>(font.programIndex)];
+    std::vector<TextPiece::Glyph> glyphs;
+    for (size_t start = 0, end = 0; end < text.size(); start = end) {
+        const char32_t character = base::NextCodePoint(text, end);
+        const std::string& code = CMapCodeOf(font, character);
+        const uint16_t glyph =
+            program && !font.cmap->IsVertical() ? program->GlyphForCharacter(character) : uint16_t{0};
+        const double advance = glyph ? static_cast<double>(program->AdvanceForGlyph(glyph)) / program->unitsPerEm : 1;
+        if (!code.empty()) glyphs.push_back({0, advance, std::u16string(text.substr(start, end - start)), code});
     }
     return glyphs;
 }
@@ -176,25 +225,42 @@ class Cutter {
 
     const ByteFont& Bytes(int32_t font) {
         const FontRecord& record = Record(font);
-        if (record.IsStandard()) return StandardByteFont(ClassifyStandardFont(record.fontName));
-        const auto [known, isNew] = type1Fonts_.try_emplace(font);
-        if (isNew) known->second = Type1ByteFont(doc_.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+        if (record.IsStandard() && record.glyphNames.empty())
+            return StandardByteFont(ClassifyStandardFont(record.fontName));
+        const auto [known, isNew] = byteFonts_.try_emplace(font);
+        if (isNew) {
+            known->second = record.IsStandard()
+                                ? RenamedByteFont(record)
+                                : Type1ByteFont(doc_.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+        }
         return known->second;
     }
 
+    CMapFontRecord* CMapOf(int32_t font) {
+        const int32_t index = Record(font).cmapIndex;
+        return index < 0 ? nullptr : &doc_.fonts.cmapFonts[static_cast<size_t>(index)];
+    }
+
     int32_t FontFor(char32_t character, int32_t font) {
-        if (IsFormatCharacter(character)) return font;
-        if (!Record(font).HasProgram() && Bytes(font).codes.count(character)) return font;
+        // Another font would not write downwards.
+        if (IsFormatCharacter(character) || IsVerticalFont(doc_, font)) return font;
+        if (CMapFontRecord* codes = CMapOf(font)) {
+            if (!CMapCodeOf(*codes, character).empty()) return font;
+        } else if (!Record(font).HasProgram() && Bytes(font).codes.count(character)) {
+            return font;
+        }
         return FontCoveringChar(doc_, character, font);
     }
 
     std::vector<TextPiece::Glyph> GlyphsOf(int32_t font, std::u16string_view text) {
-        if (!Record(font).HasProgram()) return ByteGlyphs(Bytes(font), text);
-        return ProgramGlyphs(doc_.fonts.programs[static_cast<size_t>(Record(font).programIndex)], text);
+        const FontRecord& record = Record(font);
+        if (CMapFontRecord* codes = CMapOf(font)) return CMapGlyphs(doc_.fonts, *codes, text);
+        if (!record.HasProgram()) return ByteGlyphs(Bytes(font), text);
+        return ProgramGlyphs(doc_.fonts.programs[static_cast<size_t>(record.programIndex)], text, record.vertical);
     }
 
     TTavroPdfDoc& doc_;
-    std::unordered_map<int32_t, ByteFont> type1Fonts_;
+    std::unordered_map<int32_t, ByteFont> byteFonts_;
 };
 
 }  // namespace

@@ -13,9 +13,10 @@ namespace tavro {
 struct TextPiece {
     int32_t font = 0;  // index in the records
     struct Glyph {
-        uint16_t code = 0;    // a byte, or the CID of a glyph of the font's program
-        double advance = 0;   // for a size of 1
-        std::u16string text;  // what it shows
+        uint16_t code = 0;       // a byte, or the CID of a glyph of the font's program
+        double advance = 0;      // for a size of 1
+        std::u16string text;     // what it shows
+        std::string cmapCode{};  // in a CMap font its bytes stand for `code`
     };
     std::vector<Glyph> glyphs;
 

@@ -4,11 +4,9 @@
 #include <vector>
 
 #include "engine/cos/number_format.h"
-#include "engine/document/pages/pages.h"
-#include "engine/generate/content_builder.h"
-#include "engine/generate/drawing.h"
+#include "engine/generate/color_spaces.h"
+#include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
-#include "engine/generate/line_breaking.h"
 #include "engine/generate/page_resources.h"
 #include "engine/generate/text_pieces.h"
 
@@ -21,10 +19,11 @@ bool HasFont(const TTavroPdfDoc& doc) {
 
 // Word spacing counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
 void ShowGlyphs(ContentStreamWriter& content, const TextPiece& piece, bool isProgram, double size) {
-    const double spacing = isProgram ? content.state.wordSpacing : 0;
     content.text += "[<";
     for (const TextPiece::Glyph& glyph : piece.glyphs) {
-        AppendHex(content.text, glyph.code, isProgram ? 4 : 2);
+        if (glyph.cmapCode.empty()) AppendHex(content.text, glyph.code, isProgram ? 4 : 2);
+        for (const char byte : glyph.cmapCode) AppendHex(content.text, static_cast<uint8_t>(byte), 2);
+        const double spacing = isProgram || glyph.cmapCode.size() > 1 ? content.state.wordSpacing : 0;
         if (spacing == 0 || glyph.text != u" ") continue;
         content.text += "> " + FormatReal(-1000 * spacing / size) + " <";
     }
@@ -48,7 +47,7 @@ void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece
     const bool isBold = style.bold && content.state.textRenderMode == 0;
     if (isBold) {
         content({}, "q")({size * kBoldWidth}, "w")({2}, "Tr");
-        WriteColorOperator(content, false, content.state.fillColorMode, content.state.fillColor);
+        WriteColor(doc, target, false, content.state.fillColorMode, content.state.fillColor);
     }
     const std::string name = ResourceName(doc, target.page, "Font", "F", FontObject(doc, piece.font));
     const Matrix m = style.italic ? Matrix{1, 0, kLean, 1, 0, 0} * matrix : matrix;
@@ -60,6 +59,10 @@ void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece
     if (isBold) content({}, "Q");
     if (font.HasProgram()) {
         for (const TextPiece::Glyph& glyph : piece.glyphs) font.usedGlyphs.try_emplace(glyph.code, glyph.text);
+    } else if (font.cmapIndex >= 0) {
+        std::string codes;
+        for (const TextPiece::Glyph& glyph : piece.glyphs) codes += glyph.cmapCode;
+        MarkGlyphsUsed(doc, piece.font, codes);
     }
 }
 
@@ -75,30 +78,34 @@ void ShowLine(TTavroPdfDoc& doc, ContentBuilder& target, const std::vector<TextP
     const double size = doc.drawing.fontSize;
     double x = 0;
     for (const TextPiece& piece : pieces) {
+        if (piece.glyphs.empty()) continue;
         ShowPiece(doc, target, piece, Matrix::Translate(x, 0) * matrix);
         const auto blanks = std::count_if(piece.glyphs.begin(), piece.glyphs.end(),
                                           [](const TextPiece::Glyph& glyph) { return glyph.text == u" "; });
         x += piece.Width(size) + static_cast<double>(blanks) * target.content.state.wordSpacing;
     }
-    if (doc.drawing.underline) Underline(doc, target, x, matrix);
+    if (doc.drawing.underline && !IsVerticalFont(doc, doc.fonts.current)) Underline(doc, target, x, matrix);
 }
 
-void DrawAlignedLine(TTavroPdfDoc& doc, double x, double baseline, double width, TextAlignment alignment,
-                     const TextLine& line) {
-    const double room = width - TextWidth(doc, line.text);
-    const auto blanks = static_cast<double>(std::count(line.text.begin(), line.text.end(), u' '));
-    const bool isSpread = alignment == TextAlignment::Justified && !line.endsParagraph && blanks > 0;
-    if (alignment == TextAlignment::Centre) x += room / 2;
-    if (alignment == TextAlignment::Right) x += room;
-    if (isSpread) SetWordSpacing(doc, std::max(room, 0.0) / blanks);
-    WriteText(doc, x, baseline, line.text);
-    if (isSpread) SetWordSpacing(doc, 0);
+// What the document's own widths for codes of a standard font add to a text, for a size of 1.
+double StandardWidthCorrection(const FontRecord& font, const TextPiece& piece) {
+    double sum = 0;
+    for (size_t i = 0; font.IsStandard() && !font.widthOverrides.empty() && i < piece.glyphs.size(); ++i) {
+        const auto width = font.widthOverrides.find(static_cast<uint8_t>(piece.glyphs[i].code));
+        if (width != font.widthOverrides.end()) sum += width->second / 1000.0 - piece.glyphs[i].advance;
+    }
+    return sum;
 }
 
 }  // namespace
 
 double TextWidth(TTavroPdfDoc& doc, std::u16string_view text) {
-    return HasFont(doc) ? WidthOf(CutIntoPieces(doc, text, doc.fonts.current), doc.drawing.fontSize) : 0;
+    if (!HasFont(doc)) return 0;
+    double width = 0;
+    for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts.current)) {
+        width += piece.Width(1) + StandardWidthCorrection(doc.fonts.fonts[static_cast<size_t>(piece.font)], piece);
+    }
+    return width * doc.drawing.fontSize;
 }
 
 bool WriteText(TTavroPdfDoc& doc, double x, double y, std::u16string_view text) {
@@ -130,29 +137,6 @@ bool SetWordSpacing(TTavroPdfDoc& doc, double spacing) {
     target->content.state.wordSpacing = spacing;
     target->content({spacing}, "Tw");
     return true;
-}
-
-int32_t DrawRichText(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
-                     std::u16string_view text) {
-    if (!HasFont(doc) || !CurrentPage(doc)) return 0;
-    const bool fromTop = doc.drawing.origin == 1, isTemplate = !doc.drawing.openTemplates.empty();
-    const double step = (fromTop ? 1.2 : -1.2) * doc.drawing.fontSize;
-    const double pageEnd = fromTop ? OpenPageHeight(doc) : 0;
-    const double end = height > 0 ? y + (fromTop ? height : -height) : pageEnd;
-    const std::vector<TextLine> lines =
-        BreakIntoLines(text, width, [&](std::u16string_view line) { return TextWidth(doc, line); });
-    double baseline = y;
-    for (const TextLine& line : lines) {
-        baseline += step;
-        const bool isPast = fromTop ? baseline > end : baseline < end;
-        if (isPast && !isTemplate && &line != &lines.front()) {
-            CloseOpenPage(doc);
-            AddPage(doc);
-            baseline = y + step;
-        }
-        DrawAlignedLine(doc, x, baseline, width, alignment, line);
-    }
-    return static_cast<int32_t>(lines.size());
 }
 
 }  // namespace tavro

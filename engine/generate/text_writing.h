@@ -18,11 +18,4 @@ bool WriteTextMatrix(TTavroPdfDoc& doc, const Matrix& matrix, std::u16string_vie
 bool SetTextRenderMode(TTavroPdfDoc& doc, int32_t mode);  // 0 to 7
 bool SetWordSpacing(TTavroPdfDoc& doc, double spacing);
 
-enum class TextAlignment : int32_t { Left, Centre, Right, Justified };
-// Breaks text into lines between x and x + width, the first one below y, and draws them. Lines that don't fit above the
-// end of the box, or of the page for a height of 0 or less, go on new pages; a template takes them all. Returns how
-// many lines there were.
-int32_t DrawRichText(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
-                     std::u16string_view text);
-
 }  // namespace tavro

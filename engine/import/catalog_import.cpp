@@ -65,11 +65,12 @@ int32_t CopyAsObject(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfObj
 void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
     std::unordered_set<std::string> known;
     for (const NamedDest& dest : doc.catalog.namedDests) known.insert(dest.name);
-    const auto add = [&](const std::string& name, const IPtr<IPdfObj>& value, bool isInDictionary) {
+    const auto add = [&](const std::string& name, IPtr<IPdfObj> value, bool isInDictionary) {
         if (name.empty() || known.count(name)) return;
+        if (RefObjNum(value)) value = source.parser->GetObjectInPassing(RefObjNum(value));
         const Destination target = source.destinations.Read(value);
         NamedDest dest;
-        dest.page = doc.PageOfSource({source.id, target.page - 1}) + 1;
+        dest.page = doc.PageNumberOfSource({source.id, target.page - 1});
         if (!dest.page) return;
         dest.name = name;
         dest.fit = target.fit;
@@ -107,7 +108,7 @@ ArticleBead ReadBead(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDic
     std::vector<double> r = ObjectSource(source.parser.get()).Numbers(bead->Get("R"));
     if (r.size() < 4) r.assign(4, 0);
     const int32_t page = source.destinations.ResolveDestinationPageRef(bead->Get("P"));
-    return {doc.PageOfSource({source.id, page - 1}), r[0], r[1], r[2] - r[0], r[3] - r[1]};
+    return {doc.PageNumberOfSource({source.id, page - 1}) - 1, r[0], r[1], r[2] - r[0], r[3] - r[1]};
 }
 
 void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
@@ -169,13 +170,18 @@ void ImportStructTreeRoot(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IP
 
 }  // namespace
 
+bool RefersToAnnotations(const OpenedSource& source) {
+    const IPtr<IPdfDict> catalog = source.parser->GetCatalog();
+    return !catalog || catalog->Has("AcroForm") || catalog->Has("StructTreeRoot");
+}
+
 bool ImportCatalog(TTavroPdfDoc& doc) {
     OpenedSource* source = PrimarySource(doc);
     const IPtr<IPdfDict> catalog = source ? source->parser->GetCatalog() : IPtr<IPdfDict>();
     if (!catalog) return false;
     if (std::exchange(source->catalogImported, true)) return true;
     doc.catalog.isImported = true;
-    ProcessPendingPages(doc);
+    if (RefersToAnnotations(*source)) ProcessPendingPages(doc);
 
     // The flags may have been set for pages of another file since.
     const uint32_t flags = doc.import.flags | source->importFlags;

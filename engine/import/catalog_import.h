@@ -10,5 +10,7 @@ bool ImportCatalog(TTavroPdfDoc& doc);
 
 // The entries of the catalogue that no record holds.
 void ImportCatalogSettings(TTavroPdfDoc& doc, OpenedSource& source);
+// Whether the file has a form or a structure tree, which can be taken over only after all annotations.
+bool RefersToAnnotations(const OpenedSource& source);
 
 }  // namespace tavro

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <map>
 
-#include "engine/document/catalog.h"
+#include "engine/document/pages/page_labels.h"
 #include "engine/document/values/name_tree.h"
 
 namespace tavro {
@@ -29,26 +29,6 @@ std::map<int64_t, PageLabelRecord> ReadRanges(PdfParserContext& reader) {
     return ranges;
 }
 
-// The most pages of the file that still stand in their old order: the others are the ones that were moved.
-std::vector<const TTavroPdfPage*> PagesThatStayed(const TTavroPdfDoc& doc, uint32_t source) {
-    std::vector<const TTavroPdfPage*> ends;  // of the best run of each length
-    std::vector<const TTavroPdfPage*> before(static_cast<size_t>(doc.PageCount()));
-    for (int32_t i = 0; i < doc.PageCount(); ++i) {
-        const TTavroPdfPage* page = doc.PageAt(i);
-        if (page->sourcePage.source != source) continue;
-        const auto place = std::ranges::lower_bound(ends, page->sourcePage.index, {},
-                                                    [](const TTavroPdfPage* end) { return end->sourcePage.index; });
-        before[static_cast<size_t>(i)] = place == ends.begin() ? nullptr : *(place - 1);
-        if (place == ends.end()) {
-            ends.push_back(page);
-        } else if ((*place)->sourcePage != page->sourcePage) {
-            *place = page;
-        }
-    }
-    for (size_t i = ends.size(); i > 1; --i) ends[i - 2] = before[static_cast<size_t>(ends[i - 1]->Index())];
-    return ends;
-}
-
 }  // namespace
 
 void ImportPageLabels(TTavroPdfDoc& doc, OpenedSource& source) {
@@ -56,14 +36,13 @@ void ImportPageLabels(TTavroPdfDoc& doc, OpenedSource& source) {
     if (ranges.empty()) return;
     ranges.try_emplace(0, PageLabelRecord{0, 0, {}, 1});  // pages before the first range are shown with their numbers
 
-    const PageLabelRecord* current = nullptr;
-    for (const TTavroPdfPage* page : PagesThatStayed(doc, source.id)) {
-        PageLabelRecord& range = std::prev(ranges.upper_bound(page->sourcePage.index))->second;
-        if (&range == current) continue;
-        range.firstPage = current ? page->Index() : 0;
-        AddPageLabel(doc, range);
-        current = &range;
+    for (auto& [firstPage, range] : ranges) {
+        if (firstPage > INT32_MAX) break;
+        range.firstPage = static_cast<int32_t>(firstPage);
+        doc.catalog.importedLabels.push_back(range);
     }
+    doc.catalog.labelSource = source.id;
+    UpdatePageLabels(doc);
 }
 
 }  // namespace tavro

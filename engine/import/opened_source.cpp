@@ -46,10 +46,26 @@ bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& sour
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         if (doc.PageAt(i)->source == source) return true;
     }
+    if (std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->source == source; })) return true;
     const auto& opened = static_cast<const OpenedSource&>(*source);
     if (doc.import.primary == source && !(opened.catalogImported && opened.otherEntriesImported)) return true;
     return std::any_of(doc.outline.entries.begin(), doc.outline.entries.end(),
                        [&](const OutlineEntry& entry) { return entry.pendingSource == source; });
+}
+
+// Annotations hold in a saved file as they stand when all that they can lead to is there: each page of their file,
+// once, and its named destinations.
+bool MayAnnotationsWait(const TTavroPdfDoc& doc) {
+    const auto* primary = static_cast<const OpenedSource*>(doc.import.primary.get());
+    if (!primary || !(primary->cameWhole || primary->catalogImported) || RefersToAnnotations(*primary)) return false;
+    int32_t count = 0;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        const TTavroPdfPage& page = *doc.PageAt(i);
+        const bool isOwn = page.sourcePage.source == primary->id;
+        if (isOwn ? doc.PageOfSource(page.sourcePage) != i : page.annotationsPending) return false;
+        count += isOwn;
+    }
+    return count == primary->parser->GetPageCount();
 }
 
 void FinishReadingAhead(ImportSource& source) {
@@ -160,8 +176,8 @@ void CloseImportFile(TTavroPdfDoc& doc) {
     Drop(doc, source);
 }
 
-void CompleteImport(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
+void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {
+    if (!withAllPages || !MayAnnotationsWait(doc)) ProcessPendingPages(doc);
     ResolveAllBookmarks(doc);
     auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
     if (!primary) return;

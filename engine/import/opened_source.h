@@ -81,6 +81,7 @@ void CloseImportFile(TTavroPdfDoc& doc);
 
 // Takes over what the records still leave in their files, but for the content of pages. A file that came whole brings
 // its catalogue; single pages go without names, labels, attachments and structure unless ImportCatalog was asked.
-void CompleteImport(TTavroPdfDoc& doc);
+// For a file `withAllPages`, annotations that still wait may go on doing so when they can be written as they stand.
+void CompleteImport(TTavroPdfDoc& doc, bool withAllPages = false);
 
 }  // namespace tavro

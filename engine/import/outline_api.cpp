@@ -25,11 +25,16 @@ int32_t pdfGetBookmark(Handle document, int32_t bookmark, TBookmarkInfo* info) {
         if (!info || bookmark < 1 || static_cast<size_t>(bookmark) > doc.outline.entries.size()) return false;
         const OutlineEntry& entry = doc.outline.entries[static_cast<size_t>(bookmark) - 1];
         const std::u16string& title = doc.handedOut.bookmarkTitle = entry.title;
-        *info = {info->structSize, entry.color,
-                 entry.page,       {entry.destValues[0], entry.destValues[1], entry.destValues[2], entry.destValues[3]},
-                 entry.destFit,    entry.open ? -1 : 0,
-                 entry.parent,     entry.style,
-                 title.c_str(),    static_cast<int32_t>(title.size())};
+        *info = {info->structSize,
+                 entry.color,
+                 std::max(entry.page, 0),
+                 {entry.destValues[0], entry.destValues[1], entry.destValues[2], entry.destValues[3]},
+                 entry.destFit,
+                 entry.open ? -1 : 0,
+                 entry.parent,
+                 entry.style,
+                 title.c_str(),
+                 static_cast<int32_t>(title.size())};
         return true;
     });
 }

@@ -68,7 +68,7 @@ void WalkOutlineItems(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfOb
 void LookUpTarget(TTavroPdfDoc& doc, OutlineEntry& entry) {
     auto& source = static_cast<OpenedSource&>(*entry.pendingSource);
     const Destination destination = source.destinations.Read(entry.pendingDest);
-    entry.page = doc.PageOfSource({source.id, destination.page - 1}) + 1;
+    entry.page = doc.PageNumberOfSource({source.id, destination.page - 1});
     entry.destFit = destination.fit;
     std::copy(std::begin(destination.values), std::end(destination.values), entry.destValues);
     entry.destTail = source.destinations.Tail(destination);
@@ -110,7 +110,7 @@ int32_t ResolveBookmarkPage(TTavroPdfDoc& doc, int32_t entryNumber) {
     if (entryNumber < 1 || static_cast<size_t>(entryNumber) > doc.outline.entries.size()) return 0;
     OutlineEntry& entry = doc.outline.entries[static_cast<size_t>(entryNumber) - 1];
     if (entry.pendingDest) LookUpTarget(doc, entry);
-    return entry.page;
+    return std::max(entry.page, 0);
 }
 
 void ResolveAllBookmarks(TTavroPdfDoc& doc) {

@@ -64,6 +64,8 @@ bool ImportAsPage(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIndex) 
     if (!page) return false;
     page->source = doc.import.current;
     page->contentPending = true;
+    doc.conformance.HasImportedContent = true;
+    doc.conformance.ImportedContentVerified = false;
     page->annotationsPending = doc.import.flags & kImportAnnotations;
     const TTavroPdfPage& added = doc.AppendPage(std::move(page));
     doc.openPage = added.Index();

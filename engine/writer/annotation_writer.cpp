@@ -51,7 +51,6 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
     // A page that came twice has annotations of its own.
     if (dict->Has("P") || !annot.imported) dict->Set("P", save.PageReference(annot.PageIndex()));
-    if (const uint32_t layer = OptionalContentNumber(save.doc, annot.ocHandle)) dict->Set("OC", Reference(layer));
     save.file.Write(save.annotNumbers[annot.handle], dict);
 }
 

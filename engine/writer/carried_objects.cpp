@@ -4,6 +4,8 @@
 #include <cstring>
 
 #include "engine/cos/serialize.h"
+#include "engine/document/values/values.h"
+#include "engine/writer/used_resources.h"
 
 namespace tavro {
 namespace {
@@ -35,7 +37,8 @@ CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32
 }
 
 IPtr<IPdfObj> CarriedObjects::ObjectOf(const ObjectSource& from, uint32_t objectNumber) const {
-    const auto changed = from.IsDocumentTable() ? changes.find(static_cast<int32_t>(objectNumber)) : changes.end();
+    if (from.File()) return from.File()->GetObjectInPassing(static_cast<int32_t>(objectNumber));
+    const auto changed = changes.find(static_cast<int32_t>(objectNumber));
     return changed == changes.end() ? from.GetObject(objectNumber) : changed->second;
 }
 
@@ -105,10 +108,8 @@ uint32_t CarriedObjects::SameStream(const ObjectSource& from, const IPtr<IPdfStr
 }
 
 std::string CarriedObjects::DictText(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream) {
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    for (uint32_t i = 0; i < stream->Count(); ++i) {
-        if (stream->KeyAt(i) != "Length") dict->Set(stream->KeyAt(i), Carry(from, stream->ValueAt(i)));
-    }
+    const IPtr<IPdfDict> dict = CopyOfDict(AsDict(CarryDict(from, stream)));
+    dict->Remove("Length");
     const IPtr<IPdfStream> text = NewMemoryPdfStream();
     SerializeObject(*dict, text);
     return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
@@ -142,13 +143,22 @@ IPtr<IPdfObj> CarriedObjects::Carry(const ObjectSource& from, const IPtr<IPdfObj
 }
 
 IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict) {
+    if (replaceFont && dict->Has("BaseFont")) {
+        if (const IPtr<IPdfDict> font = replaceFont(from, dict)) return font;
+    }
     const IPtr<IPdfStreamObj> stream = AsStream(dict);
     const IPtr<IPdfDict> copy = stream ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
     bool isChanged = false;
     for (uint32_t i = 0; i < dict->Count(); ++i) {
         const std::string key = dict->KeyAt(i);
         if (stream && key == "Length") continue;  // comes from the data
-        const IPtr<IPdfObj> value = dict->ValueAt(i), carried = Carry(from, value);
+        if (stream && dropsGroups && key == "Group") {
+            isChanged = true;
+            continue;
+        }
+        const IPtr<IPdfObj> value = dict->ValueAt(i);
+        const IPtr<IPdfObj> carried =
+            Carry(from, dropsUnusedResources && key == "Resources" ? UsedResourcesOf(from, dict) : value);
         isChanged |= !(carried == value);
         if (carried->Type() != kPdfNull) copy->Set(key, carried);
     }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -22,6 +23,10 @@ class CarriedObjects {
 
     // Laid over the document's table. An entry has to be there before anything refers to its object.
     ObjectChanges changes;
+    bool dropsUnusedResources = false;
+    bool dropsGroups = false;  // the transparency groups of forms
+    // Asked for every font dictionary: what stands for it in the new file, or null to leave it.
+    std::function<IPtr<IPdfDict>(const ObjectSource& from, const IPtr<IPdfDict>& font)> replaceFont;
 
     // The value with references that hold in the new file. In a dictionary, an entry that leads to nothing is left out.
     IPtr<IPdfObj> Carry(const ObjectSource& from, const IPtr<IPdfObj>& value);

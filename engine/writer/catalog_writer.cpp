@@ -1,8 +1,10 @@
 #include <algorithm>
-#include <map>
+#include <string_view>
 
-#include "engine/document/values/pdf_text.h"
+#include "engine/document/values/pdf_date.h"
+#include "engine/writer/name_tree.h"
 #include "engine/writer/writer_parts.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -15,42 +17,12 @@ constexpr const char* kViewerFlags[] = {"HideToolbar", "HideMenubar",  "HideWind
                                         "FitWindow",   "CenterWindow", "DisplayDocTitle"};
 constexpr const char* kDuplex[] = {"", "Simplex", "DuplexFlipShortEdge", "DuplexFlipLongEdge"};
 
-template <size_t count>
-void SetNamed(const IPtr<IPdfDict>& dict, const char* key, const char* const (&names)[count], int32_t code) {
-    if (code >= 0 && static_cast<size_t>(code) < count) dict->Set(key, NewPdfName(names[code]));
-}
+constexpr int32_t kUseOutlines = 1, kUseAttachments = 5;
+constexpr std::string_view kReservedKeys[] = {"Type",     "Pages",    "Root",           "URI",     "Names",
+                                              "AcroForm", "Outlines", "StructTreeRoot", "Metadata"};
 
 // What belongs to a file as a whole. Pages that were taken out of it go without.
-constexpr const char* kEntriesOfWholeFile[] = {"AF",       "Collection", "DPartRoot",     "DSS",
-                                               "MarkInfo", "Metadata",   "NeedsRendering"};
-
-// Readers find a name by bisection, so a name tree has to be in order and to hold each name once.
-class NameTree {
-  public:
-    void Add(const std::string& name, const IPtr<IPdfObj>& value) { pairs_.try_emplace(name, value); }
-    // For what must not get lost when its name is taken.
-    void AddUnderFreeName(const std::string& name, const IPtr<IPdfObj>& value) {
-        std::string free = name;
-        for (size_t n = pairs_.size(); pairs_.count(free); ++n) {
-            free = EncodePdfText(PdfTextToWide(name) + BytesToWide("_" + std::to_string(n)));
-        }
-        Add(free, value);
-    }
-    void SetInto(const IPtr<IPdfDict>& names, const char* key) const {
-        if (pairs_.empty()) return;
-        const IPtr<IPdfArray> array = NewPdfArray();
-        for (const auto& [name, value] : pairs_) {
-            array->Append(NewPdfLitStr(name));
-            array->Append(value);
-        }
-        const IPtr<IPdfDict> tree = NewPdfDict();
-        tree->Set("Names", array);
-        names->Set(key, tree);
-    }
-
-  private:
-    std::map<std::string, IPtr<IPdfObj>> pairs_;
-};
+constexpr const char* kEntriesOfWholeFile[] = {"AF", "Collection", "DPartRoot", "DSS", "MarkInfo", "NeedsRendering"};
 
 IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
     if (script.importedAction) return save.Carry(script.importedAction);
@@ -60,16 +32,30 @@ IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
     return action;
 }
 
+// Those with a relationship belong to the document as a whole, such as the data of an invoice.
+void SetAttachments(SaveContext& save, const IPtr<IPdfDict>& catalog, NameTree& tree) {
+    const CatalogRecords& records = save.doc.catalog;
+    const std::vector<uint32_t> numbers = WriteEmbeddedFiles(save);
+    const IPtr<IPdfArray> associated = save.CarryArray(save.IsWholeFile() ? records.catalog : nullptr, "AF");
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        const EmbeddedFileRecord& file = records.embeddedFiles[i];
+        if (!numbers[i] || file.name.empty()) continue;
+        tree.AddUnderFreeName(file.treeKey.empty() ? file.name : file.treeKey, Reference(numbers[i]));
+        if (!file.importedSpec && !file.relationship.empty()) associated->Append(Reference(numbers[i]));
+    }
+    for (const PdfDictEntry& file : records.externalFiles) tree.AddUnderFreeName(file.key, save.Carry(file.value));
+    if (associated->Size()) catalog->Set("AF", associated);
+    if (records.collection.isCollection) catalog->Set("Collection", CollectionDictionary(records));
+}
+
 void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     const CatalogRecords& records = save.doc.catalog;
     NameTree scripts, files, destinations;
     const IPtr<IPdfDict> oldDestinations = NewPdfDict();
-    for (const DocumentScript& script : records.scripts) scripts.Add(script.name, ScriptAction(save, script));
-    for (const EmbeddedFileRecord& file : records.embeddedFiles) {
-        files.AddUnderFreeName(file.treeKey.empty() ? file.name : file.treeKey,
-                               Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
+    for (const DocumentScript& script : records.scripts) {
+        if (!script.name.empty()) scripts.Add(script.name, ScriptAction(save, script));
     }
-    for (const PdfDictEntry& file : records.externalFiles) files.AddUnderFreeName(file.key, save.Carry(file.value));
+    if (!save.choice.IsExcerpt()) SetAttachments(save, catalog, files);
     for (const NamedDest& dest : records.namedDests) {
         const IPtr<IPdfObj> page = save.PageReference(dest.page - 1);
         if (!page) continue;
@@ -81,7 +67,7 @@ void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
         }
         dest.isInDictionary ? oldDestinations->Set(dest.name, target) : destinations.Add(dest.name, target);
     }
-    const IPtr<IPdfDict> names = save.CarryEntries(records.names);
+    const IPtr<IPdfDict> names = save.CarryEntries(save.choice.IsExcerpt() ? nullptr : records.names);
     scripts.SetInto(names, "JavaScript");
     files.SetInto(names, "EmbeddedFiles");
     destinations.SetInto(names, "Dests");
@@ -90,14 +76,15 @@ void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 }
 
 void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const std::vector<PageLabelRecord>& labels = save.doc.catalog.pageLabels;
+    std::vector<PageLabelRecord> labels = save.doc.catalog.pageLabels;
     if (labels.empty()) return;
+    std::ranges::stable_sort(labels, {}, &PageLabelRecord::firstPage);
     const IPtr<IPdfArray> ranges = NewPdfArray();
     for (const PageLabelRecord& label : labels) {
         if (label.firstPage >= save.doc.PageCount()) continue;
         const IPtr<IPdfDict> dict = NewPdfDict();
         SetNamed(dict, "S", kLabelStyles, label.style);
-        if (!label.prefix.empty()) dict->Set("P", NewPdfLitStr(label.prefix));
+        SetIfGiven(dict, "P", label.prefix);
         if (label.firstNumber != 1) dict->Set("St", NewPdfInt(label.firstNumber));
         ranges->Append(NewPdfInt(label.firstPage));
         ranges->Append(dict);
@@ -107,27 +94,19 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     catalog->Set("PageLabels", tree);
 }
 
-// Files that belong to the document as a whole, such as the data of an invoice.
-void SetAssociatedFiles(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfArray> files = save.CarryArray(save.IsWholeFile() ? save.doc.catalog.catalog : nullptr, "AF");
-    for (const EmbeddedFileRecord& file : save.doc.catalog.embeddedFiles) {
-        if (file.importedSpec || file.relationship.empty()) continue;
-        files->Append(Reference(static_cast<uint32_t>(file.filespecObjectNumber)));
-    }
-    if (files->Size()) catalog->Set("AF", files);
-}
-
 void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) {
     const CatalogRecords& records = save.doc.catalog;
     SetNamed(catalog, "PageLayout", kLayouts, records.pageLayout);
     // A new document shows its bookmarks; an opened one goes on as its author wanted it.
     const TTavroPdfPage* first = save.doc.PageAt(0);
     const bool isNew = !first || !first->sourcePage;
-    const int32_t mode = records.pageMode == 0 && hasOutline && isNew ? 1 : records.pageMode;
+    const int32_t usual = hasOutline && isNew ? kUseOutlines : records.showsAttachments ? kUseAttachments : 0;
+    const int32_t mode = records.pageMode ? records.pageMode : usual;
     if (mode > 0) SetNamed(catalog, "PageMode", kModes, mode);
 
     const ViewerPreferences& viewer = records.viewer;
     const IPtr<IPdfDict> preferences = save.CarryEntries(viewer.other);
+    if (save.claims.PdfUAClaim) preferences->Set("DisplayDocTitle", NewPdfBool(true));
     for (size_t i = 0; i < std::size(kViewerFlags); ++i) {
         if (viewer.flags >> i & 1) preferences->Set(kViewerFlags[i], NewPdfBool(true));
     }
@@ -145,8 +124,8 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
 }
 
 void SetMetadata(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const std::string& packet = save.doc.output.XmpMetadata;
-    if (packet.empty()) return;
+    const std::string& packet = save.claims.xmp;
+    if (packet.empty() && save.claims.ConformanceLevel < 0) return;
     const IPtr<IPdfStreamObj> metadata = NewPdfStreamObj();
     metadata->Set("Type", NewPdfName("Metadata"));
     metadata->Set("Subtype", NewPdfName("XML"));
@@ -154,8 +133,45 @@ void SetMetadata(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     catalog->Set("Metadata", Reference(save.file.Add(metadata)));
 }
 
+void SetOutputIntents(SaveContext& save, const IPtr<IPdfDict>& catalog) {
+    const IPtr<IPdfArray> intents = NewPdfArray();
+    for (const OutputIntentProfile& record : save.claims.OutputIntents) {
+        const IPtr<IPdfStreamObj> profile = DataStream(save.doc, record.profile);
+        profile->Set("N", NewPdfInt(record.components));
+        const IPtr<IPdfDict> intent = NewPdfDict();
+        intent->Set("Type", NewPdfName("OutputIntent"));
+        intent->Set("S", NewPdfName(save.claims.PdfXVersion.empty() ? "GTS_PDFA1" : "GTS_PDFX"));
+        intent->Set("OutputConditionIdentifier", NewPdfLitStr(record.condition));
+        intent->Set("Info", NewPdfLitStr(record.condition));
+        intent->Set("DestOutputProfile", Reference(save.file.Add(profile)));
+        intents->Append(intent);
+    }
+    if (intents->Size()) catalog->Set("OutputIntents", intents);
+}
+
+void SetPrivateEntries(SaveContext& save, const IPtr<IPdfDict>& catalog) {
+    const CatalogRecords& records = save.doc.catalog;
+    const IPtr<IPdfArray> programs = NewPdfArray();
+    for (const int32_t object : save.doc.resources.postScriptObjects)
+        programs->Append(Reference(save.NumberOf(object)));
+    if (programs->Size()) catalog->Set("TavroPSXObjects", programs);
+    if (!records.headerFooterData.empty()) {
+        const IPtr<IPdfDict> piece = NewPdfDict();
+        piece->Set("LastModified", NewPdfLitStr(FormatPdfDateNow()));
+        piece->Set("Private", NewPdfLitStr(base::EncodeUtf8(records.headerFooterData)));
+        const IPtr<IPdfDict> pieces =
+            save.CarryEntries(ObjectSource(&save.doc.objects).ResolveKeyDict(records.catalog, "PieceInfo"));
+        pieces->Set("TavroHeaderFooter", piece);
+        catalog->Set("PieceInfo", pieces);
+    }
+    for (const auto& [key, value] : records.customEntries) {
+        if (!std::ranges::count(kReservedKeys, key)) catalog->Set(key, NewPdfLitStr(value));
+    }
+}
+
 void SetStructure(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const uint32_t root = save.doc.catalog.structTreeRoot ? save.NumberOf(save.doc.catalog.structTreeRoot) : 0;
+    const int32_t imported = save.doc.catalog.structTreeRoot;
+    const uint32_t root = save.authoredStructure ? save.authoredStructure : imported ? save.NumberOf(imported) : 0;
     if (!root) return;
     catalog->Set("StructTreeRoot", Reference(root));
     if (catalog->Has("MarkInfo")) return;
@@ -171,7 +187,9 @@ IPtr<IPdfDict> OtherCatalogEntries(SaveContext& save) {
     for (const char* key : kEntriesOfWholeFile) {
         if (!save.IsWholeFile()) entries->Remove(key);
     }
-    if (!save.doc.output.XmpMetadata.empty()) entries->Remove("Metadata");  // or the old one stays in the file unseen
+    // What is replaced would stay in the file unseen.
+    entries->Remove("Metadata");
+    if (!save.claims.OutputIntents.empty()) entries->Remove("OutputIntents");
     return save.CarryEntries(entries);
 }
 
@@ -182,18 +200,22 @@ void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
     catalog->Set("Type", NewPdfName("Catalog"));
     catalog->Set("Pages", Reference(pageTree));
     SetEntries(catalog, OtherCatalogEntries(save));
+    SetPrivateEntries(save, catalog);
 
     const uint32_t outline = WriteOutline(save), form = WriteForm(save);
     if (outline) catalog->Set("Outlines", Reference(outline));
     if (save.threads) catalog->Set("Threads", save.threads);
     if (form) catalog->Set("AcroForm", Reference(form));
     SetMetadata(save, catalog);
+    if (const IPtr<IPdfDict> start = WriteActionDict(save, save.doc.actions.openAction))
+        catalog->Set("OpenAction", start);
+    SetOutputIntents(save, catalog);
     SetStructure(save, catalog);
     if (const IPtr<IPdfDict> layers = WriteLayers(save)) catalog->Set("OCProperties", layers);
-    WriteEmbeddedFiles(save);
     SetNames(save, catalog);
-    SetPageLabels(save, catalog);
-    SetAssociatedFiles(save, catalog);
+    if (!save.choice.IsExcerpt()) SetPageLabels(save, catalog);
+    SetIfGiven(catalog, "Lang", save.doc.catalog.language);
+    if (save.documentParts) catalog->Set("DPartRoot", save.documentParts);
     SetView(save, catalog, outline != 0);
     save.file.Write(number, catalog);
 }

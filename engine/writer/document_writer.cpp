@@ -7,8 +7,11 @@
 #include "engine/document/fields.h"
 #include "engine/document/structure.h"
 #include "engine/generate/font_objects.h"
+#include "engine/generate/page_stamps.h"
+#include "engine/generate/placed_images.h"
 #include "engine/import/opened_source.h"
 #include "engine/writer/encryption_scope.h"
+#include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -39,6 +42,18 @@ EncryptionScope Protect(const TTavroPdfDoc& doc, const WriteOptions& options, co
     return {*doc.import.primary->parser, id};
 }
 
+// How the objects in the file differ from those of the document.
+void SetUpCarrying(SaveContext& save) {
+    CarriedObjects& carried = save.carried;
+    carried.dropsUnusedResources = MayHaveUnusedResources(save.doc, save.choice);
+    carried.dropsGroups = save.claims.ForbidsTransparencyGroups();
+    if (save.claims.HasConformanceClaim()) EmbedStandardFonts(save);
+    PruneFields(save.doc, save.choice, carried.changes);
+    PruneStructure(save.doc, save.choice, carried.changes);
+    SubsetFonts(save.doc, carried.changes);
+    DownsampleImages(save.doc, carried.changes);
+}
+
 // An attachment can have a password that the pages do without.
 bool LacksLockedData(const TTavroPdfDoc& doc) {
     const auto missed = [](const auto& source) { return source->parser->missedLockedData.load(); };
@@ -49,15 +64,17 @@ bool LacksLockedData(const TTavroPdfDoc& doc) {
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
     const PageChoice choice = ChoosePages(doc, options.pages);
-    CompleteImport(doc);
+    CompleteImport(doc, !choice.IsExcerpt());
     const std::string id = RandomBytes16();
+    const FileClaims claims = ClaimsForFile(doc, id, options.path, choice.IsExcerpt());
+    const PageStamps stamps(doc, choice);
     const EncryptionScope encryption = Protect(doc, options, id);
-    if (encryption.IsActive() && doc.conformance.ConformanceLevel >= 0) {
+    if (encryption.IsActive() && claims.ConformanceLevel >= 0) {
         throw StreamError("This document cannot be encrypted");
     }
     const FileLayout layout = encryption.IsActive() ? FileLayout::Classic : options.layout;
 
-    FileWriter file(out, VersionText(doc, layout), layout);
+    FileWriter file(out, VersionText(doc, layout), layout, doc.output.headerComments);
     if (encryption.LeavesMetadataPlain()) file.LeaveMetadataPlain();
     const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
     const uint32_t encrypt = encryption.IsActive() ? file.Allocate() : 0;
@@ -66,12 +83,13 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     for (const int32_t page : choice.Order()) pages[static_cast<size_t>(page)] = file.Allocate();
 
     CarriedObjects carried(doc, file, catalog, pages);
-    PruneFields(doc, choice, carried.changes);
-    PruneStructure(doc, choice, carried.changes);
-    SubsetFonts(doc, carried.changes);
-    SaveContext save{doc, file, carried, choice, pages};
+    SaveContext save{doc, file, carried, choice, claims, pages};
+    SetUpCarrying(save);
     NumberAnnotations(save);
     NumberLayers(save);
+    AddLinkedActions(save, catalog);
+    save.authoredStructure = WriteAuthoredStructure(save);
+    save.documentParts = WriteDocumentParts(save);
     save.threads = WriteThreads(save);
     WritePages(save, pageTree);
     WriteCatalog(save, catalog, pageTree);

@@ -16,6 +16,7 @@ struct WriteOptions {
     // document's settings want it.
     bool keepsProtection = false;
     std::optional<EncryptionSettings> encryption{};
+    std::string path{};  // where the file goes, if anywhere; its name can become a title
 };
 
 // Writes the document as one file into an empty stream. Pages that were not touched go over from their file as they

@@ -4,6 +4,7 @@
 
 #include "engine/cos/filters.h"
 #include "engine/cos/serialize.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -19,7 +20,8 @@ IPtr<IPdfStreamObj> NewCompressedStream(const std::string& data, const char* typ
     const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
     stream->Set("Type", NewPdfName(type));
     stream->Set("Filter", NewPdfName("FlateDecode"));
-    const std::string compressed = DeflateBuffer(data, 1);
+    constexpr int kFastest = 2;  // dictionaries are much alike, so a longer search gains little
+    const std::string compressed = DeflateBuffer(data, kFastest);
     stream->SetData(compressed.data(), compressed.size());
     return stream;
 }
@@ -30,10 +32,14 @@ void AppendBigEndian(std::string& bytes, uint64_t value, int width) {
 
 }  // namespace
 
-FileWriter::FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout)
+FileWriter::FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout,
+                       std::span<const std::string> comments)
     : out_(std::move(out)), layout_(layout) {
     // Bytes above 127 tell programs that pass files on that this one is not text.
     WriteToStream(out_, "%PDF-" + std::string(version) + "\n%\xE2\xE3\xCF\xD3\n");
+    for (const std::string& comment : comments) {
+        WriteToStream(out_, "%" + comment.substr(0, comment.find_first_of("\r\n")) + "\n");
+    }
 }
 
 uint32_t FileWriter::Add(const IPtr<IPdfObj>& object) {
@@ -42,7 +48,17 @@ uint32_t FileWriter::Add(const IPtr<IPdfObj>& object) {
     return number;
 }
 
+IPtr<IPdfDict> FileWriter::ExtraEntries(uint32_t number) {
+    IPtr<IPdfDict>& entries = extraEntries_[number];
+    return entries ? entries : entries = NewPdfDict();
+}
+
 void FileWriter::Write(uint32_t number, const IPtr<IPdfObj>& object) {
+    if (const auto extra = extraEntries_.extract(number); extra && object->Type() == kPdfDict) {
+        const IPtr<IPdfDict> dict = CopyOfDict(AsDict(object));
+        SetEntries(dict, extra.mapped());
+        return Write(number, dict);
+    }
     if (layout_ == FileLayout::Compact && object->Type() != kPdfStream) {
         Pack(number, object);
     } else {

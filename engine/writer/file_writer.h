@@ -1,7 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+#include <string>
 #include <string_view>
+#include <unordered_map>
 #include <vector>
 
 #include "engine/cos/object.h"
@@ -18,13 +21,16 @@ enum class FileLayout {
 class FileWriter {
   public:
     // The stream has to be empty.
-    FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout);
+    FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout,
+               std::span<const std::string> comments = {});
 
     uint32_t Allocate() { return slots_.Allocate(); }
     // Every number that was given out is written once, in any order.
     void Write(uint32_t number, const IPtr<IPdfObj>& object);
     uint32_t Add(const IPtr<IPdfObj>& object);  // its number
 
+    // Entries that the dictionary with this number gets when it is written, whoever writes it.
+    IPtr<IPdfDict> ExtraEntries(uint32_t number);
     // In an encrypted file whose /EncryptMetadata is false.
     void LeaveMetadataPlain() { isMetadataPlain_ = true; }
 
@@ -44,6 +50,7 @@ class FileWriter {
     const IPtr<IPdfStream> out_;
     const FileLayout layout_;
     bool isMetadataPlain_ = false;
+    std::unordered_map<uint32_t, IPtr<IPdfDict>> extraEntries_;
     XrefSlotTable slots_;
     IPtr<IPdfStream> packedText_;
     std::vector<std::pair<uint32_t, int64_t>> packed_;  // number and offset in the text

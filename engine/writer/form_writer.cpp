@@ -5,15 +5,6 @@
 namespace tavro {
 namespace {
 
-// The number under which a field of the form stands in the new file; 0 when it went.
-uint32_t FieldNumber(SaveContext& save, int32_t handle) {
-    const FormFieldEntry* field = save.doc.forms.ImportedFields.Find(handle);
-    if (!field) return 0;
-    if (field->SourceObjectNumber) return save.NumberOf(field->SourceObjectNumber);
-    const auto widget = save.annotNumbers.find(field->WidgetAnnotHandle);
-    return widget == save.annotNumbers.end() ? 0 : widget->second;
-}
-
 IPtr<IPdfArray> Fields(SaveContext& save) {
     const IPtr<IPdfArray> fields = NewPdfArray();
     // Fields came page by page; their files say in which order they stand.
@@ -46,10 +37,18 @@ uint32_t WriteHelvetica(SaveContext& save) {
     font->Set("Subtype", NewPdfName("Type1"));
     font->Set("BaseFont", NewPdfName("Helvetica"));
     font->Set("Encoding", NewPdfName("WinAnsiEncoding"));
-    return save.file.Add(font);
+    return save.file.Add(save.Carry(font));
 }
 
 }  // namespace
+
+uint32_t FieldNumber(SaveContext& save, int32_t handle) {
+    const FormFieldEntry* field = save.doc.forms.ImportedFields.Find(handle);
+    if (!field) return 0;
+    if (field->SourceObjectNumber) return save.NumberOf(field->SourceObjectNumber);
+    const auto widget = save.annotNumbers.find(field->WidgetAnnotHandle);
+    return widget == save.annotNumbers.end() ? 0 : widget->second;
+}
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);

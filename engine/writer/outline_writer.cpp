@@ -1,4 +1,5 @@
 #include <unordered_map>
+#include <unordered_set>
 
 #include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
@@ -22,21 +23,55 @@ void Hang(std::vector<Neighbours>& all, int child, Neighbours& parent) {
     parent.last = child;
 }
 
-void SetTarget(SaveContext& save, const OutlineEntry& entry, const IPtr<IPdfDict>& dict) {
+// What bookmarks can lead to besides pages.
+struct Targets {
+    explicit Targets(SaveContext& save) {
+        for (const ActionLink& link : save.doc.actions.links) {
+            if (link.ownerKind != kOwnerOutlineEntry || link.imported) continue;
+            IPtr<IPdfDict>& action = actions[link.ownerId];
+            if (!action) action = WriteActionDict(save, link.actionNumber);
+        }
+        for (const NamedDest& dest : save.doc.catalog.namedDests) {
+            if (save.choice.Has(dest.page - 1)) names.insert(dest.name);
+        }
+    }
+    std::unordered_map<int32_t, IPtr<IPdfDict>> actions;  // by bookmark
+    std::unordered_set<std::string_view> names;
+};
+
+void SetTarget(SaveContext& save, const Targets& targets, const OutlineEntry& entry, const IPtr<IPdfDict>& dict) {
     const IPtr<IPdfObj> page = save.PageReference(entry.page - 1);
-    if (entry.action && !save.IsLostTarget(entry.action)) {
+    const auto linked = targets.actions.find(entry.handle);
+    if (linked != targets.actions.end() && linked->second) {
+        dict->Set("A", linked->second);
+    } else if (entry.action && !save.IsLostTarget(entry.action)) {
         dict->Set("A", save.Carry(entry.action));
     } else if (!entry.destName.empty()) {
-        dict->Set("Dest", NewPdfLitStr(entry.destName));
+        if (targets.names.contains(entry.destName)) dict->Set("Dest", NewPdfLitStr(entry.destName));
     } else if (page) {
-        dict->Set("Dest", DestinationArray(page, entry.destFit, entry.destValues, entry.destTail));
+        dict->Set("Dest", DestinationArray(page, entry.destFit, entry.destValues, entry.destTail, true));
     }
+}
+
+// Only the bookmarks of the chosen pages, each below the nearest of them that stood above it.
+std::vector<OutlineEntry> EntriesOfExcerpt(const SaveContext& save) {
+    std::vector<OutlineEntry> kept;
+    std::unordered_map<int32_t, int32_t> keptFor;  // by handle: the entry itself, else that nearest one
+    for (const OutlineEntry& entry : save.doc.outline.entries) {
+        const int32_t parent = keptFor[entry.parent];
+        const bool isKept = save.choice.Has(entry.page - 1);
+        keptFor[entry.handle] = isKept ? entry.handle : parent;
+        if (isKept) kept.emplace_back(entry).parent = parent;
+    }
+    return kept;
 }
 
 }  // namespace
 
 uint32_t WriteOutline(SaveContext& save) {
-    const std::vector<OutlineEntry>& entries = save.doc.outline.entries;
+    const std::vector<OutlineEntry> excerpt =
+        save.choice.IsExcerpt() ? EntriesOfExcerpt(save) : std::vector<OutlineEntry>();
+    const std::vector<OutlineEntry>& entries = save.choice.IsExcerpt() ? excerpt : save.doc.outline.entries;
     if (entries.empty()) return 0;
 
     std::unordered_map<int32_t, int> positions;
@@ -56,6 +91,7 @@ uint32_t WriteOutline(SaveContext& save) {
         parent.shown += 1 + (entries[i].open ? around[i].shown : 0);
     }
 
+    const Targets targets(save);
     const uint32_t root = save.file.Allocate();
     std::vector<uint32_t> numbers;
     for (size_t i = 0; i < entries.size(); ++i) numbers.push_back(save.file.Allocate());
@@ -75,7 +111,7 @@ uint32_t WriteOutline(SaveContext& save) {
         const IPtr<IPdfDict> dict = save.CarryEntries(entry.other);
         dict->Set("Title", NewPdfHexStr(entry.title.empty() ? "\xFE\xFF" : Utf16ToPdfTextString(entry.title)));
         dict->Set("Parent", Reference(near.parent < 0 ? root : numbers[static_cast<size_t>(near.parent)]));
-        SetTarget(save, entry, dict);
+        SetTarget(save, targets, entry, dict);
         setReference(dict, "Next", near.next);
         setReference(dict, "Prev", near.previous);
         setReference(dict, "First", near.first);

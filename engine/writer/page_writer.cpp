@@ -1,14 +1,20 @@
 #include <algorithm>
 
+#include "engine/cos/object_parser.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/resources.h"
 #include "engine/document/structure.h"
+#include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
 namespace {
 
-void SetBoxes(const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
     dict->Set("MediaBox", MakeRectArray(media));
+    const bool isForPrinting = !save.claims.PdfXVersion.empty() || !save.claims.PdfVTVersion.empty();
+    if (isForPrinting && !page.trimBox && !page.artBox) dict->Set("TrimBox", MakeRectArray(media));
     if (page.cropBox) {
         const Rect crop = page.cropBox->Intersected(media);
         dict->Set("CropBox", MakeRectArray(crop.IsEmpty() ? *page.cropBox : crop));
@@ -16,8 +22,21 @@ void SetBoxes(const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     if (page.bleedBox) dict->Set("BleedBox", MakeRectArray(*page.bleedBox));
     if (page.trimBox) dict->Set("TrimBox", MakeRectArray(*page.trimBox));
     if (page.artBox) dict->Set("ArtBox", MakeRectArray(*page.artBox));
-    if (page.userUnit > 0 && page.userUnit != 1) dict->Set("UserUnit", NewPdfReal(page.userUnit));
+    const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog.userUnit;
+    if (unit > 0 && unit != 1) dict->Set("UserUnit", NewPdfReal(unit));
     if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
+}
+
+void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSource& from, IPtr<IPdfObj> resources,
+                  const IPtr<IPdfDict>& dict) {
+    const auto content = [&] {
+        std::string text;
+        GetPageContent(save.doc, page.Index(), text);
+        return text;
+    };
+    if (save.carried.dropsUnusedResources) resources = UsedResources(from, resources, content);
+    resources = save.carried.Carry(from, resources);
+    dict->Set("Resources", resources->Type() == kPdfNull ? IPtr<IPdfObj>(NewPdfDict()) : resources);
 }
 
 // A page that nobody has touched goes from its file into the new one; nothing is decoded.
@@ -26,19 +45,67 @@ void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPt
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     for (uint32_t i = 0; original && i < original->Count(); ++i) {
         const std::string key = original->KeyAt(i);
-        const bool isContent = key == "Resources" || key == "Contents";
-        if (!isContent && std::count(kModelledPageEntries.begin(), kModelledPageEntries.end(), key)) continue;
+        if (key != "Contents" && std::count(kModelledPageEntries.begin(), kModelledPageEntries.end(), key)) continue;
         const IPtr<IPdfObj> value = save.carried.Carry(file, original->ValueAt(i));
         if (value->Type() != kPdfNull) dict->Set(key, value);
     }
-    if (!dict->Has("Resources")) dict->Set("Resources", NewPdfDict());
+    SetResources(save, page, file, original ? original->Get("Resources") : nullptr, dict);
+}
+
+void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const ObjectSource file(page.source->parser.get());
+    const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
+    const IPtr<IPdfArray> listed = file.ResolveKeyArray(original, "Annots"), annots = NewPdfArray();
+    if (!listed || !listed->Size()) return;
+    // A list that is an object of its own may belong to any number of pages, and is written once.
+    if (RefObjNum(original->Get("Annots")))
+        return dict->Set("Annots", save.carried.Carry(file, original->Get("Annots")));
+    for (uint32_t i = 0; i < listed->Size(); ++i) {
+        const IPtr<IPdfObj> annot = save.carried.Carry(file, listed->Get(i));
+        if (annot->Type() == kPdfRef) annots->Append(annot);
+        if (annot->Type() == kPdfDict) annots->Append(Reference(save.file.Add(annot)));
+    }
+    if (annots->Size()) dict->Set("Annots", annots);
 }
 
 void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const uint32_t resources = page.resourcesObject ? save.NumberOf(page.resourcesObject) : 0;
-    dict->Set("Resources", resources ? Reference(resources) : IPtr<IPdfObj>(NewPdfDict()));
+    SetResources(save, page, ObjectSource(&save.doc.objects), NewPdfRef(page.resourcesObject, 0), dict);
     if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, page.writer->text))));
     SetEntries(dict, save.CarryEntries(page.otherEntries));
+}
+
+void SetThumbnail(SaveContext& save, const TTavroPdfPage::Thumbnail& thumbnail, const IPtr<IPdfDict>& dict) {
+    if (thumbnail.pixels.empty()) return;
+    const IPtr<IPdfStreamObj> image = DataStream(save.doc, thumbnail.pixels);
+    image->Set("Subtype", NewPdfName("Image"));
+    image->Set("Width", NewPdfInt(thumbnail.width));
+    image->Set("Height", NewPdfInt(thumbnail.height));
+    image->Set("ColorSpace", NewPdfName("DeviceRGB"));
+    image->Set("BitsPerComponent", NewPdfInt(8));
+    dict->Set("Thumb", Reference(save.file.Add(image)));
+}
+
+void SetSeparation(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const int32_t index = FindColorSpace(save.doc, page.separation);
+    const ColorSpaceRecord* space = index < 0 ? nullptr : &save.doc.resources.colorSpaces[static_cast<size_t>(index)];
+    if (!space || space->spotName.empty()) return;
+    const IPtr<IPdfDict> info = NewPdfDict();
+    const IPtr<IPdfArray> pages = NewPdfArray();
+    pages->Append(save.PageReference(page.Index()));
+    info->Set("Pages", pages);
+    info->Set("DeviceColorant", NewPdfName(space->spotName));
+    info->Set("ColorSpace", Reference(save.NumberOf(space->object)));
+    dict->Set("SeparationInfo", info);
+}
+
+void SetPrivateObjects(const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    if (page.privateObjects.empty()) return;
+    const IPtr<IPdfArray> objects = NewPdfArray();
+    for (const std::string& text : page.privateObjects) {
+        CosLexer lexer(NewMemoryPdfStreamFromString(text));
+        if (const IPtr<IPdfObj> object = ParseCosObject(lexer)) objects->Append(object);
+    }
+    if (objects->Size()) dict->Set("TavroPageObjects", objects);
 }
 
 void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
@@ -46,18 +113,24 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName("Page"));
     dict->Set("Parent", Reference(pageTree));
-    SetBoxes(page, dict);
-    if (!page.tabs.empty()) dict->Set("Tabs", NewPdfName(page.tabs));
+    SetBoxes(save, page, dict);
+    const std::string& tabs = save.doc.catalog.tabOrder.empty() ? page.tabs : save.doc.catalog.tabOrder;
+    if (!tabs.empty()) dict->Set("Tabs", NewPdfName(tabs));
     if (page.structParents >= 0 && IsInStructure(save.doc, page)) {
         dict->Set("StructParents", NewPdfInt(page.structParents));
     }
     page.contentPending ? SetUntouchedContent(save, page, dict) : SetOwnContent(save, page, dict);
     SetViewports(save, page, dict);
+    if (save.carried.dropsGroups) dict->Remove("Group");
+    SetThumbnail(save, page.thumbnail, dict);
+    SetSeparation(save, page, dict);
+    SetPrivateObjects(page, dict);
 
     const std::vector<AnnotRecord*>& annotations = save.pageAnnots[static_cast<size_t>(index)];
     const IPtr<IPdfArray> annots = NewPdfArray();
     for (const AnnotRecord* annot : annotations) annots->Append(Reference(save.annotNumbers[annot->handle]));
     if (annots->Size()) dict->Set("Annots", annots);
+    if (page.annotationsPending) SetUntouchedAnnotations(save, page, dict);
     if (const auto beads = save.pageBeads.find(index); beads != save.pageBeads.end()) dict->Set("B", beads->second);
     save.file.Write(save.pages[static_cast<size_t>(index)], dict);
     for (AnnotRecord* annot : annotations) WriteAnnotation(save, *annot);

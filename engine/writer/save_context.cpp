@@ -1,7 +1,5 @@
 #include "engine/writer/save_context.h"
 
-#include "engine/cos/filters.h"
-
 namespace tavro {
 
 IPtr<IPdfDict> SaveContext::CarryEntries(const IPtr<IPdfDict>& dict) {
@@ -36,17 +34,11 @@ IPtr<IPdfObj> Reference(uint32_t number) {
 }
 
 IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data) {
-    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
-    const bool compress = doc.output.compression >= 1 && !data.empty();
-    if (compress) stream->Set("Filter", NewPdfName("FlateDecode"));
-    const std::string stored = compress ? DeflateBuffer(data, doc.output.compression) : std::string();
-    const std::string& bytes = compress ? stored : data;
-    stream->SetData(bytes.data(), bytes.size());
-    return stream;
+    return NewDataStream(data, doc.output.compression);
 }
 
 IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
-                               const DestinationTail& tail) {
+                               const DestinationTail& tail, bool zeroLeaves) {
     constexpr struct {
         const char* name;
         int numbers;
@@ -59,7 +51,7 @@ IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const dou
     if (tail) return array;
     array->Append(NewPdfName(name));
     for (int i = 0; i < numbers; ++i) {
-        const bool isUnchanged = numbers == 3 && values[i] == 0;
+        const bool isUnchanged = zeroLeaves && numbers == 3 && values[i] == 0;
         array->Append(isUnchanged ? NewPdfNull() : NewPdfReal(values[i]));
     }
     return array;

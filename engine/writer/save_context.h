@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/conformance/file_claims.h"
 #include "engine/document/document.h"
 #include "engine/document/pages/page_choice.h"
 #include "engine/document/values/values.h"
@@ -19,12 +20,16 @@ struct SaveContext {
     FileWriter& file;
     CarriedObjects& carried;
     const PageChoice& choice;
+    const FileClaims& claims;
     const std::vector<uint32_t>& pages;                    // numbers of the page objects; 0 when not chosen
     std::vector<std::vector<AnnotRecord*>> pageAnnots{};   // what lies on each page
     std::unordered_map<int32_t, uint32_t> annotNumbers{};  // by handle; only those that are written
 
     IPtr<IPdfArray> threads{};                                 // null without any
     std::unordered_map<int32_t, IPtr<IPdfArray>> pageBeads{};  // of article threads
+    std::vector<uint32_t> layerNumbers{}, membershipNumbers{};
+    uint32_t authoredStructure = 0;
+    IPtr<IPdfObj> documentParts{};
 
     // The file stands for an opened one as a whole, and not for some pages out of it.
     bool IsWholeFile() const { return doc.catalog.isImported && !choice.IsExcerpt(); }
@@ -46,9 +51,8 @@ struct SaveContext {
 IPtr<IPdfObj> Reference(uint32_t number);
 // A stream with its data compressed as the document wants it.
 IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data);
-// "/Page /FitH 700": how a place in this document is written. Without a tail, a number that is 0 leaves a position or
-// the zoom as it is.
+// "/Page /FitH 700": how a place is written. With `zeroLeaves`, a 0 leaves a position or the zoom as it is.
 IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
-                               const DestinationTail& tail);
+                               const DestinationTail& tail = {}, bool zeroLeaves = false);
 
 }  // namespace tavro

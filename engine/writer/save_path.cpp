@@ -63,7 +63,8 @@ class BufferedOutput final : public OutputStream {
     std::string buffer_;
 };
 
-void WriteToFile(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& options) {
+void WriteToFile(TTavroPdfDoc& doc, const std::string& path, WriteOptions options) {
+    options.path = path;
     base::SafeFileWriter file(path);
     const auto write = [&](const void* data, uint64_t size) {
         if (!file.Write(data, size)) throw StreamError(file.Error());

@@ -11,7 +11,20 @@ namespace tavro {
 void NumberAnnotations(SaveContext& save);
 void NumberLayers(SaveContext& save);
 // The object that an optional-content handle names; 0 for none.
-uint32_t OptionalContentNumber(const TTavroPdfDoc& doc, int32_t handle);
+uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle);
+
+// The number under which a field of the form stands in the new file; 0 when it went.
+uint32_t FieldNumber(SaveContext& save, int32_t handle);
+
+// An action, from 1, as a dictionary; null for one that cannot be written.
+IPtr<IPdfDict> WriteActionDict(SaveContext& save, int32_t action);
+// Gives annotations, fields, pages and the catalogue the actions that are linked to them, before those are written.
+void AddLinkedActions(SaveContext& save, uint32_t catalog);
+// These two also give pages and annotations the entries that lead back.
+uint32_t WriteAuthoredStructure(SaveContext& save);
+IPtr<IPdfObj> WriteDocumentParts(SaveContext& save);  // gives /DPartRoot; null without parts
+// From now on, a standard font without a program is written with one that stands in for it.
+void EmbedStandardFonts(SaveContext& save);
 
 void WriteAnnotation(SaveContext& save, AnnotRecord& annot);
 // The page's own /VP, with the viewports that were added and those of the measurements that lie on it now.
@@ -21,9 +34,10 @@ void WritePages(SaveContext& save, uint32_t pageTree);
 uint32_t WriteOutline(SaveContext& save);
 uint32_t WriteForm(SaveContext& save);
 uint32_t WriteInfo(SaveContext& save);
-IPtr<IPdfArray> WriteThreads(SaveContext& save);  // null without any
-IPtr<IPdfDict> WriteLayers(SaveContext& save);    // gives /OCProperties; null without layers
-void WriteEmbeddedFiles(SaveContext& save);       // gives each record the number of its specification
+IPtr<IPdfArray> WriteThreads(SaveContext& save);              // null without any
+IPtr<IPdfDict> WriteLayers(SaveContext& save);                // gives /OCProperties; null without layers
+std::vector<uint32_t> WriteEmbeddedFiles(SaveContext& save);  // gives the numbers of their specifications
+IPtr<IPdfDict> CollectionDictionary(const CatalogRecords& records);
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree);
 

@@ -4,7 +4,7 @@
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
 #include "opened_file.h"
-#include "platform/base/files.h"
+#include "platform/base/text.h"
 #include "verbs.h"
 
 using namespace tavro;
@@ -18,11 +18,7 @@ ToolError LastProblem(Handle document) {
 
 void WriteOut(Handle document, const char* path) {
     pdfImportCatalog(document);
-    uint32_t length = 0;
-    const void* bytes = pdfSaveToMemory(document, &length);
-    if (!bytes) throw LastProblem(document);
-    std::string error;
-    if (!base::WriteFileSafely(path, {static_cast<const char*>(bytes), length}, &error)) throw ToolError(error);
+    if (!pdfSaveCopy(document, base::DecodeUtf8(path).c_str())) throw LastProblem(document);
 }
 
 bool AppendFile(Handle document, const std::string& path) {

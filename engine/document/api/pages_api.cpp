@@ -1,6 +1,7 @@
 #include "engine/api/pages.h"
 
 #include "engine/document/api/api_frame.h"
+#include "engine/document/pages/content_snapshot.h"
 #include "engine/document/pages/pages.h"
 
 namespace tavro {
@@ -53,6 +54,33 @@ int32_t pdfHasOpenPage(Handle document) {
 
 int32_t pdfDeletePage(Handle document, int32_t page) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return DeletePage(doc, page); });
+}
+
+int32_t pdfRestorePage(Handle document, Handle handle, int32_t position) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        auto* page = LookupHandle<TTavroPdfPage>(handle);
+        return page && position >= 0 && doc.RestorePage(*page, position - 1) ? page->Index() + 1 : 0;
+    });
+}
+
+int32_t pdfSnapshotPageContent(Handle document, int32_t number) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        TTavroPdfPage* page = doc.PageAt(number - 1);
+        if (page) doc.contentSnapshots[++doc.lastSnapshot] = std::make_shared<ContentSnapshot>(doc, *page);
+        return page ? doc.lastSnapshot : 0;
+    });
+}
+
+int32_t pdfRestorePageContent(Handle document, int32_t snapshot) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const auto found = doc.contentSnapshots.find(snapshot);
+        if (found != doc.contentSnapshots.end()) found->second->Restore(doc);
+        return found != doc.contentSnapshots.end();
+    });
+}
+
+int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return doc.contentSnapshots.erase(snapshot) != 0; });
 }
 
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to) {

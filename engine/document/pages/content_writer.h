@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/api/geometry.h"
+
 namespace tavro {
 
 // The operators that make up a page, a template or an appearance. Drawing appends to them.
@@ -26,6 +28,7 @@ class ContentStreamWriter {
         int32_t fillColor = 0, fillColorMode = 0;
         int32_t textRenderMode = 0;
         double wordSpacing = 0;
+        Matrix matrix;  // all transformations of coordinates
     };
     State state;
     std::vector<State> saved;

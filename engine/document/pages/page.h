@@ -36,6 +36,7 @@ class TTavroPdfPage : public LObject {
     int32_t NormalisedRotation() const;             // 0 to 359
     int32_t Index() const { return index_; }        // in the document, from 0; -1 outside
     TTavroPdfDoc* Owner() const { return owner_; }  // null outside
+    int32_t Id() const { return id_; }              // from 1, for as long as the document lives; 0 for a template's
 
     double width, height;
     int32_t rotation = 0;
@@ -52,6 +53,13 @@ class TTavroPdfPage : public LObject {
     std::vector<IPtr<IPdfDict>> viewports;
     std::vector<int32_t> annotations;  // their handles, from the bottom to the top; deleted ones keep their places
 
+    struct Thumbnail {
+        int32_t width = 0, height = 0;
+        std::string pixels;  // red, green and blue
+    } thumbnail;
+    std::vector<std::string> privateObjects;  // each in PDF syntax
+    int32_t separation = 0;                   // the colour space whose plate this page is
+
     // Pages that came from a file
     SourcePage sourcePage;
     std::shared_ptr<ImportSource> source;  // for as long as something is pending
@@ -61,7 +69,9 @@ class TTavroPdfPage : public LObject {
 
   private:
     friend class TTavroPdfDoc;
-    int32_t index_ = -1;
+    int32_t index_ = -1, id_ = 0;
+    int32_t indexBeforeRemoval_ = -1;
+    bool stoodForSource_ = false;  // when it was removed: it was the page that PageOfSource found
     TTavroPdfDoc* owner_ = nullptr;
 };
 

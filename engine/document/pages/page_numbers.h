@@ -7,14 +7,11 @@ namespace tavro {
 
 class TTavroPdfDoc;
 
-// Where a page index leads after pages came, went or moved; -1 for a page that is gone.
-using PageIndexMap = std::function<int32_t(int32_t)>;
+// What a page number becomes after pages came, went or moved. Numbers count from 1 and 0 is no page; a page that was
+// removed goes by its negated id, so that what led to it finds it again when it is put back.
+using PageNumberMap = std::function<int32_t(int32_t)>;
 
 // Brings every page number that the document's records hold in step.
-void RenumberRecords(TTavroPdfDoc& doc, const PageIndexMap& newIndex);
-
-// Page labels belong to ranges and not to pages: the ranges shrink and grow.
-void TakeFromPageLabels(TTavroPdfDoc& doc, int32_t index);
-void InsertIntoPageLabels(TTavroPdfDoc& doc, int32_t index);
+void RenumberRecords(TTavroPdfDoc& doc, const PageNumberMap& newNumber);
 
 }  // namespace tavro

@@ -43,7 +43,8 @@ TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
 
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page) {
     if (!doc.PageAt(page - 1)) return -1;
-    ProcessPendingPages(doc);  // a field stays for as long as it shows on another page, so all have to be known
+    // Whatever else refers to its annotations then finds them gone, and does not bring them into a saved file.
+    ImportPendingAnnotations(doc, *doc.PageAt(page - 1));
     doc.RemovePage(page - 1);
     return doc.PageCount();
 }

@@ -36,7 +36,6 @@ struct AnnotRecord {
     bool imported = false;
     bool deleted = false;
     int32_t deletedWith = 0;        // the annotation whose deletion took this one
-    int32_t ocHandle = 0;           // a layer that was made here, and so has no object that /OC could name
     IPtr<IPdfObj> drawnAppearance;  // the last one that a caller has drawn for it
 
     int32_t PageIndex() const { return deleted || !page ? -1 : page->Index(); }  // -1 while its page is deleted, too

@@ -1,11 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/document/records/annotation_records.h"
 #include "engine/document/records/dict_entry.h"
+#include "engine/document/records/structure_records.h"
 
 namespace tavro {
 
@@ -31,7 +34,7 @@ struct InfoEntry {
 
 struct NamedDest {
     std::string name;
-    int32_t page = 0;  // from 1; 0 once its page is gone
+    int32_t page = 0;  // from 1; less than that while its page is gone
     int32_t fit = kFitXYZ;
     double values[4] = {0, 0, 0, 0};
     bool isInDictionary = false;  // named by a name object, as in PDF 1.1, and not by a string
@@ -71,7 +74,6 @@ struct EmbeddedFileRecord {
     int32_t importedSpec = 0;  // a copied file specification in the object table, with the file and all about it
     std::string treeKey;       // under which its file lists it; folders of a portfolio and links go by that
     std::string relationship;
-    int32_t streamObjectNumber = 0, filespecObjectNumber = 0;  // given by the writer
 };
 
 struct CollectionFieldRecord {
@@ -114,6 +116,8 @@ struct CatalogRecords {
     OtherEntries otherInfo;  // keys without a code
     std::vector<NamedDest> namedDests;
     std::vector<PageLabelRecord> pageLabels;
+    std::vector<PageLabelRecord> importedLabels;  // by the pages of their file, from its first one on
+    uint32_t labelSource = 0;                     // ImportSource::id of that file
     std::vector<DocumentScript> scripts;
     std::vector<ArticleThread> threads;
     std::vector<EmbeddedFileRecord> embeddedFiles;
@@ -122,6 +126,17 @@ struct CatalogRecords {
     int32_t pageLayout = 6;  // 0 SinglePage .. 5 TwoPageRight, 6 not set
     int32_t pageMode = 0;    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 FullScreen, 4 UseOC, 5 UseAttachments
     ViewerPreferences viewer;
+    bool showsAttachments = false;  // when no page mode is set and there are no bookmarks
+
+    // What was set here counts before what an opened file says. Texts are PDF strings.
+    std::vector<std::pair<std::string, std::string>> customInfo, customEntries;  // by key; the latter in the catalogue
+    std::optional<bool> trapped;
+    std::string language;
+    std::string tabOrder;  // of every page
+    double userUnit = 1;   // of every page
+    std::u16string headerFooterData;
+    StructureRecords structure;
+    DocumentParts parts;
 
     bool isImported = false;       // ImportCatalog has run: the document is a whole file, not just pages out of one
     int32_t structTreeRoot = 0;    // the imported structure tree in the object table

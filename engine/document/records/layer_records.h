@@ -13,9 +13,7 @@ struct LayerRecord {
     std::string name;
     bool state = true;
     bool initialState = true;
-    std::string resourceName;  // under which authored content names it; imported content has its own
-    int32_t objectNumber = 0;  // given by the writer
-    bool listed = true;        // shown though no order tree places it
+    bool listed = true;  // shown though no order tree places it
     bool locked = false;
     int64_t usageEvents = 0;  // 4 view, 2 print, 1 export
     int32_t viewState = -1, printState = -1, exportState = -1;
@@ -24,6 +22,7 @@ struct LayerRecord {
     std::string creator, creatorSubtype;
 
     int32_t importedObject = 0;  // the copied group in the object table; 0 for an authored layer
+    int32_t authoredObject = 0;  // what stands for an authored one there, once something refers to it
     uint32_t source = 0;         // ImportSource::id
     int32_t sourceObjectNumber = 0;
 };
@@ -46,8 +45,7 @@ struct LayerConfigRecord {
 struct OCMDRecord {
     std::vector<int32_t> layers;  // from 0
     int32_t policy = 3;           // 0 AllOff, 1 AllOn, 2 AnyOff, 3 AnyOn
-    std::string resourceName;
-    int32_t objectNumber = 0;
+    int32_t object = 0;           // in the object table, once something refers to it
 };
 
 // Numbers by which content refers to optional content: layers from 1, membership records from here on.

@@ -18,7 +18,7 @@ struct OutlineEntry {
     int32_t handle = 0;
     int32_t parent = 0;  // handle; 0 at the top level
     bool open = false;
-    int32_t page = 0;  // from 1; 0 for none, or not looked up yet
+    int32_t page = 0;  // from 1; 0 for none, or not looked up yet; less while its page is gone
     int32_t destFit = kFitXYZ;
     double destValues[4] = {0, 0, 0, 0};
     DestinationTail destTail;

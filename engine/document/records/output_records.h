@@ -20,7 +20,6 @@ struct OutputIntentProfile {
     std::string profile;
     int32_t components = 0;
     std::string condition;
-    int32_t objectNumber = 0;
 };
 
 struct ConformanceFinding {
@@ -49,7 +48,11 @@ struct OutputRecords {
     int32_t compression = 1;
     int32_t versionCode = -1;  // 0 to 8 for 1.0 to 1.7 and 2.0
     std::string XmpMetadata;
+    std::vector<std::string> headerComments;  // lines at the head of the file
+    int32_t imageResolution = 150;            // to which photographs are reduced; 0 leaves them
+    int32_t jpegQuality = 70;
     PageStampSettings pageStamp;
+    RunningTextSettings header, footer;
 };
 
 struct SigningRecords {

@@ -11,8 +11,19 @@ struct PageStampSettings {
     bool IsActive() const { return enabled && (!text.empty() || numbered); }
 
     bool enabled = true;
-    bool numbered = false;  // there is a running number even without a text
-    std::u16string text;    // "[page]" and "[pages]" stand for the page's number and their count
+    std::u16string text;  // "[page]" and "[pages]" stand for the page's number and their count
+
+    // A running number, where the text has "[bates]", or else on a line below it.
+    bool numbered = false;
+    int64_t firstNumber = 1;
+    int32_t digits = 6;
+    std::u16string prefix, suffix;
+
+    // From 0 at the left or lower margin to 1 at the other one; degrees counter-clockwise.
+    double across = 0.5, up = 0.5, margin = 18, rotation = 0;
+    int32_t blendMode = 0;
+    bool embedFont = true;
+    bool hasFill = true, hasOutline = false, hasShadow = false;
     std::u16string fontName = u"Helvetica";
     double fontSize = 48;
     int32_t alignment = 1;  // 1 centred, 2 right, else left
@@ -37,6 +48,15 @@ struct PageStampSettings {
     bool shapeIsFilled = true, shapeHasBorder = true;
     Paint shapeFill{0, 0xFFFFFF}, shapeBorder;
     double shapeOpacity = -1, borderWidth = 1, cornerRadius = 6;
+};
+
+// A header or a footer. Its texts have the same placeholders, and dates such as "[dd.mm.yyyy]".
+struct RunningTextSettings {
+    bool enabled = false;
+    int32_t firstPage = 1;
+    double fontSize = 10;
+    int32_t color = 0;
+    std::u16string left, centre, right;
 };
 
 }  // namespace tavro

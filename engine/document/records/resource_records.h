@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #include "engine/api/geometry.h"
@@ -16,8 +17,15 @@ namespace tavro {
 struct ImageRecord {
     int32_t object = 0;
     uint32_t width = 0, height = 0;
-    double placedWidth = 0, placedHeight = 0;  // the largest size at which it was drawn
+    double placedWidth = 0, placedHeight = 0;  // the largest size at which it was drawn; infinite when that is unknown
     size_t fileHash = 0, fileSize = 0;         // of the image file, to know it again
+};
+
+struct TemplateOptions {
+    Matrix matrix{};
+    bool isGroup = false, isolated = false, knockout = false;  // of a transparency group
+    int32_t groupColorMode = 0;                                // a device's
+    int32_t optionalContent = 0;
 };
 
 // A Form XObject: drawn here, or made from a page of an opened file.
@@ -27,25 +35,18 @@ struct TemplateRecord {
     SourcePage sourcePage;
     bool deleted = false;
     bool watermark = false;
+    TemplateOptions options;
 };
 
 struct ColorSpaceRecord {
     int32_t object = 0;
     int32_t components = 1;
+    double lowest[4] = {0, 0, 0, 0}, highest[4] = {1, 1, 1, 1};  // what the bytes 0 and 255 of a packed colour mean
+    std::string spotName;                                        // of a separation
+    bool deleted = false;
 };
-
-struct ShadingRecord {
-    int32_t object = 0;
-    int32_t shadingType = 2;  // 2 axial, 3 radial
-    std::vector<double> coords;
-    double startColor[3] = {0, 0, 0}, endColor[3] = {0, 0, 0};  // from 0 to 1
-    int32_t colorMode = 0;                                      // of the document when it was made
-};
-
-struct PatternRecord {
-    int32_t object = 0;
-    int32_t shading = 0;  // its handle; 0 for a tiling pattern
-};
+// The handles of colour spaces go on behind the three colour modes of devices.
+constexpr int32_t kFirstColorSpaceHandle = 3;
 
 struct ExtGStateRecord {
     int32_t object = 0;
@@ -55,9 +56,8 @@ struct ResourceRecords {
     std::vector<ImageRecord> images;
     std::vector<TemplateRecord> templates;
     std::vector<ColorSpaceRecord> colorSpaces;
-    std::vector<ShadingRecord> shadings;
-    std::vector<PatternRecord> patterns;
     std::vector<ExtGStateRecord> extGStates;
+    std::vector<int32_t> postScriptObjects;
 };
 
 }  // namespace tavro

@@ -45,6 +45,7 @@ void EnsurePageContent(TTavroPdfPage& page) {
 
 void LoadAllImportedContent(TTavroPdfDoc& doc) {
     for (int32_t i = 0; i < doc.PageCount(); ++i) EnsurePageContent(*doc.PageAt(i));
+    for (const auto& page : doc.RemovedPages()) EnsurePageContent(*page);
     if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
 }
 

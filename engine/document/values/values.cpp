@@ -1,5 +1,7 @@
 #include "engine/document/values/values.h"
 
+#include "engine/cos/filters.h"
+
 #include <charconv>
 
 namespace tavro {
@@ -55,6 +57,31 @@ IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor) {
     format->Set("U", NewPdfLitStr(unit));
     format->Set("C", NewPdfReal(factor));
     return format;
+}
+
+void SetNamed(const IPtr<IPdfDict>& dict, const char* key, std::span<const char* const> names, int32_t code) {
+    if (static_cast<size_t>(code) < names.size()) dict->Set(key, NewPdfName(names[static_cast<size_t>(code)]));
+}
+
+void SetIfGiven(const IPtr<IPdfDict>& dict, const char* key, const std::string& text) {
+    if (!text.empty()) dict->Set(key, NewPdfLitStr(text));
+}
+
+IPtr<IPdfArray> MakeNameArray(std::span<const std::string> names) {
+    const IPtr<IPdfArray> array = NewPdfArray();
+    for (const std::string& name : names) array->Append(NewPdfName(name));
+    return array;
+}
+
+IPtr<IPdfStreamObj> NewDataStream(std::string_view data, int32_t compression) {
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    std::string compressed;
+    if (compression > 0 && !data.empty()) {
+        stream->Set("Filter", NewPdfName("FlateDecode"));
+        data = compressed = DeflateBuffer(data, compression);
+    }
+    stream->SetData(data.data(), data.size());
+    return stream;
 }
 
 IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict) {

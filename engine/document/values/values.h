@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/api/geometry.h"
@@ -22,6 +23,14 @@ std::vector<double> ColorComponents(int32_t packed);
 std::optional<int32_t> PackedColor(std::vector<double> components);  // grey, RGB or CMYK; nothing for anything else
 // How a measured length is shown: `factor` leads to the unit.
 IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor);
+
+// Sets the name that stands in a table for a code, and nothing for a code outside of it.
+void SetNamed(const IPtr<IPdfDict>& dict, const char* key, std::span<const char* const> names, int32_t code);
+// Sets a string, unless it is empty.
+void SetIfGiven(const IPtr<IPdfDict>& dict, const char* key, const std::string& text);
+IPtr<IPdfArray> MakeNameArray(std::span<const std::string> names);
+// A stream with the data, compressed as DeflateBuffer takes `compression`; as it is for 0 or less, and when empty.
+IPtr<IPdfStreamObj> NewDataStream(std::string_view data, int32_t compression);
 
 // A dictionary of its own with the same entries, whose values are shared; an empty one for null.
 IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict);

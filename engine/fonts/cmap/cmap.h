@@ -32,6 +32,7 @@ class CMap {
     std::vector<uint16_t> SplitCodes(std::string_view bytes) const;  // the CIDs; codes without one are left out
     std::vector<uint32_t> SplitCodeValues(std::string_view bytes) const;
 
+    const std::vector<CodespaceRange>& CodespaceRanges() const { return codespaceRanges_; }
     bool IsVertical() const { return wMode == 1; }
 
     std::string registry, ordering;

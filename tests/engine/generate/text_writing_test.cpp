@@ -8,6 +8,7 @@
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/font_objects.h"
+#include "engine/generate/rich_text.h"
 #include "engine/generate/text_pieces.h"
 #include "saved_fonts.h"
 

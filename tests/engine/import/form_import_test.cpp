@@ -35,7 +35,7 @@ std::vector<std::string> FieldNames(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
     std::vector<std::string> names;
     for (const FormFieldEntry& field : doc.forms.ImportedFields) {
-        if (!field.IsKid) names.push_back(FullName(doc, field));
+        if (!field.IsKid && !FieldNameOf(doc, field.Handle).empty()) names.push_back(FullName(doc, field));
     }
     std::sort(names.begin(), names.end());
     return names;
@@ -84,14 +84,14 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
     DeletePage(doc, 1);
     EXPECT_EQ(kidsOf(doc, "choice"), "Off ");
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name"}));
-    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 3u);
+    EXPECT_EQ(FieldCount(doc), 3);
 
     // Fields come back with their page.
     ImportPage(doc, 1);
     EXPECT_EQ(FieldNames(doc), (Names{"choice", "hidden", "name", "person.address.town"}));
     EXPECT_EQ(kidsOf(doc, "choice"), "Off b ");
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldByName(doc, "town"), "FT")), "Tx");
-    EXPECT_EQ(doc.forms.ImportedFieldRefs.size(), 4u);
+    EXPECT_EQ(FieldCount(doc), 4);
 }
 
 TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {

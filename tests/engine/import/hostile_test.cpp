@@ -27,6 +27,7 @@ TEST(HostileFiles, SharedListsDoNotMultiply) {
                                  "[" + annotations + "]", "[(a)<</EF<</F 5 0 R>>>>]", PdfStreamText("x")}));
     ImportCatalog(doc);
     EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
+    ProcessPendingPages(doc);
     EXPECT_GT(doc.annots.size(), size_t{kCount});
     EXPECT_LT(doc.annots.size(), size_t{kCount * kCount});
 }

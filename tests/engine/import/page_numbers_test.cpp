@@ -24,8 +24,9 @@ using Numbers = std::vector<int32_t>;
 Numbers NumbersOf(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
     ImportCatalog(doc);
-    Numbers result{ResolveBookmarkPage(doc, 1), 0, 0, doc.catalog.threads.at(0).beads.at(0).pageIndex, 0, 0};
-    for (const NamedDest& dest : doc.catalog.namedDests) result[dest.name == "two" ? 1 : 2] = dest.page;
+    Numbers result{
+        ResolveBookmarkPage(doc, 1), 0, 0, std::max(doc.catalog.threads.at(0).beads.at(0).pageIndex, -1), 0, 0};
+    for (const NamedDest& dest : doc.catalog.namedDests) result[dest.name == "two" ? 1 : 2] = std::max(dest.page, 0);
     for (const AnnotRecord& annot : doc.annots) {
         if (annot.page && AnnotSubtype(doc, annot) == "Link")
             result[4] = PageLinks(doc, annot.PageIndex() + 1).at(0).page;
@@ -57,6 +58,22 @@ TEST(PageNumbers, FollowWhenPagesMoveOrGo) {
         NumbersOf(early);
         test.edit(early);
         EXPECT_EQ(NumbersOf(early), test.after);
+    }
+}
+
+TEST(PageNumbers, AreAsBeforeWhenDeletionsAndMovesAreTakenBack) {
+    const Numbers before{4, 2, 4, 3, 4, 2, 0, 2};
+    for (const bool isImportedBetween : {false, true}) {
+        OpenedDocument doc(FourPages());
+        TTavroPdfPage *second = doc.PageAt(1), *third = doc.PageAt(2), *last = doc.PageAt(3);
+        for (const int32_t page : {4, 2, 2}) DeletePage(doc, page);
+        if (isImportedBetween) CompleteImport(doc);
+        for (TTavroPdfPage* page : {third, second, last}) ASSERT_TRUE(doc.RestorePage(*page));
+        EXPECT_FALSE(doc.RestorePage(*last));
+        EXPECT_EQ(NumbersOf(doc), before);
+        MovePage(doc, 3, 1);
+        MovePage(doc, 1, 3);
+        EXPECT_EQ(NumbersOf(doc), before);
     }
 }
 

@@ -82,8 +82,9 @@ TEST(Save, WritesEqualStreamsOnce) {
     const std::string picture(5000, 'p');
     const std::string source =
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-                  "<</Type/Page/Parent 2 0 R/Resources<</XObject<</A 4 0 R/B 5 0 R/C 6 0 R>>>>>>",
-                  PdfStreamText(picture), PdfStreamText(picture, "/SMask 4 0 R"), PdfStreamText(picture, "/Width 2")});
+                  "<</Type/Page/Parent 2 0 R/Resources<</XObject<</A 4 0 R/B 5 0 R/C 6 0 R>>>>/Contents 7 0 R>>",
+                  PdfStreamText(picture), PdfStreamText(picture, "/SMask 4 0 R"), PdfStreamText(picture, "/Width 2"),
+                  PdfStreamText("/A Do/B Do/C Do")});
     OpenedPdf opened(source);
     ASSERT_EQ(OpenImportBuffer(opened.document, source.data(), static_cast<uint32_t>(source.size())), 0);
     ASSERT_EQ(pdfImportPage(opened.document, 1), 2);

@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "engine/document/pages/pages.h"
+#include "engine/writer/save_path.h"
 #include "opened_pdf.h"
 #include "saved_file.h"
 
@@ -13,6 +15,19 @@ struct CompletePdf : OpenedPdf {
         pdfImportBookmarks(document);
         pdfImportDocInfo(document);
         pdfImportCatalog(document);
+    }
+};
+
+// A new document with empty pages, to fill its records.
+struct AuthoredPdf : TTavroPdfDoc {
+    explicit AuthoredPdf(int32_t pages = 1) {
+        CreateNewPDF(*this, {});
+        EditPage(*this, pages);
+    }
+    std::string Bytes() {
+        const std::string* bytes = SaveCopyToMemory(*this, {});
+        EXPECT_NE(bytes, nullptr) << messages.Last();
+        return bytes ? *bytes : std::string();
     }
 };
 

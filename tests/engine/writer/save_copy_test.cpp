@@ -48,6 +48,26 @@ TEST(SaveCopy, LeavesTheDocumentAsItWas) {
     EXPECT_EQ(EditPage(opened.document, 1), -1);
 }
 
+TEST(SaveCopy, AnnotationsThatWereNeverLookedAtGoOverAsTheyStand) {
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Names<</Dests<</Names[(end)7 0 R]>>>>>>",
+                  "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[5 0 R 99 0 R<</Subtype/Link/Rect[0 0 9 9]/Dest(end)>>]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>", "<</Subtype/Text/Rect[0 0 9 9]/P 3 0 R/IRT 6 0 R>>",
+                  "<</Subtype/Text/Rect[0 0 9 9]/IRT 5 0 R>>", "[4 0 R/Fit]"}));
+    pdfMovePage(opened.document, 1, 2);
+    for (const int32_t waiting : {2, 1}) {
+        SavedFile file(Copy(opened.document));
+        EXPECT_EQ(DocFromHandle(opened.document)->pendingPageCount, waiting);
+        EXPECT_TRUE(file.IsSame("page 2/Annots/0/P", "page 2"));
+        EXPECT_TRUE(file.IsSame("page 2/Annots/0/IRT", "page 1/Annots/0"));
+        EXPECT_TRUE(file.IsSame("page 1/Annots/0/IRT", "page 2/Annots/0"));
+        EXPECT_EQ(file.Text("page 2/Annots/1/Subtype"), "/Link");
+        EXPECT_TRUE(file.IsSame("Names/Dests/Names/1/0", "page 1"));
+        pdfProcessPendingPages(opened.document, 1);
+    }
+}
+
 TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
     const base::TemporaryFolder folder;
     const std::string file = base::JoinPath(folder.Path(), "a.pdf");

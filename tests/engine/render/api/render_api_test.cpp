@@ -99,6 +99,15 @@ TEST(PageCache, LaysPagesOutAsTheyAreShown) {
     }
 }
 
+TEST(PageCache, LayoutFollowsAPageThatIsTurned) {
+    const Opened opened(kFile);
+    PageCacheSetZoom(opened.cache, 1);
+    PageCacheSetContinuous(opened.cache, 1);
+    EXPECT_EQ(PageCacheGetPageOffset(opened.cache, 1, 2), 56);
+    pdfSetPageRotation(GetPageHandle(opened.document, 1), 0);
+    EXPECT_EQ(PageCacheGetPageOffset(opened.cache, 1, 2), 36);
+}
+
 TEST(PageCache, FitsAndScrolls) {
     const Opened opened(kFile);
     const float fits[] = {90.0f / 30, 184.0f / 40, 90.0f / 30};

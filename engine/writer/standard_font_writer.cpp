@@ -1,0 +1,30 @@
+#include <map>
+
+#include "engine/generate/font_objects.h"
+#include "engine/writer/writer_parts.h"
+
+namespace tavro {
+namespace {
+
+// Another encoding would ask for glyphs that the stand-in is not cut for.
+bool IsPlainStandardFont(const ObjectSource& from, const IPtr<IPdfDict>& font) {
+    const bool hasUsualCodes = from.NameKey(font, "BaseFont") == "Symbol"
+                                   ? !font->Has("Encoding")
+                                   : from.NameKey(font, "Encoding") == "WinAnsiEncoding";
+    return hasUsualCodes && from.NameKey(font, "Subtype") == "Type1" && !font->Has("FontDescriptor");
+}
+
+}  // namespace
+
+void EmbedStandardFonts(SaveContext& save) {
+    save.carried.replaceFont = [&save, written = std::map<std::string, IPtr<IPdfDict>>()](
+                                   const ObjectSource& from, const IPtr<IPdfDict>& font) mutable -> IPtr<IPdfDict> {
+        if (!IsPlainStandardFont(from, font)) return nullptr;
+        const auto [known, isNew] = written.try_emplace(from.NameKey(font, "BaseFont"));
+        const auto add = [&](const IPtr<IPdfObj>& object) { return Reference(save.file.Add(object)); };
+        if (isNew) known->second = TrueTypeSubstitute(known->first, save.doc.output.compression, add);
+        return known->second;
+    };
+}
+
+}  // namespace tavro
