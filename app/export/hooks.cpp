@@ -99,6 +99,7 @@ void Init(HWND) {
 }
 
 void OnTimer() {
+    if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
     if (!std::exchange(isFirstTick, false)) return;
     mail::RemoveOldAttachments();
     RestoreSession();

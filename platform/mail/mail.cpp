@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <list>
 
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
@@ -18,8 +19,10 @@ using namespace std::chrono_literals;
 constexpr char kMailProgram[] = "xdg-email";
 constexpr char16_t kNoMailProgram[] = u"No email program is available (MAPI).";
 constexpr int kToolNotFound = 3;  // xdg-email's exit code when the desktop has no mail program
-// With some mail programs xdg-email stays until their window is closed; its failures come at once.
-constexpr auto kTimeToFail = 1500ms;
+// With some mail programs xdg-email stays until their window is closed. How it ends after a while says nothing
+// about the message.
+constexpr auto kTimeToWait = 1500ms;
+constexpr auto kTimeToWatch = 30s;
 constexpr int kMostOfOneName = 99;
 
 std::string MailFolder() {
@@ -32,6 +35,30 @@ bool Fail(std::u16string* error, std::u16string text) {
     if (error) *error = std::move(text);
     return false;
 }
+
+// A run of xdg-email that is left to itself with the object.
+struct Launch {
+    explicit Launch(const std::vector<std::string>& arguments)
+        : process({.program = kMailProgram,
+                   .arguments = arguments,
+                   .timeLimit = std::chrono::years(1),
+                   .captureOutput = false}) {}
+    ~Launch() { process.Release(); }
+
+    // Empty while it runs and when it has succeeded.
+    std::u16string Failure() const {
+        using End = base::ProgramResult::End;
+        const base::ProgramResult& result = process.Result();
+        if (result.end == End::Running || result.Succeeded()) return {};
+        if (result.end == End::NotStarted || result.code == kToolNotFound) return kNoMailProgram;
+        return u"The email program reported MAPI error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".";
+    }
+
+    base::Process process;
+    const std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+};
+
+std::list<Launch> watched;
 
 }  // namespace
 
@@ -92,15 +119,23 @@ bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* e
         if (!recipient.empty()) arguments.push_back(base::EncodeUtf8(recipient));
     }
 
-    using End = base::ProgramResult::End;
-    const base::ProgramResult result = base::LaunchProgram(kMailProgram, arguments, kTimeToFail);
-    if (result.end == End::Running || result.Succeeded()) {
-        folder.Keep();
+    Launch& launch = watched.emplace_back(arguments);
+    const bool hasEnded = launch.process.Wait(kTimeToWait);
+    const std::u16string failure = launch.Failure();
+    if (hasEnded) watched.pop_back();
+    if (!failure.empty()) return Fail(error, failure);
+    folder.Keep();
+    return true;
+}
+
+std::u16string TakeLateFailure() {
+    std::u16string failure;
+    watched.remove_if([&](Launch& launch) {
+        if (!launch.process.Wait()) return std::chrono::steady_clock::now() - launch.start > kTimeToWatch;
+        if (failure.empty()) failure = launch.Failure();
         return true;
-    }
-    if (result.end == End::NotStarted || result.code == kToolNotFound) return Fail(error, kNoMailProgram);
-    return Fail(error,
-                u"The email program reported MAPI error " + base::DecodeUtf8(base::FormatInt(result.code)) + u".");
+    });
+    return failure;
 }
 
 void RemoveOldAttachments() {

@@ -40,6 +40,10 @@ bool SendMailMapi(const Message& message, std::u16string* error = nullptr);
 // The same for a caller that has written some of the files into `folder` already.
 bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* error = nullptr);
 
+// Finding that the desktop has no mail program can take longer than SendMailMapi waits. This gives the sentence of such
+// a failure, once; otherwise it is empty. For a timer on the thread that sends.
+std::u16string TakeLateFailure();
+
 // For the start of the program. Those of the last day stay: their messages may still be open.
 void RemoveOldAttachments();
 

@@ -63,3 +63,15 @@ TEST_F(Mail, AFailureIsToldAndLeavesNothingBehind) {
     const ScopedVariable noPrograms("PATH", "/no/such");
     EXPECT_FALSE(mail::IsMapiAvailable());
 }
+
+TEST_F(Mail, AFailureThatTakesItsTimeIsToldLater) {
+    programs.Add("xdg-email", "while [ -d \"$HERE\" -a ! -e \"$HERE/go\" ]; do sleep 0.02; done; exit 3");
+    EXPECT_TRUE(mail::SendMailMapi({.files = {File("a.pdf", "one")}}));
+    EXPECT_EQ(mail::TakeLateFailure(), u"");
+    File("go", "");
+    std::u16string failure;
+    for (int i = 0; i < 6000 && failure.empty(); ++i, std::this_thread::sleep_for(5ms))
+        failure = mail::TakeLateFailure();
+    EXPECT_EQ(failure, u"No email program is available (MAPI).");
+    EXPECT_EQ(mail::TakeLateFailure(), u"");
+}
