@@ -46,6 +46,7 @@ class DocHost {
     virtual ~DocHost() = default;
     virtual bool HasDocument() = 0;
     virtual tavro::Handle GetDocument() = 0;
+    virtual uint64_t TabSerial() { return reinterpret_cast<uintptr_t>(GetDocument()); }  // the same after a save
     virtual tavro::Handle GetPageCache() = 0;
     virtual int32_t PageCount() = 0;
     virtual int32_t CurrentPage() = 0;

@@ -42,7 +42,8 @@ class Worker {
 
     void Start(tavro::Handle document, std::vector<int32_t> hiddenLayers) {
         Stop();
-        stop_ = false;
+        stop_ = giveUp_ = false;
+        changed_.clear();
         drawn_ = {};
         thread_ = std::thread([this, document, layers = std::move(hiddenLayers)] { Run(document, layers); });
     }
@@ -50,10 +51,25 @@ class Worker {
     void Stop() {
         {
             const std::lock_guard guard(lock_);
-            stop_ = true;
+            stop_ = giveUp_ = true;
         }
         wake_.notify_all();
         if (thread_.joinable()) thread_.join();
+    }
+
+    void Pause() {
+        std::unique_lock guard(lock_);
+        giveUp_ = true;
+        wake_.wait(guard, [this] { return !isDrawing_; });
+    }
+
+    void Resume(const std::vector<int32_t>& changedPages) {
+        {
+            const std::lock_guard guard(lock_);
+            changed_.insert(changed_.end(), changedPages.begin(), changedPages.end());
+            giveUp_ = stop_;
+        }
+        wake_.notify_all();
     }
 
     void Ask(const Wanted& wanted) {
@@ -80,17 +96,24 @@ class Worker {
         for (const int32_t layer : hiddenLayers) tavro::PageCacheSetLayer(cache, layer, 0);
         std::unique_ptr<ThumbView> view;
         std::unique_lock guard(lock_);
+        COLORREF background = 0;
         for (;;) {
-            wake_.wait(guard, [this] { return stop_ || (wanted_ != drawn_ && wanted_.width > 0); });
+            wake_.wait(guard, [this] {
+                return stop_ || (!giveUp_ && wanted_.width > 0 && (wanted_ != drawn_ || !changed_.empty()));
+            });
             if (stop_) break;
             const Wanted wanted = wanted_;
-            guard.unlock();
-            if (!view || wanted.background != drawn_.background) {
-                view = ThumbView::Create(cache, ThumbPixels::Bgra, wanted.background);
+            if (std::exchange(background, wanted.background) != wanted.background || !view) {
+                view = ThumbView::Create(cache, ThumbPixels::Bgra, background);
             }
+            for (const int32_t page : std::exchange(changed_, {})) view->Forget(page);
+            isDrawing_ = true;
+            guard.unlock();
             Draw(cache, *view, wanted);
             guard.lock();
-            drawn_ = wanted;
+            isDrawing_ = false;
+            drawn_ = giveUp_ ? Wanted() : wanted;
+            wake_.notify_all();
         }
         guard.unlock();
         view.reset();
@@ -101,7 +124,7 @@ class Worker {
         ThumbSetViewSize(cache, wanted.width, wanted.height, wanted.gap);
         int32_t x = 0, y = wanted.scroll;
         ThumbFrame frame;
-        if (!view.SetFrameSize(wanted.width, wanted.height) || !view.Paint(&x, &y, &frame, &stop_) || stop_) return;
+        if (!view.SetFrameSize(wanted.width, wanted.height) || !view.Paint(&x, &y, &frame, &giveUp_) || giveUp_) return;
         {
             const std::lock_guard guard(lock_);
             const size_t size = static_cast<size_t>(frame.stride) * static_cast<size_t>(frame.height);
@@ -118,7 +141,9 @@ class Worker {
     std::mutex lock_;
     std::condition_variable wake_;
     std::thread thread_;
-    std::atomic<bool> stop_{true};
+    bool stop_ = true, isDrawing_ = false;
+    std::atomic<bool> giveUp_{true};  // stopped or paused
+    std::vector<int32_t> changed_;
     Wanted wanted_, drawn_;
     Picture ready_;
     bool isNew_ = false;
@@ -131,10 +156,10 @@ struct ThumbnailPane::State {
     ui::DocHost* host = nullptr;
     std::unique_ptr<Worker> worker;
     int dpi = 96, scroll = 0, followed = 0;
-    bool visible = false, running = false;
+    bool visible = false, running = false, paused = false;
     RECT rect{};
     Picture picture;
-    tavro::Handle pictured = nullptr;  // the document it shows
+    uint64_t pictured = 0;  // the tab that it shows
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     // The pages' part of the pane.
@@ -156,8 +181,12 @@ struct ThumbnailPane::State {
         }
         const RECT strip = Strip();
         ThumbSetViewSize(host->GetPageCache(), strip.right - strip.left, Height(), Gap());
-        if (!running) {
-            if (std::exchange(pictured, host->GetDocument()) != host->GetDocument()) picture = {}, scroll = 0;
+        if (!running && !paused) {
+            if (std::exchange(pictured, host->TabSerial()) != host->TabSerial()) {
+                worker->Take(picture);
+                picture = {};
+                scroll = followed = 0;
+            }
             worker->Start(host->GetDocument(), host->HiddenLayers());
             running = true;
         }
@@ -279,6 +308,19 @@ void ThumbnailPane::Restart() {
 void ThumbnailPane::StopWorker() {
     if (state_->worker) state_->worker->Stop();
     state_->running = false;
+}
+
+void ThumbnailPane::Pause() {
+    state_->paused = true;
+    if (state_->running) state_->worker->Pause();
+}
+
+void ThumbnailPane::Resume(const PageChanges& changes) {
+    State& s = *state_;
+    s.paused = false;
+    if (changes.all || !s.running) return Restart();
+    if (!changes.pages.empty()) s.Update();  // a page may have another size
+    s.worker->Resume(changes.pages);
 }
 
 void ThumbnailPane::OnLButtonDown(int x, int y) {

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "app/chrome/host.h"
+#include "app/view/page_store.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
@@ -22,6 +23,9 @@ class ThumbnailPane {
 
     void Restart();     // the document changed
     void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
+    // Round an edit: nothing of the pane reads the document in between, and then the changed pages are drawn anew.
+    void Pause();
+    void Resume(const PageChanges& changes);
 
     void OnLButtonDown(int x, int y);
     void OnMouseWheel(int delta);

@@ -79,6 +79,7 @@ class ReaderDocHost final : public ui::DocHost {
   public:
     bool HasDocument() override { return App().hasDocument; }
     tavro::Handle GetDocument() override { return HasDocument() ? App().document.working.document : nullptr; }
+    uint64_t TabSerial() override { return rireriredor::TabSerial(); }
     tavro::Handle GetPageCache() override { return HasDocument() ? App().document.working.hostCache : nullptr; }
     int32_t PageCount() override { return HasDocument() ? App().document.working.pageCount : 0; }
     int32_t CurrentPage() override { return App().CurrentPage(); }

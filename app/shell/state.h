@@ -156,6 +156,7 @@ struct ApplicationState {
     bool bookmarksPending = false;  // their pages are to be rendered ahead
     int32_t openEditScopes = 0;
     std::optional<EditedPages> edited;  // by the scopes that have closed within the outermost
+    int32_t waitAtNextPaint = 0;        // milliseconds, for the pages that an edit has changed
     PackageState stateWithoutTab;
     bool closing = false;  // the program ends: no more questions
     TabsState tabs;

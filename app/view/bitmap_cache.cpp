@@ -34,6 +34,12 @@ void BitmapCache::Drop(const Bitmap& bitmap) {
 bool BitmapCache::Insert(Bitmap bitmap) {
     const PageBitmap& b = *bitmap;
     Entries& entries = pages_[b.page];
+    std::erase_if(entries, [&](const Entry& entry) {
+        const bool isReplaced = entry.stale && (b.wholePage || IsPicture(*entry.bitmap, b.zoomPercent, b.rotation,
+                                                                         false, b.tileColumn, b.tileRow));
+        if (isReplaced) Drop(entry.bitmap);
+        return isReplaced;
+    });
     const auto same = std::find_if(entries.begin(), entries.end(), [&](const Entry& entry) {
         const PageBitmap& other = *entry.bitmap;
         return b.preview ? other.preview && other.rotation == b.rotation
@@ -74,9 +80,9 @@ bool BitmapCache::EvictOne(Rank rank, const ViewFocus& focus) {
         const double distance = std::abs(number - focus.currentPage) + 1;
         for (size_t i = 0; i < entries.size(); ++i) {
             const Entry& entry = entries[i];
-            if (rank != (entry.bitmap->preview        ? Rank::Preview
-                         : focus.Shows(*entry.bitmap) ? Rank::Shown
-                                                      : Rank::Spare))
+            if (rank != (entry.bitmap->preview                ? Rank::Preview
+                         : focus.Shows(number, *entry.bitmap) ? Rank::Shown
+                                                              : Rank::Spare))
                 continue;
             const double age = static_cast<double>(uses_ - entry.lastUse + 1);
             const double cost = distance * age * static_cast<double>(entry.bitmap->pixels.size());
@@ -94,11 +100,38 @@ bool BitmapCache::EvictOne(Rank rank, const ViewFocus& focus) {
     return true;
 }
 
-void BitmapCache::Clear() {
-    for (const auto& [page, entries] : pages_) {
-        for (const Entry& entry : entries) Drop(entry.bitmap);
+void BitmapCache::DropPage(int32_t page) {
+    for (const Entry& entry : EntriesOf(page)) Drop(entry.bitmap);
+    pages_.erase(page);
+}
+
+void BitmapCache::MarkStale(int32_t page) {
+    const auto found = pages_.find(page);
+    if (found == pages_.end()) return;
+    for (Entry& entry : found->second) entry.stale = true;
+}
+
+void BitmapCache::MarkAllStale() {
+    for (const auto& [page, entries] : pages_) MarkStale(page);
+}
+
+bool BitmapCache::IsStale(int32_t page, const PageBitmap* bitmap) const {
+    return std::ranges::any_of(EntriesOf(page), [&](const Entry& e) { return e.stale && e.bitmap.get() == bitmap; });
+}
+
+bool BitmapCache::HasStale(int32_t page) const {
+    return std::ranges::any_of(EntriesOf(page), &Entry::stale);
+}
+
+void BitmapCache::Renumber(const std::vector<int32_t>& formerNumbers) {
+    std::unordered_map<int32_t, Entries> renumbered;
+    int32_t page = 0;
+    for (const int32_t former : formerNumbers) {
+        ++page;
+        if (auto node = pages_.extract(former)) renumbered[page] = std::move(node.mapped());
     }
-    pages_.clear();
+    while (!pages_.empty()) DropPage(pages_.begin()->first);
+    pages_ = std::move(renumbered);
 }
 
 BitmapCache::Bitmap BitmapCache::Lookup(int32_t page, int32_t zoomPercent, int32_t rotation) {
@@ -133,14 +166,14 @@ bool BitmapCache::IsCached(int32_t page, int32_t zoomPercent, int32_t rotation, 
                            int32_t row) const {
     const Entries& entries = EntriesOf(page);
     return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
-        return IsPicture(*entry.bitmap, zoomPercent, rotation, wholePage, column, row);
+        return !entry.stale && IsPicture(*entry.bitmap, zoomPercent, rotation, wholePage, column, row);
     });
 }
 
 bool BitmapCache::HasCurrentBitmap(int32_t page, int32_t zoomPercent, int32_t rotation) const {
     const Entries& entries = EntriesOf(page);
     return std::any_of(entries.begin(), entries.end(), [&](const Entry& entry) {
-        return entry.bitmap->rotation == rotation &&
+        return !entry.stale && entry.bitmap->rotation == rotation &&
                (entry.bitmap->preview || entry.bitmap->zoomPercent == zoomPercent);
     });
 }

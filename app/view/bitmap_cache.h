@@ -15,8 +15,8 @@ struct ViewFocus {
     int32_t currentPage = 1;
     int32_t firstShown = 0, lastShown = 0, zoomPercent = 0, rotation = 0;
 
-    bool Shows(const PageBitmap& b) const {
-        return b.page >= firstShown && b.page <= lastShown && b.zoomPercent == zoomPercent && b.rotation == rotation;
+    bool Shows(int32_t page, const PageBitmap& b) const {
+        return page >= firstShown && page <= lastShown && b.zoomPercent == zoomPercent && b.rotation == rotation;
     }
 };
 
@@ -31,7 +31,14 @@ class BitmapCache {
     // only then what is in view. The last picture stays. Returns how many went.
     uint64_t Evict(uint64_t target, const ViewFocus& focus);
     uint64_t EvictPreviews(uint64_t target, const ViewFocus& focus);  // until they alone take at most `target`
-    void Clear();
+    void DropPage(int32_t page);
+    // A stale picture is shown for want of a better one, and does not count as cached. It goes when its successor, or
+    // any picture of the whole page, comes.
+    void MarkStale(int32_t page);
+    void MarkAllStale();
+    bool IsStale(int32_t page, const PageBitmap* bitmap) const;
+    bool HasStale(int32_t page) const;
+    void Renumber(const std::vector<int32_t>& formerNumbers);  // see PageChanges
     // What has gone, to be freed where nobody waits for it: giving back many megabytes takes a while.
     std::vector<Bitmap> TakeDropped() { return std::exchange(dropped_, {}); }
 
@@ -52,6 +59,7 @@ class BitmapCache {
     struct Entry {
         Bitmap bitmap;
         mutable uint64_t lastUse;
+        bool stale = false;
     };
     using Entries = std::vector<Entry>;
 

@@ -28,15 +28,19 @@ bool DocumentView::Init(tavro::Handle pageCache, PageStore* store, int32_t pageC
                         uint32_t background) {
     if (!pageCache || !store || pageCount <= 0) return false;
     store_ = store;
-    pageCount_ = pageCount;
     background_ = background;
-    SetCurrentPage(currentPage_);
     if (const int32_t margin = tavro::PageCacheGetPageOffset(pageCache, 1, 1); margin > 0) gap_ = margin;
-    const tavro::Handle document = tavro::PageCacheDocument(pageCache);
+    ReadPages(tavro::PageCacheDocument(pageCache), pageCount);
+    return SetFrameSize(width, height);
+}
+
+void DocumentView::ReadPages(tavro::Handle document, int32_t pageCount) {
+    pageCount_ = pageCount;
+    SetCurrentPage(currentPage_);
     pages_.assign(static_cast<size_t>(pageCount), {});
     int32_t number = 0;
     for (Page& page : pages_) page.exists = tavro::GetPageGeometry(document, ++number, &page.geometry) != 0;
-    return SetFrameSize(width, height);
+    DropLayout();
 }
 
 void DocumentView::SetBackground(uint32_t background) {

@@ -45,7 +45,8 @@ class DocumentView {
     // that is in use. False for a document without pages and for a frame that is too large.
     bool Init(tavro::Handle pageCache, PageStore* store, int32_t pageCount, int32_t width, int32_t height,
               uint32_t background);
-    void SetStore(PageStore* store) { store_ = store; }  // before the old one goes
+    void ReadPages(tavro::Handle document, int32_t pageCount);  // again, after an edit
+    void SetStore(PageStore* store) { store_ = store; }         // before the old one goes
     void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);
     void SetLayoutMode(LayoutMode mode);

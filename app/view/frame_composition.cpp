@@ -52,7 +52,7 @@ void DocumentView::DrawPage(int32_t page, int32_t scroll, const RECT& clip, Comp
     if (found.exact) {
         const PageBitmap& bitmap = *found.bitmap;
         DrawBitmapNearest(bitmap.pixels.data(), bitmap.width, bitmap.height, target, place);
-        ++counts.pagesExact;
+        ++(found.stale ? counts.pagesPlaceholder : counts.pagesExact);
         return;
     }
 
@@ -74,7 +74,8 @@ void DocumentView::DrawPage(int32_t page, int32_t scroll, const RECT& clip, Comp
         DrawBitmapNearest(bitmap.pixels.data(), bitmap.width, bitmap.height, target,
                           {place.x + bitmap.tileX, place.y + bitmap.tileY, bitmap.width, bitmap.height});
     }
-    ++(!tiles_.empty() ? counts.pagesExact : found.bitmap ? counts.pagesPlaceholder : counts.pagesMissing);
+    const bool isExact = !tiles_.empty() && !std::ranges::all_of(tiles_, &PageBitmapLookup::stale);
+    ++(isExact ? counts.pagesExact : found.bitmap || !tiles_.empty() ? counts.pagesPlaceholder : counts.pagesMissing);
     tiles_.clear();
 }
 

@@ -9,7 +9,7 @@ namespace rireriredor {
 
 // A rendered page, a tile of one, or a reduced preview. Nothing changes in it once it is in the store.
 struct PageBitmap {
-    int32_t page = 0;  // from 1
+    int32_t page = 0;  // from 1, when it was rendered
     int32_t width = 0, height = 0;
     int32_t zoomPercent = 0;  // a preview keeps that of the render it was made from
     int32_t rotation = 0;     // of the view; the pixels are turned already

@@ -68,6 +68,7 @@ class PageStore::State {
     tavro::Handle document = nullptr;
     PageStoreConfig config;
     int32_t starting = 0;
+    bool paused = false;
     std::function<void(int32_t)> notify;
     std::atomic<uint32_t> flags{0};
     std::vector<int32_t> hiddenLayers;
@@ -99,7 +100,7 @@ bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStore
     s.config = config;
     s.config.workers = WorkerCount(config.workers);
     s.planner.Start(std::move(pages));
-    s.stop = false;
+    s.stop = s.paused = false;
     try {
         while (static_cast<int32_t>(s.threads.size()) < s.config.workers) {
             const auto index = static_cast<int32_t>(s.threads.size());
@@ -137,6 +138,29 @@ void PageStore::Stop() {
     s.planner.Start({});
 }
 
+void PageStore::Pause() {
+    State& s = *state_;
+    State::Lock lock(s.mutex);
+    s.paused = true;
+    s.planner.CancelAll();
+    s.changed.wait(lock, [&] { return !s.planner.IsAnyRunning(); });
+}
+
+void PageStore::Resume(const PageChanges& changes) {
+    State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    if (!changes.formerNumbers.empty()) s.planner.Renumber(changes.formerNumbers);
+    const auto change = [&](int32_t page) {
+        tavro::PageGeometry geometry;
+        if (tavro::GetPageGeometry(s.document, page, &geometry)) s.planner.ChangePage(page, geometry);
+    };
+    for (int32_t page = 1; changes.all && page <= s.planner.PageCount(); ++page) change(page);
+    for (const int32_t page : changes.pages) change(page);
+    s.planner.PlanAnew(PlanClock::now());
+    s.paused = false;
+    s.work.notify_all();
+}
+
 void PageStore::State::PageStoreWorker(int32_t index) {
     const PageCacheHandle page(
         index < config.failingWorkers ? nullptr : tavro::CreatePageCache(document, config.pixelFormat, 0, 0, 0));
@@ -155,6 +179,10 @@ void PageStore::State::PageStoreWorker(int32_t index) {
             lock.unlock();
             dropped.clear();
             lock.lock();
+            continue;
+        }
+        if (paused) {
+            work.wait(lock);
             continue;
         }
         const std::optional<RenderRequest> request = planner.Take(cancel, PlanClock::now());
@@ -366,6 +394,7 @@ PageBitmapLookup PageStore::Lookup(int32_t page, float zoom, int32_t rotation) {
     PageBitmapLookup result;
     result.bitmap = s.cache.Lookup(page, percent, NormalizeRotation(rotation));
     result.exact = result.bitmap && !result.bitmap->preview && result.bitmap->zoomPercent == percent;
+    result.stale = s.cache.IsStale(page, result.bitmap.get());
     ++(result.exact ? s.stats.exactHits : result.bitmap ? s.stats.placeholderHits : s.stats.misses);
     return result;
 }
@@ -376,7 +405,8 @@ void PageStore::CollectTiles(int32_t page, float zoom, int32_t rotation, std::ve
     const std::lock_guard lock(s.mutex);
     tiles->clear();
     for (auto& tile : s.cache.Tiles(page, ZoomPercent(zoom), NormalizeRotation(rotation))) {
-        tiles->push_back({std::move(tile), true});
+        const bool stale = s.cache.IsStale(page, tile.get());
+        tiles->push_back({std::move(tile), true, stale});
     }
 }
 
@@ -388,7 +418,7 @@ bool PageStore::RenderNow(int32_t page, float zoom, int32_t rotation, int32_t ba
                           int32_t budget) {
     State& s = *state_;
     State::Lock lock(s.mutex);
-    if (page < 1 || page > s.planner.PageCount() || s.threads.empty()) return false;
+    if (page < 1 || page > s.planner.PageCount() || s.threads.empty() || s.paused) return false;
     const auto missing = [&] {
         return s.planner.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom);
     };
@@ -401,6 +431,13 @@ bool PageStore::RenderNow(int32_t page, float zoom, int32_t rotation, int32_t ba
     s.changed.wait_for(lock, std::chrono::milliseconds(budget),
                        [&] { return s.stop || std::none_of(wanted.begin(), wanted.end(), isPending); });
     return missing().empty();
+}
+
+bool PageStore::IsCurrent(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom) const {
+    const State& s = *state_;
+    const std::lock_guard lock(s.mutex);
+    return !s.cache.HasStale(page) ||
+           s.planner.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom).empty();
 }
 
 void PageStore::State::StartAnew() {

@@ -33,7 +33,16 @@ struct PageStoreConfig {
 
 struct PageBitmapLookup {
     std::shared_ptr<const PageBitmap> bitmap;  // null when nothing fits
-    bool exact = false;
+    bool exact = false;                        // of the size that was asked for
+    bool stale = false;                        // from before the last change of the page
+};
+
+// What an edit did.
+struct PageChanges {
+    bool all = false;            // any page may look different
+    std::vector<int32_t> pages;  // else these
+    // For each page that there is now, the number that it had before, or 0. Empty when no page came, went or moved.
+    std::vector<int32_t> formerNumbers;
 };
 
 struct TilePlan {
@@ -82,6 +91,11 @@ class PageStore {
     bool Start(tavro::Handle document, int32_t pageCount, const PageStoreConfig& config = {});
     void RequestStop();  // gives up running renders and does not wait
     void Stop();         // waits; the store can start again
+    // Round an edit. Pause gives up running renders and waits for their end; then nothing reads the document until
+    // Resume. The pictures of changed pages stay to be shown until their new ones are there, unless their size is
+    // another.
+    void Pause();
+    void Resume(const PageChanges& changes = {});
     // Called on a worker, after a page's picture has come into the store.
     void SetNotify(std::function<void(int32_t page)> notify);
 
@@ -101,7 +115,10 @@ class PageStore {
     bool RenderNow(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom,
                    int32_t budget = 250);
 
-    // Both start all pictures anew when something changes.
+    // Whether what Lookup and CollectTiles give for these rows holds the last change of the page.
+    bool IsCurrent(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom) const;
+
+    // Both make all pictures stale when something changes.
     void SetRenderFlags(uint32_t flags);
     void SetHiddenLayers(const std::vector<int32_t>& layers);
     std::vector<int32_t> GetHiddenLayers() const;

@@ -330,11 +330,37 @@ void RenderPlanner::CancelAll() {
 // What is in view is asked for again with the next frame.
 void RenderPlanner::StartAnew() {
     ++generation_;
-    cache_.Clear();
+    cache_.MarkAllStale();
     queue_.clear();
     CancelAll();
     markedVersion_ = 0;
     markedPage_ = 0;
+}
+
+void RenderPlanner::Renumber(const std::vector<int32_t>& formerNumbers) {
+    std::vector<tavro::PageGeometry> pages;
+    for (const int32_t former : formerNumbers) {
+        pages.push_back(former ? pages_[static_cast<size_t>(former) - 1] : tavro::PageGeometry());
+    }
+    pages_ = std::move(pages);
+    cache_.Renumber(formerNumbers);
+    currentPage_ = std::min(currentPage_, PageCount());
+    view_ = {};
+    priorityPages_.clear();
+}
+
+void RenderPlanner::ChangePage(int32_t page, const tavro::PageGeometry& geometry) {
+    if (page < 1 || page > PageCount()) return;
+    const tavro::PageGeometry before = std::exchange(pages_[static_cast<size_t>(page) - 1], geometry);
+    if (before.Width() == geometry.Width() && before.Height() == geometry.Height()) return cache_.MarkStale(page);
+    cache_.DropPage(page);
+}
+
+void RenderPlanner::PlanAnew(Time now) {
+    queue_.clear();
+    markedVersion_ = 0;
+    markedPage_ = 0;
+    if (zoomPercent_) Replan(now);
 }
 
 bool RenderPlanner::IsRunning(const RenderRequest& request) const {

@@ -52,6 +52,10 @@ class RenderPlanner {
     void SetVisiblePages(int32_t zoomPercent, int32_t rotation, const std::vector<VisiblePage>& visible, Time now);
     void SetPriorityPages(const std::vector<int32_t>& pages);
     void StartAnew();  // all pictures are out of date
+    // After an edit, while nothing is running.
+    void Renumber(const std::vector<int32_t>& formerNumbers);
+    void ChangePage(int32_t page, const tavro::PageGeometry& geometry);
+    void PlanAnew(Time now);  // also what was given up for the edit
     // What is not there yet of these rows of a page, as far as the view shows them.
     std::vector<RenderRequest> MissingParts(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t top,
                                             int32_t bottom) const;
@@ -64,6 +68,7 @@ class RenderPlanner {
     void Finished(const RenderRequest& request);
     bool IsCurrent(const RenderRequest& request) const { return request.generation == generation_; }
     void CancelAll();
+    bool IsAnyRunning() const { return !running_.empty(); }
     bool IsPending(const RenderRequest& request) const;  // queued or running
     // Whether idle work will come with time alone.
     bool IsSettling(Time now) const;

@@ -74,6 +74,10 @@ bool ThumbView::SetFrameSize(int32_t width, int32_t height) {
     return true;
 }
 
+void ThumbView::Forget(int32_t page) {
+    std::erase_if(entries_, [&](const ThumbEntry& entry) { return entry.page == page; });
+}
+
 bool ThumbView::Paint(int32_t* scrollX, int32_t* scrollY, ThumbFrame* frame, const std::atomic<bool>* cancel) {
     if (!frame || frame_.empty()) return false;
     int32_t x = scrollX ? *scrollX : 0, y = scrollY ? *scrollY : 0;

@@ -1,5 +1,7 @@
 #include "app/write/hooks.h"
 
+#include <utility>
+
 #include "app/shell/documents/saving.h"
 
 namespace rireriredor::write {
@@ -30,12 +32,13 @@ bool IsUserIdle() {
 // being drawn only while nobody would notice.
 void OnTimer() {
     constexpr int32_t kPagesAtATime = 64;
+    constexpr DWORD kMilliseconds = 30;
     const tavro::Handle document = ActiveDocument();
     if (!HasPendingPages(document)) return;
-    if (IsUserIdle()) {
-        DrainPendingPages(document, kPagesAtATime);
-    } else {
-        TryDrainPendingPages(document, kPagesAtATime);
+    const auto drain = IsUserIdle() ? DrainPendingPages : TryDrainPendingPages;
+    const DWORD begin = GetTickCount();
+    for (int32_t before = 0, left = -1; left != 0 && left != before && GetTickCount() - begin < kMilliseconds;) {
+        before = std::exchange(left, drain(document, kPagesAtATime));
     }
 }
 

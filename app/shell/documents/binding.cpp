@@ -29,7 +29,6 @@ constexpr uint32_t kBehindPages = 0x808080;  // until the first paint, which kno
 
 void TellDocumentChanged() {
     if (App().window.uiReady) chrome::OnDocumentChanged();
-    if (const std::optional<EditedPages> edited = std::exchange(App().edited, {})) features::OnEdited(*edited);
     features::OnDocChanged();
 }
 
@@ -51,6 +50,15 @@ std::vector<int32_t> PagesOfBookmarks(tavro::Handle document) {
         if (const int32_t page = tavro::pdfBookmarkPage(document, item)) pages.push_back(page);
     }
     return pages;
+}
+
+void ParkActiveStore() {
+    ApplicationState& app = App();
+    std::unique_ptr<PageStore> old = std::exchange(app.store, std::make_unique<PageStore>());
+    app.view.SetStore(app.store.get());  // the window may be painted before the document is bound again
+    ParkPageStore(std::move(old), app.document.working.document, app.window.main);
+    StopSearch();
+    chrome::StopThumbnails();
 }
 
 // The first page takes nine tenths of the width, or all of it when the user prefers that.
@@ -123,7 +131,7 @@ void UnbindActive() {
     SaveActiveDocState();
     app.document.place = CurrentPlace();
     app.document.scrollX = app.view.ScrollX();
-    ParkActiveStore(Parking::PutAway);
+    ParkActiveStore();
     app.hasDocument = app.pointer.panning = false;
     app.pointer.typedPage = 0;
     app.links = {};
@@ -131,15 +139,6 @@ void UnbindActive() {
     ForgetMatches();
     ForgetPageText();
     TellDocumentChanged();
-}
-
-void ParkActiveStore(Parking parking) {
-    ApplicationState& app = App();
-    std::unique_ptr<PageStore> old = std::exchange(app.store, std::make_unique<PageStore>());
-    app.view.SetStore(app.store.get());  // the window may be painted before the document is bound again
-    ParkPageStore(std::move(old), app.document.working.document, parking, app.window.main);
-    StopSearch();
-    chrome::StopThumbnails();
 }
 
 void SaveActiveDocState() {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "app/shell/documents/parked_stores.h"
-
 // The active document is bound: it has a running page store and a view, and everybody who shows something of it has
 // been told.
 namespace rireriredor {
@@ -9,8 +7,6 @@ namespace rireriredor {
 bool BindActive();
 bool BindOrComplain();
 void UnbindActive();  // it stays open, and remembers its place
-// Ends the rendering only, without waiting; BindActive begins it again.
-void ParkActiveStore(Parking parking = Parking::ForAMoment);
 
 void SaveActiveDocState();  // its place, for the next run
 // Has the pages that its bookmarks lead to rendered ahead. It can wait until the first ones are to be seen.

@@ -43,12 +43,11 @@ void CloseIdleDocuments() {
 
 }  // namespace
 
-void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window) {
+void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window) {
     store->SetNotify({});
     store->RequestStop();
-    Park(document, window, [store = std::move(store), document, parking]() mutable {
+    Park(document, window, [store = std::move(store), document]() mutable {
         store.reset();
-        if (parking != Parking::PutAway) return;
         tavro::pdfReleaseCaches(document);
         base::ReleaseFreeMemory();
     });

@@ -12,9 +12,8 @@
 // its own, which tells the window when it is over.
 namespace rireriredor {
 
-// A document that is put away, in a tab that nobody looks at, also gives back what the engine keeps for drawing it.
-enum class Parking { ForAMoment, PutAway };
-void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, Parking parking, HWND window);
+// The document, which nobody looks at any more, also gives back what the engine keeps for drawing it.
+void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window);
 void ParkSearch(std::unique_ptr<TextSearch> search, HWND window);
 // At once, or when the last thread that reads it has ended.
 void CloseWhenIdle(WorkingDocument document);

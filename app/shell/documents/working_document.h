@@ -19,6 +19,7 @@ struct WorkingDocument {
     tavro::Handle viewCache = nullptr;  // page geometry of the document view
     tavro::Handle hostCache = nullptr;  // the same for the window chrome
     int32_t pageCount = 1;
+    std::vector<tavro::Handle> pageHandles;  // after the last edit, to see which pages the next one moves
     bool singlePage = false;
     std::string pathUtf8;
     base::FileStamp stamp;

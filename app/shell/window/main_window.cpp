@@ -88,6 +88,7 @@ bool MayClose() {
 }
 
 void OnPaint(HWND main) {
+    if (const int32_t wait = std::exchange(App().waitAtNextPaint, 0)) SettleRender(wait);
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(main, &paint);
     PaintMainWindow(dc, paint.rcPaint);

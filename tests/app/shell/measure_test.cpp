@@ -1,4 +1,5 @@
 #include <sys/resource.h>
+#include <iostream>
 
 #include <algorithm>
 #include <cstdlib>
@@ -6,6 +7,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "app/shell/package.h"
 #include "app/shell/reading/links.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/window/layout.h"
@@ -89,6 +91,41 @@ TEST(Measure, EveryFileOfAFolder) {
 }
 
 // Through all of READER_TEST_FILE at 60 steps a second, half a page or more at a time.
+TEST(Measure, EditingAFile) {
+    const char* file = std::getenv("READER_TEST_FILE");
+    if (!file) GTEST_SKIP() << "READER_TEST_FILE is not set";
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(base::DecodeUtf8(file)));
+    GoToPage(PageCount() / 2);
+    const int32_t page = CurrentPage();
+    const tavro::Handle document = ActiveDocument();
+    const auto measure = [&](const char* name, int32_t touched, const std::function<void(EditScope&)>& change) {
+        ui_test::PumpUntil([] { return false; }, 300);
+        const uint64_t begin = base::MonotonicMilliseconds();
+        {
+            EditScope scope(u"Edit", touched);
+            change(scope);
+        }
+        const uint64_t closed = base::MonotonicMilliseconds();
+        ui_test::PumpUntil([&] { return IsPictureCurrent(CurrentPage()); });
+        UpdateWindow(reader.main);
+        std::cout << name << ": scope " << closed - begin << " ms, shown after "
+                  << base::MonotonicMilliseconds() - begin << " ms\n";
+    };
+    for (int32_t round = 1; round <= 3; ++round) {
+        measure("mark", page, [&](EditScope&) {
+            tavro::EditPage(document, page);
+            tavro::pdfSquareAnnot(document, 100, 600, 40, 40, 1, 0xFF, 0xFF, 0, {}, {}, {});
+            tavro::pdfCloseOpenPage(document);
+        });
+        measure("nothing", 0, [](EditScope& scope) { scope.Cancel(); });
+        measure("rotate", page,
+                [&](EditScope&) { tavro::pdfSetPageRotation(tavro::GetPageHandle(document, page), 90 * round); });
+        measure("move", 0, [&](EditScope&) { tavro::pdfMovePage(document, page, page + 1); });
+        measure("delete", 0, [&](EditScope&) { tavro::pdfDeletePage(document, page + 1); });
+    }
+}
+
 TEST(Measure, ScrollingThroughAFile) {
     const char* file = std::getenv("READER_TEST_FILE");
     if (!file) GTEST_SKIP() << "READER_TEST_FILE is not set";

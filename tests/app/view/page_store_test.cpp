@@ -193,7 +193,7 @@ TEST(PageStore, StartsAnewWhenPagesLookDifferent) {
     doc.store.SetRenderFlags(0);
     EXPECT_TRUE(doc.store.Lookup(1, 1, 0).exact);
     doc.store.SetHiddenLayers({3});
-    EXPECT_FALSE(doc.store.Lookup(1, 1, 0).bitmap);
+    EXPECT_TRUE(doc.store.Lookup(1, 1, 0).stale);
     EXPECT_EQ(doc.Settled(0, 1).pagesExact, 2);
     doc.store.SetRenderFlags(tavro::kRenderThinLines);
     EXPECT_EQ(doc.Settled(0, 1).pagesExact, 2);

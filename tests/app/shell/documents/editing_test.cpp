@@ -1,6 +1,5 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/edit_scope.h"
-#include "app/shell/documents/saving.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/window/layout.h"
 #include "reader.h"
@@ -53,40 +52,62 @@ TEST(Editing, ClosingAsksForUnsavedChanges) {
     EXPECT_EQ(TabCount(), 0);
 }
 
-// A message box or a print job keeps the window alive in the middle of an edit.
-TEST(Editing, TheWindowCanBePaintedInsideAScope) {
-    const TestFiles files;
-    Reader reader;
-    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
-    const auto paint = [&] {
-        InvalidateWindow();
-        UpdateWindow(reader.main);
-        return App().store->GetStats();
-    };
-    {
-        EditScope outer(u"Print");
-        EditScope(u"Layer visibility").Cancel();
-        EXPECT_EQ(paint().workersStarted, 0);
-        EXPECT_GT(paint().misses, 0u);  // the view asks this store, and not the one that has gone
-        outer.Cancel();
-    }
-    EXPECT_GT(paint().workersStarted, 0);
-    EXPECT_FALSE(App().document.dirty);
+// Counts the pictures that were made of pages, once the page store has nothing left to do.
+uint64_t PicturesMade() {
+    RunSteps({[] {}});
+    const auto isAtRest = [] { return !App().store->GetStats().inFlight && !App().store->GetStats().queueLength; };
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return App().store->GetStats().bitmapsCached >= 6 && isAtRest(); }, 20000));
+    return App().store->GetStats().bitmapsInserted;
 }
 
-TEST(Editing, ASavedChangeIsInTheFile) {
+TEST(Editing, OnlyTheTouchedPageIsDrawnAnewAndNoneGoesBlank) {
     const TestFiles files;
     Reader reader;
     ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
-    const uint64_t edited = DocumentSerial();
-    {
-        const EditScope scope(u"Delete Pages");
-        tavro::pdfDeletePage(ActiveDocument(), 2);
-    }
-    ASSERT_TRUE(SaveDocument());
-    EXPECT_NE(DocumentSerial(), edited);
-    EXPECT_EQ(PageCount(), 2);
+    const uint64_t before = PicturesMade();
+    EditScope(u"Copy").Cancel();
+    EXPECT_EQ(PicturesMade(), before);
     EXPECT_FALSE(IsDocumentDirty());
+
+    const auto colour = [&] {
+        const POINT at = reader.Point(1, 120, 620);
+        return ui_test::Screenshot(reader.main).At(at.x, at.y);
+    };
+    {
+        // A message box or a print job keeps the window alive in the middle of an edit.
+        const EditScope outer(u"Rectangle", 1);
+        {
+            const EditScope inner(u"Rectangle", 1);
+            tavro::EditPage(ActiveDocument(), 1);
+            tavro::pdfSquareAnnot(ActiveDocument(), 100, 600, 40, 40, 1, 0xFF, 0xFF, 0, {}, {}, {});
+            tavro::pdfCloseOpenPage(ActiveDocument());
+        }
+        InvalidateWindow();
+        UpdateWindow(reader.main);
+        EXPECT_EQ(App().diagnostics.lastFrame.pagesMissing, 0);
+        EXPECT_FALSE(IsPictureCurrent(1));
+        EXPECT_TRUE(IsPictureCurrent(2));
+    }
+    EXPECT_TRUE(App().store->Lookup(1, ViewZoom(), 0).exact);
+    EXPECT_TRUE(ui_test::PumpUntil([] { return IsPictureCurrent(1); }, 20000));
+    EXPECT_EQ(PicturesMade(), before + 1);
+    EXPECT_EQ(colour(), RGB(255, 0, 0));
+}
+
+TEST(Editing, PicturesAndTheViewFollowPagesThatMove) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    GoToPage(2);
+    PicturesMade();
+    const auto second = App().store->Lookup(2, ViewZoom(), 0).bitmap;
+    {
+        const EditScope scope(u"Delete Pages", 1);
+        tavro::pdfDeletePage(ActiveDocument(), 1);
+    }
+    EXPECT_EQ(CurrentPage(), 1);
+    EXPECT_EQ(App().store->Lookup(1, ViewZoom(), 0).bitmap->pixels, second->pixels);
+    EXPECT_FALSE(App().store->Lookup(3, ViewZoom(), 0).bitmap);
 }
 
 TEST(Editing, ADocumentIsReopenedWhereItWas) {

@@ -1,0 +1,190 @@
+#include "app/shell/documents/saving.h"
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor {
+namespace {
+
+class Saving : public ReaderTest {
+  protected:
+    static void TurnPage(int32_t page) {
+        const auto turn = [page](int32_t angle) {
+            return tavro::pdfSetPageRotation(tavro::GetPageHandle(ActiveDocument(), page), angle) != 0;
+        };
+        const EditScope scope(u"Rotate Pages", page);
+        turn(90);
+        PushUndo({u"Rotate Pages", [=] { return turn(0); }, [=] { return turn(90); }, page});
+    }
+    static bool IsTurned(const std::string& path, int page, const std::string& password = "") {
+        const std::string number = std::to_string(page);
+        return Judge({"pdfinfo", "-upw", password, "-f", number, "-l", number, path}).find("rot:   90") !=
+               std::string::npos;
+    }
+    std::u16string WidePath(const std::string& name) const { return base::DecodeUtf8(Path(name)); }
+    ptrdiff_t FileCount() const { return std::distance(std::filesystem::directory_iterator(Path("")), {}); }
+};
+
+TEST_F(Saving, WritesTheChangesAndKeepsTheView) {
+    const std::string path = Open(ThreePages());
+    EXPECT_FALSE(IsEnabled("f-file-save"));
+    TurnPage(3);
+    Run({"command zoom-in", "command next-page", "key Down"});
+    const int32_t scroll = ScrollY();
+    const float zoom = ViewZoom();
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsSoundPdf(path));
+    EXPECT_TRUE(IsTurned(path, 3));
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+    EXPECT_EQ(ScrollY(), scroll);
+    EXPECT_EQ(ViewZoom(), zoom);
+    EXPECT_EQ(FileCount(), 1);
+}
+
+TEST_F(Saving, GoesThroughALinkAndKeepsTheMode) {
+    Write("real.pdf", ThreePages());
+    ASSERT_EQ(chmod(Path("real.pdf").c_str(), 0640), 0);
+    ASSERT_EQ(symlink("real.pdf", Path("link.pdf").c_str()), 0);
+    ASSERT_TRUE(OpenDocument(WidePath("link.pdf")));
+    TurnPage(1);
+    Run({"command f-file-save"});
+    EXPECT_TRUE(std::filesystem::is_symlink(Path("link.pdf")));
+    EXPECT_TRUE(IsTurned(Path("real.pdf"), 1));
+    EXPECT_EQ(std::filesystem::status(Path("real.pdf")).permissions(), std::filesystem::perms{0640});
+}
+
+TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
+    const std::string path = Open(ThreePages());
+    TurnPage(2);
+    const auto fails = [&](const std::string& reason) {
+        Run({"key Ctrl+S", "expect Save failed.", "expect " + reason, "expect Your changes are still", "press OK"});
+        EXPECT_EQ(Read("document.pdf"), ThreePages()) << reason;
+        EXPECT_TRUE(IsDocumentDirty() && CanUndo()) << reason;
+        EXPECT_EQ(FileCount(), 1) << reason;
+    };
+    {
+        const ScopedVariable injected("TR_INJECT_SAVE_FAIL", "1");
+        fails("Injected failure");
+        Run({"command close", "press Yes", "press OK"});
+        EXPECT_EQ(TabCount(), 1);
+    }
+    {
+        rlimit before, small;
+        getrlimit(RLIMIT_FSIZE, &before);
+        small = {100, before.rlim_max};
+        std::signal(SIGXFSZ, SIG_IGN);
+        Run({[&] {
+                 setrlimit(RLIMIT_FSIZE, &small);
+                 SaveDocument();
+             },
+             [&] { setrlimit(RLIMIT_FSIZE, &before); }, "expect The file could not be written:", "press OK"});
+    }
+    SetPreSaveHook([](tavro::Handle, const std::u16string&, std::u16string&) { return false; });
+    fails("The save was stopped at your request.");
+    SetPreSaveHook({});
+    SetProtectedSaveHooks(Always, [](auto&&...) { return false; });
+    fails("The document could not be secured on save.");
+    SetProtectedSaveHooks({}, {});
+    Run({[&] { SaveDocumentAs(WidePath("no/folder.pdf")); }, "expect Could not create a file next to", "press OK"});
+
+    Run({"key Ctrl+Z", "key Ctrl+Shift+Z", "key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(path, 2));
+}
+
+TEST_F(Saving, KeepsBothPasswordsAndTheRestrictions) {
+    Write("plain.pdf", ThreePages());
+    const std::string path = Path("locked.pdf");
+    Judge({"qpdf", "--encrypt", "user", "owner", "256", "--print=none", "--", Path("plain.pdf"), path});
+    Run({[&] { OpenDocument(WidePath("locked.pdf")); }, "type user", "press OK"});
+    TurnPage(1);
+    SetPreSaveHook({});
+    Run({"key Ctrl+S"});  // and opens it again without asking
+    EXPECT_TRUE(IsTurned(path, 1, "user"));
+    const std::string facts = Judge({"qpdf", "--password=owner", "--show-encryption", path});
+    EXPECT_NE(facts.find("is owner password"), std::string::npos) << facts;
+    EXPECT_NE(facts.find("print high resolution: not allowed"), std::string::npos) << facts;
+}
+
+TEST_F(Saving, UnderAnotherNameCopiesAnUnchangedFileAndSparesOtherTabs) {
+    Open(PagesPdf({{}}), "other.pdf");
+    const std::string path = Open(ThreePages(), "report.pdf");
+    Run({"command save-as", "file " + Path("Report.pdf")});
+    EXPECT_EQ(Read("Report.pdf"), ThreePages());
+    EXPECT_EQ(ActivePath(), WidePath("Report.pdf"));
+    Run({[&] { SaveDocumentAs(WidePath("other.pdf")); }, "expect open in another tab", "press OK"});
+
+    // Only the reader has the document now.
+    Write("Report.pdf", "gone");
+    ASSERT_TRUE(SaveDocumentAs(WidePath("rescued.pdf")));
+    EXPECT_EQ(TextOfPdf(Path("rescued.pdf")), TextOfPdf(path));
+}
+
+TEST_F(Saving, AsksBeforePagesAreLost) {
+    std::string damaged = ThreePages();
+    damaged.replace(damaged.find("6 0 R"), 5, "0 0 R");
+    Open(damaged, "damaged.pdf", {"press OK"});
+    TurnPage(1);
+    Run({"key Ctrl+S", "expect will NOT be in the saved file", "press Cancel"});
+    EXPECT_EQ(Read("damaged.pdf"), damaged);
+    Run({"key Ctrl+S", "press OK"});
+    EXPECT_TRUE(IsSoundPdf(Path("damaged.pdf")));
+}
+
+TEST_F(Saving, RevertAsksAndKeepsTheEditsWhenTheFileIsGone) {
+    const std::string path = Open(ThreePages());
+    TurnPage(1);
+    Run({"command f-file-revert", "expect Discard the changes to document.pdf", "press No"});
+    std::filesystem::rename(path, Path("away.pdf"));
+    Run({"command f-file-revert", "press Yes", "expect Could not open", "press OK"});
+    EXPECT_TRUE(IsDocumentDirty() && CanUndo());
+    std::filesystem::rename(Path("away.pdf"), path);
+    Run({"command f-file-revert", "press Yes"});
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+    EXPECT_EQ(tavro::pdfPageHandleRotation(tavro::GetPageHandle(ActiveDocument(), 1)), 0);
+}
+
+TEST_F(Saving, EndingAsksForEveryChangedTab) {
+    const std::string first = Open(ThreePages(), "a.pdf");
+    TurnPage(1);
+    Open(ThreePages(), "b.pdf");
+    TurnPage(2);
+    Run({"command exit", "expect Save changes to a.pdf?", "press Yes", "expect b.pdf", "press Cancel"});
+    EXPECT_TRUE(IsTurned(first, 1));
+    EXPECT_TRUE(IsWindow(Window()) && IsDocumentDirty());
+}
+
+TEST_F(Saving, ACopyOfATabCostsNeitherEditsNorHistory) {
+    Open(ThreePages(), "a.pdf");
+    TurnPage(2);
+    Write("bytes.pdf", TabBytes(0).value_or(""));
+    Open(ThreePages(), "b.pdf");
+    EXPECT_FALSE(SaveTabCopyTo(1, WidePath("none.pdf")));
+    ASSERT_TRUE(SaveTabCopyTo(0, WidePath("copy.pdf")));
+    EXPECT_TRUE(IsTurned(Path("bytes.pdf"), 2) && IsTurned(Path("copy.pdf"), 2));
+    ActivateTab(0);
+    EXPECT_TRUE(IsDocumentDirty() && Undo());
+    EXPECT_EQ(Read("a.pdf"), ThreePages());
+}
+
+TEST_F(Saving, EmailSendsTheSavedFileOrTheLastVersion) {
+    const StandInPrograms programs;
+    programs.Add("xdg-email", "while [ \"$1\" != --attach ]; do shift; done; cp \"$2\" '" + Path("sent.pdf") + "'");
+    Open(ThreePages());
+    TurnPage(1);
+    Run({"command email-current-tab", "expect unsaved changes", "press No"});
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return Read("sent.pdf") == ThreePages(); }));
+    Run({"command email-current-tab", "press Yes"});
+    EXPECT_NE(Read("document.pdf"), ThreePages());
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return Read("sent.pdf") == Read("document.pdf"); }));
+}
+
+}  // namespace
+}  // namespace rireriredor
