@@ -26,6 +26,15 @@ OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
     return entries;
 }
 
+int32_t AddPagePlaceholder(TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    constexpr uint32_t kNoFile = UINT32_MAX;  // in place of a source's id
+    const uint32_t object = doc.objects.Append(NewPdfNull());
+    const SourcePage name{kNoFile, static_cast<int32_t>(object)};
+    doc.MapSourcePage(name, page);
+    doc.import.closedPlaceholders.push_back({object, name});
+    return name.index;
+}
+
 int32_t PageOfPlaceholder(const TTavroPdfDoc& doc, int32_t object) {
     const auto number = static_cast<uint32_t>(object);
     for (const auto& source : doc.import.sources) {

@@ -1,0 +1,181 @@
+#include "engine/annots/other_kinds.h"
+
+#include <algorithm>
+
+#include "engine/annots/annotation_creation.h"
+#include "engine/document/annotations.h"
+#include "engine/document/objects.h"
+#include "engine/document/values/values.h"
+
+namespace tavro {
+namespace {
+
+constexpr const char* kRenderModes[] = {"BoundingBox", "HiddenWireframe", "Illustration", "ShadedIllustration",
+    "ShadedVertices", "ShadedWireframe", "Solid", "SolidOutline", "SolidWireframe", "Transparent",
+    "TransparentBoundingBox", "TransparentBoundingBoxOutline", "TransparentWireframe", "Vertices", "Wireframe"};
+constexpr const char* kLightingSchemes[] = {"Artwork", "Blue", "CAD", "Cube", "Day", "Hard", "Headlamp", "Night", "None",
+    "Primary", "Red", "White"};
+constexpr const char* kClipStyles[] = {"W", "M", "Min", "F"};
+
+IPtr<IPdfDict> NewTyped(const char* type, const char* subtype = nullptr) {
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName(type));
+    if (subtype) dict->Set("Subtype", NewPdfName(subtype));
+    return dict;
+}
+
+void SetText(const IPtr<IPdfDict>& dict, const char* key, const std::string& text) {
+    if (!text.empty()) dict->Set(key, NewPdfLitStr(text));
+}
+
+// Null outside the list.
+const char* NameAt(std::span<const char* const> names, int32_t index) {
+    return static_cast<size_t>(index) < names.size() ? names[static_cast<size_t>(index)] : nullptr;
+}
+
+IPtr<IPdfObj> AddStream(TTavroPdfDoc& doc, const std::string& data, const IPtr<IPdfDict>& entries = {}) {
+    const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
+    SetEntries(stream, entries);
+    stream->SetData(data.data(), data.size());
+    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(stream)), 0);
+}
+
+IPtr<IPdfDict> NewLink(const Rect& rect, const char* key, const IPtr<IPdfObj>& target) {
+    const IPtr<IPdfDict> link = NewAnnotDictionary("Link", rect);
+    const IPtr<IPdfArray> border = NewPdfArray();
+    for (int i = 0; i < 3; ++i) border->Append(NewPdfInt(0));
+    link->Set("Border", border);
+    link->Set(key, target);
+    return link;
+}
+
+IPtr<IPdfDict> NewAction(const char* kind, const char* key, const std::string& text) {
+    const IPtr<IPdfDict> action = NewTyped("Action");
+    action->Set("S", NewPdfName(kind));
+    action->Set(key, NewPdfLitStr(text));
+    return action;
+}
+
+IPtr<IPdfArray> NewDestination(const IPtr<IPdfObj>& page, const DestinationTail& view) {
+    const IPtr<IPdfArray> destination = NewPdfArray();
+    destination->Append(page);
+    for (uint32_t i = 0; view && i < view->Size(); ++i) destination->Append(view->Get(i));
+    if (!view) destination->Append(NewPdfName("Fit"));
+    return destination;
+}
+
+IPtr<IPdfDict> Write3DProjection(const View3DRecord::Projection& projection) {
+    const IPtr<IPdfDict> dict = NewTyped("3DProjection", projection.perspective ? "P" : "O");
+    if (const char* clipping = NameAt(kClipStyles, projection.clipCode)) dict->Set("CS", NewPdfName(clipping));
+    if (projection.cd > 0) dict->Set("CD", NewPdfReal(projection.cd));
+    if (projection.fov > 0) dict->Set("FOV", NewPdfReal(projection.fov));
+    return dict;
+}
+
+IPtr<IPdfDict> Write3DBackground(int32_t color) {
+    const IPtr<IPdfDict> dict = NewTyped("3DBG", "SC");
+    dict->Set("C", MakeColorArray(color));
+    return dict;
+}
+
+IPtr<IPdfDict> Write3DView(const View3DRecord& view) {
+    const IPtr<IPdfDict> dict = NewTyped("3DView");
+    SetText(dict, "XN", view.name);
+    const IPtr<IPdfArray> matrix = NewPdfArray();
+    for (const double number : view.matrix) matrix->Append(NewPdfReal(number));
+    dict->Set("MS", NewPdfName("M"));
+    dict->Set("M", matrix);
+    dict->Set("C2W", matrix);  // where readers look for it
+    dict->Set("CO", NewPdfReal(view.orbit));
+    if (const char* mode = NameAt(kRenderModes, view.renderMode)) dict->Set("RM", NewTyped("3DRenderMode", mode));
+    if (const char* light = NameAt(kLightingSchemes, view.lighting)) dict->Set("LS", NewTyped("3DLightingScheme", light));
+    if (view.backgroundColor) dict->Set("BG", Write3DBackground(*view.backgroundColor));
+    if (view.projection) dict->Set("P", Write3DProjection(*view.projection));
+    return dict;
+}
+
+IPtr<IPdfObj> Add3DStream(TTavroPdfDoc& doc, const Artwork3D& artwork) {
+    const IPtr<IPdfDict> entries = NewTyped("3D", artwork.modelSubtype.empty() ? "U3D" : artwork.modelSubtype.c_str());
+    const IPtr<IPdfArray> views = NewPdfArray();
+    for (const View3DRecord& view : artwork.views) views->Append(Write3DView(view));
+    if (views->Size()) entries->Set("VA", views);
+    if (views->Size() && artwork.defaultView >= 0) entries->Set("DV", NewPdfInt(artwork.defaultView));
+    if (!artwork.instantiateScript.empty()) entries->Set("OnInstantiate", AddStream(doc, artwork.instantiateScript));
+    return AddStream(doc, artwork.model, entries);
+}
+
+IPtr<IPdfDict> Write3DActivation(const Activation3D& activation) {
+    const IPtr<IPdfDict> dict = NewTyped("3DActivation");
+    dict->Set("A", NewPdfName(std::array{"PO", "PV", "XA"}[activation.activateOn]));
+    dict->Set("AIS", NewPdfName(activation.isLive ? "L" : "I"));
+    dict->Set("D", NewPdfName(std::array{"PC", "PI", "XD"}[activation.deactivateOn]));
+    dict->Set("DIS", NewPdfName(std::array{"U", "I", "L"}[activation.deactivatedState]));
+    dict->Set("TB", NewPdfBool(activation.showToolbar));
+    dict->Set("NP", NewPdfBool(activation.showNavigation));
+    return dict;
+}
+
+}  // namespace
+
+int32_t AddPageLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const TTavroPdfPage& target,
+                    const DestinationTail& view) {
+    const IPtr<IPdfArray> destination = NewDestination(NewPdfRef(AddPagePlaceholder(doc, target), 0), view);
+    return AddAnnotation(doc, page, NewLink(rect, "Dest", destination)).handle;
+}
+
+int32_t AddNamedLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& destination) {
+    return AddAnnotation(doc, page, NewLink(rect, "Dest", NewPdfLitStr(destination))).handle;
+}
+
+int32_t AddWebLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& uri) {
+    const IPtr<IPdfDict> link = NewLink(rect, "A", NewAction("URI", "URI", uri));
+    link->Set("H", NewPdfName("N"));
+    return AddAnnotation(doc, page, link).handle;
+}
+
+int32_t AddFileLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& fileName) {
+    const IPtr<IPdfDict> action = NewAction("GoToR", "F", fileName);
+    action->Set("D", NewDestination(NewPdfInt(0), {}));
+    return AddAnnotation(doc, page, NewLink(rect, "A", action)).handle;
+}
+
+int32_t AddWatermarkAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect) {
+    return AddAnnotation(doc, page, NewAnnotDictionary("Watermark", rect)).handle;
+}
+
+int32_t AddScreenAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& title) {
+    const IPtr<IPdfDict> dict = NewAnnotDictionary("Screen", rect);
+    SetText(dict, "T", title);
+    return AddAnnotation(doc, page, dict).handle;
+}
+
+int32_t Add3DAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const Artwork3D& artwork) {
+    const IPtr<IPdfDict> dict = NewAnnotDictionary("3D", rect);
+    SetText(dict, "NM", artwork.uniqueName);
+    SetText(dict, "T", artwork.author);
+    if (!artwork.model.empty()) {
+        dict->Set("3DD", Add3DStream(doc, artwork));
+        if (artwork.defaultView >= 0) dict->Set("3DV", NewPdfInt(artwork.defaultView));
+    }
+    if (artwork.activation) dict->Set("3DA", Write3DActivation(*artwork.activation));
+    return AddAnnotation(doc, page, dict).handle;
+}
+
+int32_t AddRichMediaAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, std::vector<RichMediaAsset> assets) {
+    const IPtr<IPdfDict> dict = NewAnnotDictionary("RichMedia", rect);
+    std::ranges::stable_sort(assets, {}, &RichMediaAsset::name);  // readers search a name tree by halves
+    const IPtr<IPdfArray> names = NewPdfArray();
+    for (const RichMediaAsset& asset : assets) {
+        names->Append(NewPdfLitStr(asset.name));
+        names->Append(AddFileSpecification(doc, asset.name, asset.data));
+    }
+    if (names->Size()) {
+        const IPtr<IPdfDict> content = NewTyped("RichMediaContent"), tree = NewPdfDict();
+        tree->Set("Names", names);
+        content->Set("Assets", tree);
+        dict->Set("RichMediaContent", content);
+    }
+    return AddAnnotation(doc, page, dict).handle;
+}
+
+}  // namespace tavro
