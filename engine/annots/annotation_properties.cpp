@@ -137,9 +137,10 @@ bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t col
 bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity) {
     const Change change(doc, handle);
     if (!change) return false;
+    const bool wasOpaque = AnnotOpacity(change.table, change.dict) == 1;
     change.dict->Set("CA", NewPdfReal(std::isnan(opacity) ? 1 : std::clamp(opacity, 0.0, 1.0)));
     if (change.dict->Has("ca")) change.dict->Set("ca", change.dict->Get("CA"));
-    RenewOpacity(doc, *change.annot);
+    RenewOpacity(doc, *change.annot, wasOpaque);
     return change.Done();
 }
 
@@ -268,6 +269,7 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     const bool isNew = old != AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
     if (!isNew || kind == kAnnotCreationDate || kind == kAnnotModificationDate) return true;
     // Readers prefer the rich text, which would go on showing the old comment.
+    if (kind == kAnnotContents && change.type == kTypeFreeText) DropRichText(change.table, change.dict);
     if (kind == kAnnotContents) change.dict->Remove("RC");
     const bool showsText = change.type == kTypeFreeText || change.dict->Has(kLabelSizeKey) ||
                            GetBoolOr(change.table.ResolveKey(change.dict, "Cap"), false);

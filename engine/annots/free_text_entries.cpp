@@ -11,6 +11,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "platform/base/text.h"
+#include "platform/base/xml.h"
 
 namespace tavro {
 namespace {
@@ -67,9 +68,21 @@ void ExpandFont(std::string_view font, Declarations& declarations) {
     declarations["font-family"] = family;
 }
 
+// The styles that hold for the first words of a rich text, each behind those that it overrules.
+std::string LeadingStyles(const std::u16string& richText) {
+    const std::optional<base::XmlElement> body = base::ParseXml(base::EncodeUtf8(richText));
+    std::string css;
+    for (const base::XmlElement* element = body ? &*body : nullptr; element;) {
+        if (const std::string* style = base::FindXmlAttribute(*element, "style")) css += ";" + *style;
+        element = element->children.empty() || !Trimmed(element->text).empty() ? nullptr : &element->children[0];
+    }
+    return css;
+}
+
 Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     Declarations declarations;
-    const std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
+    std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
+    if (annotation->Has("RC")) css += LeadingStyles(AnnotTextEntry(source, annotation, "RC"));
     for (std::string_view rest = css; !rest.empty();) {
         std::string_view value = TakeUpTo(rest, ';');
         const std::string name(TakeUpTo(value, ':'));
@@ -226,10 +239,16 @@ void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annota
     SetBorderEffect(annotation, style.cloudIntensity);
 }
 
+void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    if (!annotation->Has("RC")) return;
+    if (const Declarations css = ReadDeclarations(source, annotation); !css.empty()) WriteDeclarations(annotation, css);
+    annotation->Remove("RC");
+}
+
 void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color) {
+    Declarations css = ReadDeclarations(source, annotation);
     const std::string old = GetStringBytes(source.ResolveKey(annotation, "DA"));
     WriteDefaultAppearance(annotation, ParseDefaultAppearance(old), color, StrokeColorOf(old));
-    Declarations css = ReadDeclarations(source, annotation);
     if (css.empty()) return;
     css["color"] = CssColor(color);
     WriteDeclarations(annotation, css);

@@ -8,6 +8,8 @@ namespace tavro {
 
 TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // but for its rotation
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style);
+// The style in which the rich text began becomes that of the whole text.
+void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color);
 
 // The box of a text, a stamp or a caret as it reads, and how that lies on the page.

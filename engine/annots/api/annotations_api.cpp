@@ -210,7 +210,7 @@ int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchor
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {  // it may load fonts
-        if (style && layout) *layout = FreeTextSetter(&doc, text, *style).Layout(width, height);
+        if (style && layout) *layout = FreeTextSetter(&doc, text, *style).Layout(width, height, kMostFreeTextLines);
         return style && layout;
     });
 }

@@ -97,12 +97,31 @@ TFreeTextLayout FreeTextSetter::Layout(double width, double height, size_t mostL
     return layout;
 }
 
-IPtr<IPdfDict> FreeTextSetter::Show(ContentStreamWriter& content, double width, double height) {
-    // Of a long text, only what the box has room for.
+// Of a long text, only what the box has room for and a little more.
+TFreeTextLayout FreeTextSetter::ShownLayout(double width, double height) {
     constexpr double kMostLines = 100000;
     const double fitting = (height + std::abs(style_.rise) + 2 * style_.size) / lineStep_ + 1;
-    const TFreeTextLayout layout =
-        Layout(width, height, static_cast<size_t>(fitting < kMostLines ? fitting : kMostLines));
+    return Layout(width, height, static_cast<size_t>(fitting < kMostLines ? fitting : kMostLines));
+}
+
+// Other programs leave no room to spare, and have other fonts and margins. A word that no longer fits must not vanish.
+double FreeTextSetter::FittingScale(double width, double height) {
+    const size_t unscaled = ShownLayout(width, height).lines.size();
+    for (const double scale : {1.0, 0.95, 0.9, 0.85, 0.8, 0.75}) {
+        const std::vector<TFreeTextLine> lines = ShownLayout(width / scale, height / scale).lines;
+        const bool fits = std::ranges::none_of(lines, [](const TFreeTextLine& line) { return line.baseline < 0 && !line.text.empty(); });
+        if (fits && (scale == 1 || lines.size() < unscaled)) return scale;
+    }
+    return 1;
+}
+
+IPtr<IPdfDict> FreeTextSetter::Show(ContentStreamWriter& content, double width, double height) {
+    if (const double scale = FittingScale(width, height); scale != 1) {
+        content({scale, 0, 0, scale, 0, 0}, "cm");
+        width /= scale;
+        height /= scale;
+    }
+    const TFreeTextLayout layout = ShownLayout(width, height);
     content.text +=
         ColorOperation(ColorComponents(style_.color), false) + ColorOperation(ColorComponents(style_.color), true);
     if (style_.charSpacing != 0) content({style_.charSpacing}, "Tc");

@@ -14,11 +14,13 @@ class FreeTextSetter {
     // Without a document it is only looked at; see AppearanceText.
     FreeTextSetter(TTavroPdfDoc* doc, std::u16string_view text, const TFreeTextStyle& style);
 
-    TFreeTextLayout Layout(double width, double height, size_t mostLines = SIZE_MAX);
+    TFreeTextLayout Layout(double width, double height, size_t mostLines);
     // From the box's lower left corner. Gives the resources.
     IPtr<IPdfDict> Show(ContentStreamWriter& content, double width, double height);
 
   private:
+    TFreeTextLayout ShownLayout(double width, double height);
+    double FittingScale(double width, double height);
     double Width(std::u16string_view line);
     double Padding(double width, double height) const;
     double TextIndent() const;  // from the padding

@@ -9,7 +9,7 @@ namespace tavro {
 // a caller has drawn, and the appearance of any kind that is not drawn here.
 void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit);
 // For a new /CA: what stays fades as a whole.
-void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot);
+void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, bool wasOpaque);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 

@@ -182,12 +182,21 @@ TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
 }
 
 TEST_F(NewAnnotations, AFreeTextOfAnotherProgramShowsItsNewTextInItsOldStyle) {
+    pdfSetAnnotOpacity(document, kFreeText, 0.5);
+    pdfSetAnnotOpacity(document, kFreeText, 1);
+    EXPECT_EQ(SavedFile(Saved(document)).Data("page 1/Annots/6/AP/N"), "/X Do");
     pdfSetAnnotString(document, kFreeText, kAnnotContents, "Z");
     SavedFile file(Saved(document));
     const std::string shown = file.Data("page 1/Annots/6/AP/N");
     for (const char* part : {"1 0 0 RG", "0 0 1 rg", " 14 Tf", "<5A>"}) EXPECT_NE(shown.find(part), std::string::npos) << part;
     EXPECT_NE(file.Text("page 1/Annots/6/AP/N/Resources/Font").find("Times-Italic"), std::string::npos);
     EXPECT_EQ(file.Text("page 1/Annots/6/RC"), "");
+}
+
+TEST_F(NewAnnotations, AWordThatJustMissesItsLineIsStillShown) {
+    pdfSetAnnotString(document, kFreeText, kAnnotContents, "ZZZ ZZZ");  // 50 points wide
+    pdfSetAnnotRect(document, kFreeText, 0, 0, 51, 17);
+    EXPECT_NE(SavedFile(Saved(document)).Data("page 1/Annots/6/AP/N").find("5A205A"), std::string::npos);
 }
 
 TEST_F(NewAnnotations, FreeTextIsLaidOutAsItsStyleSays) {
