@@ -11,6 +11,9 @@
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
+#include "engine/document/values/mime_types.h"
+#include "engine/document/values/pdf_text.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -196,6 +199,7 @@ IPtr<IPdfObj> AddFileSpecification(TTavroPdfDoc& doc, const std::string& fileNam
     parameters->Set("Size", NewPdfInt(std::ssize(data)));
     const IPtr<IPdfStreamObj> file = NewPdfStreamObj();
     file->Set("Type", NewPdfName("EmbeddedFile"));
+    file->Set("Subtype", NewPdfName(MimeTypeForFileName(base::EncodeUtf8(PdfTextToWide(fileName)))));
     file->Set("Params", parameters);
     file->Set("Filter", NewPdfName("FlateDecode"));
     const std::string packed = DeflateBuffer(std::string(data), 1);  // while the user waits

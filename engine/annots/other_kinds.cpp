@@ -6,6 +6,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/document/values/values.h"
+#include "engine/document/pages/pages.h"
 
 namespace tavro {
 namespace {
@@ -141,6 +142,13 @@ int32_t AddFileLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, co
 
 int32_t AddWatermarkAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect) {
     return AddAnnotation(doc, page, NewAnnotDictionary("Watermark", rect)).handle;
+}
+
+bool ShowAnnotOnPage(TTavroPdfDoc& doc, int32_t handle, TTavroPdfPage& page) {
+    ImportPendingAnnotations(doc, page);
+    if (GetAnnotType(doc, handle) < 0 || std::ranges::count(page.annotations, handle)) return false;
+    page.annotations.push_back(handle);
+    return true;
 }
 
 int32_t AddScreenAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& title) {

@@ -20,6 +20,8 @@ int32_t AddWebLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, con
 int32_t AddFileLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& fileName);
 
 int32_t AddWatermarkAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect);  // CreateAnnotAP draws it
+// Lets a further page show the very same annotation, for as long as its own page is there.
+bool ShowAnnotOnPage(TTavroPdfDoc& doc, int32_t handle, TTavroPdfPage& page);
 int32_t AddScreenAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& title);
 
 // 3D artwork (ISO 32000-2, 13.6).

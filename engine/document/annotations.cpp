@@ -140,7 +140,7 @@ std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return result;
     for (const int32_t handle : page->annotations) {
-        if (const AnnotRecord* annot = doc.annots.Find(handle); !annot->deleted) result.push_back(annot);
+        if (const AnnotRecord* annot = doc.annots.Find(handle); annot->PageIndex() >= 0) result.push_back(annot);
     }
     return result;
 }

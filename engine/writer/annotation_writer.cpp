@@ -34,8 +34,9 @@ void NumberAnnotations(SaveContext& save) {
     for (const int32_t page : save.choice.Order()) {
         for (const int32_t handle : save.doc.PageAt(page)->annotations) {
             AnnotRecord& annot = *save.doc.annots.Find(handle);
-            if (annot.deleted) continue;
-            save.carried.Replace(annot.object, save.annotNumbers[handle] = save.file.Allocate());
+            if (!save.choice.Has(annot.PageIndex())) continue;
+            uint32_t& number = save.annotNumbers[handle];
+            if (!number) save.carried.Replace(annot.object, number = save.file.Allocate());
             save.pageAnnots[static_cast<size_t>(page)].push_back(&annot);
         }
     }

@@ -1,27 +1,9 @@
-#include <string_view>
-
 #include "engine/document/values/pdf_date.h"
 #include "engine/writer/writer_parts.h"
-#include "platform/base/files.h"
+#include "engine/document/values/mime_types.h"
 
 namespace tavro {
 namespace {
-
-constexpr struct {
-    std::string_view extension;
-    const char* type;
-} kTypes[] = {{".pdf", "application/pdf"}, {".xml", "text/xml"},    {".txt", "text/plain"},
-              {".csv", "text/csv"},        {".html", "text/html"},  {".json", "application/json"},
-              {".jpg", "image/jpeg"},      {".jpeg", "image/jpeg"}, {".png", "image/png"},
-              {".tif", "image/tiff"},      {".tiff", "image/tiff"}};
-
-const char* MimeTypeForFileName(const std::string& name) {
-    const std::string extension = base::Extension(name);
-    for (const auto& known : kTypes) {
-        if (known.extension == extension) return known.type;
-    }
-    return "application/octet-stream";
-}
 
 uint32_t WriteFileData(SaveContext& save, const EmbeddedFileRecord& file) {
     const IPtr<IPdfStreamObj> stream = DataStream(save.doc, file.data);

@@ -133,7 +133,9 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
     if (page.annotationsPending) SetUntouchedAnnotations(save, page, dict);
     if (const auto beads = save.pageBeads.find(index); beads != save.pageBeads.end()) dict->Set("B", beads->second);
     save.file.Write(save.pages[static_cast<size_t>(index)], dict);
-    for (AnnotRecord* annot : annotations) WriteAnnotation(save, *annot);
+    for (AnnotRecord* annot : annotations) {
+        if (annot->page == &page) WriteAnnotation(save, *annot);  // further pages only refer to it
+    }
     save.carried.WriteWaiting();  // so that a page's objects lie together
 }
 

@@ -15,6 +15,9 @@
 namespace tavro {
 namespace {
 
+// More than a page holds. Shaping all of a megabyte that was pasted would take many seconds.
+constexpr size_t kMostFreeTextLines = 1000;
+
 // A question about one annotation. It does not wait for pages that are being drawn, and imports nothing unless the
 // handle is one that nobody has been given yet.
 template <class Ask, class Result = decltype(PlainResult(std::declval<Ask>()(std::declval<TTavroPdfDoc&>(),

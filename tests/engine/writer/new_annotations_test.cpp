@@ -249,7 +249,9 @@ TEST_F(NewAnnotations, ArtworkAndMediaBringTheirData) {
     artwork.activation.emplace();
     Add3DAnnot(doc, *doc.PageAt(1), {0, 0, 9, 9}, artwork);
     AddRichMediaAnnot(doc, *doc.PageAt(1), {0, 0, 9, 9}, {{"b", "second"}, {"a", "first"}});
+    ASSERT_TRUE(ShowAnnotOnPage(doc, AddWatermarkAnnot(doc, *doc.PageAt(1), {0, 0, 9, 9}), *doc.PageAt(0)));
     SavedFile file(Saved(document));
+    EXPECT_TRUE(file.IsSame("page 1/Annots/7", "page 2/Annots/2"));
     EXPECT_EQ(file.Data("page 2/Annots/0/3DD"), "model");
     EXPECT_EQ(file.Data("page 2/Annots/0/3DD/OnInstantiate"), "script");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DV"), "1");
