@@ -9,10 +9,10 @@
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/annotations.h"
-#include "engine/document/values/pdf_date.h"
-#include "engine/document/values/values.h"
 #include "engine/document/values/mime_types.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 #include "platform/base/text.h"
 
 namespace tavro {

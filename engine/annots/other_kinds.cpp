@@ -5,17 +5,29 @@
 #include "engine/annots/annotation_creation.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
-#include "engine/document/values/values.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
 
-constexpr const char* kRenderModes[] = {"BoundingBox", "HiddenWireframe", "Illustration", "ShadedIllustration",
-    "ShadedVertices", "ShadedWireframe", "Solid", "SolidOutline", "SolidWireframe", "Transparent",
-    "TransparentBoundingBox", "TransparentBoundingBoxOutline", "TransparentWireframe", "Vertices", "Wireframe"};
-constexpr const char* kLightingSchemes[] = {"Artwork", "Blue", "CAD", "Cube", "Day", "Hard", "Headlamp", "Night", "None",
-    "Primary", "Red", "White"};
+constexpr const char* kRenderModes[] = {"BoundingBox",
+                                        "HiddenWireframe",
+                                        "Illustration",
+                                        "ShadedIllustration",
+                                        "ShadedVertices",
+                                        "ShadedWireframe",
+                                        "Solid",
+                                        "SolidOutline",
+                                        "SolidWireframe",
+                                        "Transparent",
+                                        "TransparentBoundingBox",
+                                        "TransparentBoundingBoxOutline",
+                                        "TransparentWireframe",
+                                        "Vertices",
+                                        "Wireframe"};
+constexpr const char* kLightingSchemes[] = {"Artwork",  "Blue",  "CAD",  "Cube",    "Day", "Hard",
+                                            "Headlamp", "Night", "None", "Primary", "Red", "White"};
 constexpr const char* kClipStyles[] = {"W", "M", "Min", "F"};
 
 IPtr<IPdfDict> NewTyped(const char* type, const char* subtype = nullptr) {
@@ -89,7 +101,8 @@ IPtr<IPdfDict> Write3DView(const View3DRecord& view) {
     dict->Set("C2W", matrix);  // where readers look for it
     dict->Set("CO", NewPdfReal(view.orbit));
     if (const char* mode = NameAt(kRenderModes, view.renderMode)) dict->Set("RM", NewTyped("3DRenderMode", mode));
-    if (const char* light = NameAt(kLightingSchemes, view.lighting)) dict->Set("LS", NewTyped("3DLightingScheme", light));
+    if (const char* light = NameAt(kLightingSchemes, view.lighting))
+        dict->Set("LS", NewTyped("3DLightingScheme", light));
     if (view.backgroundColor) dict->Set("BG", Write3DBackground(*view.backgroundColor));
     if (view.projection) dict->Set("P", Write3DProjection(*view.projection));
     return dict;
@@ -169,7 +182,8 @@ int32_t Add3DAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, con
     return AddAnnotation(doc, page, dict).handle;
 }
 
-int32_t AddRichMediaAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, std::vector<RichMediaAsset> assets) {
+int32_t AddRichMediaAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect,
+                          std::vector<RichMediaAsset> assets) {
     const IPtr<IPdfDict> dict = NewAnnotDictionary("RichMedia", rect);
     std::ranges::stable_sort(assets, {}, &RichMediaAsset::name);  // readers search a name tree by halves
     const IPtr<IPdfArray> names = NewPdfArray();

@@ -28,7 +28,7 @@ int32_t AddScreenAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect,
 struct View3DRecord {
     struct Projection {
         bool perspective = true;
-        int32_t clipCode = -1;  // /CS: 0 W, 1 M, 2 Min, 3 F
+        int32_t clipCode = -1;   // /CS: 0 W, 1 M, 2 Min, 3 F
         double cd = 0, fov = 0;  // /CD and /FOV; 0 for none
     };
     std::string name;

@@ -26,6 +26,6 @@ OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
 // Every object of the table that stands for a page, so that references in copied values lead to the page itself.
 std::vector<PagePlaceholder> PagePlaceholders(const TTavroPdfDoc& doc);
 int32_t AddPagePlaceholder(TTavroPdfDoc& doc, const TTavroPdfPage& page);  // for any page, one that was made here too
-int32_t PageOfPlaceholder(const TTavroPdfDoc& doc, int32_t object);  // its index now; -1 when there is none
+int32_t PageOfPlaceholder(const TTavroPdfDoc& doc, int32_t object);        // its index now; -1 when there is none
 
 }  // namespace tavro

@@ -1,6 +1,6 @@
+#include "engine/document/values/mime_types.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/writer/writer_parts.h"
-#include "engine/document/values/mime_types.h"
 
 namespace tavro {
 namespace {

@@ -109,7 +109,8 @@ double FreeTextSetter::FittingScale(double width, double height) {
     const size_t unscaled = ShownLayout(width, height).lines.size();
     for (const double scale : {1.0, 0.95, 0.9, 0.85, 0.8, 0.75}) {
         const std::vector<TFreeTextLine> lines = ShownLayout(width / scale, height / scale).lines;
-        const bool fits = std::ranges::none_of(lines, [](const TFreeTextLine& line) { return line.baseline < 0 && !line.text.empty(); });
+        const bool fits = std::ranges::none_of(
+            lines, [](const TFreeTextLine& line) { return line.baseline < 0 && !line.text.empty(); });
         if (fits && (scale == 1 || lines.size() < unscaled)) return scale;
     }
     return 1;

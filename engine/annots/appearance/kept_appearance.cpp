@@ -79,7 +79,8 @@ void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, bool wasOpaque) {
     const ObjectSource table(&doc.objects);
     const IPtr<IPdfObj> form = Unfaded(table, annot.dict);
     // Another program's text keeps its fonts and its lines, unless the old opacity is drawn into it.
-    const bool keepsText = form && AnnotType(doc, annot) == kTypeFreeText && !HasGeneratedAppearance(table, annot.dict) &&
+    const bool keepsText = form && AnnotType(doc, annot) == kTypeFreeText &&
+                           !HasGeneratedAppearance(table, annot.dict) &&
                            (wasOpaque || form != NormalAppearance(table, annot.dict));
     if (!keepsText && Regenerate(doc, annot, RectFit::Grow)) return;
     const std::optional<Rect> box = BoxOfForm(table, form);

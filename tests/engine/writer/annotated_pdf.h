@@ -27,8 +27,10 @@ struct AnnotatedPdf : testing::Test {
              "<</Subtype/Stamp/Rect[100 100 200 140]/Name/Theirs/AP<</N 10 0 R>>>>",
              PdfStreamText("/X Do", "/Subtype/Form/BBox[0 0 1 1]/Resources<</XObject<</X 11 0 R>>>>"),
              PdfStreamText("picture", "/Subtype/Form/BBox[0 0 1 1]"),
-             "<</Subtype/Ink/Rect[0 0 100 100]/C[1 0 0]/InkList[[10 10 90 90][50 50 60 50]]/QuadPoints[1 (x)]/AP<</N 10 0 R>>>>",
-             "<</Subtype/FreeText/Rect[10 200 110 240]/Contents(old)/RC(<body><p style='color:#0000FF'>old</p></body>)/DA(1 0 0 rg /Helv 9 Tf)"
+             "<</Subtype/Ink/Rect[0 0 100 100]/C[1 0 0]/InkList[[10 10 90 90][50 50 60 50]]/QuadPoints[1 (x)]/AP<</N "
+             "10 0 R>>>>",
+             "<</Subtype/FreeText/Rect[10 200 110 240]/Contents(old)/RC(<body><p "
+             "style='color:#0000FF'>old</p></body>)/DA(1 0 0 rg /Helv 9 Tf)"
              "/DS(font: italic 'Times New Roman',serif 14.0pt; text-align:center; color:#00FF00)/AP<</N 10 0 R>>>>"});
     }
     static std::string Saved(Handle of) {

@@ -15,7 +15,8 @@ struct AnnotationsTakenBack : AnnotatedPdf {
         for (int32_t i = 1; i < GetIntOr(file.At("trailer/Size"), 0); ++i) {
             const IPtr<IPdfDict> object = AsDict(file.Reader().GetObject(i));
             const std::string type = object ? GetNameStr(object->Get("Type")) : "";
-            if (!object || type == "XRef" || type == "ObjStm" || type == "Metadata" || object->Has("Producer")) continue;
+            if (!object || type == "XRef" || type == "ObjStm" || type == "Metadata" || object->Has("Producer"))
+                continue;
             SerializeObject(*object, out);
         }
         return {reinterpret_cast<const char*>(MemoryStreamBytes(out)), static_cast<size_t>(out->Size())};

@@ -32,10 +32,12 @@ TEST_F(NewAnnotations, OfEveryKindAreSavedWithAnAppearanceAndReadBack) {
         {pdfInkAnnot(d, kPoints, 3, 2, kRed, 0, kAuthor, u"s", kText), kTypeInk},
         {pdfLineAnnot(d, 150, 150, 200, 200, 2, kEndingDiamond, 12, kGreen, kRed, 0, kAuthor, u"s", kText), kTypeLine},
         {pdfPolygonAnnot(d, kPoints, 3, 2, kGreen, kRed, 0, kAuthor, u"s", kText), kTypePolygon},
-        {pdfPolyLineAnnot(d, kPoints, 3, 2, kEndingButt, kEndingSlash, kGreen, kRed, 0, kAuthor, u"s", kText), kTypePolyLine},
+        {pdfPolyLineAnnot(d, kPoints, 3, 2, kEndingButt, kEndingSlash, kGreen, kRed, 0, kAuthor, u"s", kText),
+         kTypePolyLine},
         {pdfStampAnnot(d, kStampSold, 150, 150, 10, 100, kAuthor, u"s", kText), kTypeStamp},
         {pdfTextAnnot(d, 150, 150, 20, 20, kAuthor, kText, kNoteKey, -1), kTypeText},
-        {pdfFileAttachAnnot(d, 150, 150, kAttachTag, u"/home/me/\u0416.txt", kAuthor, kText, "a\0b", 3), kTypeFileAttachment}};
+        {pdfFileAttachAnnot(d, 150, 150, kAttachTag, u"/home/me/\u0416.txt", kAuthor, kText, "a\0b", 3),
+         kTypeFileAttachment}};
     for (const auto& [annotation, type] : made) pdfSetAnnotOpacity(d, annotation, 0.5);
 
     const std::string bytes = Saved(d);
@@ -131,7 +133,8 @@ TEST_F(NewAnnotations, AMeasurementHasOneViewportThatFollowsIt) {
         SavedFile file(Saved(of));
         std::string found;
         for (const char* place : {"0", "1", "2"}) {
-            for (const char* key : {"/Name", "/BBox/0", "/Measure/R"}) found += file.Text("page 1/VP/" + (place + std::string(key)));
+            for (const char* key : {"/Name", "/BBox/0", "/Measure/R"})
+                found += file.Text("page 1/VP/" + (place + std::string(key)));
         }
         return found;
     };
@@ -149,13 +152,15 @@ TEST_F(NewAnnotations, AMeasurementHasOneViewportThatFollowsIt) {
     EXPECT_EQ(viewports(again.document), "(theirs)0(ours)48.(1 = 0.5 m)");
     pdfDeleteAnnot(again.document, circle);
     EditPage(again.document, 1);
-    EXPECT_EQ(pdfSetAnnotMeasure(again.document, pdfAddViewport(again.document, "own", 7, 7, 9, 9), 2, "in", "in", "sq"), 1);
+    EXPECT_EQ(
+        pdfSetAnnotMeasure(again.document, pdfAddViewport(again.document, "own", 7, 7, 9, 9), 2, "in", "in", "sq"), 1);
     EXPECT_EQ(viewports(again.document), "(theirs)0(own)7.(1 = 2 in)");
 }
 
 TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
-    TFreeTextStyle style{u"Carlito", 15.5, kGreen, true, true, true, true, kSubscript, kFreeTextJustified, 2,
-                         kListNumbers, 1.5, 3, 4, 0.5, 2, -1, 80, 0xEEEEEE, kRed, 2, {6, 4}, 2};
+    TFreeTextStyle style{u"Carlito", 15.5,         kGreen, true,   true, true, true, kSubscript, kFreeTextJustified,
+                         2,          kListNumbers, 1.5,    3,      4,    0.5,  2,    -1,         80,
+                         0xEEEEEE,   kRed,         2,      {6, 4}, 2};
     const Rect box{150, 150, 210, 350};
     EditPage(document, 2);
     for (const double rotation : {0, 45, -90, 180}) {
@@ -188,7 +193,8 @@ TEST_F(NewAnnotations, AFreeTextOfAnotherProgramShowsItsNewTextInItsOldStyle) {
     pdfSetAnnotString(document, kFreeText, kAnnotContents, "Z");
     SavedFile file(Saved(document));
     const std::string shown = file.Data("page 1/Annots/6/AP/N");
-    for (const char* part : {"1 0 0 RG", "0 0 1 rg", " 14 Tf", "<5A>"}) EXPECT_NE(shown.find(part), std::string::npos) << part;
+    for (const char* part : {"1 0 0 RG", "0 0 1 rg", " 14 Tf", "<5A>"})
+        EXPECT_NE(shown.find(part), std::string::npos) << part;
     EXPECT_NE(file.Text("page 1/Annots/6/AP/N/Resources/Font").find("Times-Italic"), std::string::npos);
     EXPECT_EQ(file.Text("page 1/Annots/6/RC"), "");
 }
@@ -200,8 +206,17 @@ TEST_F(NewAnnotations, AWordThatJustMissesItsLineIsStillShown) {
 }
 
 TEST_F(NewAnnotations, FreeTextIsLaidOutAsItsStyleSays) {
-    TFreeTextStyle style{.font = u"Courier", .size = 10, .alignment = kFreeTextRight, .indent = 1, .list = kListNumbers,
-                         .lineSpacing = 2, .spaceBefore = 3, .spaceAfter = 4, .charSpacing = 4, .horizontalScale = 50, .dashes = {}};
+    TFreeTextStyle style{.font = u"Courier",
+                         .size = 10,
+                         .alignment = kFreeTextRight,
+                         .indent = 1,
+                         .list = kListNumbers,
+                         .lineSpacing = 2,
+                         .spaceBefore = 3,
+                         .spaceAfter = 4,
+                         .charSpacing = 4,
+                         .horizontalScale = 50,
+                         .dashes = {}};
     // Each letter is 5 wide; 2 + 18 + 9 stand before the text and 2 behind it, which leaves room for six.
     TFreeTextLayout layout;
     ASSERT_TRUE(pdfLayoutFreeText(document, u"ab cdefghij\r\nk\n", &style, 62, 100, &layout));
@@ -258,7 +273,8 @@ TEST_F(NewAnnotations, ArtworkAndMediaBringTheirData) {
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/RM/Subtype"), "/Wireframe");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/LS"), "");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/P"), "<< /Type /3DProjection /Subtype /P /CS /Min /FOV 30. >>");
-    EXPECT_EQ(file.Text("page 2/Annots/0/3DA"), "<< /Type /3DActivation /A /PO /AIS /I /D /PC /DIS /U /TB false /NP false >>");
+    EXPECT_EQ(file.Text("page 2/Annots/0/3DA"),
+              "<< /Type /3DActivation /A /PO /AIS /I /D /PC /DIS /U /TB false /NP false >>");
     EXPECT_EQ(file.Data("page 2/Annots/1/RichMediaContent/Assets/Names/1/EF/F"), "first");
 }
 
