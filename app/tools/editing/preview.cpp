@@ -76,7 +76,10 @@ std::optional<tavro::Matrix> AsMovement(const Created& shape, const Created& edi
 void Lift(const Created& shape, bool lifted) {
     EditScope scope(u"Preview", shape.page);
     scope.KeepClean();
-    for (const int32_t handle : shape.handles) tavro::pdfLiftAnnot(ActiveDocument(), handle, lifted);
+    for (const int32_t handle : shape.handles) {
+        tavro::pdfLiftAnnot(ActiveDocument(), handle, lifted);
+        loose->awaited[shape.page].erase(handle);
+    }
     if (!lifted) PaintUntilPageHolds(shape.page, shape.handles);
 }
 
@@ -147,7 +150,7 @@ void PaintLooseAnnots(HDC dc) {
     for (const auto& [page, handles] : loose->awaited) {
         const std::optional<PageView> view = ViewOfPage(page);
         for (const int32_t handle : handles) {
-            if (view && !loose->previews.contains(handle)) PaintAnnot(dc, *view, ActiveDocument(), handle);
+            if (view) PaintAnnot(dc, *view, ActiveDocument(), handle);
         }
     }
     for (const auto& [first, preview] : loose->previews) {

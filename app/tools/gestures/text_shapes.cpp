@@ -18,6 +18,7 @@ namespace rireriredor::tools {
 namespace {
 
 constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
+constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
 constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCorrectionWidth = 200, kSmallestBox = 8;
 
@@ -157,6 +158,15 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
     EndOfUse();
 }
 
+void OnEditorClosed(const InPlaceEditor::Result& result) {
+    // The editor counts the end of a line twice.
+    const bool wasCut = typing && result.Committed() && result.text.size() > typing->shape.text.size() &&
+                        std::ssize(result.text) + std::ranges::count(result.text, u'\n') >= kLongestText - 1;
+    const std::u16string label = typing ? ToolKindName(typing->shape.kind) : u"";
+    CommitInlineText(result);
+    if (wasCut) host::WarningBox(label, u"A text on a page can have up to 30,000 characters. The rest was left out.");
+}
+
 void OpenEditor(Typing now) {
     CloseEditor(true);
     const std::optional<PageView> view = ViewOfPage(now.shape.page);
@@ -167,12 +177,13 @@ void OpenEditor(Typing now) {
     InPlaceEditor::Request request;
     request.kind = InPlaceEditor::Kind::Lines;
     request.id = kEditorId;
+    request.limit = kLongestText;
     request.box = now.placed = EditorBox(now, *view);
     request.area = EditorRoom(now);
     request.text = now.shape.text;
     request.font = EditorFont(now.shape, view->Zoom());
     request.grows = now.grows;
-    request.onClose = CommitInlineText;
+    request.onClose = OnEditorClosed;
     now.fontPixels = request.font.pixels;
     typing = std::move(now);
     if (!Editor().Open(MainWindow(), std::move(request))) typing.reset();

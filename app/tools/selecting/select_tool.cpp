@@ -121,6 +121,9 @@ const char16_t* LabelOf(const Created& shape, int handle) {
 void ApplyDrag(const ShapeDrag& done) {
     std::vector<Created> results;
     for (const Created& shape : done.shapes) results.push_back(AsShown(shape));
+    if (const Created& first = results.front(); first.imported) {
+        ToolsLog("SelUp imported type=%d movable=%d rects=%zu", first.type, IsMovableShape(first), first.rects.size());
+    }
     if (done.handle == RotateHandle) {
         CurrentToolStyle().rotation = results.front().style.rotation;
         SaveToolSettings();

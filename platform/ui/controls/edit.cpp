@@ -1,6 +1,7 @@
 // "EDIT": one line or several.
 
 #include <QLineEdit>
+#include <QMimeData>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -94,10 +95,25 @@ class LineControl final : public Control {
     QLineEdit* edit_;
 };
 
+// What is pasted is cut to the limit before it is laid out, which for a megabyte would take minutes.
+class TextArea final : public QPlainTextEdit {
+  public:
+    using QPlainTextEdit::QPlainTextEdit;
+    int limit = 0;
+
+  protected:
+    void insertFromMimeData(const QMimeData* source) override {
+        if (!limit || source->text().size() <= limit) return QPlainTextEdit::insertFromMimeData(source);
+        QMimeData cut;
+        cut.setText(source->text().left(limit));
+        QPlainTextEdit::insertFromMimeData(&cut);
+    }
+};
+
 class TextAreaControl final : public Control {
   public:
     explicit TextAreaControl(const CreateRequest& request)
-        : Control(request), edit_(new QPlainTextEdit(request.parent->widget)) {
+        : Control(request), edit_(new TextArea(request.parent->widget)) {
         const bool framed = (style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE);
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
@@ -154,7 +170,7 @@ class TextAreaControl final : public Control {
                 edit_->insertPlainText(ToQString(reinterpret_cast<LPCWSTR>(lParam)).remove('\r'));
                 return 0;
             case EM_LIMITTEXT:
-                limit_ = static_cast<int>(wParam);
+                edit_->limit = static_cast<int>(wParam);
                 return 0;
             case EM_SETREADONLY:
                 SetReadOnly(wParam != 0);
@@ -188,7 +204,7 @@ class TextAreaControl final : public Control {
     // The end of what was just typed or pasted, as far as it is beyond the limit.
     void TakeBackExcess() {
         const int length = Length(), inserted = length - std::exchange(length_, length);
-        const int excess = limit_ ? std::min(length - limit_, inserted) : 0;
+        const int excess = edit_->limit ? std::min(length - edit_->limit, inserted) : 0;
         if (excess <= 0) return;
         QTextCursor cursor = edit_->textCursor();
         setting_ = true;
@@ -212,9 +228,9 @@ class TextAreaControl final : public Control {
         return std::clamp(position - low, 0, document->characterCount() - 1);
     }
 
-    QPlainTextEdit* edit_;
+    TextArea* edit_;
     bool setting_ = false;
-    int limit_ = 0, length_ = 0;
+    int length_ = 0;
 };
 
 }  // namespace

@@ -203,6 +203,15 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
     EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
 }
 
+TEST_F(Annotating, AMegabyteThatIsPastedIsCutWithAMessage) {
+    Open(PagesToAnnotate());
+    CopyText(std::u16string(1 << 20, u'x'));
+    Run({"command f-tool-textbox", "page 1 drag 50 100 350 200", "key Ctrl+V", "key Ctrl+Enter",
+         "expect The rest was left out.", "press OK"});
+    EXPECT_EQ(OnlyShape().text.size(), 30000u);
+    EXPECT_GE(OnlyShape().Box().y0, -1);
+}
+
 TEST_F(Annotating, ADoubleClickEditsTextAndNoTextDeletesIt) {
     Open(PagesToAnnotate(
         "/Annots[<</Subtype/FreeText/Rect[100 150 200 180]/DA(/Helv 12 Tf 0 g)/Contents(one\\rtwo)>>]"));

@@ -66,6 +66,33 @@ TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
     EXPECT_EQ(PixelAt(1, 100, 50), kStroke);
 }
 
+TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter", "page 1 click 200 150"});
+    Run({"page 1 drag 200 " + std::to_string(170 + std::lround(22 / ViewZoom())) + " 100 150"});
+    EXPECT_NEAR(OnlyShape().style.rotation, 90, 1);
+    EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {180, 100, 220, 200}, 3));
+}
+
+TEST_F(Selecting, ANewMarkLooksTheSameBeforeAndAfterItsPageIsDrawnAnew) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-rectangle"});
+    CurrentToolStyle().fillColor = 0;
+    CurrentToolStyle().opacity = 0.5;
+    const POINT middle = Reader::Point(1, 200, 100);
+    const auto seen = [&] { return GetRValue(ui_test::Screenshot(Window()).At(middle.x, middle.y)); };
+    Run({[&] {
+        Press(150, 50);
+        MoveTo(250, 150);
+        Release(250, 150);
+        do {
+            EXPECT_NEAR(seen(), 128, 2);
+            ui_test::Pump();
+        } while (!IsPictureCurrent(1));
+    }});
+    EXPECT_NEAR(seen(), 128, 2);
+}
+
 TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Highlight/Rect[30 225 200 250]/QuadPoints[30 250 200 250 30 225 200 225]"
