@@ -78,7 +78,6 @@ void BeginEdit() {
     app.store->Pause();
     app.chrome.sidebar.thumbnails.Pause();
     JoinParkedStores(working.document);
-    FlushPendingPages(working.document);  // so that the change meets every annotation
     if (working.pageHandles.empty()) working.pageHandles = PageHandles(working.document);
 }
 
@@ -127,6 +126,12 @@ EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(labe
     AddPage(page);
     open_ = true;
     if (!app.openEditScopes++) BeginEdit();
+    // The change has to meet the annotations that it may concern. Those of a whole manual take a second to import.
+    if (page > 0) {
+        tavro::pdfGetPageAnnots(ActiveDocument(), page);
+    } else {
+        FlushPendingPages(ActiveDocument());
+    }
 }
 
 EditScope::~EditScope() {

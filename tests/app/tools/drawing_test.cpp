@@ -134,6 +134,15 @@ TEST_F(Annotating, AVertexOnAnotherShapeIsAVertexAndOneOnAnotherPageIsNone) {
     EXPECT_EQ(Shapes().at(1).points.size(), 3u);
 }
 
+TEST_F(Annotating, OfFacingPagesTheRightOneIsDrawnOn) {
+    Open(PagesToAnnotate());
+    SetPageLayout(LayoutMode::ContinuousFacing);
+    SetZoom(0.7f);
+    Run({"command f-tool-oval", "page 2 drag 50 50 150 100"});
+    EXPECT_TRUE(Shapes(1).empty());
+    EXPECT_TRUE(IsAbout(Shapes(2).at(0).Box(), {50, 50, 150, 100}, 2));
+}
+
 TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[20 20 80 80]/InkList[[20 20 80 80]]/C[0 0 1]>>"
