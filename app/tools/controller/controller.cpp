@@ -120,11 +120,18 @@ void DeselectAll() {
 }
 
 void SelectShape(Created shape) {
+    const bool usesPanel = IsInMultiSelection(shape) || ShapeUsesFormatPanel(shape);
+    HoldShape(std::move(shape));
+    if (!usesPanel) return;
+    host::ShowFormatPanel(true);
+    host::RefreshFormatPanel();
+}
+
+void HoldShape(Created shape) {
     ToolController& tools = Controller();
     LogSelection(&shape);
     if (!IsInMultiSelection(shape)) tools.multiSelection.clear();
     tools.selected = std::move(shape);
-    if (tools.multiSelection.size() >= 2 || ShapeUsesFormatPanel(*tools.selected)) host::ShowFormatPanel(true);
     host::RefreshFormatPanel();
     host::InvalidatePage();
 }

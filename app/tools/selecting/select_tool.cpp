@@ -53,13 +53,11 @@ void ToggleInSelection(const Created& shape) {
 
 void ArmDrag(const ShapeHit& hit, int x, int y) {
     const Created& shape = *hit.shape;
-    ShapeDrag armed{{shape}, hit.handle, {x, y}, {}};
-    armed.onlyClicks = LiesOnText(shape) && !IsToolActive();
-    if (!armed.onlyClicks) SelectShape(shape);
-    // Only now: the format panel may have moved the page.
     const std::optional<PageView> view = ViewOfPage(shape.page);
     if (!view) return;
-    armed.anchor = view->ToPage(x, y);
+    ShapeDrag armed{{shape}, hit.handle, {x, y}, view->ToPage(x, y)};
+    armed.onlyClicks = LiesOnText(shape) && !IsToolActive();
+    if (!armed.onlyClicks) HoldShape(shape);
     if (hit.handle == BodyHandle && shape.imported) {
         for (const Created& member : Controller().multiSelection) {
             if (!IsSelected(member)) armed.shapes.push_back(member);
@@ -142,18 +140,17 @@ bool OnButtonUp() {
     const std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
     if (!done) return false;
     host::SetMouseCapture(false);
-    if (done->onlyClicks && !done->moved) SelectShape(done->shapes.front());
-    if (!done->onlyClicks && done->moved) ApplyDrag(*done);
+    if (done->onlyClicks && done->moved) return true;
+    SelectShape(done->shapes.front());
+    if (done->moved) ApplyDrag(*done);
     return true;
 }
 
-void BeginMarquee(int x, int y) {
-    const std::optional<PageView> view = ViewAtPoint(x, y);
-    if (!view) return;
+void BeginMarquee(int32_t page, PdfPt point) {
     GestureState& gesture = Controller().gesture;
     gesture.marquee = gesture.dragging = true;
-    gesture.page = view->page;
-    gesture.dragStart = gesture.dragCurrent = view->ToPage(x, y);
+    gesture.page = page;
+    gesture.dragStart = gesture.dragCurrent = point;
     host::SetMouseCapture(true);
 }
 
@@ -190,7 +187,8 @@ bool SelAnnotUp(UINT message, int x, int y, WPARAM keys) {
     const GestureState& gesture = Controller().gesture;
     if (message == WM_RBUTTONUP) return ShowMenuOfShapeAt(x, y);
     if (message == WM_LBUTTONDOWN) {
-        if (!SelDown(message, x, y, keys)) BeginMarquee(x, y);
+        const std::optional<PageView> view = ViewAtPoint(x, y);  // as it was seen, with the format panel beside it
+        if (!SelDown(message, x, y, keys) && view) BeginMarquee(view->page, view->ToPage(x, y));
         return IsInDocumentArea(x, y);
     }
     if (message == WM_LBUTTONUP) {
