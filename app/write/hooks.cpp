@@ -31,10 +31,10 @@ bool IsUserIdle() {
 // Reads the annotations that opening has left in the file, so that the first edit need not. It waits for a page that is
 // being drawn only while nobody would notice.
 void OnTimer() {
-    constexpr int32_t kPagesAtATime = 64;
+    constexpr int32_t kPagesAtATime = 4;  // a page of an index has hundreds of links
     constexpr DWORD kMilliseconds = 30;
     const tavro::Handle document = ActiveDocument();
-    if (!HasPendingPages(document)) return;
+    if (GetCapture() || !HasPendingPages(document)) return;  // a stroke of the pencil must not stutter
     const auto drain = IsUserIdle() ? DrainPendingPages : TryDrainPendingPages;
     const DWORD begin = GetTickCount();
     for (int32_t before = 0, left = -1; left != 0 && left != before && GetTickCount() - begin < kMilliseconds;) {

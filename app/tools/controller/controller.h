@@ -51,7 +51,7 @@ bool IsToolActive();
 void DeselectAll();  // selection and tool
 
 void SelectShape(Created shape);  // a multi-selection that has it stays
-void HoldShape(Created shape);  // the same without opening the format panel, which would move the page under a drag
+void HoldShape(Created shape);    // the same without opening the format panel, which would move the page under a drag
 void SelectShapes(std::vector<Created> shapes);
 void ClearShapeSelection();
 bool IsSelected(const Created& shape);

@@ -68,7 +68,8 @@ TEST_F(Selecting, AShapeIsMovedResizedAndDeletedAndAllOfItUndone) {
 
 TEST_F(Selecting, ATextBoxIsTurnedByItsKnob) {
     Open(PagesToAnnotate());
-    Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter", "page 1 click 200 150"});
+    Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter",
+         "page 1 click 200 150"});
     Run({"page 1 drag 200 " + std::to_string(170 + std::lround(22 / ViewZoom())) + " 100 150"});
     EXPECT_NEAR(OnlyShape().style.rotation, 90, 1);
     EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {180, 100, 220, 200}, 3));
