@@ -12,3 +12,17 @@ foreach(source IN LISTS sources)
   file(RENAME "${source}" "${TARGET}/${name}")
 endforeach()
 file(REMOVE_RECURSE "${TARGET}/package")
+
+# The interpreter looks at the time limit between a script's own steps only. Functions of its library that a single call
+# can keep busy for years get a look of their own, as their first statement.
+function(begin_with FILE FUNCTION STATEMENT)
+  file(READ "${TARGET}/${FILE}" text)
+  string(REGEX REPLACE "(\nstatic [A-Za-z]+ ${FUNCTION}\\([^;{]*\\)\n{)" "\\1 ${STATEMENT}" changed "${text}")
+  if(changed STREQUAL text)
+    message(FATAL_ERROR "${FILE} has no function ${FUNCTION}")
+  endif()
+  file(WRITE "${TARGET}/${FILE}" "${changed}")
+endfunction()
+begin_with(libregexp.c push_state "extern int lre_must_stop(void*); if (lre_must_stop(s->opaque)) return -1;")
+begin_with(quickjs.c JS_TryGetPropertyInt64 "if (js_poll_interrupts(ctx)) { *pval = JS_UNDEFINED; return -1; }")
+begin_with(quickjs.c JS_GetPropertyInt64 "if (js_poll_interrupts(ctx)) return JS_EXCEPTION;")

@@ -33,6 +33,10 @@ endforeach()
 
 pack_file(unicode/UnicodeData "${UNICODE_FOLDER}/UnicodeData.txt" unicode-data)
 
+foreach(script form_objects form_util form_functions)
+  pack_file(script/${script} "${CMAKE_CURRENT_LIST_DIR}/scripts/${script}.js" "")
+endforeach()
+
 foreach(package fonts-liberation2 fonts-crosextra-carlito poppler-data unicode-data)
   pack_file(licence/${package} "${LICENCE_FOLDER}/${package}/copyright" ${package})
 endforeach()

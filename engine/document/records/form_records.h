@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -56,6 +57,8 @@ struct ButtonIconRecord {
     int32_t IconKind = 0;  // 1 down, 2 rollover, else normal
 };
 
+struct FormScripts;
+
 using FieldList = HandleList<FormFieldEntry, &FormFieldEntry::Handle>;
 
 struct FormRecords {
@@ -75,6 +78,8 @@ struct FormRecords {
     std::vector<std::pair<int32_t, int32_t>> FieldKidPairs;  // parent and kid, positions in FormFields
     std::vector<ButtonIconRecord> ButtonIcons;
     int32_t FormFontObjectNumber = 0;
+
+    std::shared_ptr<FormScripts> scripts;
 
     int32_t currentField = 0;
     int32_t nextImportedHandle = 1;

@@ -1,0 +1,98 @@
+#include "engine/annots/scripts/form_scripts.h"
+
+#include <vector>
+
+#include "engine/api/fields.h"
+#include "engine/data/packed_data.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/values/name_tree.h"
+#include "engine/document/values/pdf_text.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// As PDF text strings. The catalogue is imported only when the document is saved; until then they are in its file.
+std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
+    std::vector<std::string> scripts;
+    if (doc.import.primary && !doc.catalog.isImported) {
+        const ObjectSource file(doc.import.primary->parser.get());
+        const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
+        WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",
+                 [&](const IPtr<IPdfObj>&, const IPtr<IPdfObj>& action) {
+                     const IPtr<IPdfObj> text = file.ResolveKey(file.ResolveDict(action), "JS");
+                     scripts.push_back(AsStream(text) ? file.GetDecodedStream(text) : GetStringBytes(text));
+                 });
+    }
+    for (const DocumentScript& script : doc.catalog.scripts) scripts.push_back(script.script);
+    return scripts;
+}
+
+// A script of the document that fails has still defined its functions. All of them together get the time of one.
+void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+    const auto deadline = std::chrono::steady_clock::now() + scripts.timeLimit;
+    scripts.interpreter->Call("formHost.begin", fields);
+    for (const std::string& script : DocumentScripts(doc)) {
+        scripts.interpreter->Evaluate(base::EncodeUtf8(PdfTextToWide(script)));
+        if (scripts.interpreter->IsSpent() || std::chrono::steady_clock::now() > deadline) break;
+    }
+}
+
+Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+    while (!scripts.interpreter || scripts.interpreter->IsSpent()) {
+        scripts.interpreter = std::make_unique<Interpreter>(scripts.timeLimit);
+        for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"}) {
+            scripts.interpreter->Evaluate(std::string(PackedFile(name)));
+        }
+        if (scripts.skipsDocumentScripts) break;
+        RunDocumentScripts(doc, scripts, fields);
+        scripts.skipsDocumentScripts = scripts.interpreter->IsSpent();
+    }
+    return *scripts.interpreter;
+}
+
+const char* HandOut(Handle document, std::string FormScripts::*text) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return (FormScriptsOf(doc).*text).c_str(); });
+}
+
+}  // namespace
+
+FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
+    if (!doc.forms.scripts) doc.forms.scripts = std::make_shared<FormScripts>();
+    return *doc.forms.scripts;
+}
+
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields) {
+    FormScripts& scripts = FormScriptsOf(doc);
+    Interpreter& interpreter = ReadyInterpreter(doc, scripts, fields);
+    Interpreter::Result result = interpreter.Call("formHost.begin", fields);
+    // Through eval, what a script declares with let and const is its own, and it can run again.
+    if (result.ok) result = interpreter.Call("eval", script);
+    const auto ask = [&](const char* question) {
+        const Interpreter::Result answer = result.ok ? interpreter.Evaluate(question) : Interpreter::Result{};
+        return answer.ok ? answer.text : std::string();
+    };
+    scripts.result = result.ok ? result.text : "JSERROR: " + result.text;
+    scripts.fields = ask("formHost.fields()");
+    scripts.alerts = ask("formHost.alerts()");
+    scripts.console = ask("formHost.console()");
+    if (interpreter.IsSpent()) scripts.interpreter.reset();
+    return scripts;
+}
+
+const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
+        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
+        return result.empty() ? nullptr : result.c_str();
+    });
+}
+
+const char* pdfGetFormScriptFields(Handle document) {
+    return HandOut(document, &FormScripts::fields);
+}
+
+const char* pdfGetFormScriptAlerts(Handle document) {
+    return HandOut(document, &FormScripts::alerts);
+}
+
+}  // namespace tavro

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string>
+
+#include "engine/annots/scripts/interpreter.h"
+#include "engine/document/document.h"
+
+namespace tavro {
+
+// The interpreter of one document's form, and what its last script has left. Texts are UTF-8.
+struct FormScripts {
+    std::unique_ptr<Interpreter> interpreter;
+    std::chrono::milliseconds timeLimit = Interpreter::kTimeLimit;
+    bool skipsDocumentScripts = false;  // they have run into a limit before
+
+    std::string result;  // "JSERROR" and the reason, when it failed
+    std::string fields;  // a JSON object of the values that it has set
+    std::string alerts, console;
+};
+
+FormScripts& FormScriptsOf(TTavroPdfDoc& doc);
+
+// Runs a script where the objects and functions of forms are known, and those that the document's own scripts define.
+// `fields` is a JSON object of the fields' values by name.
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields);
+
+}  // namespace tavro

@@ -1,0 +1,128 @@
+#include "engine/annots/scripts/interpreter.h"
+
+#include <quickjs.h>
+
+#include <cstdlib>
+#include <new>
+
+// The matcher of regular expressions asks this at every step back; cmake/fetch_quickjs.cmake puts the question in.
+extern "C" int lre_must_stop(void* context) {
+    constexpr unsigned kStepsBetweenLooks = 4096;
+    thread_local unsigned steps = 0;
+    return ++steps % kStepsBetweenLooks == 0 &&
+           static_cast<tavro::Interpreter*>(JS_GetContextOpaque(static_cast<JSContext*>(context)))->IsOutOfTime();
+}
+
+namespace tavro {
+
+// Knows every block, so that all of them can go at once. The runtime's own way of ending insists that nothing is left,
+// which does not hold after it has run out of memory.
+struct Interpreter::Memory {
+    struct alignas(std::max_align_t) Block {
+        Block *previous, *next;
+        size_t size;
+    };
+
+    ~Memory() {
+        while (ring.next != &ring) Release(ring.next);
+    }
+    void Release(Block* block) {
+        block->previous->next = block->next;
+        block->next->previous = block->previous;
+        used -= sizeof(Block) + block->size;
+        std::free(block);
+    }
+    static void* Resize(JSMallocState* state, void* data, size_t size) {
+        Memory& memory = *static_cast<Memory*>(state->opaque);
+        Block* const old = data ? static_cast<Block*>(data) - 1 : nullptr;
+        const size_t others = memory.used - (old ? sizeof(Block) + old->size : 0);
+        Block* block = nullptr;
+        if (size == 0) {
+            if (old) memory.Release(old);
+        } else if (size > kMemoryLimit || others + size > kMemoryLimit) {
+            memory.wasExhausted = true;
+        } else if ((block = static_cast<Block*>(std::realloc(old, sizeof(Block) + size)))) {
+            if (!data) *block = {&memory.ring, memory.ring.next, 0};
+            block->previous->next = block->next->previous = block;
+            block->size = size;
+            memory.used = others + sizeof(Block) + size;
+        }
+        state->malloc_size = memory.used;  // the collector goes by it
+        return block ? block + 1 : nullptr;
+    }
+
+    Block ring{&ring, &ring, 0};
+    size_t used = 0;
+    bool wasExhausted = false;
+};
+
+Interpreter::Interpreter(std::chrono::milliseconds timeLimit)
+    : timeLimit_(timeLimit), memory_(std::make_unique<Memory>()) {
+    constexpr size_t kStackLimit = 512 << 10;
+    static const JSMallocFunctions kFunctions = {
+        [](JSMallocState* state, size_t size) { return Memory::Resize(state, nullptr, size ? size : 1); },
+        [](JSMallocState* state, void* data) { Memory::Resize(state, data, 0); }, Memory::Resize,
+        [](const void* data) { return data ? (static_cast<const Memory::Block*>(data) - 1)->size : 0; }};
+    runtime_ = JS_NewRuntime2(&kFunctions, memory_.get());
+    context_ = runtime_ ? JS_NewContextRaw(runtime_) : nullptr;
+    if (!context_) throw std::bad_alloc();
+    JS_SetContextOpaque(context_, this);
+    JS_SetMaxStackSize(runtime_, kStackLimit);
+    // Forms are older than the rest of the language: big numbers, typed arrays, proxies and promises stay out.
+    for (const auto add : {JS_AddIntrinsicBaseObjects, JS_AddIntrinsicDate, JS_AddIntrinsicEval,
+                           JS_AddIntrinsicStringNormalize, JS_AddIntrinsicRegExp, JS_AddIntrinsicJSON,
+                           JS_AddIntrinsicMapSet}) {
+        add(context_);
+    }
+    JS_SetInterruptHandler(
+        runtime_, [](JSRuntime*, void* self) { return static_cast<Interpreter*>(self)->IsOutOfTime() ? 1 : 0; }, this);
+}
+
+Interpreter::~Interpreter() = default;
+
+bool Interpreter::IsOutOfTime() {
+    if (std::chrono::steady_clock::now() < deadline_) return false;
+    isSpent_ = true;
+    return true;
+}
+
+template <class Run>
+Interpreter::Result Interpreter::Guarded(Run run) {
+    JS_UpdateStackTop(runtime_);
+    deadline_ = std::chrono::steady_clock::now() + timeLimit_;
+    JSValue value = run();
+    Result result{!JS_IsException(value), {}};
+    if (!result.ok) value = JS_GetException(context_);
+    if (!JS_IsUndefined(value) && !JS_IsNull(value)) {
+        size_t length = 0;
+        if (const char* text = JS_ToCStringLen(context_, &length, value)) {
+            result.text.assign(text, length);
+            JS_FreeCString(context_, text);
+        } else {
+            result.ok = false;
+            JS_FreeValue(context_, JS_GetException(context_));
+        }
+    }
+    JS_FreeValue(context_, value);
+    if (isSpent_) return {false, "interrupted"};
+    isSpent_ = memory_->wasExhausted;
+    return isSpent_ ? Result{false, "out of memory"} : result;
+}
+
+Interpreter::Result Interpreter::Evaluate(const std::string& code) {
+    return Guarded([&] { return JS_Eval(context_, code.c_str(), code.size(), "script", JS_EVAL_TYPE_GLOBAL); });
+}
+
+Interpreter::Result Interpreter::Call(const std::string& function, const std::string& argument) {
+    return Guarded([&] {
+        const JSValue callee = JS_Eval(context_, function.c_str(), function.size(), "script", JS_EVAL_TYPE_GLOBAL);
+        if (JS_IsException(callee)) return callee;
+        JSValue text = JS_NewStringLen(context_, argument.data(), argument.size());
+        const JSValue result = JS_IsException(text) ? text : JS_Call(context_, callee, JS_UNDEFINED, 1, &text);
+        JS_FreeValue(context_, text);
+        JS_FreeValue(context_, callee);
+        return result;
+    });
+}
+
+}  // namespace tavro

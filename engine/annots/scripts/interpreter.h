@@ -1,0 +1,51 @@
+#pragma once
+
+#include <chrono>
+#include <cstddef>
+#include <memory>
+#include <string>
+
+struct JSContext;
+struct JSRuntime;
+
+namespace tavro {
+
+// A JavaScript interpreter for code that nobody vouches for. It has the language and nothing else: no files, no
+// network, no processes. Global variables stay from one evaluation to the next.
+class Interpreter {
+  public:
+    static constexpr size_t kMemoryLimit = size_t{64} << 20;
+    static constexpr std::chrono::milliseconds kTimeLimit{3000};
+
+    explicit Interpreter(std::chrono::milliseconds timeLimit = kTimeLimit);
+    ~Interpreter();
+    Interpreter(const Interpreter&) = delete;
+    Interpreter& operator=(const Interpreter&) = delete;
+
+    struct Result {
+        bool ok = false;
+        std::string text;  // of the last expression, empty for undefined and null; else of the exception
+    };
+    // What it declares with let, const and class stays as well.
+    Result Evaluate(const std::string& code);
+    // The function that an expression gives, called with a text.
+    Result Call(const std::string& function, const std::string& argument);
+
+    // An evaluation ran into a limit, and may have left anything half done.
+    bool IsSpent() const { return isSpent_; }
+    bool IsOutOfTime();
+
+  private:
+    struct Memory;
+    template <class Run>
+    Result Guarded(Run run);
+
+    const std::chrono::milliseconds timeLimit_;
+    std::chrono::steady_clock::time_point deadline_;
+    bool isSpent_ = false;
+    const std::unique_ptr<Memory> memory_;
+    JSRuntime* runtime_ = nullptr;
+    JSContext* context_ = nullptr;
+};
+
+}  // namespace tavro

@@ -1,0 +1,119 @@
+// The object "util" of form scripts: numbers, dates and masked texts, written and read.
+var util = (function () {
+    'use strict';
+    const months = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October',
+                    'November', 'December'];
+    const days = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+    // By style: what stands between thousands, and before the decimals.
+    const separators = [[',', '.'], ['', '.'], ['.', ','], ['', ','], ["'", '.']];
+    const dateTokens = /\\.|m{1,4}|d{1,4}|yyyy|yy|HH?|hh?|MM?|ss?|tt?/g;
+    const pad = (number, length) => String(number).padStart(length, '0');
+
+    // Without its sign. Halves round up as they are written: 1.005 is a little less than that in binary.
+    function digits(number, decimals, style) {
+        const [between, point] = separators[style] ?? separators[0];
+        const size = Math.abs(number), scale = 10 ** decimals;
+        const rounded = size * scale < 1e14 ? Math.round(Number((size * scale).toPrecision(15))) / scale : size;
+        const [whole, fraction] = rounded.toFixed(decimals).split('.');
+        return whole.replace(/\B(?=(\d{3})+$)/g, between) + (fraction ? point + fraction : '');
+    }
+
+    function printf(format, ...values) {
+        const conversions = /%(?:,(\d))?([-+ 0#]*)(\d*)(?:\.(\d+))?([dfsx%])/g;
+        return String(format).replace(conversions, (all, style = 1, flags, width, precision, kind) => {
+            if (kind === '%') return '%';
+            const value = values.shift(), number = Number(value) || 0;
+            let sign = '', text = String(value);
+            if (kind === 'x') text = (number >>> 0).toString(16).toUpperCase();
+            if (kind === 'd') text = digits(Math.trunc(number), 0, style);
+            if (kind === 'f') text = digits(number, Number(precision ?? 6), style);
+            if (kind === 'd' || kind === 'f') {
+                sign = number < 0 && /[1-9]/.test(text) ? '-' : flags.includes('+') ? '+' : flags.includes(' ') ? ' ' : '';
+            }
+            if (flags.includes('-')) return (sign + text).padEnd(width);
+            return flags.includes('0') ? sign + text.padStart(width - sign.length, '0') : (sign + text).padStart(width);
+        });
+    }
+
+    function printd(format, date) {
+        const numbered = ['D:yyyymmddHHMMss', 'yyyy.mm.dd HH:MM:ss', 'm/d/yy h:MM:ss tt'];
+        return String(typeof format === 'number' ? numbered[format] : format).replace(dateTokens, token => {
+            const length = token.length, name = text => length === 3 ? text.slice(0, 3) : text;
+            switch (token[0]) {
+                case 'y': return pad(date.getFullYear(), 4).slice(-length);
+                case 'm': return length > 2 ? name(months[date.getMonth()]) : pad(date.getMonth() + 1, length);
+                case 'd': return length > 2 ? name(days[date.getDay()]) : pad(date.getDate(), length);
+                case 'H': return pad(date.getHours(), length);
+                case 'h': return pad(date.getHours() % 12 || 12, length);
+                case 'M': return pad(date.getMinutes(), length);
+                case 's': return pad(date.getSeconds(), length);
+                case 't': return (date.getHours() < 12 ? 'am' : 'pm').slice(0, length);
+                default: return token[1];
+            }
+        });
+    }
+
+    // The format says in which order the numbers come; what stands between them is up to whoever types them.
+    function scand(format, text) {
+        text = String(text);
+        let order = (String(format).match(dateTokens) ?? []).filter(token => /^(y|m|dd?$|H|h|M|s)/.test(token));
+        if (/^\s*\d{4}-\d\d?-\d/.test(text)) order = ['yyyy', 'm', 'd', 'H', 'M', 's'];
+        const parts = {};
+        let half = '';
+        for (const word of text.toLowerCase().match(/\p{L}+/gu) ?? []) {
+            const begins = name => word.length >= 3 && name.toLowerCase().startsWith(word);
+            if (months.some(begins)) parts.m = months.findIndex(begins) + 1;
+            else if (/^[ap]m?$/.test(word)) half = word[0];
+            else if (!days.some(begins) && !/^(st|nd|rd|th|t|m)$/.test(word) && !String(format).toLowerCase().includes(word)) return null;
+        }
+        if (parts.m) order = order.filter(token => token[0] !== 'm');
+        let numbers = text.match(/\d+/g) ?? [];
+        if (numbers.length === 1 && order.length > 1 && numbers[0].length > 2) {
+            const run = numbers[0];
+            let place = 0;
+            numbers = order.map(token => run.slice(place, place += token === 'yyyy' ? 4 : 2)).filter(Boolean);
+            if (place < run.length) return null;
+        }
+        const hasDate = order.some(token => /^[ymd]/.test(token));
+        // More than the format shows may be given: a year, or the seconds.
+        for (const more of hasDate ? ['y', 'H', 'M', 's'] : ['M', 's']) {
+            if (!order.some(token => token[0] === more || (more === 'H' && token[0] === 'h'))) order.push(more);
+        }
+        if (!numbers.length || numbers.length > order.length) return null;
+        numbers.forEach((number, i) => {
+            const key = order[i][0] === 'h' ? 'H' : order[i][0];
+            parts[key] = Number(number) + (key !== 'y' || number.length > 2 ? 0 : number < 50 ? 2000 : 1900);
+        });
+        if (order.some(token => /^[md]/.test(token) && !(token[0] in parts))) return null;
+        if (half && parts.H <= 12) parts.H = parts.H % 12 + (half === 'p' ? 12 : 0);
+
+        const today = new Date();
+        const {y = today.getFullYear(), m = hasDate ? 1 : today.getMonth() + 1, d = hasDate ? 1 : today.getDate(),
+               H = hasDate ? 12 : 0, M = 0, s = 0} = parts;
+        const date = new Date(y, m - 1, d, H, M, s);
+        const exists = date.getFullYear() === y && date.getMonth() === m - 1 && date.getDate() === d;
+        return exists && H < 24 && M < 60 && s < 60 ? date : null;
+    }
+
+    // In the mask, 9 takes the next digit, A a letter, X either, ? anything and * the rest; < > = set the case.
+    function printx(mask, source) {
+        const takes = {9: /\d/, A: /\p{L}/u, X: /[\p{L}\d]/u, '?': /[^]/};
+        const rest = [...String(source)];
+        let result = '', inCase = text => text;
+        for (const sign of String(mask).match(/\\[^]|[^]/g) ?? []) {
+            if (sign === '<') inCase = text => text.toLowerCase();
+            else if (sign === '>') inCase = text => text.toUpperCase();
+            else if (sign === '=') inCase = text => text;
+            else if (sign === '*') result += inCase(rest.splice(0).join(''));
+            else if (!(sign in takes)) result += sign.slice(-1);
+            else {
+                while (rest.length && !takes[sign].test(rest[0])) rest.shift();
+                if (!rest.length) break;
+                result += inCase(rest.shift());
+            }
+        }
+        return result;
+    }
+
+    return {printf, printd, scand, printx};
+})();
