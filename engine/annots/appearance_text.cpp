@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/content/cached_values.h"
 #include "engine/cos/number_format.h"
 #include "engine/fonts/system/standard_fonts.h"
@@ -115,12 +116,6 @@ bool IsPlainName(std::string_view name) {
     });
 }
 
-std::string ColorOperation(const std::vector<double>& color, bool stroking) {
-    const char* const fill = color.size() == 4 ? "k" : color.size() == 3 ? "rg" : "g";
-    const char* const stroke = color.size() == 4 ? "K" : color.size() == 3 ? "RG" : "G";
-    return ContentStreamWriter()(color, stroking ? stroke : fill).text;
-}
-
 }  // namespace
 
 std::string DefaultAppearance::FillColor() const {
@@ -177,14 +172,15 @@ AppearanceText::AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::
     const IPtr<IPdfDict> dict = table.ResolveDict(object);
     const std::shared_ptr<const PageFont> own = dict ? LoadedFont(doc.cache, table, dict) : nullptr;
     // Letters that join or run from right to left need the rules in a whole font program.
-    const bool isPlain = !HasRightToLeft(text);
-    if (isPlain && own && ShowsEverywhere(*own) && TryFont(object, *own, text)) return;
+    const bool isPlain = !HasRightToLeft(text), mustEmbed = doc.conformance.ConformanceLevel >= 0;
+    const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
+    if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
 
     const Face face = NearestFace(own ? own->BaseName() : font);
     if (!own && !face.isExact) documentFont_ = AddFontByFamily(doc, font, false, false);
     if (documentFont_ >= 0) return;
     if (own) name_ = "Text";
-    if (isPlain && TryStandardFont(face.StandardName(), text)) return;
+    if (isPlain && !mustEmbed && TryStandardFont(face.StandardName(), text)) return;
     documentFont_ = AddFontByFamily(doc, face.family, face.bold, face.italic);
     if (documentFont_ < 0) documentFont_ = EnsureDefaultFallbackFont(doc);
 }

@@ -58,6 +58,7 @@ struct TFieldInfo {
     int32_t page = -1;  // from 1
     Rect rect;          // in default user space, normalised
     bool isOn = false, isHidden = false;
+    std::string onStateBytes;  // pdfGetFieldStateName as the file spells it
     double fontSize = 12;   // 0: as large as fits
     int32_t alignment = 0;  // 0 left, 1 centre, 2 right
     int32_t rotation = 0;   // of its content, in degrees counter-clockwise
@@ -68,6 +69,8 @@ struct TFieldOption {
     bool isSelected = false, isDefault = false;
 };
 
+// Without importing the annotations of every page, as pdfFieldCount has to. Until then it goes by what the file says.
+int32_t pdfHasFormFields(Handle document);
 // The pdfFieldCount fields of the document, without their kids.
 std::vector<int32_t> pdfGetFieldNumbers(Handle document);
 int32_t pdfFindField(Handle document, const char16_t* name);  // 0 when there is none

@@ -13,34 +13,34 @@
 namespace tavro {
 namespace {
 
-constexpr int kMaxFieldDepth = 32;
-
-int32_t NextFreeHandle(const FormRecords& forms, int32_t& counter) {
-    while (forms.FormFields.Find(counter) || forms.ImportedFields.Find(counter)) ++counter;
-    return counter++;
-}
+constexpr int kMaxFieldDepth = 64;
 
 std::u16string PartialName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
     return PdfTextToWide(GetStringBytes(ResolveObject(doc, field.FieldDict->Get("T"))));
 }
 
-std::u16string FullName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
-    std::u16string name = PartialName(doc, field);
-    const FormFieldEntry* above = doc.forms.ImportedFields.Find(field.ParentHandle);
-    for (int depth = 0; above && depth < kMaxFieldDepth; ++depth) {
-        const std::u16string part = PartialName(doc, *above);
-        if (!part.empty()) name = part + u'.' + name;
-        above = doc.forms.ImportedFields.Find(above->ParentHandle);
-    }
-    return name;
+// A careless file has widgets and fields side by side under one node, which is then the field of those widgets.
+bool IsTerminalField(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return !entry.IsKid || std::ranges::any_of(entry.KidHandles, [&](int32_t handle) {
+        const FormFieldEntry& kid = *doc.forms.Fields.Find(handle);
+        return kid.IsKid && kid.HasWidget;
+    });
 }
 
-// A field goes with the last page that shows it, and a group with its last field.
-bool IsPresent(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
-    if (field.HasWidget) return field.PageIndex >= 0;
-    return field.KidHandles.empty() || std::ranges::any_of(field.KidHandles, [&](int32_t kid) {
-               return IsPresent(doc, *doc.forms.ImportedFields.Find(kid));
-           });
+// Visits an entry and those below it, for as long as `visit` answers false; whether it ever answered true.
+template <class Doc, class Visit>
+bool AnyOfFamily(Doc& doc, int32_t handle, Visit visit) {
+    for (std::vector<int32_t> open{handle}; !open.empty();) {
+        auto& entry = *doc.forms.Fields.Find(open.back());
+        open.pop_back();
+        if (visit(entry)) return true;
+        open.insert(open.end(), entry.KidHandles.rbegin(), entry.KidHandles.rend());
+    }
+    return false;
+}
+
+bool IsPresentItself(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return entry.HasWidget ? PageOfField(doc, entry) >= 0 : entry.KidHandles.empty() && !entry.DeletedWith;
 }
 
 // The kids that are left; null when the field never had any.
@@ -61,75 +61,126 @@ IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>
 
 }  // namespace
 
-int32_t RegisterImportedField(TTavroPdfDoc& doc, FormFieldEntry entry) {
+int32_t RegisterField(TTavroPdfDoc& doc, FormFieldEntry entry) {
     if (!entry.FieldDict) return 0;
     FormRecords& forms = doc.forms;
-    entry.Imported = true;
-    entry.Handle = NextFreeHandle(forms, entry.IsKid ? forms.nextKidHandle : forms.nextImportedHandle);
-    return forms.ImportedFields.Append(std::move(entry)).Handle;
+    entry.Handle = entry.IsKid ? forms.nextKidHandle++ : forms.nextHandle++;
+    if (FormFieldEntry* parent = forms.Fields.Find(entry.ParentHandle)) parent->KidHandles.push_back(entry.Handle);
+    return forms.Fields.Append(std::move(entry)).Handle;
+}
+
+bool IsFieldPresent(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return AnyOfFamily(doc, entry.Handle, [&](const FormFieldEntry& each) { return IsPresentItself(doc, each); });
+}
+
+int32_t PageOfField(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    const AnnotRecord* widget = entry.HasWidget ? doc.annots.Find(entry.WidgetAnnotHandle) : nullptr;
+    return widget ? widget->PageIndex() : -1;
+}
+
+std::u16string FullFieldName(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    std::u16string name;
+    const FormFieldEntry* field = &entry;
+    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms.Fields.Find(field->ParentHandle)) {
+        const std::u16string part = PartialName(doc, *field);
+        if (!part.empty()) name = name.empty() ? part : part + u'.' + name;
+    }
+    return name;
+}
+
+FormFieldEntry& FieldOf(TTavroPdfDoc& doc, FormFieldEntry& entry) {
+    FormFieldEntry* parent = entry.IsKid && entry.KidHandles.empty() ? doc.forms.Fields.Find(entry.ParentHandle) : nullptr;
+    return parent ? *parent : entry;
+}
+
+std::vector<FormFieldEntry*> WidgetsOf(TTavroPdfDoc& doc, FormFieldEntry& entry) {
+    std::vector<FormFieldEntry*> widgets;
+    if (entry.HasWidget) widgets.push_back(&entry);
+    for (const int32_t handle : entry.KidHandles) {
+        FormFieldEntry* kid = doc.forms.Fields.Find(handle);
+        if (kid->IsKid && kid->HasWidget) widgets.push_back(kid);
+    }
+    return widgets;
 }
 
 FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle) {
     ProcessPendingPages(doc);
-    return doc.forms.ImportedFields.Find(handle);
+    FormFieldEntry* entry = doc.forms.Fields.Find(handle);
+    return entry && IsFieldPresent(doc, *entry) ? entry : nullptr;
 }
 
 IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle) {
-    ProcessPendingPages(doc);
-    if (const FormFieldEntry* field = doc.forms.FormFields.Find(handle)) return field->FieldDict;
-    if (const FormFieldEntry* field = doc.forms.ImportedFields.Find(handle)) return field->FieldDict;
-    return {};
+    const FormFieldEntry* entry = FindFieldEntry(doc, handle);
+    return entry ? entry->FieldDict : nullptr;
 }
 
 int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name) {
-    ProcessPendingPages(doc);
     const std::u16string wanted = PdfTextToWide(name);
     int32_t byLastPart = 0;
-    for (const FieldList* fields : {&doc.forms.FormFields, &doc.forms.ImportedFields}) {
-        for (const FormFieldEntry& field : *fields) {
-            const std::u16string own = field.IsKid ? std::u16string() : PartialName(doc, field);
-            if (own.empty() || !wanted.ends_with(own) || !IsPresent(doc, field)) continue;
-            if (FullName(doc, field) == wanted) return field.Handle;
-            if (!byLastPart && own == wanted) byLastPart = field.Handle;
-        }
+    for (const int32_t handle : FieldHandles(doc)) {
+        const FormFieldEntry& field = *doc.forms.Fields.Find(handle);
+        const std::u16string own = PartialName(doc, field);
+        if (own.empty() || !wanted.ends_with(own)) continue;
+        if (FullFieldName(doc, field) == wanted) return handle;
+        if (!byLastPart && own == wanted) byLastPart = handle;
     }
     return byLastPart;
 }
 
 std::string FieldNameOf(TTavroPdfDoc& doc, int32_t handle) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
-    if (!field) field = doc.forms.FormFields.Find(handle);
-    return field && IsPresent(doc, *field) ? EncodePdfText(FullName(doc, *field)) : std::string();
+    return field ? EncodePdfText(FullFieldName(doc, *field)) : std::string();
+}
+
+std::vector<int32_t> FieldHandles(TTavroPdfDoc& doc) {
+    ProcessPendingPages(doc);
+    std::vector<int32_t> handles;
+    for (const FormFieldEntry& entry : doc.forms.Fields) {
+        if (IsTerminalField(doc, entry) && IsFieldPresent(doc, entry)) handles.push_back(entry.Handle);
+    }
+    return handles;
 }
 
 int32_t FieldCount(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
-    const auto fields =
-        std::count_if(doc.forms.ImportedFields.begin(), doc.forms.ImportedFields.end(),
-                      [&](const FormFieldEntry& field) { return !field.IsKid && IsPresent(doc, field); });
-    return static_cast<int32_t>(doc.forms.FormFields.Count()) + static_cast<int32_t>(fields);
+    return static_cast<int32_t>(FieldHandles(doc).size());
 }
 
-int32_t PageFieldCount(TTavroPdfDoc& doc, int32_t pageIndex) {
+std::vector<int32_t> PageWidgets(TTavroPdfDoc& doc, int32_t pageIndex) {
     ProcessPendingPages(doc);
-    int32_t count = 0;
-    for (const FieldList* fields : {&doc.forms.FormFields, &doc.forms.ImportedFields}) {
-        for (const FormFieldEntry& field : *fields) count += field.HasWidget && field.PageIndex == pageIndex;
+    std::vector<int32_t> handles;
+    for (const FormFieldEntry& entry : doc.forms.Fields) {
+        if (pageIndex >= 0 && PageOfField(doc, entry) == pageIndex) handles.push_back(entry.Handle);
     }
-    return count;
+    return handles;
 }
 
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
-    if (!field) {
-        const IPtr<IPdfDict> dict = FindField(doc, handle);
-        return dict ? ResolveObject(doc, dict->Get(key)) : IPtr<IPdfObj>();
-    }
-    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth) {
+    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms.Fields.Find(field->ParentHandle)) {
         if (field->FieldDict->Has(key)) return ResolveObject(doc, field->FieldDict->Get(key));
-        field = field->ParentHandle ? doc.forms.ImportedFields.Find(field->ParentHandle) : nullptr;
     }
     return {};
+}
+
+bool DeleteField(TTavroPdfDoc& doc, int32_t handle) {
+    if (!FindFieldEntry(doc, handle)) return false;
+    AnyOfFamily(doc, handle, [&](FormFieldEntry& entry) {
+        if (entry.HasWidget ? DeleteAnnot(doc, entry.WidgetAnnotHandle) : !entry.DeletedWith) entry.DeletedWith = handle;
+        return false;
+    });
+    return true;
+}
+
+bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
+    const FormFieldEntry* field = doc.forms.Fields.Find(handle);
+    if (!field || field->DeletedWith != handle) return false;
+    AnyOfFamily(doc, handle, [&](FormFieldEntry& entry) {
+        if (entry.DeletedWith != handle) return false;
+        entry.DeletedWith = 0;
+        if (entry.HasWidget) RestoreAnnot(doc, entry.WidgetAnnotHandle);
+        return false;
+    });
+    return true;
 }
 
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
@@ -141,10 +192,13 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
         if (AnnotSubtype(doc, annot) != "Widget") continue;
         namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }
+    for (const FormFieldEntry& entry : doc.forms.Fields) {
+        if (entry.DeletedWith && entry.SourceObjectNumber) changes[entry.SourceObjectNumber] = nullptr;
+    }
     for (size_t i = doc.forms.importedNodes.size(); i-- > 0;) {
         const int32_t number = doc.forms.importedNodes[i];
         const IPtr<IPdfDict> dict = AsDict(doc.objects.Get(static_cast<uint32_t>(number)));
-        if (!dict) continue;
+        if (!dict || changes.contains(number)) continue;
         const IPtr<IPdfArray> kids = KidsLeft(dict, namedBy[number], alive);
         if (kids ? !kids->Size() : pages.IsExcerpt()) {
             changes[number] = nullptr;  // an action that names the field must not keep its value in the file

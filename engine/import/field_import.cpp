@@ -65,10 +65,7 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
 // and two of those must not melt into one.
 bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
     const auto known = doc.forms.importedNames.find(name);
-    if (known != doc.forms.importedNames.end() && known->second != source.id) return true;
-    return std::any_of(doc.forms.FormFields.begin(), doc.forms.FormFields.end(), [&](const FormFieldEntry& field) {
-        return PdfTextToWide(GetStringBytes(field.FieldDict->Get("T"))) == name;
-    });
+    return known != doc.forms.importedNames.end() && known->second != source.id;
 }
 
 std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
@@ -97,8 +94,7 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
     if (source.importFlags & kImportFields) {
         entry.ParentHandle = parentHandle;
         const IPtr<IPdfDict> field = entry.FieldDict;
-        handle = RegisterImportedField(doc, std::move(entry));
-        if (FormFieldEntry* parent = doc.forms.ImportedFields.Find(parentHandle)) parent->KidHandles.push_back(handle);
+        handle = RegisterField(doc, std::move(entry));
         RegisterFieldActions(doc, field, handle);
     }
     if (sourceObjNum) source.form.handles[sourceObjNum] = handle;
@@ -155,17 +151,11 @@ int32_t ParentOf(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict
     return parent && !isPage ? number : 0;
 }
 
-// Not when the field went with the last page that showed it.
-bool IsImported(const TTavroPdfDoc& doc, const OpenedSource& source, int32_t sourceObjNum) {
-    const auto field = source.form.handles.find(sourceObjNum);
-    return field != source.form.handles.end() && (!field->second || doc.forms.ImportedFields.Find(field->second));
-}
-
 // Imports a field with all fields above it, from the top.
 void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) {
     std::vector<int32_t> missing;
     for (int32_t number = sourceObjNum;
-         number && !IsImported(doc, source, number) && missing.size() < kMaxFieldDepth;) {
+         number && !source.form.handles.contains(number) && missing.size() < kMaxFieldDepth;) {
         if (std::find(missing.begin(), missing.end(), number) != missing.end()) break;
         missing.push_back(number);
         number = ParentOf(source, number, AsDict(source.parser->GetObject(number)));
@@ -173,7 +163,7 @@ void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) 
     for (size_t i = missing.size(); i-- > 0;) {
         const int32_t parent = ParentOf(source, missing[i], AsDict(source.parser->GetObject(missing[i])));
         // A chain that was cut short or runs in a circle begins here.
-        ImportNode(doc, source, missing[i], IsImported(doc, source, parent) ? parent : 0);
+        ImportNode(doc, source, missing[i], source.form.handles.contains(parent) ? parent : 0);
     }
 }
 
@@ -183,7 +173,7 @@ void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
     std::unordered_set<int32_t> listed;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
         const auto field = source.form.handles.find(RefObjNum(order->Get(i)));
-        if (field == source.form.handles.end() || !doc.forms.ImportedFields.Find(field->second)) continue;
+        if (field == source.form.handles.end() || !field->second) continue;
         if (listed.insert(field->second).second) handles.push_back(field->second);
     }
     std::vector<int32_t>& all = doc.forms.CalculationOrder;
@@ -223,7 +213,6 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     }
     FormFieldEntry entry;
     entry.FieldDict = record.dict;
-    entry.PageIndex = record.PageIndex();
     entry.HasWidget = true;
     entry.IsKid = parent && !isOwnField;
     entry.WidgetAnnotHandle = record.handle;
@@ -234,10 +223,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
 void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
     if (!source.form.isUnfinished) return;
     source.form.isUnfinished = false;
-    for (const int32_t field : source.form.hiddenFields) {
-        // A field that went with a deleted page does not come back.
-        if (!source.form.handles.count(field)) ImportField(doc, source, field);
-    }
+    for (const int32_t field : source.form.hiddenFields) ImportField(doc, source, field);
     ImportCalculationOrder(doc, source);
 }
 

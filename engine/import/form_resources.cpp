@@ -1,5 +1,6 @@
 #include "engine/import/form_resources.h"
 
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/objects.h"
 
@@ -22,6 +23,7 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     std::unordered_map<std::string, IPtr<IPdfObj>> known;
     for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
     const ObjectSource file(source.parser.get()), table(&doc.objects);
+    if (doc.import.primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
     const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
         const std::string given = fonts->KeyAt(i), baseFont = BaseFontOf(file, fonts->ValueAt(i));
@@ -56,7 +58,7 @@ void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPd
     if (doc.import.primary.get() == &source) return;
     const ObjectSource file(source.parser.get());
     const IPtr<IPdfDict> form = AcroForm(source);
-    doc.forms.NeedAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
+    doc.forms.defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
     if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
         copy->Set("Q", NewPdfInt(alignment));
     }

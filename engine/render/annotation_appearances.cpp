@@ -4,7 +4,7 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/generated_appearance.h"
-#include "engine/annots/text_appearance.h"
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
 #include "engine/render/content/resource_scope.h"
 
@@ -51,14 +51,14 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     if (options.skipTextAnnots && kind == "Text") return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
     std::optional<Rect> rect = AnnotRect(source, annotation);
-    // Where there are appearances for other states, this one is meant to show nothing.
-    if (!form && !source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N")) {
+    if (kind == "Widget") {
+        if (const auto generated = GenerateWidgetAppearance(source, annotation, options.form)) form = generated;
+    } else if (!form && !source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N")) {
+        // Where there are appearances for other states, this one is meant to show nothing.
         if (const auto generated = GenerateAnnotAppearance(source, annotation, options.pageRotation)) {
             if (generated->isBlank) return {};
             form = generated->form;
             rect = generated->rect;
-        } else {
-            form = GenerateTextAppearance(source, annotation);
         }
     }
     std::optional<ExtraForm> placed = form && rect ? FormInRect(source, form, *rect) : std::nullopt;
@@ -70,6 +70,9 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const Op
                                                const AppearanceOptions& options) {
     AppearanceOptions own = options;
     own.pageRotation = page.geometry.Rotate();
+    if (PdfParserContext* file = page.source.File()) {
+        own.form = ReadFormDefaults(page.source, file->ResolveKeyDict(file->GetCatalog(), "AcroForm"));
+    }
     std::vector<ExtraForm> forms;
     const IPtr<IPdfArray> annotations = page.source.ResolveKeyArray(page.page, "Annots");
     for (uint32_t i = 0; annotations && i < annotations->Size(); ++i) {
@@ -96,6 +99,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     const ObjectSource table(&doc.objects);
     AppearanceOptions own = options;
     own.pageRotation = page->Geometry().Rotate();
+    own.form = doc.forms.defaults;
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
         if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
         if (std::ranges::count(options.skipHandles, annot->handle)) continue;

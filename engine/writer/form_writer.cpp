@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "engine/annots/fields/field_values.h"
+#include "engine/document/fields.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -30,6 +32,14 @@ IPtr<IPdfDict> FormFonts(SaveContext& save) {
     return fonts;
 }
 
+constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;
+
+bool HasSignatureField(const SaveContext& save) {
+    return std::ranges::any_of(save.doc.forms.Fields, [&](const FormFieldEntry& entry) {
+        return save.choice.Has(PageOfField(save.doc, entry)) && ViewOf(save.doc, entry).Type() == kFieldSignature;
+    });
+}
+
 // Text that is filled in is drawn with this font when its field names no other.
 uint32_t WriteHelvetica(SaveContext& save) {
     const IPtr<IPdfDict> font = NewPdfDict();
@@ -43,7 +53,7 @@ uint32_t WriteHelvetica(SaveContext& save) {
 }  // namespace
 
 uint32_t FieldNumber(SaveContext& save, int32_t handle) {
-    const FormFieldEntry* field = save.doc.forms.ImportedFields.Find(handle);
+    const FormFieldEntry* field = save.doc.forms.Fields.Find(handle);
     if (!field) return 0;
     if (field->SourceObjectNumber) return save.NumberOf(field->SourceObjectNumber);
     const auto widget = save.annotNumbers.find(field->WidgetAnnotHandle);
@@ -55,9 +65,16 @@ uint32_t WriteForm(SaveContext& save) {
     const FormRecords& forms = save.doc.forms;
     if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
-    // It holds every page of the form and all that was filled in.
-    if (!save.IsWholeFile()) settings->Remove("XFA");
-    if (forms.NeedAppearances) settings->Set("NeedAppearances", NewPdfBool(true));
+    // It holds every page of the form and its own copy of the values, which other readers would show in place of ours.
+    if (!save.IsWholeFile() || forms.valuesChanged) settings->Remove("XFA");
+    if (forms.defaults.needAppearances) {
+        settings->Set("NeedAppearances", NewPdfBool(true));
+    } else if (forms.valuesChanged) {
+        settings->Remove("NeedAppearances");
+    }
+    if (HasSignatureField(save) && !settings->Has("SigFlags")) {
+        settings->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
+    }
     const IPtr<IPdfDict> form = save.CarryEntries(settings);
     form->Set("Fields", fields);
 

@@ -9,8 +9,6 @@ void RenumberRecords(TTavroPdfDoc& doc, const PageNumberMap& newNumber) {
     const auto followIndex = [&](int32_t& index) { index = newNumber(index + 1) - 1; };
 
     for (int32_t& pending : doc.import.pendingPages) followIndex(pending);
-    for (FormFieldEntry& field : doc.forms.FormFields) followIndex(field.PageIndex);
-    for (FormFieldEntry& field : doc.forms.ImportedFields) followIndex(field.PageIndex);
     for (OutlineEntry& entry : doc.outline.entries) follow(entry.page);
     for (NamedDest& dest : doc.catalog.namedDests) follow(dest.page);
     for (ArticleThread& thread : doc.catalog.threads) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -15,74 +16,68 @@ namespace tavro {
 
 constexpr int32_t kFirstKidHandle = 0x40000000;
 
-// One field, or one widget of a field that has several. Imported fields keep the tree of their file: `ParentHandle`
-// leads to the entry from which a value is inherited.
+// One field, or one widget of a field that has several, from a file or made here. The dictionary is its state; the
+// entry says where it stands in the tree of fields. Entries are never removed: see IsFieldPresent.
 struct FormFieldEntry {
     IPtr<IPdfDict> FieldDict;
     int32_t Handle = 0;
-    int32_t PageIndex = -1;
     bool HasWidget = false;
-    bool Imported = false;
     bool IsKid = false;              // no field of its own: a widget of a field, or a node that only groups fields
     int32_t SourceObjectNumber = 0;  // in the object table; 0 when the dictionary is an annotation's
     int32_t WidgetAnnotHandle = -1;
     int32_t ParentHandle = 0;
     std::vector<int32_t> KidHandles;
-    bool NeedsAppearance = false;
-    int32_t AppearanceObjectNumber = 0;
-
-    // Authored check boxes and radio buttons
-    int32_t GroupIndex = -1;
-    bool IsCheckBox = false;
-    std::string OnStateName;
-    std::string CheckStyle = "4";
+    int32_t DeletedWith = 0;                      // the field that was deleted, and took this entry along
+    std::optional<std::u16string> TypedPassword;  // in place of /V
 };
 
 // One element of the AcroForm's /Fields
 struct ImportedFieldRef {
-    bool IsObject = false;  // else the handle of an imported widget annotation
+    bool IsObject = false;  // else the handle of a widget annotation
     int32_t Number = 0;
     std::pair<uint32_t, int32_t> Place{};  // its ImportSource::id and its position in that file's /Fields
 };
 
-struct FieldGroupRecord {
-    IPtr<IPdfDict> GroupDict;
-    int32_t ObjectNumber = 0;
-    int32_t Key = 0;
+// What the AcroForm says for all fields.
+struct FormDefaults {
+    std::string appearance;  // /DA
+    int64_t alignment = 0;   // /Q
+    bool needAppearances = false;
 };
 
-struct ButtonIconRecord {
-    IPtr<IPdfDict> FieldDict;
-    int32_t ImageHandle = 0;
-    int32_t IconKind = 0;  // 1 down, 2 rollover, else normal
+// What filling changes of an entry.
+struct FieldState {
+    IPtr<IPdfDict> entries;
+    std::optional<std::u16string> typedPassword;
+};
+
+// Changes of values that are taken back together. It holds the state in which the form is not at present.
+struct FieldStep {
+    std::unordered_map<int32_t, FieldState> fields;
+    bool needAppearances = false, valuesChanged = false;
+    bool isUndone = false;
 };
 
 struct FormScripts;
 
-using FieldList = HandleList<FormFieldEntry, &FormFieldEntry::Handle>;
-
 struct FormRecords {
-    FieldList FormFields;  // authored
-    FieldList ImportedFields;
+    HandleList<FormFieldEntry, &FormFieldEntry::Handle> Fields;  // parents before their kids
     std::vector<ImportedFieldRef> ImportedFieldRefs;
     std::vector<int32_t> CalculationOrder;  // field handles
     std::vector<std::string> DRFontNames;
     std::vector<IPtr<IPdfObj>> DRFonts;
-    bool NeedAppearances = false;  // some file that fields came from says so
-    OtherEntries acroForm;         // all but /Fields, /CO and the fonts of /DR
-    // Name of each imported top-level field and the file that brought it: the same name from another file is a clash.
+    FormDefaults defaults;  // of the document's own file; any file may ask for appearances
+    OtherEntries acroForm;  // all but /Fields, /CO and the fonts of /DR
+    // Name of each top-level field and the file that brought it: the same name from another file is a clash.
     std::unordered_map<std::u16string, uint32_t> importedNames;
-    std::vector<int32_t> importedNodes;  // objects of imported fields without a widget of their own, parents first
+    std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
 
-    std::vector<FieldGroupRecord> FieldGroups;
-    std::vector<std::pair<int32_t, int32_t>> FieldKidPairs;  // parent and kid, positions in FormFields
-    std::vector<ButtonIconRecord> ButtonIcons;
-    int32_t FormFontObjectNumber = 0;
-
+    bool valuesChanged = false;
+    std::vector<FieldStep> steps;
+    std::optional<FieldStep> openStep;
     std::shared_ptr<FormScripts> scripts;
 
-    int32_t currentField = 0;
-    int32_t nextImportedHandle = 1;
+    int32_t nextHandle = 1;
     int32_t nextKidHandle = kFirstKidHandle;
 };
 

@@ -2,6 +2,7 @@
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
 #include "opened_document.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
@@ -22,20 +23,10 @@ std::string Form(const std::string& name = "name") {
          "<</Subtype/Widget/FT/Tx/T(" + name + ")/Rect[0 0 1 1]/V(x)>>", "<</FT/Tx/T(hidden)/V(42)>>"});
 }
 
-std::string FullName(TTavroPdfDoc& doc, const FormFieldEntry& field) {
-    std::string name;
-    for (const FormFieldEntry* f = &field; f; f = doc.forms.ImportedFields.Find(f->ParentHandle)) {
-        const std::string part = GetStringBytes(f->FieldDict->Get("T"));
-        if (!part.empty()) name = name.empty() ? part : part + "." + name;
-    }
-    return name;
-}
-
 std::vector<std::string> FieldNames(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
     std::vector<std::string> names;
-    for (const FormFieldEntry& field : doc.forms.ImportedFields) {
-        if (!field.IsKid && !FieldNameOf(doc, field.Handle).empty()) names.push_back(FullName(doc, field));
+    for (const int32_t handle : FieldHandles(doc)) {
+        names.push_back(base::EncodeUtf8(FullFieldName(doc, *FindFieldEntry(doc, handle))));
     }
     std::sort(names.begin(), names.end());
     return names;

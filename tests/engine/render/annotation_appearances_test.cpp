@@ -107,7 +107,7 @@ TEST(AnnotationAppearances, AreMadeForText) {
     EXPECT_NEAR(inked(field + "/V(HH)/Q 2>>").x1, 38, 1);
     EXPECT_EQ(inked(field + "/V<FEFF041D041D>>>"), left) << "the Cyrillic letter of the same shape";
     EXPECT_EQ(inked(field + "/V(HH)/Ff 8192>>"), inked(field + "/V(**)>>")) << "a password is not shown";
-    EXPECT_EQ(inked("/Widget/FT/Ch/DA(/Helv 10 Tf)/V(1)/Opt[[(0)(none)][(1)(HH)]]"), left);
+    EXPECT_EQ(inked("/Widget/FT/Ch/Ff 131072/DA(/Helv 10 Tf)/V(1)/Opt[[(0)(none)][(1)(HH)]]"), left);
     EXPECT_TRUE(inked(field + ">>").IsEmpty());
     const IntRect lines = inked("/FreeText/DA(/Helv 10 Tf)/Contents(HHH HHH\\rH)");
     EXPECT_NEAR(lines.Width(), 21, 2);

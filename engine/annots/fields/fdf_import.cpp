@@ -1,0 +1,112 @@
+#include "engine/annots/fields/fdf_import.h"
+
+#include <optional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "engine/annots/fields/field_values.h"
+#include "engine/cos/object_parser.h"
+#include "engine/document/fields.h"
+#include "engine/document/values/pdf_text.h"
+
+namespace tavro {
+namespace {
+
+using ValuesByName = std::unordered_map<std::u16string, std::vector<std::u16string>>;
+
+// Such files seldom have a cross-reference table: their objects are read in the order in which they stand.
+class FdfFile {
+  public:
+    explicit FdfFile(std::string_view file) {
+        CosLexer lexer(NewMemoryPdfStreamFromBytes(file.data(), file.size()));
+        StreamLengthSource lengths(static_cast<int64_t>(file.size()));
+        CosToken before[2];
+        for (CosToken token = lexer.Next(); token.kind != CosTokenKind::End; token = lexer.Next()) {
+            const bool isKeyword = token.kind == CosTokenKind::Keyword;
+            if (isKeyword && token.text == "obj" && before[0].kind == CosTokenKind::Integer) {
+                objects_[before[0].intValue] = ParseCosObject(lexer, lengths);
+            } else if (isKeyword && token.text == "trailer") {
+                trailer_ = AsDict(ParseCosObject(lexer));
+            }
+            before[0] = std::exchange(before[1], std::move(token));
+        }
+    }
+
+    std::optional<ValuesByName> Values() {
+        const IPtr<IPdfDict> fdf = AsDict(Entry(AsDict(Entry(trailer_, "Root")), "FDF"));
+        const IPtr<IPdfArray> fields = AsArray(Entry(fdf, "Fields"));
+        if (!fields || trailer_->Has("Encrypt")) return {};
+        ReadFields(fields, {}, 0);
+        return budget_ >= 0 ? std::optional(std::move(values_)) : std::nullopt;
+    }
+
+  private:
+    IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object) const {
+        if (!RefObjNum(object)) return object;
+        const auto found = objects_.find(RefObjNum(object));
+        return found == objects_.end() ? nullptr : found->second;
+    }
+    IPtr<IPdfObj> Entry(const IPtr<IPdfDict>& dict, const char* key) const {
+        return dict ? Resolve(dict->Get(key)) : nullptr;
+    }
+    std::u16string Text(const IPtr<IPdfObj>& object) {
+        const ObjectTable noObjects;
+        const std::u16string text =
+            object && object->Type() == kPdfName ? StateText(GetNameStr(object))
+            : AsStream(object)                   ? PdfTextToWide(ObjectSource(&noObjects).GetDecodedStream(object))
+                                                 : PdfTextToWide(GetStringBytes(object));
+        budget_ -= std::ssize(text) + kCostOfEntry;
+        return text;
+    }
+
+    void ReadFields(const IPtr<IPdfArray>& fields, const std::u16string& parentName, int depth) {
+        constexpr int kMaxDepth = 64;
+        for (uint32_t i = 0; fields && depth < kMaxDepth && i < fields->Size() && budget_ >= 0; ++i) {
+            const IPtr<IPdfDict> field = AsDict(Resolve(fields->Get(i)));
+            budget_ -= std::ssize(parentName) + kCostOfEntry;
+            if (!field || !seen_.insert(field.get()).second) continue;
+            const std::u16string own = Text(Entry(field, "T"));
+            const std::u16string name = parentName + (parentName.empty() || own.empty() ? u"" : u".") + own;
+            if (const IPtr<IPdfObj> value = Entry(field, "V")) ReadValue(value, values_[name]);
+            ReadFields(AsArray(Entry(field, "Kids")), name, depth + 1);
+        }
+    }
+
+    void ReadValue(const IPtr<IPdfObj>& value, std::vector<std::u16string>& texts) {
+        // Some programs list every button of a group, each with its own state.
+        if (GetNameStr(value) == kOffState && !texts.empty()) return;
+        texts.clear();
+        const IPtr<IPdfArray> several = AsArray(value);
+        if (!several) texts.push_back(Text(value));
+        for (uint32_t i = 0; several && i < several->Size() && budget_ >= 0; ++i) {
+            texts.push_back(Text(Resolve(several->Get(i))));
+        }
+    }
+
+    // In characters. Through references, a small file can use one long text or list any number of times.
+    static constexpr int64_t kCostOfEntry = 16;
+    int64_t budget_ = int64_t{16} << 20;
+
+    std::unordered_map<int64_t, IPtr<IPdfObj>> objects_;
+    IPtr<IPdfDict> trailer_;
+    std::unordered_set<const IPdfDict*> seen_;
+    ValuesByName values_;
+};
+
+}  // namespace
+
+bool ImportFormData(TTavroPdfDoc& doc, std::string_view file) {
+    if (file.substr(0, 1024).find("%FDF-") == file.npos) return false;
+    const std::optional<ValuesByName> values = FdfFile(file).Values();
+    if (!values) return false;
+    for (const int32_t handle : FieldHandles(doc)) {
+        const FormFieldEntry& field = *doc.forms.Fields.Find(handle);
+        const auto found = values->find(FullFieldName(doc, field));
+        if (found == values->end() || SetFieldValue(doc, handle, found->second)) continue;
+        // Buttons that are one group only by their name: the state is that of another one.
+        if (ViewOf(doc, field).HasStates()) SetFieldValue(doc, handle, {});
+    }
+    return true;
+}
+
+}  // namespace tavro

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/document/document.h"
+
+// Taking changes of values back. A step keeps the very objects that its changes have pushed out of the dictionaries.
+namespace tavro {
+
+void BeginFieldChanges(TTavroPdfDoc& doc);
+int32_t EndFieldChanges(TTavroPdfDoc& doc);  // the step's number; 0 when it holds nothing
+// Before a value or an appearance of the entry changes.
+void RememberField(TTavroPdfDoc& doc, const FormFieldEntry& entry);
+// False for a step that is in that state already.
+bool SetFieldChangesUndone(TTavroPdfDoc& doc, int32_t step, bool undone);
+
+}  // namespace tavro

@@ -1,0 +1,224 @@
+#include "engine/annots/fields/field_values.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/annots/fields/field_history.h"
+#include "engine/annots/fields/widget_appearance.h"
+#include "engine/document/fields.h"
+#include "engine/document/values/pdf_text.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+IPtr<IPdfObj> TextString(std::u16string_view text) {
+    return NewPdfLitStr(EncodePdfText(text));
+}
+
+FormFieldEntry* FindValueField(TTavroPdfDoc& doc, int32_t handle) {
+    FormFieldEntry* entry = FindFieldEntry(doc, handle);
+    return entry ? &FieldOf(doc, *entry) : nullptr;
+}
+
+void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
+    const std::string state = GetOnStateName(doc, widget);
+    const FieldView view = ViewOf(doc, widget);
+    RememberField(doc, widget);
+    if (!AsStream(view.source.ResolveKey(AsDict(view.NormalAppearance()), state.c_str()))) {
+        UpdateStateAppearances(doc, widget.FieldDict, state);
+    }
+    widget.FieldDict->Set("AS", NewPdfName(on ? state : kOffState));
+}
+
+// Whether a form that asks for appearances may have the wrong one here. A formatted value can't be made again.
+bool MayBeStale(const FieldView& widget) {
+    const TFieldType type = widget.Type();
+    if (type == kFieldSignature || type == kFieldOther) return false;
+    if (!widget.NormalAppearance()) return true;
+    if (type == kFieldPushButton) return !widget.AppearanceHasText() && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
+    const bool isFormatted = bool(widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F"));
+    return widget.AppearanceHasText() ? !isFormatted : type == kFieldListBox || !widget.Text("V").empty();
+}
+
+// With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
+// their characters. So the wish is met here, for the whole form, and withdrawn.
+void SupplyAppearances(TTavroPdfDoc& doc) {
+    if (!std::exchange(doc.forms.defaults.needAppearances, false)) return;
+    for (FormFieldEntry& entry : doc.forms.Fields) {
+        if (!entry.HasWidget) continue;
+        const FieldView view = ViewOf(doc, entry);
+        if (view.HasStates()) {
+            SetWidgetState(doc, entry, view.IsOn());
+        } else if (MayBeStale(view)) {
+            RememberField(doc, entry);
+            UpdateWidgetAppearance(doc, entry.FieldDict, entry.TypedPassword);
+        }
+    }
+}
+
+// Gives the field its new value, which no widget's own must hide. Null takes it away.
+void StoreValue(TTavroPdfDoc& doc, FormFieldEntry& field, const IPtr<IPdfObj>& value) {
+    SupplyAppearances(doc);
+    doc.forms.valuesChanged = true;
+    std::vector<FormFieldEntry*> family = WidgetsOf(doc, field);
+    family.push_back(&field);
+    for (FormFieldEntry* entry : family) {
+        RememberField(doc, *entry);
+        entry->TypedPassword.reset();
+        for (const char* key : {"RV", "I"}) entry->FieldDict->Remove(key);
+        if (entry != &field || !value) entry->FieldDict->Remove("V");
+    }
+    if (value) field.FieldDict->Set("V", value);
+}
+
+void ShowValue(TTavroPdfDoc& doc, FormFieldEntry& field, const std::optional<std::u16string>& text = {}) {
+    for (FormFieldEntry* widget : WidgetsOf(doc, field)) {
+        RememberField(doc, *widget);
+        UpdateWidgetAppearance(doc, widget->FieldDict, text);
+    }
+}
+
+// A password stays out of the dictionaries, and so out of every file (ISO 32000-2, 12.7.5.3).
+void SetText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::u16string& text) {
+    const FieldView view = ViewOf(doc, field);
+    const bool isPassword = view.Type() == kFieldText && view.Flags() & kFieldFlagPassword && !text.empty();
+    StoreValue(doc, field, isPassword ? nullptr : TextString(text));
+    if (isPassword) {
+        field.TypedPassword = text;
+        for (FormFieldEntry* widget : WidgetsOf(doc, field)) widget->TypedPassword = text;
+    }
+    ShowValue(doc, field, field.TypedPassword);
+}
+
+// All widgets go off without a `chosen` one. Check boxes with the same state go on together, radio buttons only when
+// the field says so.
+void SetState(TTavroPdfDoc& doc, FormFieldEntry& field, const FormFieldEntry* chosen) {
+    const FieldView view = ViewOf(doc, field);
+    const bool inUnison = view.Type() == kFieldCheckBox || view.Flags() & kFieldFlagRadiosInUnison;
+    const std::string state = chosen ? GetOnStateName(doc, *chosen) : kOffState;
+    for (FormFieldEntry* widget : WidgetsOf(doc, field)) {
+        SetWidgetState(doc, *widget, widget == chosen || (inUnison && GetOnStateName(doc, *widget) == state));
+    }
+    StoreValue(doc, field, NewPdfName(state));
+}
+
+bool SetStateByName(TTavroPdfDoc& doc, FormFieldEntry& field, const std::u16string& name) {
+    const std::vector<FormFieldEntry*> widgets = WidgetsOf(doc, field);
+    auto chosen = std::ranges::find_if(
+        widgets, [&](const FormFieldEntry* widget) { return StateText(GetOnStateName(doc, *widget)) == name; });
+    const bool isOff = name.empty() || name == u"Off";
+    if (chosen == widgets.end() && !isOff) {
+        // /Opt has what the buttons export, where their states are only numbers.
+        const std::vector<TFieldOption> options = ViewOf(doc, field).Options();
+        const auto option = std::ranges::find(options, name, &TFieldOption::exportValue);
+        if (option == options.end() || option - options.begin() >= std::ssize(widgets)) return false;
+        chosen = widgets.begin() + (option - options.begin());
+    }
+    SetState(doc, field, isOff ? nullptr : *chosen);
+    return true;
+}
+
+void SetOptions(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<TFieldOption>& options,
+                const std::set<size_t>& chosen) {
+    const IPtr<IPdfArray> values = NewPdfArray(), indices = NewPdfArray();
+    for (const size_t index : chosen) {
+        values->Append(TextString(options[index].exportValue));
+        indices->Append(NewPdfInt(static_cast<int64_t>(index)));
+    }
+    StoreValue(doc, field, chosen.empty() ? TextString(u"") : chosen.size() == 1 ? values->Get(0) : values);
+    if (!chosen.empty()) field.FieldDict->Set("I", indices);
+    ShowValue(doc, field);
+}
+
+void SetOptionsByText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<std::u16string>& values) {
+    const FieldView view = ViewOf(doc, field);
+    const std::vector<TFieldOption> options = view.Options();
+    std::set<size_t> chosen;
+    for (const std::u16string& value : values) {
+        auto option = std::ranges::find(options, value, &TFieldOption::exportValue);
+        if (option == options.end()) option = std::ranges::find(options, value, &TFieldOption::displayText);
+        if (option != options.end()) chosen.insert(static_cast<size_t>(option - options.begin()));
+        if (!chosen.empty() && !(view.Flags() & kFieldFlagMultiSelect)) break;
+    }
+    if (chosen.empty() && !values.empty()) return SetText(doc, field, values.front());
+    SetOptions(doc, field, options, chosen);
+}
+
+}  // namespace
+
+FieldView ViewOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return {ObjectSource(&doc.objects), entry.FieldDict};
+}
+
+std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
+    const FieldView view = ViewOf(doc, widget);
+    if (std::string state = view.OnState(); !state.empty()) return state;
+    // Buttons of a group that no appearance tells apart go by their places in it.
+    const FormFieldEntry* group = widget.IsKid ? doc.forms.Fields.Find(widget.ParentHandle) : nullptr;
+    if (!group || view.Type() != kFieldRadioButton) return "Yes";
+    return std::to_string(std::ranges::find(group->KidHandles, widget.Handle) - group->KidHandles.begin());
+}
+
+bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    if (!field) return false;
+    const FieldView view = ViewOf(doc, *field);
+    const std::u16string first = values.empty() ? std::u16string() : values.front();
+    if (view.HasStates()) return SetStateByName(doc, *field, first);
+    if (view.HasOptions()) SetOptionsByText(doc, *field, values);
+    if (view.Type() == kFieldText) SetText(doc, *field, first);
+    return view.HasOptions() || view.Type() == kFieldText;
+}
+
+bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    const TFieldType type = field ? ViewOf(doc, *field).Type() : kFieldOther;
+    if (type != kFieldText && type != kFieldComboBox) return false;
+    ShowValue(doc, *field, text);
+    return true;
+}
+
+bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on) {
+    FormFieldEntry* entry = FindFieldEntry(doc, handle);
+    const std::vector<FormFieldEntry*> meant = entry ? WidgetsOf(doc, *entry) : std::vector<FormFieldEntry*>();
+    if (meant.empty() || !ViewOf(doc, *meant.front()).HasStates()) return false;
+    FormFieldEntry& field = FieldOf(doc, *entry);
+    // A button that is off says nothing about the others of its group.
+    if (on || entry == &field || ViewOf(doc, *entry).IsOn()) SetState(doc, field, on ? meant.front() : nullptr);
+    return true;
+}
+
+bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    if (!field || !ViewOf(doc, *field).HasOptions()) return false;
+    const FieldView view = ViewOf(doc, *field);
+    const std::vector<TFieldOption> options = view.Options();
+    std::set<size_t> chosen;
+    for (const int32_t index : indices) {
+        if (index < 0 || index >= std::ssize(options)) continue;
+        if (!(view.Flags() & kFieldFlagMultiSelect)) chosen.clear();
+        chosen.insert(static_cast<size_t>(index));
+    }
+    if (chosen.empty() && !indices.empty()) return false;
+    SetOptions(doc, *field, options, chosen);
+    return true;
+}
+
+bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
+    FormFieldEntry* field = FindValueField(doc, handle);
+    if (!field) return false;
+    const std::vector<TFieldOption> options = ViewOf(doc, *field).Options();
+    if (index < 0 || index >= std::ssize(options)) return false;
+    RememberField(doc, *field);
+    field->FieldDict->Set("DV", TextString(options[static_cast<size_t>(index)].exportValue));
+    return true;
+}
+
+bool ResetField(TTavroPdfDoc& doc, int32_t handle) {
+    const FormFieldEntry* field = FindValueField(doc, handle);
+    // A default that names no state of the field leaves it off.
+    return field && (SetFieldValue(doc, handle, ViewOf(doc, *field).Texts("DV")) || SetFieldValue(doc, handle, {}));
+}
+
+}  // namespace tavro

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/annots/fields/field_view.h"
+#include "engine/document/document.h"
+
+// Filling a form. A handle names a field or one of its widgets; the value is set on the field, and all its widgets show
+// it at once. False, and nothing changed, when there is no such field or it takes no such value.
+namespace tavro {
+
+FieldView ViewOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry);
+std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget);
+
+// By the field's type: a text, the name of a state, or the options that are chosen. No value at all clears it.
+bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values);
+bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text);
+bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
+bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
+bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
+bool ResetField(TTavroPdfDoc& doc, int32_t handle);
+
+}  // namespace tavro

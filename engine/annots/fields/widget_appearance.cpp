@@ -1,0 +1,366 @@
+#include "engine/annots/fields/widget_appearance.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "engine/annots/annotation_entries.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
+#include "engine/generate/templates.h"
+
+namespace tavro {
+namespace {
+
+// In parts of the font size.
+constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22;
+constexpr double kSmallestSize = 4, kLargestSize = 40, kSizeOfLines = 12;
+
+void WriteCircle(ContentStreamWriter& content, Point centre, double r) {
+    const double k = 0.5523 * r, x = centre.x, y = centre.y;
+    content({x + r, y}, "m");
+    content({x + r, y + k, x + k, y + r, x, y + r}, "c")({x - k, y + r, x - r, y + k, x - r, y}, "c");
+    content({x - r, y - k, x - k, y - r, x, y - r}, "c")({x + k, y - r, x + r, y - k, x + r, y}, "c");
+}
+
+void WriteStar(ContentStreamWriter& content, Point centre, int tips, double outer, double inner) {
+    for (int i = 0; i < 2 * tips; ++i) {
+        const double angle = i * std::numbers::pi / tips, r = i % 2 ? inner : outer;
+        content({centre.x + r * std::sin(angle), centre.y + r * std::cos(angle)}, i ? "l" : "m");
+    }
+}
+
+std::u16string Masked(std::u16string_view text) {
+    std::u16string stars;
+    for (size_t place = 0; place < text.size(); place = EndOfCharacter(text, place)) stars += u'*';
+    return stars;
+}
+
+// Draws one appearance stream, upright in a box at the origin; its matrix does the turning.
+class WidgetPainter {
+  public:
+    // Without a document, the result is only to be looked at.
+    WidgetPainter(const FieldView& widget, const FormDefaults& defaults, TTavroPdfDoc* doc)
+        : widget_(widget),
+          doc_(doc),
+          look_(widget.source.ResolveKeyDict(widget.dict, "MK")),
+          style_(DefaultAppearanceOf(widget, defaults)),
+          alignment_(AlignmentOf(widget, defaults)),
+          border_(ReadAnnotBorder(widget.source, widget.dict)) {
+        const Rect rect = AnnotRect(widget.source, widget.dict).value_or(Rect{});
+        width_ = rect.Width() > 0 ? rect.Width() : 1;
+        height_ = rect.Height() > 0 ? rect.Height() : 1;
+        if (widget.Rotation() % 180) std::swap(width_, height_);
+    }
+
+    void PaintValue(const std::optional<std::u16string>& shown) {
+        const TFieldType type = widget_.Type();
+        if (type == kFieldSignature) return PaintSignaturePlaceholder();
+        PaintFrame();
+        if (type == kFieldPushButton) return PaintButtonFace();
+        const std::vector<TFieldOption> options = type == kFieldText ? std::vector<TFieldOption>() : widget_.Options();
+        const auto selected = std::ranges::find_if(options, &TFieldOption::isSelected);
+        std::u16string text = shown ? *shown : selected != options.end() ? selected->displayText : widget_.Text("V");
+        const int32_t flags = type == kFieldText ? widget_.Flags() : 0;
+        if (flags & kFieldFlagPassword) text = Masked(text);
+        const bool isComb = flags & kFieldFlagComb && !(flags & kFieldFlagMultiline) && widget_.MaxLength() > 0;
+        if (isComb) PaintCellDividers();
+
+        content_("Tx", "BMC")({}, "q");
+        content_({edge_, edge_, width_ - 2 * edge_, height_ - 2 * edge_}, "re")({}, "W n");
+        if (type == kFieldListBox && !options.empty()) {
+            PaintList(options);
+        } else if (!text.empty()) {
+            content_.text += style_.FillColor();
+            AppearanceText font = FontFor(text);
+            if (flags & kFieldFlagMultiline) {
+                PaintLines(font, text);
+            } else if (isComb) {
+                PaintCells(font, text);
+            } else {
+                PaintLine(font, text, alignment_);
+            }
+            resources_ = font.Resources();
+        }
+        content_({}, "Q")({}, "EMC");
+    }
+
+    // The marks are named by their characters in ZapfDingbats, and drawn without that font.
+    void PaintState(bool on) {
+        const std::string given = GetStringBytes(widget_.source.ResolveKey(look_, "CA"));
+        const bool isRadio = widget_.Type() == kFieldRadioButton;
+        const char mark = !given.empty() ? given.back() : isRadio ? 'l' : '4';
+        const Point centre{width_ / 2, height_ / 2};
+        const double side = std::min(width_, height_), r = 0.28 * side;
+        PaintFrame(isRadio && mark == 'l');
+        if (!on) return;
+        content_.text += style_.FillColor() + style_.StrokeColor();
+        content_({std::max(0.12 * side, 0.4)}, "w")({1}, "J")({1}, "j");
+        const auto to = [&](double x, double y, const char* op) { content_({centre.x + x * r, centre.y + y * r}, op); };
+        switch (mark) {
+            case 'l': WriteCircle(content_, centre, r); break;
+            case 'n': content_({centre.x - r, centre.y - r, 2 * r, 2 * r}, "re"); break;
+            case 'u': WriteStar(content_, centre, 2, 1.25 * r, 1.25 * r); break;
+            case 'H': WriteStar(content_, centre, 5, 1.3 * r, 0.5 * r); break;
+            case '8':
+                to(-1, -1, "m"), to(1, 1, "l"), to(-1, 1, "m"), to(1, -1, "l");
+                content_({}, "S");
+                return;
+            default:
+                to(-1, 0.05, "m"), to(-0.3, -0.8, "l"), to(1, 0.85, "l");
+                content_({}, "S");
+                return;
+        }
+        content_({}, "f");
+    }
+
+    IPtr<IPdfStreamObj> Form() const {
+        const IPtr<IPdfStreamObj> form = NewFormXObject(content_.text, {0, 0, width_, height_}, resources_);
+        const Matrix turn = Rotation(widget_.Rotation());
+        if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
+        return form;
+    }
+
+  private:
+    AppearanceText FontFor(std::u16string_view text) const {
+        if (!doc_) return {style_.font, text};
+        return {*doc_, style_.font, text, AsDict(widget_.Inherited("DR"))};
+    }
+    std::string Color(const char* key, bool stroking) const {
+        return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
+    }
+    // Text keeps its distance from the border whether that is drawn or not.
+    double Inset() const { return std::max(border_.width, edge_) + 1; }
+    double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
+
+    void PaintFrame(bool isRound = false) {
+        const std::string ground = Color("BG", false), border = Color("BC", true);
+        const auto outline = [&](double inset) {
+            if (isRound) return WriteCircle(content_, {width_ / 2, height_ / 2}, std::min(width_, height_) / 2 - inset);
+            content_({inset, inset, width_ - 2 * inset, height_ - 2 * inset}, "re");
+        };
+        if (!ground.empty()) {
+            content_.text += ground;
+            outline(0);
+            content_({}, "f");
+        }
+        if (border.empty() || border_.width <= 0) return;
+        edge_ = border_.width;
+        content_.text += "q\n" + border;
+        content_({edge_}, "w");
+        if (!border_.dashes.empty()) {
+            content_.text += '[';
+            content_(border_.dashes, "] 0 d");
+        }
+        if (border_.style == kBorderUnderline) {
+            content_({0, edge_ / 2}, "m")({width_, edge_ / 2}, "l");
+        } else {
+            outline(edge_ / 2);
+        }
+        content_({}, "S")({}, "Q");
+        if (!isRound && border_.style == kBorderBeveled) PaintBevel(1, 0.55686);
+        if (!isRound && border_.style == kBorderInset) PaintBevel(0.5, 0.75);
+    }
+
+    void PaintBevel(double upperGrey, double lowerGrey) {
+        const double a = edge_, b = 2 * edge_, w = width_, h = height_;
+        content_({upperGrey}, "g")({a, a}, "m")({a, h - a}, "l")({w - a, h - a}, "l");
+        content_({w - b, h - b}, "l")({b, h - b}, "l")({b, b}, "l")({}, "f");
+        content_({lowerGrey}, "g")({w - a, h - a}, "m")({w - a, a}, "l")({a, a}, "l");
+        content_({b, b}, "l")({w - b, b}, "l")({w - b, h - b}, "l")({}, "f");
+        edge_ = b;
+    }
+
+    double SizeOfOneLine() const { return std::clamp(kCapHeight * (height_ - 4), kSmallestSize, kLargestSize); }
+    // Capitals stand in the middle, as far as that leaves room for descenders.
+    double Baseline(double size) const {
+        const double spare = height_ - kCapHeight * size;
+        return std::max(spare / 2, std::min(edge_ + kDescent * size, spare - edge_));
+    }
+    double AlignedTextX(double textWidth, int32_t alignment) const {
+        return Inset() + 1 + std::max(Room() - textWidth, 0.0) * alignment / 2;
+    }
+
+    void PaintLine(AppearanceText& font, std::u16string_view text, int32_t alignment) {
+        const double width = font.Width(text, 1);
+        const double fitting = std::clamp(Room() / std::max(width, 0.1), kSmallestSize, SizeOfOneLine());
+        const double size = style_.size > 0 ? style_.size : fitting;
+        font.Show(content_, text, size, AlignedTextX(width * size, alignment), Baseline(size));
+    }
+
+    void PaintLines(AppearanceText& font, std::u16string_view text) {
+        constexpr double kMostLines = 10'000;
+        const auto linesThatFit = [&](double size) {
+            return static_cast<size_t>(std::clamp((height_ - 2 * Inset()) / (kLeading * size), 1.0, kMostLines));
+        };
+        double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
+        // One more than fit is shown in part, which tells that the text goes on.
+        std::vector<TextLine> lines = font.Wrap(text, size, Room(), linesThatFit(size) + 1);
+        while (style_.size == 0 && size > kSmallestSize && lines.size() > linesThatFit(size)) {
+            size = std::max(size - 0.5, kSmallestSize);
+            lines = font.Wrap(text, size, Room(), linesThatFit(size) + 1);
+        }
+        double y = std::max(height_ - Inset() - size, Baseline(size));
+        for (const TextLine& line : lines) {
+            font.Show(content_, line.text, size, AlignedTextX(font.Width(line.text, size), alignment_), y);
+            y -= kLeading * size;
+        }
+    }
+
+    void PaintCellDividers() {
+        const int32_t cells = widget_.MaxLength();
+        if (edge_ == 0 || width_ / cells < 2 * border_.width || cells > 1000) return;
+        content_.text += Color("BC", true);
+        content_({border_.width}, "w");
+        for (int32_t i = 1; i < cells; ++i) content_({width_ * i / cells, 0}, "m")({width_ * i / cells, height_}, "l");
+        content_({}, "S");
+    }
+
+    void PaintCells(AppearanceText& font, std::u16string_view text) {
+        const auto cells = static_cast<size_t>(widget_.MaxLength());
+        std::vector<std::u16string_view> characters;
+        for (size_t place = 0; place < text.size() && characters.size() < cells; place += characters.back().size()) {
+            characters.push_back(text.substr(place, EndOfCharacter(text, place) - place));
+        }
+        const double cell = width_ / static_cast<double>(cells);
+        const double size = style_.size > 0 ? style_.size : std::clamp(cell, kSmallestSize, SizeOfOneLine());
+        size_t index = (cells - characters.size()) * static_cast<size_t>(alignment_) / 2;
+        for (const std::u16string_view character : characters) {
+            const double left = cell * static_cast<double>(index++);
+            font.Show(content_, character, size, left + (cell - font.Width(character, size)) / 2, Baseline(size));
+        }
+    }
+
+    void PaintList(const std::vector<TFieldOption>& options) {
+        const double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
+        const double step = kLeading * size, count = static_cast<double>(options.size());
+        const auto rows = static_cast<size_t>(std::clamp((height_ - 2 * Inset()) / step, 1.0, count));
+        // The list is scrolled as far as it takes to see the first of what is chosen.
+        auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
+        const auto chosen = static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
+        if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
+        const auto shown = std::span(options).subspan(top, std::min(rows + 1, options.size() - top));
+
+        std::u16string all;
+        for (const TFieldOption& option : shown) all += option.displayText;
+        AppearanceText font = FontFor(all);
+        double y = height_ - Inset() - size;
+        for (const TFieldOption& option : shown) {
+            if (option.isSelected) {
+                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - 0.25 * size, width_ - 2 * Inset(), step}, "re")({}, "f");
+            }
+            content_.text += style_.FillColor();
+            font.Show(content_, option.displayText, size, AlignedTextX(font.Width(option.displayText, size), alignment_), y);
+            y -= step;
+        }
+        resources_ = font.Resources();
+    }
+
+    void PaintButtonFace() {
+        const IPtr<IPdfStreamObj> icon = AsStream(widget_.source.ResolveKey(look_, "I"));
+        const std::vector<double> box = widget_.source.Numbers(widget_.source.ResolveKey(icon, "BBox"));
+        const bool hasIcon = box.size() == 4 && box[2] > box[0] && box[3] > box[1];
+        if (hasIcon) {
+            const double sx = (width_ - 2 * edge_) / (box[2] - box[0]), sy = (height_ - 2 * edge_) / (box[3] - box[1]);
+            content_({}, "q")({sx, 0, 0, sy, edge_ - sx * box[0], edge_ - sy * box[1]}, "cm")("Icon", "Do")({}, "Q");
+        }
+        const std::u16string caption = PdfTextToWide(GetStringBytes(widget_.source.ResolveKey(look_, "CA")));
+        const bool isIconOnly = hasIcon && widget_.source.IntKey(look_, "TP", 0) == 1;
+        if (!caption.empty() && !isIconOnly) {
+            AppearanceText font = FontFor(caption);
+            content_.text += style_.FillColor();
+            PaintLine(font, caption, 1);
+            resources_ = font.Resources();
+        }
+        if (!hasIcon) return;
+        const IPtr<IPdfDict> objects = NewPdfDict();
+        objects->Set("Icon", look_->Get("I"));
+        resources_->Set("XObject", objects);
+    }
+
+    void PaintSignaturePlaceholder() {
+        constexpr std::u16string_view kWord = u"Signature";
+        const double size = std::clamp(0.4 * height_, 4.0, 12.0);
+        AppearanceText font = FontFor(kWord);
+        content_({0.6}, "G")({1}, "w")({0.5, 0.5, width_ - 1, height_ - 1}, "re")({}, "S")({0.3}, "g");
+        font.Show(content_, kWord, size, 3, (height_ - size) / 2);
+        resources_ = font.Resources();
+    }
+
+    const FieldView& widget_;
+    TTavroPdfDoc* const doc_;
+    const IPtr<IPdfDict> look_;
+    const DefaultAppearance style_;
+    const int32_t alignment_;
+    const AnnotBorder border_;
+    double width_, height_;
+    double edge_ = 0;  // how far the border that has been drawn reaches in
+    ContentStreamWriter content_;
+    IPtr<IPdfDict> resources_ = NewPdfDict();
+};
+
+IPtr<IPdfObj> Keep(TTavroPdfDoc& doc, const WidgetPainter& painter) {
+    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(painter.Form())), 0);
+}
+
+void SetNormalAppearance(const IPtr<IPdfDict>& widget, const IPtr<IPdfObj>& normal) {
+    const IPtr<IPdfDict> appearances = NewPdfDict();
+    appearances->Set("N", normal);
+    widget->Set("AP", appearances);
+}
+
+}  // namespace
+
+FormDefaults ReadFormDefaults(const ObjectSource& source, const IPtr<IPdfDict>& acroForm) {
+    return {GetStringBytes(source.ResolveKey(acroForm, "DA")), source.IntKey(acroForm, "Q", 0),
+            GetBoolOr(source.ResolveKey(acroForm, "NeedAppearances"), false)};
+}
+
+DefaultAppearance DefaultAppearanceOf(const FieldView& widget, const FormDefaults& defaults) {
+    const std::string own = GetStringBytes(widget.Inherited("DA"));
+    const DefaultAppearance style = ParseDefaultAppearance(own);
+    return style.hasFont ? style : ParseDefaultAppearance(defaults.appearance + " " + own);
+}
+
+int32_t AlignmentOf(const FieldView& widget, const FormDefaults& defaults) {
+    return static_cast<int32_t>(std::clamp<int64_t>(GetIntOr(widget.Inherited("Q"), defaults.alignment), 0, 2));
+}
+
+void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
+                            const std::optional<std::u16string>& text) {
+    const FieldView view(ObjectSource(&doc.objects), widget);
+    WidgetPainter painter(view, doc.forms.defaults, &doc);
+    painter.PaintValue(text);
+    SetNormalAppearance(widget, Keep(doc, painter));
+}
+
+void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, const std::string& onState) {
+    const FieldView view(ObjectSource(&doc.objects), widget);
+    const IPtr<IPdfDict> states = NewPdfDict();
+    for (const bool on : {false, true}) {
+        WidgetPainter painter(view, doc.forms.defaults, &doc);
+        painter.PaintState(on);
+        states->Set(on ? onState : kOffState, Keep(doc, painter));
+    }
+    SetNormalAppearance(widget, states);
+}
+
+IPtr<IPdfStreamObj> GenerateWidgetAppearance(const ObjectSource& source, const IPtr<IPdfDict>& widget,
+                                             const FormDefaults& defaults) {
+    const FieldView view(source, widget);
+    const TFieldType type = view.Type();
+    if (type == kFieldSignature || type == kFieldOther) return {};
+    if (view.NormalAppearance()) {
+        const bool showsText = type == kFieldListBox || ((type == kFieldText || type == kFieldComboBox) && !view.Text("V").empty());
+        if (!defaults.needAppearances || !showsText || view.AppearanceHasText()) return {};
+    }
+    WidgetPainter painter(view, defaults, nullptr);
+    if (view.HasStates()) {
+        painter.PaintState(view.IsOn());
+    } else {
+        painter.PaintValue({});
+    }
+    return painter.Form();
+}
+
+}  // namespace tavro
