@@ -59,9 +59,9 @@ struct TFieldInfo {
     Rect rect;          // in default user space, normalised
     bool isOn = false, isHidden = false;
     std::string onStateBytes;  // pdfGetFieldStateName as the file spells it
-    double fontSize = 12;   // 0: as large as fits
-    int32_t alignment = 0;  // 0 left, 1 centre, 2 right
-    int32_t rotation = 0;   // of its content, in degrees counter-clockwise
+    double fontSize = 12;      // 0: as large as fits
+    int32_t alignment = 0;     // 0 left, 1 centre, 2 right
+    int32_t rotation = 0;      // of its content, in degrees counter-clockwise
 };
 
 struct TFieldOption {

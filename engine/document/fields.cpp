@@ -89,7 +89,8 @@ std::u16string FullFieldName(const TTavroPdfDoc& doc, const FormFieldEntry& entr
 }
 
 FormFieldEntry& FieldOf(TTavroPdfDoc& doc, FormFieldEntry& entry) {
-    FormFieldEntry* parent = entry.IsKid && entry.KidHandles.empty() ? doc.forms.Fields.Find(entry.ParentHandle) : nullptr;
+    FormFieldEntry* parent =
+        entry.IsKid && entry.KidHandles.empty() ? doc.forms.Fields.Find(entry.ParentHandle) : nullptr;
     return parent ? *parent : entry;
 }
 
@@ -165,7 +166,8 @@ IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const ch
 bool DeleteField(TTavroPdfDoc& doc, int32_t handle) {
     if (!FindFieldEntry(doc, handle)) return false;
     AnyOfFamily(doc, handle, [&](FormFieldEntry& entry) {
-        if (entry.HasWidget ? DeleteAnnot(doc, entry.WidgetAnnotHandle) : !entry.DeletedWith) entry.DeletedWith = handle;
+        if (entry.HasWidget ? DeleteAnnot(doc, entry.WidgetAnnotHandle) : !entry.DeletedWith)
+            entry.DeletedWith = handle;
         return false;
     });
     return true;

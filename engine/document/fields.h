@@ -17,7 +17,7 @@ int32_t RegisterField(TTavroPdfDoc& doc, FormFieldEntry entry);
 // A widget is in the document while its annotation lies on a page, and a field with kids while one of them is. So
 // fields go and come back with their pages.
 bool IsFieldPresent(const TTavroPdfDoc& doc, const FormFieldEntry& entry);
-int32_t PageOfField(const TTavroPdfDoc& doc, const FormFieldEntry& entry);            // from 0; -1 without a widget
+int32_t PageOfField(const TTavroPdfDoc& doc, const FormFieldEntry& entry);           // from 0; -1 without a widget
 std::u16string FullFieldName(const TTavroPdfDoc& doc, const FormFieldEntry& entry);  // "form.address.zip"
 // The field whose value a widget shows, and the widgets of a field. Often the two are one entry.
 FormFieldEntry& FieldOf(TTavroPdfDoc& doc, FormFieldEntry& entry);
@@ -29,7 +29,7 @@ IPtr<IPdfDict> FindField(TTavroPdfDoc& doc, int32_t handle);
 // By its full name, else by the last part of it; 0 when there is none. `name` is a PDF text string.
 int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name);
 std::string FieldNameOf(TTavroPdfDoc& doc, int32_t handle);  // in full, as such a string; empty when there is none
-std::vector<int32_t> FieldHandles(TTavroPdfDoc& doc);  // without the widgets of fields that have several
+std::vector<int32_t> FieldHandles(TTavroPdfDoc& doc);        // without the widgets of fields that have several
 int32_t FieldCount(TTavroPdfDoc& doc);
 std::vector<int32_t> PageWidgets(TTavroPdfDoc& doc, int32_t pageIndex);
 // A value as the field has it or inherits it, resolved.

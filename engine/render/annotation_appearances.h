@@ -15,7 +15,7 @@ struct AppearanceOptions {
     bool skipTextAnnots = false;            // Text annotations stay away
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template
     std::vector<int32_t> skipHandles = {};  // and these
-    FormDefaults form{};  // for fields that come without an appearance
+    FormDefaults form{};                    // for fields that come without an appearance
 };
 
 // The normal appearance as /AS selects it; null when there is none.

@@ -6,18 +6,18 @@
 namespace rireriredor {
 namespace {
 
-int Show(const std::u16string& text, UINT type) {
-    return MessageBoxW(DialogOwner(), text.c_str(), u"RirerIredor", type);
+int Show(const std::u16string& text, UINT type, const std::u16string& title = kMessageTitle) {
+    return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
 }
 
 }  // namespace
 
-void Inform(const std::u16string& text) {
-    Show(text, MB_OK | MB_ICONINFORMATION);
+void Inform(const std::u16string& text, const std::u16string& title) {
+    Show(text, MB_OK | MB_ICONINFORMATION, title);
 }
 
-void Warn(const std::u16string& text) {
-    Show(text, MB_OK | MB_ICONWARNING);
+void Warn(const std::u16string& text, const std::u16string& title) {
+    Show(text, MB_OK | MB_ICONWARNING, title);
 }
 
 bool Ask(const std::u16string& question) {

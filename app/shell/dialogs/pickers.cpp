@@ -54,7 +54,7 @@ std::vector<std::u16string> ChooseOpenFiles(const FileRequest& request) {
 }
 
 std::optional<std::u16string> ChooseSaveFile(const FileRequest& request) {
-    return First(Ask(GetSaveFileNameW, request, OFN_OVERWRITEPROMPT));
+    return First(Ask(GetSaveFileNameW, request, request.asksToReplace ? OFN_OVERWRITEPROMPT : 0));
 }
 
 std::optional<std::u16string> ChooseFolder(const FileRequest& request) {

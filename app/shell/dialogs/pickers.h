@@ -22,10 +22,11 @@ FileTypes PdfFileTypes();  // PDF documents, then all files
 struct FileRequest {
     std::u16string title{};
     FileTypes types = PdfFileTypes();
-    std::u16string path{};    // the file or folder that is offered
-    std::u16string folder{};  // where it begins, when that is not the folder of `path`
-    int* type = nullptr;      // the index in `types` that is offered; gets the one chosen
-    HWND owner = nullptr;     // null: DialogOwner
+    std::u16string path{};      // the file or folder that is offered
+    std::u16string folder{};    // where it begins, when that is not the folder of `path`
+    int* type = nullptr;        // the index in `types` that is offered; gets the one chosen
+    HWND owner = nullptr;       // null: DialogOwner
+    bool asksToReplace = true;  // false for a file that is added to
 };
 
 std::optional<std::u16string> ChooseOpenFile(const FileRequest& request);

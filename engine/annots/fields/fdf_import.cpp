@@ -51,10 +51,10 @@ class FdfFile {
     }
     std::u16string Text(const IPtr<IPdfObj>& object) {
         const ObjectTable noObjects;
-        const std::u16string text =
-            object && object->Type() == kPdfName ? StateText(GetNameStr(object))
-            : AsStream(object)                   ? PdfTextToWide(ObjectSource(&noObjects).GetDecodedStream(object))
-                                                 : PdfTextToWide(GetStringBytes(object));
+        const std::u16string text = object && object->Type() == kPdfName ? StateText(GetNameStr(object))
+                                    : AsStream(object)
+                                        ? PdfTextToWide(ObjectSource(&noObjects).GetDecodedStream(object))
+                                        : PdfTextToWide(GetStringBytes(object));
         budget_ -= std::ssize(text) + kCostOfEntry;
         return text;
     }

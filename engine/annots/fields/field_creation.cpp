@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/annots/fields/widget_appearance.h"
-#include "engine/annots/annotation_entries.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
@@ -108,7 +108,8 @@ FormFieldEntry& RadioGroup(TTavroPdfDoc& doc, const TNewField& field) {
 }
 
 void AddKid(TTavroPdfDoc& doc, FormFieldEntry& group, const AnnotRecord& widget) {
-    const IPtr<IPdfArray> old = ObjectSource(&doc.objects).ResolveKeyArray(group.FieldDict, "Kids"), kids = NewPdfArray();
+    const IPtr<IPdfArray> old = ObjectSource(&doc.objects).ResolveKeyArray(group.FieldDict, "Kids"),
+                          kids = NewPdfArray();
     for (uint32_t i = 0; old && i < old->Size(); ++i) kids->Append(old->Get(i));
     kids->Append(NewPdfRef(widget.object, 0));
     group.FieldDict->Set("Kids", kids);

@@ -36,7 +36,9 @@ bool MayBeStale(const FieldView& widget) {
     const TFieldType type = widget.Type();
     if (type == kFieldSignature || type == kFieldOther) return false;
     if (!widget.NormalAppearance()) return true;
-    if (type == kFieldPushButton) return !widget.AppearanceHasText() && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
+    if (type == kFieldPushButton)
+        return !widget.AppearanceHasText() &&
+               widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
     const bool isFormatted = bool(widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F"));
     return widget.AppearanceHasText() ? !isFormatted : type == kFieldListBox || !widget.Text("V").empty();
 }

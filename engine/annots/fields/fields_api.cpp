@@ -1,12 +1,12 @@
 #include <algorithm>
 
 #include "engine/annots/annotation_creation.h"
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/fdf_import.h"
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/annots/fields/widget_appearance.h"
-#include "engine/annots/annotation_entries.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
 #include "engine/document/api/api_frame.h"
@@ -125,7 +125,8 @@ int32_t pdfGetFieldInfoByHandle(Handle kid, TFieldInfo* info) {
 int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info) {
     return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
         const std::vector<int32_t> widgets = PageWidgets(doc, doc.openPage);
-        return widget >= 0 && widget < std::ssize(widgets) && GetFieldInfo(doc, widgets[static_cast<size_t>(widget)], info);
+        return widget >= 0 && widget < std::ssize(widgets) &&
+               GetFieldInfo(doc, widgets[static_cast<size_t>(widget)], info);
     });
 }
 
@@ -156,8 +157,8 @@ int32_t pdfSetFieldValue(Handle document, int32_t field, const char16_t* text) {
 }
 
 int32_t pdfSetFieldValue(Handle document, int32_t field, const char* utf8) {
-    return ChangeDocument(document,
-                          [&](TTavroPdfDoc& doc) { return SetFieldValue(doc, field, {base::Utf8CStringToWide(utf8)}); });
+    return ChangeDocument(
+        document, [&](TTavroPdfDoc& doc) { return SetFieldValue(doc, field, {base::Utf8CStringToWide(utf8)}); });
 }
 
 int32_t pdfSetFieldDisplay(Handle document, int32_t field, const char16_t* text) {
@@ -186,8 +187,10 @@ int32_t pdfResetField(Handle document, int32_t field) {
 int32_t ImportFDF(Handle document, const char16_t* path) {
     constexpr int64_t kLargestFile = 32 << 20;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        const IPtr<IPdfStream> file = ReadStreamIntoMemory(NewFilePdfStreamW(WideArgument(path), kOpenToRead), kLargestFile);
-        return file && ImportFormData(doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())});
+        const IPtr<IPdfStream> file =
+            ReadStreamIntoMemory(NewFilePdfStreamW(WideArgument(path), kOpenToRead), kLargestFile);
+        return file && ImportFormData(doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)),
+                                            static_cast<size_t>(file->Size())});
     });
 }
 
@@ -234,7 +237,9 @@ int32_t pdfAddField(Handle document, const TNewField& field, double x, double y,
 }
 
 int32_t SetButtonImage(Handle document, int32_t field, int32_t icon, const char*, const void* bytes, uint32_t length) {
-    return bytes ? Forward(document, SetButtonIcon, field, icon, std::string_view(static_cast<const char*>(bytes), length)) : 0;
+    return bytes ? Forward(document, SetButtonIcon, field, icon,
+                           std::string_view(static_cast<const char*>(bytes), length))
+                 : 0;
 }
 
 int32_t pdfSetFieldBorderWidth(Handle document, int32_t field, double width) {

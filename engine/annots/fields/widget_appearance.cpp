@@ -98,10 +98,18 @@ class WidgetPainter {
         content_({std::max(0.12 * side, 0.4)}, "w")({1}, "J")({1}, "j");
         const auto to = [&](double x, double y, const char* op) { content_({centre.x + x * r, centre.y + y * r}, op); };
         switch (mark) {
-            case 'l': WriteCircle(content_, centre, r); break;
-            case 'n': content_({centre.x - r, centre.y - r, 2 * r, 2 * r}, "re"); break;
-            case 'u': WriteStar(content_, centre, 2, 1.25 * r, 1.25 * r); break;
-            case 'H': WriteStar(content_, centre, 5, 1.3 * r, 0.5 * r); break;
+            case 'l':
+                WriteCircle(content_, centre, r);
+                break;
+            case 'n':
+                content_({centre.x - r, centre.y - r, 2 * r, 2 * r}, "re");
+                break;
+            case 'u':
+                WriteStar(content_, centre, 2, 1.25 * r, 1.25 * r);
+                break;
+            case 'H':
+                WriteStar(content_, centre, 5, 1.3 * r, 0.5 * r);
+                break;
             case '8':
                 to(-1, -1, "m"), to(1, 1, "l"), to(-1, 1, "m"), to(1, -1, "l");
                 content_({}, "S");
@@ -237,7 +245,8 @@ class WidgetPainter {
         const auto rows = static_cast<size_t>(std::clamp((height_ - 2 * Inset()) / step, 1.0, count));
         // The list is scrolled as far as it takes to see the first of what is chosen.
         auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
-        const auto chosen = static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
+        const auto chosen =
+            static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
         if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
         const auto shown = std::span(options).subspan(top, std::min(rows + 1, options.size() - top));
 
@@ -247,10 +256,12 @@ class WidgetPainter {
         double y = height_ - Inset() - size;
         for (const TFieldOption& option : shown) {
             if (option.isSelected) {
-                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - 0.25 * size, width_ - 2 * Inset(), step}, "re")({}, "f");
+                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - 0.25 * size, width_ - 2 * Inset(), step}, "re")({},
+                                                                                                                "f");
             }
             content_.text += style_.FillColor();
-            font.Show(content_, option.displayText, size, AlignedTextX(font.Width(option.displayText, size), alignment_), y);
+            font.Show(content_, option.displayText, size,
+                      AlignedTextX(font.Width(option.displayText, size), alignment_), y);
             y -= step;
         }
         resources_ = font.Resources();
@@ -351,7 +362,8 @@ IPtr<IPdfStreamObj> GenerateWidgetAppearance(const ObjectSource& source, const I
     const TFieldType type = view.Type();
     if (type == kFieldSignature || type == kFieldOther) return {};
     if (view.NormalAppearance()) {
-        const bool showsText = type == kFieldListBox || ((type == kFieldText || type == kFieldComboBox) && !view.Text("V").empty());
+        const bool showsText =
+            type == kFieldListBox || ((type == kFieldText || type == kFieldComboBox) && !view.Text("V").empty());
         if (!defaults.needAppearances || !showsText || view.AppearanceHasText()) return {};
     }
     WidgetPainter painter(view, defaults, nullptr);

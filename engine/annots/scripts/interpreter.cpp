@@ -69,9 +69,9 @@ Interpreter::Interpreter(std::chrono::milliseconds timeLimit)
     JS_SetContextOpaque(context_, this);
     JS_SetMaxStackSize(runtime_, kStackLimit);
     // Forms are older than the rest of the language: big numbers, typed arrays, proxies and promises stay out.
-    for (const auto add : {JS_AddIntrinsicBaseObjects, JS_AddIntrinsicDate, JS_AddIntrinsicEval,
-                           JS_AddIntrinsicStringNormalize, JS_AddIntrinsicRegExp, JS_AddIntrinsicJSON,
-                           JS_AddIntrinsicMapSet}) {
+    for (const auto add :
+         {JS_AddIntrinsicBaseObjects, JS_AddIntrinsicDate, JS_AddIntrinsicEval, JS_AddIntrinsicStringNormalize,
+          JS_AddIntrinsicRegExp, JS_AddIntrinsicJSON, JS_AddIntrinsicMapSet}) {
         add(context_);
     }
     JS_SetInterruptHandler(

@@ -32,8 +32,8 @@ int32_t pdfFieldCount(Handle document) {
 }
 
 int32_t pdfPageFieldCount(Handle document) {
-    return AskAnnotations(document,
-                          [](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageWidgets(doc, doc.openPage).size()); });
+    return AskAnnotations(
+        document, [](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageWidgets(doc, doc.openPage).size()); });
 }
 
 int32_t pdfActionLinkCount(Handle document, int32_t ownerKind, int32_t owner) {

@@ -15,16 +15,14 @@ std::string Form(const std::string& settings = "") {
     const std::string widget = "<</Subtype/Widget/F 4/Rect[0 0 100 40]";
     return SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R 9 0 R 10 0 R 11 0 R 12 0 R]/XFA 15 0 R/DA(/Own 9 Tf)"
-         "/DR<</Font<</Own<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>" + settings + ">>>>",
+         "/DR<</Font<</Own<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>" +
+             settings + ">>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[13 0 R 14 0 R]>>",
-         "<</T(person)/FT/Tx/Kids[6 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[13 0 R 14 0 R]>>", "<</T(person)/FT/Tx/Kids[6 0 R]>>",
          "<</T(town)/Parent 5 0 R/V(Ulm)/DV(\\240)/RV(<p>Ulm</p>)/Kids[7 0 R 8 0 R]>>",
-         widget + "/Parent 6 0 R/AP<</N 15 0 R/D 15 0 R>>>>",
-         widget + "/Parent 6 0 R/V(own)>>",
-         widget + "/T(pin)/FT/Tx/Ff 8192/V(old)>>",
-         widget + "/T(box)/FT/Btn>>",
+         widget + "/Parent 6 0 R/AP<</N 15 0 R/D 15 0 R>>>>", widget + "/Parent 6 0 R/V(own)>>",
+         widget + "/T(pin)/FT/Tx/Ff 8192/V(old)>>", widget + "/T(box)/FT/Btn>>",
          widget + "/T(list)/FT/Ch/Ff 2097152/Opt[[(a)(Alpha)][(b)(Beta)](c)]/DV[(a)(c)]>>",
          "<</T(radio)/FT/Btn/Ff 49152/V/0/DV/m#E4/Kids[13 0 R 14 0 R]>>",
          widget + "/Parent 12 0 R/AS/0/AP<</N<</0 15 0 R>>>>>>",
@@ -48,8 +46,8 @@ struct Filled : OpenedPdf {
         return {static_cast<const char*>(bytes), length};
     }
     bool Import(const std::string& fields, const std::string& more = "") const {
-        return ImportFormData(*DocFromHandle(document), "%FDF-1.2\n1 0 obj <</FDF<</Fields[" + fields + "]>>>> endobj\n" +
-                                                            more + "trailer <</Root 1 0 R>>\n%%EOF");
+        return ImportFormData(*DocFromHandle(document), "%FDF-1.2\n1 0 obj <</FDF<</Fields[" + fields +
+                                                            "]>>>> endobj\n" + more + "trailer <</Root 1 0 R>>\n%%EOF");
     }
     void FillAll() const {
         EXPECT_TRUE(pdfSetFieldValue(document, Info(u"person.town", 1).number, u"K\u00F6ln"));
@@ -212,9 +210,10 @@ TEST(Forms, GetNewFieldsOfEveryKind) {
 
 TEST(FormData, FillsTheFieldsThatItNames) {
     const Filled form;
-    ASSERT_TRUE(form.Import("<</T(person)/Kids[2 0 R]>> <</T(list)/V[(c)(Alpha)]>> <</T(radio)/V/m#E4>> "
-                            "<</T(radio)/V/Off>> <</T(box)/V(Yes)>> <</T(town)/V(wrong)>> <</T(pin)>>",
-                            "2 0 obj <</T(town)/V 3 0 R/Kids[2 0 R]>> endobj 3 0 obj <FEFF0416> endobj\n"));
+    ASSERT_TRUE(
+        form.Import("<</T(person)/Kids[2 0 R]>> <</T(list)/V[(c)(Alpha)]>> <</T(radio)/V/m#E4>> "
+                    "<</T(radio)/V/Off>> <</T(box)/V(Yes)>> <</T(town)/V(wrong)>> <</T(pin)>>",
+                    "2 0 obj <</T(town)/V 3 0 R/Kids[2 0 R]>> endobj 3 0 obj <FEFF0416> endobj\n"));
     EXPECT_EQ(form.Info(u"person.town").value + form.Info(u"list").value + form.Info(u"pin").value, u"\u0416aold");
     EXPECT_TRUE(form.Info(u"radio", 1).isOn && form.Info(u"box").isOn);
 }
@@ -227,7 +226,8 @@ TEST(FormData, ThatIsBrokenChangesNothing) {
     EXPECT_FALSE(ImportFDF(form.document, u"/no/such/file"));
     std::string references;
     for (int i = 0; i < 1000; ++i) references += "2 0 R ";
-    EXPECT_FALSE(form.Import("<</T(pin)/V[" + references + "]>>", "2 0 obj (" + std::string(1 << 20, 'x') + ") endobj "));
+    EXPECT_FALSE(
+        form.Import("<</T(pin)/V[" + references + "]>>", "2 0 obj (" + std::string(1 << 20, 'x') + ") endobj "));
     EXPECT_FALSE(doc.forms.valuesChanged);
 }
 

@@ -19,9 +19,9 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
     };
     for (const auto& c : cases) EXPECT_EQ(RunJavaScript(doc, c.script, "").result, c.result) << c.script;
 
-    for (const char* script : {"for (;;);", "for (;;) try { for (;;); } catch (e) {}",
-                               "/(a*)*b/.test('a'.repeat(60))", "[].indexOf.call({length: 2 ** 50}, 1)",
-                               "[].includes.call({length: 2 ** 50}, 1)", "({toString() { for (;;); }})"}) {
+    for (const char* script : {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
+                               "[].indexOf.call({length: 2 ** 50}, 1)", "[].includes.call({length: 2 ** 50}, 1)",
+                               "({toString() { for (;;); }})"}) {
         Interpreter interpreter(std::chrono::milliseconds(20));
         EXPECT_EQ(interpreter.Evaluate(script).text, "interrupted") << script;
     }
@@ -32,9 +32,10 @@ TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     TTavroPdfDoc doc;
     AddDocumentScript(doc, {"a", "function twice(x) { return 2 * x; } app.alert('hello'); missing();", 0, {}});
     const char* fields = R"({"row.1":"2","row.2":"3.5","zip":"00123","box":"Off"})";
-    const char* script = "const n = twice(this.getField('row.1').value + getField('row.2').value);"
-                         "getField('box').checkThisBox(0); app.alert({cMsg: 'done'});"
-                         "[n, getField('row').getArray().length, getField('zip').valueAsString, getField('x')]";
+    const char* script =
+        "const n = twice(this.getField('row.1').value + getField('row.2').value);"
+        "getField('box').checkThisBox(0); app.alert({cMsg: 'done'});"
+        "[n, getField('row').getArray().length, getField('zip').valueAsString, getField('x')]";
     for (int run = 0; run < 2; ++run) {
         const FormScripts& scripts = RunJavaScript(doc, script, fields);
         EXPECT_EQ(scripts.result, "11,2,00123,");

@@ -1,0 +1,121 @@
+#include "app/forms/active_form.h"
+
+#include <set>
+
+#include "app/shell/package.h"
+
+namespace rireriredor::forms {
+namespace {
+
+struct FormsState {
+    std::optional<FormModel> model;
+    bool isEditing = false;  // the edit under way keeps the model in step itself
+};
+PerDocument<FormsState> state;
+
+void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, const std::set<int32_t>& pages) {
+    const auto through = [=](int32_t (*put)(tavro::Handle, int32_t)) {
+        return [=] {
+            EditScope scope(label, page);
+            for (const int32_t each : pages) scope.AddPage(each);
+            return step == 0 || put(ActiveDocument(), step) != 0;
+        };
+    };
+    PushUndo({label, through(tavro::pdfUndoFieldChanges), through(tavro::pdfRedoFieldChanges), page});
+}
+
+bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, const std::function<bool()>& change) {
+    EditScope scope(label, page);
+    for (FormField& field : model.fields) field.changed = false;
+    tavro::pdfBeginFieldChanges(model.document);
+    const bool isDone = change();
+    const int32_t step = tavro::pdfEndFieldChanges(model.document);
+    if (!isDone) {
+        scope.Cancel();
+        return false;
+    }
+    std::set<int32_t> pages;
+    for (const FormField& field : model.fields) {
+        if (field.changed && pages.insert(field.page).second) scope.AddPage(field.page);
+    }
+    PushFieldUndo(label, step, page, pages);
+    return true;
+}
+
+int64_t Area(const RECT& rect) {
+    return int64_t{rect.right - rect.left} * (rect.bottom - rect.top);
+}
+
+}  // namespace
+
+bool HasFormFields() {
+    return state->model ? !state->model->fields.empty() : HasDocument() && tavro::pdfHasFormFields(ActiveDocument());
+}
+
+FormModel* KnownFormModel() {
+    return state->model && !state->model->fields.empty() ? &*state->model : nullptr;
+}
+
+FormModel* EnsureFormModel() {
+    if (!state->model && HasFormFields()) {
+        state->model = ReadFormFields(ActiveDocument());
+        InvalidateDocumentArea();  // for the highlight
+    }
+    return KnownFormModel();
+}
+
+void FollowEdit() {
+    if (state->model && !state->isEditing) state->model = ReadFormFields(ActiveDocument());
+}
+
+bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {
+    FormModel* model = EnsureFormModel();
+    if (!model) return false;
+    FieldScripts scripts(*model);
+    state->isEditing = true;
+    const bool isDone = EditInScope(label, page, *model, [&] {
+        if (!change(*model, scripts)) return false;
+        scripts.RunCalculations();
+        scripts.FormatChangedFields();
+        return true;
+    });
+    state->isEditing = false;
+    if (scripts.WasStopped()) {
+        Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
+             kFormFieldTitle);
+    }
+    return isDone;
+}
+
+std::optional<RECT> FieldWindowRect(const FormField& field) {
+    const std::optional<PageMapping> mapping = ClientMapping(field.page);
+    return mapping ? std::optional(mapping->ToView(field.rect)) : std::nullopt;
+}
+
+const FormField* FieldAtPoint(int x, int y) {
+    const FormModel* model = KnownFormModel();
+    if (!model) {
+        FormsLog("FieldAtPoint(%d,%d): model INVALID", x, y);
+        return nullptr;
+    }
+    const RECT area = DocumentArea();
+    const int32_t page = PageAtPoint(x - area.left, y - area.top);
+    FormsLog("FieldAtPoint(%d,%d): page=%d docRect=(%d,%d,%d,%d) fields=%zu", x, y, page, area.left, area.top,
+             area.right, area.bottom, model->fields.size());
+    const FormField* best = nullptr;
+    int64_t bestArea = INT64_MAX;
+    for (const FormField& field : model->fields) {
+        const std::optional<RECT> rect =
+            field.page == page && field.IsFillable() ? FieldWindowRect(field) : std::nullopt;
+        if (!rect) continue;
+        const bool isHit = PtInRect(&*rect, {x, y});
+        FormsLog("   field[%td] page=%d fillable=1 rect=(%d,%d,%d,%d) hit=%d", &field - model->fields.data(), page,
+                 rect->left, rect->top, rect->right, rect->bottom, isHit);
+        if (!isHit || Area(*rect) >= bestArea) continue;
+        best = &field;
+        bestArea = Area(*rect);
+    }
+    return best;
+}
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "app/forms/model/field_scripts.h"
+#include "app/forms/model/form_model.h"
+#include "app/shell/trace_log.h"
+#include "platform/ui/types.h"
+
+// The form of the document that is shown.
+namespace rireriredor::forms {
+
+inline constexpr char16_t kFormFieldTitle[] = u"Form field";
+
+bool HasFormFields();          // does not read them
+FormModel* KnownFormModel();   // null until it has been read
+FormModel* EnsureFormModel();  // null without fields. The next edit of the document may replace it
+// After every edit of the document: pages may have moved, fields may have come, gone or got their old values back.
+void FollowEdit();
+
+// One edit of values, and one step of undo: `change`, then the calculations and formats that follow from it. When it
+// answers false, it must have set nothing. `page` is where the user has acted; 0 for the whole form.
+bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change);
+
+// In client coordinates of the main window.
+std::optional<RECT> FieldWindowRect(const FormField& field);
+const FormField* FieldAtPoint(int x, int y);  // the smallest fillable one there
+
+inline const TraceLog FormsLog("TR_FORMS_LOG");
+
+}  // namespace rireriredor::forms

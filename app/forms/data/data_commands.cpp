@@ -1,0 +1,142 @@
+#include "app/forms/data/data_commands.h"
+
+#include "app/forms/active_form.h"
+#include "app/forms/data/form_data.h"
+#include "app/forms/field_editor.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/package.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+#include "platform/mail/mail.h"
+
+namespace rireriredor::forms {
+namespace {
+
+constexpr char16_t kExportTitle[] = u"Export Form Data", kSheetTitle[] = u"Form to sheet";
+constexpr char16_t kExportFailed[] = u"The form data could not be written to that location.";
+constexpr char16_t kSheetFailed[] = u"The sheet could not be written.";
+
+FileTypes SheetTypes() {
+    return {{u"CSV sheet (*.csv)", u"*.csv"}};
+}
+
+// With the value that is being typed. Null while that one is refused.
+const FormModel* FormToWrite() {
+    return EndFieldEdit() ? EnsureFormModel() : nullptr;
+}
+
+std::u16string DocumentName() {
+    return FileNameOfPath(ActivePath());
+}
+
+std::u16string DocumentNameWith(const std::u16string& extension) {
+    return DocumentName().substr(0, DocumentName().rfind(u'.')) + extension;
+}
+
+bool WriteFileBytes(const std::u16string& path, const std::string& bytes) {
+    return base::WriteFileSafely(base::EncodeUtf8(path), bytes);
+}
+
+std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path) {
+    const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
+                                                                           tavro::pdfDeleteDocument);
+    const tavro::Handle document = owner.get();
+    if (!tavro::pdfCreateNewPDF(document, nullptr)) return {};
+    tavro::pdfSetDocFlags(document, tavro::kDocumentOnDemand);
+    if (tavro::OpenImportFile(document, path.c_str(), 0, nullptr) != 0) return {};
+    tavro::pdfSetImportFlags(document, tavro::kImportForEditing);
+    const int32_t pages = tavro::pdfImportPageCount(document);
+    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
+    tavro::pdfCloseOpenPage(document);
+    return pages > 0 ? std::optional(ReadFormFields(document)) : std::nullopt;
+}
+
+std::string SheetRowOfFile(const std::u16string& path, const FormModel& columns, const FormModel& source) {
+    return CsvCell(FileNameOfPath(path)) + ',' + CsvValueRow(columns, source);
+}
+
+}  // namespace
+
+void ExportFormDataToFile() {
+    enum Format : int { kXfdf, kFdf, kCsv };
+    if (!FormToWrite()) return;
+    int format = kXfdf;
+    const std::optional<std::u16string> path =
+        ChooseSaveFile({.types = {{u"XFDF form data (*.xfdf)", u"*.xfdf"},
+                                  {u"FDF form data (*.fdf)", u"*.fdf"},
+                                  {u"CSV (comma separated values) (*.csv)", u"*.csv"}},
+                        .path = DocumentNameWith(u".xfdf"),
+                        .type = &format});
+    const FormModel* model = path ? EnsureFormModel() : nullptr;
+    if (!model) return;
+    const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, DocumentName())
+                              : format == kCsv ? CsvHeaderRow(*model) + CsvValueRow(*model, *model)
+                                               : WriteFormsXfdf(*model, DocumentName());
+    if (!WriteFileBytes(*path, bytes)) Warn(kExportFailed, kExportTitle);
+}
+
+void ExportFormDataByMail() {
+    const FormModel* model = FormToWrite();
+    if (!model) return;
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kExportTitle);
+    mail::Attachments folder;
+    const std::u16string path = folder.FreePath(DocumentNameWith(u".xfdf"));
+    if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, DocumentName()))) {
+        return Warn(kExportFailed, kExportTitle);
+    }
+    std::u16string error;
+    if (!mail::SendMailMapi({u"Form data: " + DocumentName(), {path}}, folder, &error) && !error.empty()) {
+        Warn(error, kExportTitle);
+    }
+}
+
+void ImportFormDataCommand() {
+    CloseFieldEditor();
+    const std::optional<std::u16string> path =
+        ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf)", u"*.fdf"}, {u"All files", u"*.*"}}});
+    if (path && !ImportFormDataFdf(*path)) Warn(u"The file could not be read as FDF form data.", u"Import Form Data");
+}
+
+bool ImportFormDataFdf(const std::u16string& path) {
+    return EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
+        if (!tavro::ImportFDF(model.document, path.c_str())) return false;
+        for (FormField& field : model.fields) RefreshField(model, field);
+        return true;
+    });
+}
+
+void AppendFormToSheet() {
+    if (!FormToWrite()) return;
+    const std::optional<std::u16string> path =
+        ChooseSaveFile({.types = SheetTypes(), .path = DocumentNameWith(u".csv"), .asksToReplace = false});
+    const FormModel* model = path ? EnsureFormModel() : nullptr;
+    if (!model) return;
+    const std::string file = base::EncodeUtf8(*path);
+    std::optional<std::string> sheet = base::FileExists(file) ? base::ReadWholeFile(file) : std::string();
+    if (!sheet) return Warn(kSheetFailed, kSheetTitle);  // writing it now would lose the rows that it has
+    if (sheet->empty()) *sheet = CsvHeaderRow(*model);
+    if (sheet->back() != '\n') *sheet += "\r\n";
+    if (!WriteFileBytes(*path, *sheet + CsvValueRow(*model, *model))) Warn(kSheetFailed, kSheetTitle);
+}
+
+void CombineFormsToSheet() {
+    if (!FormToWrite()) return;
+    const std::vector<std::u16string> files = ChooseOpenFiles({.types = {{u"PDF forms (*.pdf)", u"*.pdf"}}});
+    if (files.empty()) return;
+    const std::optional<std::u16string> path = ChooseSaveFile({.types = SheetTypes(), .path = u"forms_combined.csv"});
+    const FormModel* model = path ? EnsureFormModel() : nullptr;
+    if (!model) return;
+    std::string sheet = "File," + CsvHeaderRow(*model) + SheetRowOfFile(ActivePath(), *model, *model);
+    bool hasSkipped = false;
+    for (const std::u16string& file : files) {
+        if (SameFile(file, ActivePath())) continue;
+        const WaitCursor waiting;
+        const std::optional<FormModel> other = ReadFieldsOfFile(file);
+        if (other) sheet += SheetRowOfFile(file, *model, *other);
+        hasSkipped |= !other;
+    }
+    if (!WriteFileBytes(*path, sheet)) return Warn(kSheetFailed, kSheetTitle);
+    if (hasSkipped) Inform(u"Some of the selected files could not be opened and were skipped.", kSheetTitle);
+}
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,164 @@
+#include "app/forms/data/form_data.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <list>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
+
+namespace rireriredor::forms {
+namespace {
+
+bool IsPassword(const FormField& field) {
+    return field.type == tavro::kFieldText && field.flags & tavro::kFieldFlagPassword;
+}
+
+std::vector<const FormField*> WrittenFields(const FormModel& model) {
+    std::vector<const FormField*> written;
+    std::unordered_set<std::u16string_view> names;
+    for (const FormField& field : model.fields) {
+        if (field.name.empty() || !field.HasValue() || IsPassword(field)) continue;
+        if (names.insert(field.name).second) written.push_back(&field);
+    }
+    return written;
+}
+
+struct XfdfFieldNode {
+    std::u16string_view name;
+    std::vector<std::u16string> values{};
+    std::list<XfdfFieldNode> children{};
+    std::unordered_map<std::u16string_view, XfdfFieldNode*> childByName{};
+};
+
+void InsertXfdfFieldNode(XfdfFieldNode& root, std::u16string_view name, std::vector<std::u16string> values) {
+    constexpr int kMaxDepth = 32;  // what is deeper keeps its dots, and means the same
+    XfdfFieldNode* node = &root;
+    for (size_t start = 0, depth = 1; start <= name.size(); ++depth) {
+        const std::u16string_view head =
+            name.substr(start, depth < kMaxDepth ? name.find(u'.', start) - start : name.npos);
+        XfdfFieldNode*& child = node->childByName[head];
+        if (!child) child = &node->children.emplace_back(XfdfFieldNode{head});
+        node = child;
+        start += head.size() + 1;
+    }
+    node->values = std::move(values);
+}
+
+// An apostrophe can stay: attributes stand in double quotes.
+std::string XmlEscapeFormText(std::u16string_view text) {
+    std::string escaped;
+    for (size_t end; (end = text.find(u'\'')) != text.npos; text.remove_prefix(end + 1)) {
+        escaped += base::XmlEscape(text.substr(0, end)) + '\'';
+    }
+    return escaped + base::XmlEscape(text);
+}
+
+void WriteXfdfFieldNode(const XfdfFieldNode& node, std::string& out, size_t depth) {
+    const std::string indent(2 * depth, ' ');
+    out += indent + "<field name=\"" + XmlEscapeFormText(node.name) + "\">\n";
+    for (const std::u16string& value : node.values)
+        out += indent + "  <value>" + XmlEscapeFormText(value) + "</value>\n";
+    for (const XfdfFieldNode& child : node.children) WriteXfdfFieldNode(child, out, depth + 1);
+    out += indent + "</field>\n";
+}
+
+std::string Hex(unsigned value, int digits) {
+    char text[8];
+    std::snprintf(text, sizeof text, "%0*X", digits, value & 0xFFFF);
+    return text;
+}
+
+std::string PdfTextString(std::u16string_view text) {
+    std::string out;
+    if (std::ranges::any_of(text, [](char16_t unit) { return unit >= 0x80; })) {
+        for (const char16_t unit : text) out += Hex(unit, 4);
+        return "<FEFF" + out + '>';
+    }
+    for (const char16_t unit : text) {
+        if (std::u16string_view(u"()\\\r\n").find(unit) != text.npos) out += '\\';
+        out += unit == u'\r' ? 'r' : unit == u'\n' ? 'n' : static_cast<char>(unit);
+    }
+    return '(' + out + ')';
+}
+
+std::string PdfNameLiteral(std::string_view bytes) {
+    std::string out = "/";
+    for (const char c : bytes) {
+        const bool isPlain = c > ' ' && c <= '~' && std::string_view("#%()/<>[]{}").find(c) == bytes.npos;
+        out += isPlain ? std::string(1, c) : '#' + Hex(static_cast<uint8_t>(c), 2);
+    }
+    return out;
+}
+
+std::string FdfValue(const FormModel& model, const FormField& field) {
+    if (field.HasStates()) {
+        for (const size_t index : Namesakes(model, field)) {
+            if (model.fields[index].isOn) return PdfNameLiteral(model.fields[index].onStateBytes);
+        }
+        return "/Off";
+    }
+    const std::vector<std::u16string> values = FieldValueList(model, field);
+    if (values.size() <= 1) return PdfTextString(values.empty() ? u"" : values.front());
+    std::string list = "[";
+    for (const std::u16string& value : values) list += PdfTextString(value) + ' ';
+    return list + ']';
+}
+
+template <class Cell>
+std::string CsvRow(const FormModel& columns, Cell cell) {
+    std::string row;
+    for (const FormField* column : WrittenFields(columns)) row += CsvCell(cell(*column)) + ',';
+    if (!row.empty()) row.pop_back();
+    return row + "\r\n";
+}
+
+}  // namespace
+
+std::string WriteFormsXfdf(const FormModel& model, std::u16string_view href) {
+    XfdfFieldNode root;
+    for (const FormField* field : WrittenFields(model)) {
+        InsertXfdfFieldNode(root, field->name, FieldValueList(model, *field));
+    }
+    std::string out =
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+        "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n";
+    if (!href.empty()) out += "  <f href=\"" + XmlEscapeFormText(href) + "\"/>\n";
+    out += "  <fields>\n";
+    for (const XfdfFieldNode& node : root.children) WriteXfdfFieldNode(node, out, 2);
+    return out + "  </fields>\n</xfdf>\n";
+}
+
+std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
+    std::string out = "%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [\n";
+    for (const FormField* field : WrittenFields(model)) {
+        out += "<< /T " + PdfTextString(field->name) + " /V " + FdfValue(model, *field) + " >>\n";
+    }
+    out += "]\n";
+    if (!href.empty()) out += "/F " + PdfTextString(href) + '\n';
+    return out + ">> >>\nendobj\ntrailer\n<< /Root 1 0 R >>\n%%EOF\n";
+}
+
+std::string CsvCell(std::u16string_view text) {
+    if (text.find_first_of(u",\"\r\n") == text.npos) return base::EncodeUtf8(text);
+    std::string cell = "\"";
+    for (const char c : base::EncodeUtf8(text)) cell.append(c == '"' ? 2 : 1, c);
+    return cell + '"';
+}
+
+std::string CsvHeaderRow(const FormModel& columns) {
+    return CsvRow(columns, [](const FormField& column) { return column.name; });
+}
+
+std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
+    return CsvRow(columns, [&](const FormField& column) -> std::u16string {
+        const auto found = values.byName.find(column.name);
+        if (found == values.byName.end()) return column.HasStates() ? u"Off" : u"";
+        const FormField& field = &values == &columns ? column : values.fields[found->second.front()];
+        return IsPassword(field) ? u"" : FieldValueText(values, field);
+    });
+}
+
+}  // namespace rireriredor::forms

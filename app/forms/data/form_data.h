@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "app/forms/model/form_model.h"
+
+// A form's values as the bytes of a file, one for each name. Push buttons, signatures and passwords are left out.
+namespace rireriredor::forms {
+
+// `href` names the form's own file; it may be empty.
+std::string WriteFormsXfdf(const FormModel& model, std::u16string_view href);
+std::string WriteFormsFdf(const FormModel& model, std::u16string_view href);
+
+std::string CsvCell(std::u16string_view text);
+std::string CsvHeaderRow(const FormModel& columns);
+// What `values` has for the columns' names: another file of the same form, or the form itself.
+std::string CsvValueRow(const FormModel& columns, const FormModel& values);
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,169 @@
+#include "app/forms/field_editor.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/forms/active_form.h"
+#include "app/forms/model/field_values.h"
+#include "app/shell/dialogs/in_place_editor.h"
+#include "app/shell/package.h"
+
+namespace rireriredor::forms {
+namespace {
+
+using Kind = InPlaceEditor::Kind;
+
+constexpr int kEditId = 0x7851, kComboId = 0x7852, kListId = 0x7853;
+constexpr int kLeastWidth = 12, kLeastHeight = 8;  // in pixels
+
+struct FieldEditor {
+    InPlaceEditor control;
+    int32_t number = 0;
+    uint64_t document = 0;                           // its serial
+    std::optional<InPlaceEditor::Result> committed;  // last, since it opened
+    bool isChanged = false;
+    int fontPixels = 0;
+} editor;
+
+const FormField* Field() {
+    FormModel* model = editor.document == DocumentSerial() ? KnownFormModel() : nullptr;
+    return model ? FindField(*model, editor.number) : nullptr;
+}
+
+// Nothing when too little of it is to be seen.
+std::optional<RECT> EditorRect(const FormField& field) {
+    const std::optional<RECT> rect = FieldWindowRect(field);
+    const RECT area = DocumentArea();
+    RECT shown;
+    if (!rect || !IntersectRect(&shown, &*rect, &area) || shown.right - shown.left < kLeastWidth) return {};
+    return rect;
+}
+
+InPlaceEditor::Font FieldFont(const FormField& field) {
+    constexpr int kLeastPixels = 8, kMostPixels = 1000;
+    const double height = field.rotation % 180 ? field.rect.Width() : field.rect.Height();
+    const bool hasLines = field.type == tavro::kFieldListBox || field.flags & tavro::kFieldFlagMultiline;
+    const double size = field.fontSize > 0 ? field.fontSize
+                        : hasLines         ? 12
+                                           : std::clamp((height - 4) * 0.72, 4.0, 40.0);
+    const double pixels = size * ClientMapping(field.page)->UserToView().MeanScale();
+    return {.pixels = static_cast<int>(std::lround(std::clamp<double>(pixels, kLeastPixels, kMostPixels)))};
+}
+
+Kind KindOf(const FormField& field) {
+    if (field.type == tavro::kFieldComboBox) return field.flags & tavro::kFieldFlagEdit ? Kind::Combo : Kind::Choice;
+    if (field.type == tavro::kFieldListBox)
+        return field.flags & tavro::kFieldFlagMultiSelect ? Kind::MultiList : Kind::List;
+    const bool hasLines = field.flags & tavro::kFieldFlagMultiline && !(field.flags & tavro::kFieldFlagPassword);
+    return hasLines ? Kind::Lines : Kind::Line;
+}
+
+std::u16string WithLineFeeds(std::u16string text) {
+    for (size_t place = 0; (place = text.find(u'\r', place)) != text.npos;) {
+        text.replace(place, text.compare(place, 2, u"\r\n") == 0 ? 2 : 1, u"\n");
+    }
+    return text;
+}
+
+bool IsNew(const InPlaceEditor::Result& content) {
+    if (!editor.committed) return content.changed;
+    return content.text != editor.committed->text || content.chosen != editor.committed->chosen;
+}
+
+// False when the editor has to stay open.
+bool CommitFieldEditor(const InPlaceEditor::Result& content) {
+    const FormField* field = Field();
+    if (!field || !IsNew(content)) return true;
+    const auto before = std::exchange(editor.committed, content);
+    editor.isChanged = false;
+    std::u16string refusal;
+    EditForm(u"Fill field", field->page, [&](FormModel& model, FieldScripts& scripts) {
+        const bool isChosen = field->type == tavro::kFieldListBox || !content.chosen.empty();
+        return isChosen ? SelectFieldOptions(model, *field, content.chosen)
+                        : scripts.CommitFieldValue(*field, content.text, refusal);
+    });
+    if (refusal.empty()) return true;
+    editor.committed = before;
+    editor.isChanged = true;
+    Warn(refusal, kFormFieldTitle);
+    return false;
+}
+
+void OnChange(const InPlaceEditor::Result& content) {
+    editor.isChanged = IsNew(content);
+    const FormField* field = Field();
+    if (field && (field->type == tavro::kFieldListBox || !content.chosen.empty())) CommitFieldEditor(content);
+}
+
+}  // namespace
+
+void OpenFieldEditor(const FormField& field) {
+    const std::optional<RECT> rect = EditorRect(field);
+    if (!rect || rect->bottom - rect->top < kLeastHeight || !EndFieldEdit()) return;
+    InPlaceEditor::Request request;
+    request.kind = KindOf(field);
+    request.box = *rect;
+    request.area = DocumentArea();
+    request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;
+    for (const tavro::TFieldOption& option : field.options) {
+        if (option.isSelected) request.chosen.push_back(static_cast<int>(request.items.size()));
+        request.items.push_back(option.displayText);
+    }
+    if (field.type == tavro::kFieldText || (request.kind == Kind::Combo && request.chosen.empty())) {
+        request.text = WithLineFeeds(field.value);
+    }
+    request.font = FieldFont(field);
+    request.align = static_cast<InPlaceEditor::Align>(field.alignment);
+    request.limit = field.maxLength;
+    request.masked = field.flags & tavro::kFieldFlagPassword;
+    request.selectAll = request.tabCommits = true;
+    request.onChange = OnChange;
+    request.accept = CommitFieldEditor;
+    request.onClose = [](const InPlaceEditor::Result&) { InvalidateDocumentArea(); };
+
+    editor.number = field.number;
+    editor.document = DocumentSerial();
+    editor.committed.reset();
+    editor.isChanged = false;
+    editor.fontPixels = request.font.pixels;
+    editor.control.Open(MainWindow(), std::move(request));
+    InvalidateDocumentArea();
+}
+
+int32_t EditedField() {
+    return editor.control.IsOpen() ? editor.number : 0;
+}
+
+bool IsFieldEditorChanged() {
+    return editor.control.IsOpen() && editor.isChanged;
+}
+
+bool EndFieldEdit() {
+    return editor.control.Commit();
+}
+
+void CloseFieldEditor() {
+    editor.control.Cancel();
+}
+
+void RepositionFieldEditor() {
+    if (!editor.control.IsOpen()) return;
+    const FormField* field = Field();
+    if (!field) return CloseFieldEditor();
+    const std::optional<RECT> rect = EditorRect(*field);
+    if (!rect) {
+        // A refused value is shown again, or its message would come back with every tick.
+        const int32_t page = field->page;
+        const double top = field->rect.y1;
+        if (!EndFieldEdit()) GoToPlace(page, top);
+        if (editor.control.IsOpen() && Field() && !EditorRect(*Field())) CloseFieldEditor();
+        return;
+    }
+    editor.control.Move(*rect, DocumentArea());
+    const InPlaceEditor::Font font = FieldFont(*field);
+    if (std::exchange(editor.fontPixels, font.pixels) != font.pixels) {
+        editor.control.SetLook(font, RGB(0, 0, 0), RGB(255, 255, 255));
+    }
+}
+
+}  // namespace rireriredor::forms

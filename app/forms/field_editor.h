@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/forms/model/form_model.h"
+
+// The control in which a text field, combo box or list box is filled, over its place on the page. A text is committed
+// when the editor ends; a choice as soon as it is made.
+namespace rireriredor::forms {
+
+void OpenFieldEditor(const FormField& field);
+int32_t EditedField();  // its number; 0 while no editor is open
+bool IsFieldEditorChanged();
+
+bool EndFieldEdit();      // false when a script refuses the value: the editor stays open, to be corrected
+void CloseFieldEditor();  // without committing
+// Follows the field after scrolling or zooming, and ends when it has left the view.
+void RepositionFieldEditor();
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,85 @@
+#include "app/forms/model/form_model.h"
+
+#include <algorithm>
+
+namespace rireriredor::forms {
+namespace {
+
+void ReadChoices(tavro::Handle document, FormField& field) {
+    if (field.IsChoice()) field.options = tavro::pdfGetFieldOptions(document, field.number);
+    if (field.HasStates()) field.onState = tavro::pdfGetFieldStateName(document, field.number);
+}
+
+void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
+    const size_t index = model.fields.size();
+    FormField& field = model.fields.emplace_back();
+    static_cast<tavro::TFieldInfo&>(field) = info;
+    ReadChoices(model.document, field);
+    if (!field.name.empty()) model.byName[field.name].push_back(index);
+    model.byField[field.field].push_back(index);
+    model.byNumber.try_emplace(field.number, index);
+    model.byNumber.try_emplace(field.field, index);
+}
+
+std::vector<bool> Selection(const FormField& field) {
+    std::vector<bool> selection;
+    for (const tavro::TFieldOption& option : field.options) selection.push_back(option.isSelected);
+    return selection;
+}
+
+}  // namespace
+
+FormModel ReadFormFields(tavro::Handle document) {
+    FormModel model;
+    model.document = document;
+    for (const int32_t number : tavro::pdfGetFieldNumbers(document)) {
+        tavro::TFieldInfo info, widget;
+        if (!tavro::pdfGetFieldInfo(document, number, &info)) continue;
+        if (info.kids.empty()) AddFieldFromInfo(model, info);
+        for (const tavro::Handle kid : info.kids) {
+            if (tavro::pdfGetFieldInfoByHandle(kid, &widget)) AddFieldFromInfo(model, widget);
+        }
+    }
+    model.calculationOrder = tavro::pdfGetCalculationOrder(document);
+    return model;
+}
+
+FormField* FindField(FormModel& model, int32_t number) {
+    const auto found = model.byNumber.find(number);
+    return found == model.byNumber.end() ? nullptr : &model.fields[found->second];
+}
+
+const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& field) {
+    return field.name.empty() ? model.byField.at(field.field) : model.byName.at(field.name);
+}
+
+void RefreshField(const FormModel& model, FormField& field) {
+    const FormField before = field;
+    if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
+    ReadChoices(model.document, field);
+    field.changed |= field.value != before.value || field.isOn != before.isOn || Selection(field) != Selection(before);
+}
+
+std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field) {
+    if (field.HasStates()) {
+        for (const size_t index : Namesakes(model, field)) {
+            if (model.fields[index].isOn) return {model.fields[index].onState};
+        }
+        return {u"Off"};
+    }
+    std::vector<std::u16string> values;
+    for (const tavro::TFieldOption& option : field.options) {
+        if (option.isSelected) values.push_back(option.exportValue);
+    }
+    if (values.empty() && (field.options.empty() || !field.value.empty())) values.push_back(field.value);
+    return values;
+}
+
+std::u16string FieldValueText(const FormModel& model, const FormField& field) {
+    std::u16string text;
+    for (const std::u16string& value : FieldValueList(model, field)) text += value + u',';
+    if (!text.empty()) text.pop_back();
+    return text;
+}
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "engine/tavro.h"
+
+namespace rireriredor::forms {
+
+// A widget, or a field that has none. Records that share a name show one value.
+struct FormField : tavro::TFieldInfo {
+    std::u16string onState = u"Yes";
+    std::vector<tavro::TFieldOption> options;
+    bool changed = false;  // by the edit that is under way
+
+    bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
+    bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
+    bool HasValue() const { return HasStates() || IsChoice() || type == tavro::kFieldText; }
+    // The user can get at it on its page.
+    bool IsFillable() const {
+        return HasValue() && !(flags & tavro::kFieldFlagReadOnly) && !isHidden && page > 0 && !rect.IsEmpty();
+    }
+};
+
+// A copy of a document's form, for painting, hitting, scripts and export.
+struct FormModel {
+    tavro::Handle document = nullptr;
+    std::vector<FormField> fields;
+    std::vector<int32_t> calculationOrder;  // field numbers
+
+    // Places in `fields`, in their order.
+    std::unordered_map<std::u16string, std::vector<size_t>> byName;
+    std::unordered_map<int32_t, std::vector<size_t>> byField;
+    std::unordered_map<int32_t, size_t> byNumber;  // a field with kids stands for its first
+};
+
+FormModel ReadFormFields(tavro::Handle document);
+FormField* FindField(FormModel& model, int32_t number);  // null when there is none
+// The records that show the same value as this one, itself among them.
+const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& field);
+// Reads the value again, and marks the record as changed when it is another.
+void RefreshField(const FormModel& model, FormField& field);
+
+// A state's name or "Off", what the chosen options export, or the text. Of buttons with one name, the one that is on
+// speaks for all.
+std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field);
+std::u16string FieldValueText(const FormModel& model, const FormField& field);  // those, with commas between them
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,107 @@
+#include "app/forms/field_editor.h"
+#include "app/shell/package.h"
+#include "sample_form.h"
+
+namespace rireriredor::forms {
+namespace {
+
+using Filling = FormTest;
+
+TEST_F(Filling, PutsEveryValueIntoTheSavedFile) {
+    Open(OrderForm());
+    FillAll();
+    EXPECT_EQ(Value(u"total") + Value(u"size") + Value(u"extras") + Value(u"post"), "2006la,b0");
+    Run({"page 1 click 100 220", "type 345", "command save-as", "file " + Path("out.pdf")});
+
+    EXPECT_TRUE(IsSoundPdf(Path("out.pdf")));
+    const std::string text = TextOfPdf(Path("out.pdf"));
+    const size_t secondPage = text.find('\f');
+    for (const char* shown : {"Zo\u00EB \u0416\u0443\u043A", "1000.5", "34\n", "******", "Large", "one (1)\n\"two\""}) {
+        EXPECT_LT(text.find(shown), secondPage) << shown << " in " << text;
+    }
+    for (const char* shown : {"\u0416\u0443\u043A", "$34,022.00"}) EXPECT_NE(text.find(shown, secondPage), text.npos);
+    EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Path("out.pdf"), "-"}).find("secret"), text.npos);
+    EXPECT_EQ(Value(u"total") + Value(u"gift") + Value(u"pin"), "34022Yes");
+}
+
+TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
+    const tavro::Rect total{100, 100, 260, 120};
+    Open(OrderForm());
+    Run({"page 1 click 250 250"});
+    const auto before = PixelsOf(2, total).colours;
+    Run({"page 1 click 100 250", "type 7", "key Enter"});
+    const auto after = PixelsOf(2, total).colours;
+    EXPECT_FALSE(after == before);
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(PixelsOf(2, total).colours == before);
+    EXPECT_EQ(Value(u"price") + Value(u"total"), "");
+    Run({"key Ctrl+Y"});
+    EXPECT_TRUE(PixelsOf(2, total).colours == after);
+
+    Run({"page 1 click 70 20", "command f-form-reset"});
+    EXPECT_EQ(Value(u"count") + Value(u"post") + Value(u"total"), "1Off0");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(Value(u"count") + Value(u"post") + Value(u"total"), "2014");
+}
+
+TEST_F(Filling, ChangesNothingUntilSomethingIsCommitted) {
+    Open(OrderForm());
+    Run({"page 1 click 100 220", "type 2", "key Tab", "page 1 click 100 250", "type 9", "key Esc",
+         "page 1 click 100 160", "page 2 click 150 110"});
+    EXPECT_EQ(EditedField(), 0) << "the total is read-only";
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+}
+
+TEST_F(Filling, KeepsARefusedValueForCorrection) {
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "type x", "key Enter", "expect rejected by the field's keystroke script", "press OK"});
+    reader->WaitForFocus();
+    Run({"key Ctrl+A", "type 9000", "page 1 click 30 20", "expect from 0 to 5000", "press OK"});
+    reader->WaitForFocus();
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"key End", "key Backspace", "key Enter"});
+    EXPECT_EQ(Value(u"total"), "1800");
+}
+
+TEST_F(Filling, LosesNoValueToAScriptThatFails) {
+    Open(OrderForm(Script("K", "missing()") + Script("V", "getField('notes').value = 'seen \"' + event.value")));
+    Run({"page 1 click 100 250", "type 3", "key Enter"});
+    EXPECT_EQ(Value(u"total") + Value(u"notes"), "6seen \"3");
+
+    Open(OrderForm(Script("V", "var all = []; for (;;) all.push('x'.repeat(1e6))")), "greedy.pdf");
+    Run({"page 1 click 100 250", "type 4", "key Enter", "expect was stopped", "press OK"});
+    EXPECT_EQ(Value(u"price"), "4");
+}
+
+TEST_F(Filling, FindsFieldsOnTurnedPagesAndFollowsThePagesAround) {
+    Open(OrderForm());
+    RotateView(90);
+    Run({"page 2 click 110 205", "type A"});
+    Open(ThreePages(), "other.pdf");
+    EXPECT_FALSE(IsEnabled("f-form-reset"));
+    EXPECT_TRUE(IsEnabled("f-form-highlight-fields"));
+    Run({"key Ctrl+Tab"});
+    EXPECT_EQ(Value(u"buyer.name"), "A");
+
+    {
+        const EditScope scope(u"Move Page");
+        tavro::pdfMovePage(ActiveDocument(), 2, 1);
+    }
+    Run({"page 2 click 30 20"});
+    EXPECT_EQ(Value(u"gift"), "Yes");
+}
+
+TEST_F(Filling, HighlightsTheFieldsUntilToldNotTo) {
+    Open(OrderForm());
+    Run({"page 1 click 250 250"});
+    EXPECT_NE(PixelAt(1, 150, 250), PixelAt(1, 250, 250));
+    EXPECT_EQ(PixelAt(2, 200, 110), PixelAt(2, 200, 150));
+    Run({"command f-form-highlight-fields"});
+    Restart();
+    Open(OrderForm());
+    Run({"page 1 click 250 250"});
+    EXPECT_EQ(PixelAt(1, 150, 250), PixelAt(1, 250, 250));
+}
+
+}  // namespace
+}  // namespace rireriredor::forms
