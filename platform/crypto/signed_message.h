@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/crypto/digest.h"
+#include "platform/crypto/digital_id.h"
+
+struct CMS_ContentInfo_st;
+
+// CMS SignedData (RFC 5652).
+namespace crypto {
+
+// A detached signature over what the digest has taken, in DER, with the present time and all certificates of the ID.
+// Empty on failure.
+std::string CryptSignMessage(const DigitalId& id, const Digest& data);
+
+enum class MessageError : uint32_t {
+    None = 0,
+    HashValue = 0x80091007,
+    UnknownAlgorithm = 0x80091002,
+    BadSignature = 0x80090006,
+    BadEncoding = 0x8009310B,
+    NoSigner = 0x8009200E
+};
+std::string FormatSystemError(MessageError error);  // a sentence with the code behind it
+
+// A message from outside. Where it has several signers, the first one is meant.
+class SignedMessage {
+  public:
+    explicit SignedMessage(std::string_view bytes);  // what follows the message is passed over
+
+    // Whether the signature is the signer's, and over these very bytes. Whether the signer is to be trusted is another
+    // question (chain.h).
+    MessageError CryptVerifyDetachedMessageSignature(std::span<const std::string_view> pieces) const;
+    // The same for a message that holds its content.
+    MessageError CryptVerifyMessageSignature(std::string& content) const;
+
+    std::optional<Certificate> Signer() const;
+    std::vector<Certificate> Certificates() const;
+    std::optional<int64_t> SigningTime() const;  // as the signer claims it, in seconds since 1970
+
+    CMS_ContentInfo_st* Native() const { return native_.get(); }  // null when the bytes are no such message
+
+  private:
+    std::shared_ptr<CMS_ContentInfo_st> native_;
+};
+
+}  // namespace crypto

@@ -1,0 +1,96 @@
+#include <filesystem>
+
+#include "platform/crypto/certificate_store.h"
+#include "platform/crypto/chain.h"
+#include "stand_in_programs.h"
+#include "test_certificates.h"
+
+namespace crypto {
+namespace {
+
+class Certificates : public testing::Test, public TestCertificates {
+  protected:
+    Certificates() { Make({"root", "", kAuthority}); }
+    DigitalId Id(const std::string& name) const { return PFXImportCertStore(Read(name + ".p12"), kPassword).value(); }
+    const ScopedVariable settings_{"XDG_CONFIG_HOME", Path("settings")}, bundle_{"SSL_CERT_FILE", Path("root.pem")};
+};
+
+TEST_F(Certificates, FilesOfOldAndNewKindOpenWithTheirPasswordOnly) {
+    Make({.name = "ann", .issuer = "root", .commonName = "Änn Иванова"});
+    Export("old", "ann", "-legacy -inkey ann.key -in ann.chain");
+    for (const std::string name : {"ann", "old"}) {
+        EXPECT_EQ(Id(name).certificate.DisplayName(), "Änn Иванова");
+        EXPECT_TRUE(Id(name).key);
+        EXPECT_FALSE(PFXImportCertStore(Read(name + ".p12"), ""));
+    }
+    Export("bare", "ann", "-nokeys -in ann.pem");
+    EXPECT_FALSE(Id("bare").key);
+    EXPECT_FALSE(PFXIsPFXBlob(Read("ann.pem")));
+}
+
+TEST_F(Certificates, AChainNamesWhatIsWrongWithIt) {
+    Make({"good", "root"});
+    Make({"alone"});
+    Make({.name = "expired", .issuer = "root", .days = -1});
+    Make({"byNoAuthority", "good"});
+    Make({"forKeys", "root", "keyUsage=keyAgreement"});
+    Make({.name = "fake", .extensions = kAuthority + std::string("\nsubjectKeyIdentifier=none"), .commonName = "root"});
+    Make({"forged", "fake", "authorityKeyIdentifier=none"});
+    Export("forged", "forged", "-inkey forged.key -in forged.pem");
+    Make({"other", "", kAuthority});
+    Make({"stranger", "other"});
+    Export("orphan", "orphan", "-inkey stranger.key -in stranger.pem");
+
+    const std::pair<const char*, uint32_t> cases[] = {{"good", 0},
+                                                      {"alone", CERT_TRUST_IS_UNTRUSTED_ROOT},
+                                                      {"stranger", CERT_TRUST_IS_UNTRUSTED_ROOT},
+                                                      {"orphan", CERT_TRUST_IS_PARTIAL_CHAIN},
+                                                      {"expired", CERT_TRUST_IS_NOT_TIME_VALID},
+                                                      {"byNoAuthority", CERT_TRUST_INVALID_CONSTRAINTS},
+                                                      {"forKeys", CERT_TRUST_IS_NOT_VALID_FOR_USAGE},
+                                                      {"forged", CERT_TRUST_IS_NOT_SIGNATURE_VALID}};
+    for (const auto& [name, expected] : cases) {
+        const SignedMessage message(CryptSignMessage(Id(name), Digest(HashType::Sha384)));
+        EXPECT_EQ(message.CryptVerifyDetachedMessageSignature({}), MessageError::None) << name;
+        const uint32_t problems = CertGetCertificateChain(message.Signer().value(), message, {}, TrustedCertificates());
+        EXPECT_EQ(problems & ~CERT_TRUST_REVOCATION_STATUS_UNKNOWN, expected) << name;
+    }
+}
+
+TEST_F(Certificates, ARevocationListInTheMessageCounts) {
+    Make({"ann", "root"});
+    Write("ca.conf", "[ca]\ndefault_ca=own\n[own]\ndatabase=index\ndefault_md=sha256\ndefault_crl_days=1\n");
+    const std::string authority = "openssl ca -config ca.conf -cert root.pem -keyfile root.key ";
+    const auto problems = [&] {
+        const SignedMessage lists(Shell(authority + "-gencrl | openssl crl2pkcs7 -outform DER"));
+        return CertGetCertificateChain(Id("ann").certificate, lists, {}, TrustedCertificates());
+    };
+    Write("index", "");
+    EXPECT_EQ(problems(), 0u);
+    Shell(authority + "-revoke ann.pem");
+    EXPECT_EQ(problems(), CERT_TRUST_IS_REVOKED);
+}
+
+TEST_F(Certificates, TheStoresKeepKeysLockedAndLeaveTheSystemAlone) {
+    using std::filesystem::perms;
+    Make({"ann"});
+    std::string error;
+    EXPECT_FALSE(AddDigitalId(Id("ann"), "", error));
+    ASSERT_TRUE(AddDigitalId(Id("ann"), "new", error) && AddTrustedCertificate(Id("ann").certificate, error)) << error;
+
+    const std::vector<StoredCertificate> own = ListCertificates(Store::Personal), roots = ListCertificates(Store::Root);
+    ASSERT_EQ(own.size(), 1u);
+    EXPECT_EQ(std::filesystem::status(base::Directory(own[0].keyPath)).permissions(), perms::owner_all);
+    const std::string kept = base::ReadWholeFile(own[0].keyPath).value();
+    EXPECT_FALSE(PFXImportCertStore(kept, ""));
+    EXPECT_TRUE(PFXImportCertStore(kept, "new").value().key);
+
+    ASSERT_EQ(roots.size(), 2u);
+    EXPECT_FALSE(RemoveCertificate(roots[1], error));
+    EXPECT_TRUE(RemoveCertificate(roots[0], error) && RemoveCertificate(own[0], error));
+    EXPECT_EQ(TrustedCertificates().size(), 1u);
+    EXPECT_TRUE(std::filesystem::is_empty(base::Directory(own[0].keyPath)));
+}
+
+}  // namespace
+}  // namespace crypto
