@@ -92,12 +92,15 @@ std::string UserPasswordFromOwner(const SecurityHandlerState& state, const std::
     return Rc4Passes(state.O, Secret(OwnerKey(state, ownerPassword)), state.R == 2 ? 0 : 19, 0);
 }
 
+bool GivesUserValue(const SecurityHandlerState& state, const std::string& fileKey) {
+    const size_t compared = state.R == 2 ? 32 : 16;
+    return state.U.size() >= compared &&
+           ComputeUserValue(state, fileKey).compare(0, compared, state.U, 0, compared) == 0;
+}
+
 bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& password) {
     Secret key(ComputeFileKey(state, password));
-    const size_t compared = state.R == 2 ? 32 : 16;
-    if (state.U.size() < compared || ComputeUserValue(state, key).compare(0, compared, state.U, 0, compared) != 0) {
-        return false;
-    }
+    if (!GivesUserValue(state, key)) return false;
     state.fileKey = key;
     return state.ready = true;
 }
@@ -139,9 +142,9 @@ std::string AesCbcZeroIv(std::string_view data, std::string_view key, bool encry
     return encrypt ? AesCbcEncrypt(data, key, vector) : AesCbcDecrypt(data, key, vector);
 }
 
-std::string ComputePermsValue(int32_t P, const std::string& fileKey, const std::string& fourRandomBytes) {
-    return AesCbcZeroIv(LittleEndian(static_cast<uint32_t>(P), 4) + "\xFF\xFF\xFF\xFFTadb" + fourRandomBytes, fileKey,
-                        true);
+std::string ComputePermsValue(const SecurityHandlerState& state, const std::string& fourRandomBytes) {
+    const std::string rights = LittleEndian(static_cast<uint32_t>(state.P), 4) + "\xFF\xFF\xFF\xFF";
+    return AesCbcZeroIv(rights + (state.encryptMetadata ? "Tadb" : "Fadb") + fourRandomBytes, state.fileKey, true);
 }
 
 // /U and /O hold a hash and the salts of two more: one to check the password with, one that unlocks the file key.
@@ -369,6 +372,7 @@ bool RandomText(std::string& text, size_t size) {
 
 SecurityHandlerState::~SecurityHandlerState() {
     base::WipeSecret(fileKey);
+    base::WipeSecret(password);
 }
 
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encryptDict, const std::string& firstId,
@@ -385,6 +389,7 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     state.U = encrypt.Text("U");
     state.encryptMetadata = GetBoolOr(encrypt.Get("EncryptMetadata"), true);
     state.id = firstId;
+    state.password = password;
     // Not every producer prepares a password as it should, so it is tried as it was typed too.
     const Secret prepared(PreparePassword(password, state.V == 5 ? 5 : state.R));
 
@@ -422,6 +427,19 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
         return true;
     }
     return false;
+}
+
+// ISO 32000-2, 7.6.4.4.6 and 7.6.4.4.11
+bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& password) {
+    const auto isOwners = [&](const std::string& bytes) {
+        if (state.R < 5)
+            return GivesUserValue(state, Secret(ComputeFileKey(state, Secret(UserPasswordFromOwner(state, bytes)))));
+        if (state.O.size() < StoredPassword::kSize) return false;
+        const StoredPassword stored(state.O);
+        return ComputePasswordHash(state.R, Secret(bytes.substr(0, kMaxUtf8Password)), stored.checkSalt,
+                                   state.U.substr(0, StoredPassword::kSize)) == stored.hash;
+    };
+    return state.ready && (isOwners(password) || isOwners(Secret(PreparePassword(password, state.R))));
 }
 
 IPtr<IPdfObj> DecryptObject(const SecurityHandlerState& state, const IPtr<IPdfObj>& object, int32_t objNum,
@@ -479,7 +497,7 @@ bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& use
     lock(userPassword, saltBytes.substr(0, 2 * kSaltSize), {}, state.U, state.UE);
     lock(ownerPassword.empty() ? userPassword : ownerPassword, saltBytes.substr(2 * kSaltSize), state.U, state.O,
          state.OE);
-    state.Perms = ComputePermsValue(P, state.fileKey, permissionFill);
+    state.Perms = ComputePermsValue(state, permissionFill);
     state.ready = state.U.size() == StoredPassword::kSize && state.O.size() == StoredPassword::kSize &&
                   state.UE.size() == 32 && state.OE.size() == 32 && state.Perms.size() == 16;
     return state.ready;

@@ -33,7 +33,8 @@ struct SecurityHandlerState {
     int32_t P = 0;
     std::string O, U;
     std::string fileKey;
-    std::string id;  // of the file, at most 16 bytes
+    std::string password;  // that the file was opened with
+    std::string id;        // of the file, at most 16 bytes
     std::string UE, OE, Perms;
 
     // A file can name another cipher, or none, for each of its kinds of data.
@@ -50,6 +51,9 @@ struct SecurityHandlerState {
 // the handler is unknown. The given password, in UTF-8, is tried as the user's and as the owner's.
 bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encrypt, const std::string& firstId,
                          const std::string& password, bool tryEmptyPasswordFirst, const ObjectResolver& resolve);
+
+// Whether the password lifts the restrictions of an opened file.
+bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& password);
 
 // Decrypts all strings and the stream data of one object as it was read from the file, and returns the object to use in
 // its place. Only for objects that stand in the file by themselves: what comes out of an object stream is plain

@@ -27,6 +27,10 @@ void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t genera
     WriteToStream(out, text + (inUse ? " n\r\n" : " f\r\n"));
 }
 
+void AppendXrefField(std::string& rows, uint64_t value, int width) {
+    while (width-- > 0) rows += static_cast<char>(value >> (8 * width));
+}
+
 uint32_t XrefSlotTable::Allocate() {
     const uint32_t objNum = next_++;
     EnsureSlot(objNum);

@@ -16,6 +16,9 @@ struct XrefSlot {
 // Always 20 bytes, so that readers can jump to any entry. Throws StreamError for an offset of more than ten digits.
 void WriteXrefEntry(const IPtr<IPdfStream>& out, int64_t offset, uint16_t generation, bool inUse);
 
+// One field of a row of a cross-reference stream.
+void AppendXrefField(std::string& rows, uint64_t value, int width);
+
 // The object numbers of one file that is being written, and where each object begins.
 class XrefSlotTable {
   public:

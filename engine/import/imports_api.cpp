@@ -1,4 +1,5 @@
 #include "engine/api/imports.h"
+#include "engine/api/passwords.h"
 
 #include <algorithm>
 
@@ -115,6 +116,11 @@ int32_t pdfGetRepairMode(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         return !doc.import.current || doc.import.current->parser->repairMode;
     });
+}
+
+int32_t pdfImportIsOwnerPassword(Handle document, const char* password) {
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return ImportHasOwnerPassword(doc, ByteArgument(password)); });
 }
 
 int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption) {

@@ -1,5 +1,7 @@
 #include "engine/import/source_facts.h"
 
+#include "engine/api/passwords.h"
+#include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
 #include "engine/document/values/pdf_text.h"
@@ -98,6 +100,8 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
     const int64_t version = file.IntKey(encrypt, "V", 0);
     result.encrypted = true;
     result.deniedPermissions = ~static_cast<uint32_t>(file.IntKey(encrypt, "P", 0)) & kAllPermissions;
+    if (version >= 4 && !GetBoolOr(file.ResolveKey(encrypt, "EncryptMetadata"), true))
+        result.deniedPermissions |= kMetadataInClear;
     if (version == 4) {
         const IPtr<IPdfDict> filter = file.ResolveKeyDict(file.ResolveKeyDict(encrypt, "CF"), "StdCF");
         const std::string method = file.NameKey(filter, "CFM");
@@ -108,6 +112,12 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
         result.cipher = file.IntKey(encrypt, "Length", 40) >= 128 ? 1 : 0;
     }
     return result;
+}
+
+bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password) {
+    const ImportSource* source = doc.import.primary ? doc.import.primary.get() : doc.import.current.get();
+    const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
+    return security && IsOwnerPassword(*security, password);
 }
 
 std::string GetImportMetadata(const TTavroPdfDoc& doc) {

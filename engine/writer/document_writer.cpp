@@ -37,7 +37,8 @@ PageChoice ChoosePages(const TTavroPdfDoc& doc, const std::vector<int32_t>& page
 }
 
 EncryptionScope Protect(const TTavroPdfDoc& doc, const WriteOptions& options, const std::string& id) {
-    if (!options.keepsProtection) return {options.encryption.value_or(doc.output.encryption), id};
+    if (!options.keepsProtection)
+        return {options.encryption.value_or(doc.output.encryption), id, options.leavesMetadataPlain};
     if (!doc.import.primary) throw StreamError("The protection of the opened file is no longer known");
     return {*doc.import.primary->parser, id};
 }

@@ -16,7 +16,8 @@ struct WriteOptions {
     // document's settings want it.
     bool keepsProtection = false;
     std::optional<EncryptionSettings> encryption{};
-    std::string path{};  // where the file goes, if anywhere; its name can become a title
+    std::string path{};                // where the file goes, if anywhere; its name can become a title
+    bool leavesMetadataPlain = false;  // under new encryption with AES
 };
 
 // Writes the document as one file into an empty stream. Pages that were not touched go over from their file as they

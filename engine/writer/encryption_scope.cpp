@@ -5,8 +5,12 @@
 
 namespace tavro {
 
-EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId) : firstId_(fileId) {
+EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId,
+                                 bool leavesMetadataPlain)
+    : firstId_(fileId) {
     if (!settings.encrypt) return;
+    constexpr int32_t kFirstWithAes = 3;
+    state_.encryptMetadata = !leavesMetadataPlain || settings.strength < kFirstWithAes;  // the key depends on it
     const bool isPrepared =
         settings.strength >= 4
             ? PrepareAes256Encryption(state_, settings.userPassword, settings.ownerPassword, settings.permissions, 6)

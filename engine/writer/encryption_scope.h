@@ -12,7 +12,7 @@ namespace tavro {
 // them it does nothing. Throws StreamError when a protected file was asked for and can't be had.
 class EncryptionScope {
   public:
-    EncryptionScope(const EncryptionSettings& settings, const std::string& fileId);
+    EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false);
     // As an opened file is protected, if it is: the same passwords open the new one, also those that were never given.
     EncryptionScope(PdfParserContext& opened, const std::string& fileId);
     ~EncryptionScope();

@@ -26,10 +26,6 @@ IPtr<IPdfStreamObj> NewCompressedStream(const std::string& data, const char* typ
     return stream;
 }
 
-void AppendBigEndian(std::string& bytes, uint64_t value, int width) {
-    while (width-- > 0) bytes += static_cast<char>(value >> (8 * width));
-}
-
 }  // namespace
 
 FileWriter::FileWriter(IPtr<IPdfStream> out, std::string_view version, FileLayout layout,
@@ -130,9 +126,9 @@ int64_t FileWriter::WriteCrossReferenceStream(const IPtr<IPdfDict>& trailer) {
         const XrefSlot& slot = slots_.Slots()[i];
         const PackedPlace& place = places_[i];
         const int kind = place.stream ? 2 : slot.inUse ? 1 : 0;
-        AppendBigEndian(entries, static_cast<uint64_t>(kind), 1);
-        AppendBigEndian(entries, place.stream ? place.stream : static_cast<uint64_t>(slot.offset), offsetWidth);
-        AppendBigEndian(entries, place.stream ? place.index : slot.generation, 2);
+        AppendXrefField(entries, static_cast<uint64_t>(kind), 1);
+        AppendXrefField(entries, place.stream ? place.stream : static_cast<uint64_t>(slot.offset), offsetWidth);
+        AppendXrefField(entries, place.stream ? place.index : slot.generation, 2);
     }
     const IPtr<IPdfStreamObj> stream = NewCompressedStream(entries, "XRef");
     const IPtr<IPdfArray> widths = NewPdfArray();

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/api/passwords.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/output.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 
@@ -23,6 +25,8 @@ EncryptionSettings SettingsOf(const TProtection& protection) {
     return settings;
 }
 
+}  // namespace
+
 WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given) {
     WriteOptions options{.layout = LayoutOf(doc)};
     if (!given) return options;
@@ -30,10 +34,9 @@ WriteOptions OptionsOf(const TTavroPdfDoc& doc, const TSaveOptions* given) {
         options.pages.push_back(std::max(given->pages[i], 0) - 1);
     options.keepsProtection = given->keepProtection != 0;
     if (given->protection) options.encryption = SettingsOf(*given->protection);
+    options.leavesMetadataPlain = given->protection && (given->protection->deniedPermissions & kMetadataInClear);
     return options;
 }
-
-}  // namespace
 
 int32_t pdfSaveCopy(Handle document, const char16_t* path, const TSaveOptions* options) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
@@ -63,6 +66,15 @@ void pdfReleaseSavedBytes(Handle document) {
     ChangeDocument(document, [](TTavroPdfDoc& doc) {
         std::string().swap(doc.output.buffer);
         return true;
+    });
+}
+
+int32_t pdfSetEncryptedOutput(Handle document, const char16_t* path, const char* openPassword,
+                              const char* ownerPassword, uint32_t strength, int32_t deniedPermissions) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return SetEncryption(doc, static_cast<int32_t>(strength), ByteArgument(openPassword),
+                             ByteArgument(ownerPassword), static_cast<uint32_t>(deniedPermissions)) &&
+               SetOutputFile(doc, base::EncodeUtf8(WideArgument(path)));
     });
 }
 

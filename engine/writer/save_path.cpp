@@ -69,7 +69,7 @@ void WriteToFile(TTavroPdfDoc& doc, const std::string& path, WriteOptions option
     const auto write = [&](const void* data, uint64_t size) {
         if (!file.Write(data, size)) throw StreamError(file.Error());
     };
-    WriteDocument(doc, IPtr<IPdfStream>(new BufferedOutput(write)), options);
+    WriteDocument(doc, NewSinkOutput(write), options);
     if (!file.Commit()) throw StreamError(file.Error());
 }
 
@@ -78,6 +78,16 @@ void WriteToBuffer(TTavroPdfDoc& doc, const WriteOptions& options) {
     WriteDocument(doc, IPtr<IPdfStream>(new StringOutput(bytes)), options);
     doc.output.buffer = std::move(bytes);
 }
+
+// Runs what writes the document; only when it succeeds is the document closed.
+bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
+    if (!Attempt(doc, call, write)) return false;
+    doc.isOpen = false;
+    doc.openPage = -1;
+    return true;
+}
+
+}  // namespace
 
 bool Attempt(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
     constexpr int32_t kFailureCode = 1;
@@ -94,15 +104,9 @@ bool Attempt(TTavroPdfDoc& doc, const char* call, const std::function<void()>& w
     return false;
 }
 
-// Runs what writes the document; only when it succeeds is the document closed.
-bool CloseAfter(TTavroPdfDoc& doc, const char* call, const std::function<void()>& write) {
-    if (!Attempt(doc, call, write)) return false;
-    doc.isOpen = false;
-    doc.openPage = -1;
-    return true;
+IPtr<IPdfStream> NewSinkOutput(ByteSink sink) {
+    return IPtr<IPdfStream>(new BufferedOutput(std::move(sink)));
 }
-
-}  // namespace
 
 // An old reader needs a file as it knows them; so does the checker of a standard.
 FileLayout LayoutOf(const TTavroPdfDoc& doc) {
@@ -117,7 +121,7 @@ bool SaveCopy(TTavroPdfDoc& doc, const std::string& path, const WriteOptions& op
 }
 
 bool SaveCopyTo(TTavroPdfDoc& doc, const ByteSink& sink, const WriteOptions& options) {
-    return Attempt(doc, "SaveCopy", [&] { WriteDocument(doc, IPtr<IPdfStream>(new BufferedOutput(sink)), options); });
+    return Attempt(doc, "SaveCopy", [&] { WriteDocument(doc, NewSinkOutput(sink), options); });
 }
 
 const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options) {
@@ -132,7 +136,6 @@ bool CloseFile(TTavroPdfDoc& doc, const std::optional<EncryptionSettings>& encry
 }
 
 const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc) {
-    if (doc.signing.hasSignedBytes) return doc.signing.signedBytes.empty() ? nullptr : &doc.signing.signedBytes;
     if (!doc.output.path.empty()) return nullptr;
     const bool isWritten = CloseAfter(doc, "SaveToMemory", [&] {
         WriteToBuffer(doc, {});

@@ -40,6 +40,8 @@ constexpr Verb kVerbs[] = {
     {"save", "FILE OUT.pdf [PASSWORD]", 2, 3, Save},
     {"pages", "FILE OUT.pdf delete:PAGE|move:FROM:TO|insert:FILE...", 3, 1000, Pages},
     {"decrypt", "FILE OUT.pdf [PASSWORD]", 2, 3, Decrypt},
+    {"sign", "FILE OUT.pdf ID.p12 ID-PASSWORD [TIME-STAMP-URL]", 4, 5, Sign},
+    {"verify", "FILE [PASSWORD]", 1, 2, Verify},
     {"time", "FILE DPI THREADS", 3, 3, TimeRendering},
 };
 

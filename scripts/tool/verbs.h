@@ -19,3 +19,5 @@ void Find(Arguments arguments);
 void Save(Arguments arguments);     // as the reader saves
 void Pages(Arguments arguments);    // the same after pages were deleted, moved or added from another file
 void Decrypt(Arguments arguments);  // an unprotected copy
+void Sign(Arguments arguments);     // by an update where the file is signed already
+void Verify(Arguments arguments);   // a line for each signature field

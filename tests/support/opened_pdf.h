@@ -14,9 +14,9 @@ struct OpenedPdf {
         isOpen = tavro::OpenImportBuffer(document, bytes.data(), static_cast<uint32_t>(bytes.size())) == 0;
         ImportPages();
     }
-    explicit OpenedPdf(const std::u16string& path) {
+    explicit OpenedPdf(const std::u16string& path, const char* password = nullptr) {
         Begin();
-        isOpen = tavro::OpenImportFile(document, path.c_str(), 0, nullptr) == 0;
+        isOpen = tavro::OpenImportFile(document, path.c_str(), 0, password) == 0;
         ImportPages();
     }
     ~OpenedPdf() { tavro::pdfDeleteDocument(document); }

@@ -81,6 +81,8 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
     widget->Set("Subtype", NewPdfName("Widget"));
     widget->Set("Rect", MakeRectArray(rect));
     widget->Set("F", NewPdfInt(kAnnotPrint));
+    if (page.Geometry().Rotate()) look->Set("R", NewPdfInt(page.Geometry().Rotate()));  // upright as the page is seen
+    if (look->Count()) widget->Set("MK", look);
     if (type == kFieldSignature) return widget;
     look->Set("BC", MakeRealArray({0, 0, 0}));
     widget->Set("MK", look);
@@ -91,7 +93,6 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
     border->Set("S", NewPdfName(type == kFieldPushButton ? "B" : "S"));
     widget->Set("BS", border);
     if (type == kFieldPushButton) look->Set("BG", MakeRealArray({kButtonGrey, kButtonGrey, kButtonGrey}));
-    if (page.Geometry().Rotate()) look->Set("R", NewPdfInt(page.Geometry().Rotate()));  // upright as the page is seen
     return widget;
 }
 
@@ -225,12 +226,16 @@ int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle) {
     constexpr std::u16string_view kWord = u"Signature";
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
     const std::optional<Rect> rect = field ? AnnotRect(ObjectSource(&doc.objects), field->FieldDict) : std::nullopt;
-    const int32_t form = rect ? BeginTemplate(doc, rect->Width(), rect->Height()) : 0;
+    if (!rect) return 0;
+    const int32_t rotation = ViewOf(doc, *field).Rotation();
+    const double width = rotation % 180 ? rect->Height() : rect->Width(),
+                 height = rotation % 180 ? rect->Width() : rect->Height();
+    const int32_t form = BeginTemplate(doc, width, height, {.matrix = Rotation(rotation)});
     if (!form) return 0;
     ContentBuilder target = *CurrentContentBuilder(doc);
     AppearanceText font(doc, "Helv", kWord);
-    target.content({}, "q")({0.5, 0.5, rect->Width() - 1, rect->Height() - 1}, "re")({}, "S");
-    font.Show(target.content, kWord, 10, 4, rect->Height() / 2 - 4);
+    target.content({}, "q")({0.5, 0.5, width - 1, height - 1}, "re")({}, "S");
+    font.Show(target.content, kWord, 10, 4, height / 2 - 4);
     target.content({}, "Q");
     target.page.resourcesObject = static_cast<int32_t>(doc.objects.Append(font.Resources()));
     const IPtr<IPdfDict> appearances = NewPdfDict();

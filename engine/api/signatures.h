@@ -1,0 +1,87 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/api/handles.h"
+#include "engine/api/save.h"
+
+// Digital signatures and document time stamps (ISO 32000-2, 12.8). Paths, passwords and addresses in bytes are UTF-8.
+namespace tavro {
+
+// --- Signing. A failure is reported to the document's messages, and leaves the document and the target as they were.
+
+struct TSigning {
+    std::u16string certificatePath{};  // a PKCS #12 file; without one the file gets a document time stamp
+    std::string certificatePassword{};
+    std::u16string reason{}, location{}, contact{};
+    // The empty signature field that is signed. Without one: the first that was made in this document, else the first
+    // empty one of a file that is written anew, else a new invisible one. A time stamp always gets an invisible one.
+    int32_t field = 0;
+    std::string timeStampServer{};        // RFC 3161; a signature carries its token
+    std::function<bool()> isCancelled{};  // asked while the server is awaited
+};
+
+// pdfSaveCopy with a signature. The document's lock is not held while the server is awaited.
+int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning& signing,
+                          const TSaveOptions* options = nullptr);
+
+// With the document flag kDocSignIncrementally the signed file is the opened one with an update behind it, so that its
+// signatures stay valid. The update holds new annotations and signature fields and no other change: the flag is for a
+// document that was opened only to be signed. This says whether that can be done; else the file is written anew.
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr);
+
+// These write to the document's output file and close it.
+int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
+                            const char* location);
+int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
+                              int32_t deniedPermissions, const char* certificatePath, const char* password,
+                              const char* reason, const char* location);
+int32_t pdfAddDocTimeStamp(Handle document, const char* server);
+int32_t pdfAddDocTimeStamp(Handle document, const char16_t* server);
+// For the next signature of pdfCloseAndSignFile; null or empty for none.
+int32_t pdfSetTimeStampServer(Handle document, const char* server);
+int32_t pdfSetTimeStampServer(Handle document, const char16_t* server);
+
+// --- What the import source says of its signatures; nothing of it is verified.
+
+struct TSigFieldInfo {
+    std::string Filter, SubFilter, PropAuthType;
+    std::u16string Name;  // else that of the signer's certificate
+    std::u16string Reason, Location, ContactInfo;
+    std::u16string SigningTime;  // a PDF date
+    std::vector<int64_t> ByteRange;
+    std::string Contents, Cert;
+    std::array<int32_t, 3> Changes{};
+    int32_t Revision = -1, Version = 0, PropAuthTime = 0;
+};
+// Of a field's signature (TFieldInfo::signature), or the first one of a document. Where a field has only just been
+// made for it, it has no more than its sub-filter.
+int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
+// The signatures that writing the file anew would break. An empty field is none.
+int32_t pdfImportSignatureCount(Handle document);
+
+// --- Validation
+
+enum class Verdict { Invalid = -1, Unknown = 0, Valid = 1 };
+
+struct SignatureCheckResult {
+    std::u16string fieldName, signer, subFilter, reason, location;
+    std::u16string signingTime;  // "2026-01-31 12:00:00"; may be empty
+    bool hasValue = false;
+    // Whether the signed revision is as the owner of the certificate signed it, and whether that certificate is
+    // trusted.
+    Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
+    bool modifiedSince = false;  // the file goes on behind the signed revision
+    std::u16string details;
+    std::array<int64_t, 4> byteRange{};
+    int64_t fileSize = 0;
+};
+// Every signature field of a file as it lies on disk, in the order of its form. Nothing when it cannot be opened.
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password);
+
+}  // namespace tavro

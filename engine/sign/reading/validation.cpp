@@ -1,0 +1,217 @@
+#include "engine/sign/reading/validation.h"
+
+#include <algorithm>
+
+#include "engine/cos/lexer.h"
+#include "engine/cos/number_format.h"
+#include "engine/cos/xref.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/sign/reading/signature_info.h"
+#include "engine/sign/signature_dates.h"
+#include "engine/sign/signature_fields.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/crypto/certificate_store.h"
+#include "platform/crypto/chain.h"
+
+namespace tavro {
+namespace {
+
+using crypto::MessageError;
+using SignedPieces = std::array<std::string_view, 2>;
+
+constexpr struct {
+    uint32_t problem;
+    const char16_t* text;
+} kChainTexts[] = {{crypto::CERT_TRUST_IS_NOT_TIME_VALID, u"certificate not valid at the signing time; "},
+                   {crypto::CERT_TRUST_IS_REVOKED, u"certificate revoked; "},
+                   {crypto::CERT_TRUST_IS_NOT_SIGNATURE_VALID, u"certificate signature invalid; "},
+                   {crypto::CERT_TRUST_INVALID_CONSTRAINTS, u"certificate not issued or used as its chain allows; "},
+                   {crypto::CERT_TRUST_IS_UNTRUSTED_ROOT, u"root not trusted on this computer; "},
+                   {crypto::CERT_TRUST_IS_PARTIAL_CHAIN, u"issuer certificate missing; "},
+                   {crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN, u"revocation status unknown (offline); "},
+                   {crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE, u"not valid for signing; "},
+                   {crypto::CERT_TRUST_IS_EXPLICIT_DISTRUST, u"explicitly distrusted; "}};
+
+bool IsSpace(char byte) {
+    return IsPdfSpace(static_cast<uint8_t>(byte));
+}
+
+void Judge(SignatureCheckResult& result, Verdict verdict, std::string_view details) {
+    result.verdict = verdict;
+    result.details = base::DecodeUtf8(details);
+}
+
+// The bytes before and behind the gap; nothing when the numbers describe no such two pieces (ISO 32000-2, 12.8.1).
+std::optional<SignedPieces> PiecesOf(std::string_view file, const std::vector<int64_t>& range) {
+    const auto size = static_cast<int64_t>(file.size());
+    const int64_t start = range[0], gapStart = range[1], gapEnd = range[2], rest = range[3];
+    if (range.size() != 4 || start != 0 || gapStart < 0 || gapEnd < gapStart || gapEnd > size || rest < 0 ||
+        rest > size - gapEnd) {
+        return std::nullopt;
+    }
+    return SignedPieces{file.substr(0, static_cast<size_t>(gapStart)),
+                        file.substr(static_cast<size_t>(gapEnd), static_cast<size_t>(rest))};
+}
+
+void VerifyValue(const crypto::SignedMessage& message, const SignedPieces& pieces, const std::string& subFilter,
+                 SignatureCheckResult& result) {
+    const std::string kind = base::ToLowerAscii(subFilter);
+    result.verdict = Verdict::Valid;
+    if (kind.empty() || kind == "adbe.pkcs7.detached" || kind == "etsi.cades.detached") {
+        if (const MessageError error = message.CryptVerifyDetachedMessageSignature(pieces);
+            error != MessageError::None) {
+            Judge(result, Verdict::Invalid, "CryptVerifyDetachedMessageSignature: " + FormatSystemError(error));
+        }
+    } else if (kind == "adbe.pkcs7.sha1") {  // ISO 32000-2, 12.8.3.3.1: the message holds the document's digest
+        crypto::Digest digest(crypto::HashType::Sha1);
+        for (const std::string_view piece : pieces) digest.Add(piece);
+        std::string content;
+        if (const MessageError error = message.CryptVerifyMessageSignature(content); error != MessageError::None) {
+            Judge(result, Verdict::Invalid, "CryptVerifyMessageSignature: " + FormatSystemError(error));
+        } else if (content != digest.Value()) {
+            Judge(result, Verdict::Invalid, "The signed SHA-1 digest does not match the document.");
+        }
+    } else {
+        Judge(result, Verdict::Unknown,
+              "Sub-filter " + subFilter +
+                  " is not verified by this reader (PKCS#7 detached / SHA-1 and CAdES detached are).");
+    }
+}
+
+// Missing revocation data alone does not speak against a chain: nothing is fetched, so it is nearly always missing.
+void JudgeChain(uint32_t problems, SignatureCheckResult& result) {
+    constexpr uint32_t kDoubts = crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE | crypto::CERT_TRUST_IS_UNTRUSTED_ROOT |
+                                 crypto::CERT_TRUST_IS_PARTIAL_CHAIN;
+    const uint32_t serious = problems & ~crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN;
+    result.chainVerdict = serious & ~kDoubts ? Verdict::Invalid : serious ? Verdict::Unknown : Verdict::Valid;
+    if (problems) result.details += result.details.empty() ? u"Chain: " : u" Chain: ";
+    for (const auto& [problem, text] : kChainTexts) {
+        if (problems & problem) result.details += text;
+    }
+    if (problems != serious) result.details += u"revocation was not checked.";
+}
+
+class Validator {
+  public:
+    Validator(std::string bytes, const std::string& password)
+        : stream_(NewMemoryPdfStreamFromString(std::move(bytes))),
+          bytes_(reinterpret_cast<const char*>(MemoryStreamBytes(stream_)), static_cast<size_t>(stream_->Size())),
+          file_(stream_, password, 1) {}
+
+    PdfParserContext& File() { return file_; }
+
+    SignatureCheckResult Check(const SignatureField& field) {
+        const TSigFieldInfo info =
+            field.value ? ReadSignatureDictionary(ObjectSource(&file_), field.value) : TSigFieldInfo();
+        SignatureCheckResult result;
+        result.fieldName = field.name;
+        result.signer = info.Name;
+        result.subFilter = base::DecodeUtf8(info.SubFilter);
+        result.reason = info.Reason;
+        result.location = info.Location;
+        result.signingTime = FormatPdfDateForDisplay(info.SigningTime);
+        result.fileSize = static_cast<int64_t>(bytes_.size());
+        std::copy_n(info.ByteRange.begin(), std::min(info.ByteRange.size(), result.byteRange.size()),
+                    result.byteRange.begin());
+        result.hasValue = HasSignatureValue(info);
+        if (result.hasValue) {
+            CheckValue(field, info, result);
+        } else {
+            result.details = u"The field is prepared for signing but holds no signature value.";
+        }
+        return result;
+    }
+
+  private:
+    void CheckValue(const SignatureField& field, const TSigFieldInfo& info, SignatureCheckResult& result) {
+        const std::optional<SignedPieces> pieces = PiecesOf(bytes_, info.ByteRange);
+        if (!pieces) return Judge(result, Verdict::Invalid, "The /ByteRange is malformed or exceeds the file.");
+        const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
+        result.modifiedSince = !std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace);
+        const std::vector<XrefEntry> places = PlacesOf(field.valueObject);
+        if (std::ranges::count(places, XrefKind::Compressed, &XrefEntry::kind)) {
+            return Judge(result, Verdict::Unknown,
+                         "A signature value is present but its dictionary could not be located in the file (object "
+                         "stream); not verified.");
+        }
+
+        const crypto::SignedMessage message(info.Contents);
+        VerifyValue(message, *pieces, info.SubFilter, result);
+        const auto isCovered = [&](const XrefEntry& place) {
+            return IsGapTheValue(place.offset, info.Contents, gapStart, gapEnd, end);
+        };
+        if (result.verdict == Verdict::Valid && (places.empty() || !std::ranges::all_of(places, isCovered))) {
+            Judge(result, Verdict::Invalid,
+                  "The /ByteRange does not cover the whole document except the signature value.");
+        }
+        CheckSigner(message, info, result);
+    }
+
+    // Where the file says that an object stands and, in a damaged file, where a scan finds it: either may have been
+    // read.
+    std::vector<XrefEntry> PlacesOf(int32_t object) {
+        if (!declared_) declared_ = LoadXref(stream_);
+        if (!scanned_ && file_.repairMode) scanned_ = RebuildXref(stream_).table;
+        std::vector<XrefEntry> places;
+        for (const XrefTable* table : {declared_.get(), scanned_.get()}) {
+            XrefEntry place;
+            if (table && table->Lookup(object, place)) places.push_back(place);
+        }
+        return places;
+    }
+
+    // Whether the gap is the /Contents of the object at the offset, with or without its brackets, and all else of that
+    // object is signed. So neither a dictionary that was put in its place nor bytes beside the digits get by.
+    bool IsGapTheValue(int64_t offset, const std::string& value, int64_t gapStart, int64_t gapEnd, int64_t signedEnd) {
+        CosLexer lexer(stream_);
+        lexer.Seek(offset);
+        bool isFound = false, followsKey = false;
+        for (CosToken token = lexer.Next(); token.kind != CosTokenKind::End; token = lexer.Next()) {
+            const int64_t open = token.position, behind = lexer.Reader().Position();
+            if (token.kind == CosTokenKind::Keyword && token.text == "endobj") return isFound && behind <= signedEnd;
+            if (followsKey && token.kind == CosTokenKind::HexString && token.text == value) {
+                const std::string_view digits =
+                    bytes_.substr(static_cast<size_t>(open + 1), static_cast<size_t>(behind - open - 2));
+                isFound |= ((gapStart == open && gapEnd == behind) || (gapStart == open + 1 && gapEnd == behind - 1)) &&
+                           std::ranges::all_of(digits, [](char c) { return HexDigitValue(c) >= 0 || IsSpace(c); });
+            }
+            followsKey = token.kind == CosTokenKind::Name && token.text == "Contents";
+        }
+        return false;
+    }
+
+    void CheckSigner(const crypto::SignedMessage& message, const TSigFieldInfo& info, SignatureCheckResult& result) {
+        std::optional<int64_t> time = message.SigningTime();
+        if (time) result.signingTime = FormatLocalTime(*time);
+        if (!time) time = PdfDateToSeconds(info.SigningTime);
+        // Another certificate of the message would name somebody who has not signed.
+        const std::optional<crypto::Certificate> signer = message.Signer();
+        if (!signer) return;
+        // /Name is anybody's to write, and must not stand beside the verdict on a certificate.
+        result.signer = base::DecodeUtf8(signer->DisplayName().empty() ? signer->Subject() : signer->DisplayName());
+        if (!trusted_) trusted_ = crypto::TrustedCertificates();
+        JudgeChain(CertGetCertificateChain(*signer, message, time, *trusted_), result);
+    }
+
+    const IPtr<IPdfStream> stream_;
+    const std::string_view bytes_;
+    PdfParserContext file_;
+    std::unique_ptr<XrefTable> declared_, scanned_;
+    std::optional<std::vector<crypto::Certificate>> trusted_;
+};
+
+}  // namespace
+
+std::optional<std::vector<SignatureCheckResult>> VerifySignatureFields(std::string bytes, const std::string& password) {
+    Validator validator(std::move(bytes), password);
+    if (!validator.File().hasTrailer) return std::nullopt;
+    std::vector<SignatureCheckResult> results;
+    for (SignatureField& field : EnumSignatureFields(validator.File()).signatureFields) {
+        if (field.name.empty()) field.name = BytesToWide("Signature " + std::to_string(results.size() + 1));
+        results.push_back(validator.Check(field));
+    }
+    return results;
+}
+
+}  // namespace tavro

@@ -1,0 +1,66 @@
+#include "engine/sign/signature_dates.h"
+
+#include <chrono>
+#include <cstdio>
+
+#include "platform/base/numbers.h"
+#include "platform/base/system.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+using namespace std::chrono;
+
+constexpr size_t kDayDigits = 8, kSecondDigits = 14;
+
+std::u16string_view WithoutPrefix(std::u16string_view date) {
+    return date.substr(date.starts_with(u"D:") ? 2 : 0);
+}
+
+}  // namespace
+
+std::string FormatPdfUtcDate(int64_t time) {
+    const sys_seconds moment{seconds(time)};
+    if (moment < sys_days(year(0) / 1 / 1) || moment >= sys_days(year(10000) / 1 / 1)) return {};
+    const year_month_day date(floor<days>(moment));
+    const hh_mm_ss clock(moment - floor<days>(moment));
+    char text[64];
+    std::snprintf(text, sizeof text, "D:%04d%02u%02u%02d%02d%02dZ", int{date.year()}, unsigned{date.month()},
+                  unsigned{date.day()}, static_cast<int>(clock.hours().count()),
+                  static_cast<int>(clock.minutes().count()), static_cast<int>(clock.seconds().count()));
+    return text;
+}
+
+std::optional<int64_t> PdfDateToSeconds(std::u16string_view date) {
+    const std::string text = base::EncodeUtf8(WithoutPrefix(date));
+    if (text.size() < kSecondDigits || text.find_first_not_of("0123456789") < kSecondDigits) return std::nullopt;
+    const auto number = [&](size_t at, size_t digits = 2) {
+        return at < text.size() ? static_cast<int>(base::ParseInteger(text.substr(at, digits)).value_or(0)) : 0;
+    };
+    const year_month_day day = year(number(0, 4)) / number(4) / number(6);
+    if (!day.ok()) return std::nullopt;
+    const char zone = text[kSecondDigits];
+    const minutes offset = (hours(number(15)) + minutes(number(18))) * (zone == '+' ? 1 : zone == '-' ? -1 : 0);
+    return (sys_days(day) + hours(number(8)) + minutes(number(10)) + seconds(number(12)) - offset)
+        .time_since_epoch()
+        .count();
+}
+
+std::u16string FormatLocalTime(int64_t time) {
+    const base::LocalTime local = base::LocalTimeOf(time);
+    char text[80];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d:%02d", local.year, local.month, local.day, local.hour,
+                  local.minute, local.second);
+    return base::DecodeUtf8(text);
+}
+
+std::u16string FormatPdfDateForDisplay(std::u16string_view date) {
+    const std::u16string digits(WithoutPrefix(date));
+    if (digits.size() < kDayDigits) return std::u16string(date);
+    const std::u16string day = digits.substr(0, 4) + u'-' + digits.substr(4, 2) + u'-' + digits.substr(6, 2);
+    if (digits.size() < kSecondDigits) return day;
+    return day + u' ' + digits.substr(8, 2) + u':' + digits.substr(10, 2) + u':' + digits.substr(12, 2);
+}
+
+}  // namespace tavro

@@ -1,0 +1,77 @@
+#include "engine/sign/signature_fields.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "engine/document/values/pdf_text.h"
+
+namespace tavro {
+namespace {
+
+constexpr int kDeepestField = 64;
+
+class FieldWalk {
+  public:
+    explicit FieldWalk(PdfParserContext& file) : file_(file) {}
+
+    struct Inherited {
+        std::u16string name;
+        std::string type;
+        int32_t container = 0;  // the object that the list of fields stands in
+        int depth = 0;
+    };
+
+    void VisitAll(const IPtr<IPdfObj>& list, Inherited parent) {
+        const IPtr<IPdfArray> fields = file_.ResolveArray(list);
+        if (RefObjNum(list)) parent.container = RefObjNum(list);
+        for (uint32_t i = 0; fields && i < fields->Size(); ++i) Visit(fields->Get(i), parent);
+    }
+
+    FormOutline outline;
+
+  private:
+    void Visit(const IPtr<IPdfObj>& entry, Inherited own) {
+        const IPtr<IPdfDict> field = file_.ResolveDict(entry);
+        if (!field || own.depth == kDeepestField || !seen_.insert(field.get()).second) return;
+        const std::u16string partialName = PdfTextToWide(GetStringBytes(file_.ResolveKey(field, "T")));
+        const bool isTop = own.depth++ == 0;
+        if (isTop) outline.topNames.push_back(partialName);
+        if (!partialName.empty()) own.name += (own.name.empty() ? u"" : u".") + partialName;
+        if (field->Has("FT")) own.type = GetNameStr(file_.ResolveKey(field, "FT"));
+        if (RefObjNum(entry)) own.container = RefObjNum(entry);
+
+        const IPtr<IPdfDict> value = own.type == "Sig" ? file_.ResolveKeyDict(field, "V") : nullptr;
+        const bool isOnlyWidget = !isTop && partialName.empty();
+        if (value ? seen_.insert(value.get()).second : own.type == "Sig" && !isOnlyWidget && !HasNamedKids(field)) {
+            const int32_t valueObject = RefObjNum(field->Get("V"));
+            outline.signatureFields.push_back(
+                {own.name, RefObjNum(entry), value, valueObject ? valueObject : own.container});
+        }
+        VisitAll(field->Get("Kids"), own);
+    }
+
+    bool HasNamedKids(const IPtr<IPdfDict>& field) {
+        const IPtr<IPdfArray> kids = AsArray(file_.ResolveKey(field, "Kids"));
+        for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
+            if (file_.ResolveKey(file_.ResolveDict(kids->Get(i)), "T")) return true;
+        }
+        return false;
+    }
+
+    PdfParserContext& file_;
+    std::unordered_set<const IPdfDict*> seen_;
+};
+
+}  // namespace
+
+FormOutline EnumSignatureFields(PdfParserContext& file) {
+    const IPtr<IPdfDict> catalog = file.GetCatalog(), form = file.ResolveKeyDict(catalog, "AcroForm");
+    if (!form) return {};
+    const int32_t formObject = RefObjNum(catalog->Get("AcroForm"));
+    FieldWalk walk(file);
+    walk.VisitAll(form->Get("Fields"),
+                  {u"", "", formObject ? formObject : RefObjNum(file.GetTrailer()->Get("Root")), 0});
+    return std::move(walk.outline);
+}
+
+}  // namespace tavro

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/cos/parser_context.h"
+
+namespace tavro {
+
+struct SignatureField {
+    std::u16string name;      // fully qualified
+    int32_t object = 0;       // 0 for a field that is no object of its own
+    IPtr<IPdfDict> value;     // the signature dictionary; null while the field is empty
+    int32_t valueObject = 0;  // the object in whose text that stands
+};
+
+struct FormOutline {
+    std::vector<SignatureField> signatureFields;  // in the order of the form
+    std::vector<std::u16string> topNames;         // of fields of any kind
+};
+
+// Only what the interactive form leads to is a signature of the file (ISO 32000-2, 12.7.5.5). Text that looks like one
+// can stand in any attachment.
+FormOutline EnumSignatureFields(PdfParserContext& file);
+
+}  // namespace tavro

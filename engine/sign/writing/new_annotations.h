@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/document/document.h"
+#include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/incremental_update.h"
+
+namespace tavro {
+
+// Puts the annotations that were made in the document into an update of the file that it was opened from, with their
+// appearances. Answers with the signature fields among them.
+std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpdate& update);
+
+// The name of the first signature field that was made in the document.
+std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc);
+
+}  // namespace tavro

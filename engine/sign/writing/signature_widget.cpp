@@ -1,0 +1,99 @@
+#include "engine/sign/writing/signature_widget.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "engine/annots/appearance_text.h"
+#include "engine/cos/number_format.h"
+#include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
+#include "engine/generate/templates.h"
+#include "engine/sign/signature_fields.h"
+#include "platform/base/system.h"
+
+namespace tavro {
+namespace {
+
+std::u16string DateNow() {
+    const base::LocalTime now = base::LocalTimeNow();
+    char text[80];
+    std::snprintf(text, sizeof text, "%02d.%02d.%04d %02d:%02d:%02d", now.day, now.month, now.year, now.hour,
+                  now.minute, now.second);
+    return BytesToWide(text);
+}
+
+// Four small lines over a large question mark.
+IPtr<IPdfStreamObj> NewAppearance(double width, double height, const std::u16string& signer,
+                                  const std::u16string& reason) {
+    constexpr double kTextSize = 7, kLeading = 8, kMargin = 2;
+    const std::u16string lines[] = {u"Digitally signed by:", signer, u"Reason: " + reason, u"Date: " + DateNow()};
+    AppearanceText text("Helv", u"?" + lines[0] + lines[1] + lines[2] + lines[3]);
+    ContentStreamWriter content;
+    const double markSize = std::nearbyint(height * 0.95);
+    content({1, 0.82, 0}, "rg");
+    text.Show(content, u"?", markSize, width * 0.5 - markSize * 0.28, height * 0.12);
+    content({0}, "g");
+    double y = height - 1;
+    for (const std::u16string& line : lines) text.Show(content, line, kTextSize, kMargin, y -= kLeading);
+    return NewFormXObject(content.text, {0, 0, width, height}, text.Resources());
+}
+
+}  // namespace
+
+void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex) {
+    const std::vector<int32_t> pages = update.File().GetPageObjNums();
+    const int32_t number = static_cast<size_t>(pageIndex) < pages.size() ? pages[static_cast<size_t>(pageIndex)] : 0;
+    if (!number) {
+        throw StreamError("IncrSig: page objnum unresolved idx=" + std::to_string(pageIndex) + " of " +
+                          std::to_string(pages.size()));
+    }
+    const IPtr<IPdfDict> page = update.CopyOf(number), own = update.CopyOf(annotation);
+    own->Set("P", update.ReferenceTo(number));
+    update.Replace(annotation, own);
+    if (update.AppendTo(*page, "Annots", update.ReferenceTo(annotation))) update.Replace(number, page);
+}
+
+void AddToForm(IncrementalUpdate& update, int32_t field) {
+    constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;  // ISO 32000-2, table 225
+    const int32_t root = RefObjNum(update.File().GetTrailer()->Get("Root"));
+    const IPtr<IPdfDict> catalog = update.CopyOf(root), old = AsDict(update.Resolve(catalog->Get("AcroForm")));
+    const IPtr<IPdfDict> form = CopyOfDict(old);
+    if (field) update.AppendTo(*form, "Fields", update.ReferenceTo(field));
+    form->Set("SigFlags", NewPdfInt(kSignaturesExist | kAppendOnly));
+    if (const int32_t number = old ? RefObjNum(catalog->Get("AcroForm")) : 0) return update.Replace(number, form);
+    catalog->Set("AcroForm", old ? IPtr<IPdfObj>(form) : update.ReferenceTo(update.Add(form)));
+    update.Replace(root, catalog);
+}
+
+int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
+    constexpr int64_t kPrinted = 4;
+    const std::vector<std::u16string> taken = EnumSignatureFields(update.File()).topNames;
+    while (std::ranges::count(taken, BytesToWide("Signature" + std::to_string(number)))) ++number;
+
+    const IPtr<IPdfDict> widget = NewPdfDict();
+    widget->Set("Type", NewPdfName("Annot"));
+    widget->Set("Subtype", NewPdfName("Widget"));
+    widget->Set("FT", NewPdfName("Sig"));
+    widget->Set("T", NewPdfLitStr("Signature" + std::to_string(number)));
+    widget->Set("Rect", MakeRectArray({}));
+    widget->Set("F", NewPdfInt(kPrinted));
+    const int32_t field = update.Add(widget);
+    AddToPage(update, field, update.File().GetPageCount() - 1);
+    AddToForm(update, field);
+    return field;
+}
+
+void AddMissingAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
+                          const std::u16string& reason) {
+    const IPtr<IPdfDict> widget = update.CopyOf(field), appearances = NewPdfDict();
+    const std::vector<double> box = ObjectSource(&update.File()).Numbers(widget->Get("Rect"));
+    if (box.size() != 4 || widget->Has("AP")) return;
+    const double width = std::abs(box[2] - box[0]), height = std::abs(box[3] - box[1]);
+    if (width <= 1 || height <= 1) return;
+    appearances->Set("N", update.ReferenceTo(update.Add(NewAppearance(width, height, signer, reason))));
+    widget->Set("AP", appearances);
+    update.Replace(field, widget);
+}
+
+}  // namespace tavro

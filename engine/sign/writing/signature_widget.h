@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "engine/api/signatures.h"
+#include "engine/sign/writing/incremental_update.h"
+
+// The form's side of a signature, made in the update. Fields are named by their objects' numbers.
+namespace tavro {
+
+// Lists an annotation of the update on a page, from 0.
+void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
+// Says that the form has signatures, and lists a new field in it unless that is 0.
+void AddToForm(IncrementalUpdate& update, int32_t field);
+
+// An invisible field on the last page. Its name is "Signature" with the first free number from `number` on.
+int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number);
+// Says who signed and why in a field that has a box and shows nothing.
+void AddMissingAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
+                          const std::u16string& reason);
+
+}  // namespace tavro

@@ -1,0 +1,171 @@
+#include "engine/sign/writing/signed_file.h"
+
+#include <filesystem>
+
+#include "engine/cos/security.h"
+#include "engine/document/fields.h"
+#include "engine/document/pages/page_content.h"
+#include "engine/sign/encoding/cms.h"
+#include "engine/sign/encoding/time_stamp.h"
+#include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/new_annotations.h"
+#include "engine/sign/writing/placeholder.h"
+#include "engine/sign/writing/signature_widget.h"
+#include "engine/writer/save_path.h"
+#include "platform/base/ciphers.h"
+#include "platform/base/text.h"
+#include "platform/crypto/signed_message.h"
+
+namespace tavro {
+namespace {
+
+std::optional<crypto::DigitalId> OpenDigitalId(const TSigning& signing) {
+    if (signing.certificatePath.empty()) return std::nullopt;
+    const std::optional<std::string> bytes = base::ReadWholeFile(base::EncodeUtf8(signing.certificatePath));
+    if (!bytes) throw StreamError("The certificate file could not be read");
+    std::optional<crypto::DigitalId> id = crypto::PFXImportCertStore(*bytes, signing.certificatePassword);
+    if (!id) throw StreamError("The certificate file could not be opened with that password");
+    if (!id->key) throw StreamError("The certificate file holds no private key");
+    return id;
+}
+
+bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
+    PdfParserContext& file = *source.parser;
+    const std::vector<int32_t> objects = file.GetPageObjNums();
+    if (objects.size() != static_cast<size_t>(doc.PageCount())) return false;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        const TTavroPdfPage& page = *doc.PageAt(i);
+        const bool isSame =
+            objects[static_cast<size_t>(i)] && page.sourcePage.source == source.id && page.sourcePage.index == i &&
+            !page.drawnOn &&
+            page.Geometry().Rotate() == ReadPageGeometry(ObjectSource(&file), file.GetPageDict(i)).Rotate();
+        if (!isSame) return false;
+    }
+    return true;
+}
+
+std::optional<std::u16string> WantedFieldName(TTavroPdfDoc& doc, int32_t field) {
+    if (!field) return FirstNewSignatureField(doc);
+    const FormFieldEntry* entry = FindFieldEntry(doc, field);
+    if (!entry) throw StreamError("The field to be signed is not in the document");
+    return FullFieldName(doc, *entry);
+}
+
+// What opens the file that these options make.
+std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
+    if (!options.keepsProtection) return options.encryption.value_or(doc.output.encryption).userPassword;
+    const SecurityHandlerState* security = doc.import.primary ? doc.import.primary->parser->Security() : nullptr;
+    return security ? security->password : "";
+}
+
+bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* security, const WriteOptions& options) {
+    if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output.encryption).encrypt;
+    // An update has one cipher for all that it holds.
+    return !security || (security->ready && security->streamCipher != kCipherNone &&
+                         security->stringCipher == security->streamCipher);
+}
+
+}  // namespace
+
+bool CanSignIncrementally(const TTavroPdfDoc& doc, const WriteOptions& options) {
+    const ImportSource* source = doc.import.primary.get();
+    return (doc.flags & kDocSignIncrementally) && source && base::FileExists(source->path) && options.pages.empty() &&
+           HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
+           !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
+}
+
+SignedFile::SignedFile(const std::string& path, TSigning signing)
+    : signing_(std::move(signing)), id_(OpenDigitalId(signing_)), file_(path) {
+    if (!id_ && signing_.timeStampServer.empty())
+        throw StreamError("Neither a certificate nor a time stamp server is named");
+}
+
+void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
+    if (!doc.isOpen || !doc.PageCount()) throw StreamError("There is no page to sign");
+    const bool isIncremental = CanSignIncrementally(doc, options);
+    const IPtr<IPdfStream> out = NewSinkOutput([this](const void* bytes, uint64_t length) {
+        if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
+        digest_.Add({static_cast<const char*>(bytes), length});
+    });
+    isIncremental ? CopyOpenedFile(doc.import.primary->path, out) : WriteDocument(doc, out, options);
+    out->Flush();
+    if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
+        throw StreamError("Only an ordinary file can be signed");
+
+    update_.emplace(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead), PasswordOf(doc, options));
+    const int32_t field = ChooseField(doc, isIncremental);
+    if (isIncremental && id_) {
+        AddMissingAppearance(*update_, field, base::DecodeUtf8(id_->certificate.DisplayName()), signing_.reason);
+    }
+    signature_ = update_->Add(NewPdfNull());
+    const IPtr<IPdfDict> signedField = update_->CopyOf(field);
+    signedField->Set("V", update_->ReferenceTo(signature_));
+    update_->Replace(field, signedField);
+}
+
+void SignedFile::CopyOpenedFile(const std::string& path, const IPtr<IPdfStream>& out) {
+    const IPtr<IPdfStream> opened = NewFilePdfStream(path, kOpenToRead);
+    std::string block(size_t{1} << 20, '\0');
+    char last = 0;
+    while (const uint64_t count = opened->Read(block.data(), block.size())) {
+        out->Write(block.data(), count);
+        last = block[count - 1];
+    }
+    if (!out->Tell() || out->Tell() != opened->Size()) throw StreamError("IncrSig: base read failed");
+    if (last != '\n') out->Write("\n", 1);
+}
+
+int32_t SignedFile::ChooseField(TTavroPdfDoc& doc, bool isIncremental) {
+    std::vector<SignatureField> fields = EnumSignatureFields(update_->File()).signatureFields;
+    if (isIncremental) {
+        for (SignatureField& added : AddNewAnnotations(doc, *update_)) fields.push_back(std::move(added));
+    }
+    // A time stamp must not use up a field that waits for somebody's signature.
+    const std::optional<std::u16string> wanted = id_ ? WantedFieldName(doc, signing_.field) : std::nullopt;
+    for (const SignatureField& field : fields) {
+        if (field.value || !field.object || !(wanted ? field.name == *wanted : id_ && !isIncremental)) continue;
+        AddToForm(*update_, 0);
+        return field.object;
+    }
+    if (wanted) throw StreamError("The field to be signed is no empty signature field");
+    return CreateSignatureField(*update_, isIncremental ? update_->File().ObjectNumberLimit() : 1);
+}
+
+void SignedFile::Finish() {
+    constexpr size_t kUsualRoom = 8192;
+    size_t room = id_ && !signing_.timeStampServer.empty() ? 2 * kUsualRoom : kUsualRoom;
+    std::optional<std::string> update = SignedUpdate(room);
+    if (!update) update = SignedUpdate(room);
+    if (!update) throw StreamError("The signature does not fit into the room that was left for it");
+    if (!file_.Write(update->data(), update->size()) || !file_.Commit()) throw StreamError(file_.Error());
+}
+
+// How long a value is shows only when it is made. When it does not fit there is no update, and `room` is what it needs.
+std::optional<std::string> SignedFile::SignedUpdate(size_t& room) {
+    constexpr size_t kSpare = 2048;
+    update_->Replace(signature_, NewSignatureDictionary(signing_, room));
+    auto [text, offsets] = update_->Write();
+    const ContentsGap gap = PatchSignatureByteRange(text, offsets.at(signature_), update_->BaseLength());
+    crypto::Digest digest(digest_);
+    digest.Add(std::string_view(text).substr(0, gap.start));
+    digest.Add(std::string_view(text).substr(gap.end));
+    const std::string value = SignatureOver(digest);
+    if (HexIntoPlaceholder(text, gap, value)) return text;
+    room = value.size() + kSpare;
+    return std::nullopt;
+}
+
+std::string SignedFile::SignatureOver(const crypto::Digest& digest) const {
+    const auto stamp = [this](const std::string& hash) {
+        return FetchTimeStampToken(signing_.timeStampServer, hash, signing_.isCancelled);
+    };
+    if (!id_) return stamp(digest.Value());
+    std::string cms = CryptSignMessage(*id_, digest);
+    if (!cms.empty() && !signing_.timeStampServer.empty()) {
+        cms = AddTimeStampToken(cms, stamp(base::Sha256(ExtractSignatureValue(cms))));
+    }
+    if (cms.empty()) throw StreamError("No signature can be made with the certificate's key");
+    return cms;
+}
+
+}  // namespace tavro

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/api/signatures.h"
+#include "engine/sign/writing/incremental_update.h"
+#include "engine/writer/document_writer.h"
+#include "platform/base/files.h"
+#include "platform/crypto/digest.h"
+#include "platform/crypto/digital_id.h"
+
+namespace tavro {
+
+bool CanSignIncrementally(const TTavroPdfDoc& doc, const WriteOptions& options);
+
+// A signed file while it is made. It has two parts: the document, either written anew or as the bytes of the opened
+// file, and an update with the signature. So the writer knows nothing of signatures, the document never holds one that
+// is half made, and no file is kept in memory.
+//
+// Every failure is an exception, and the target is replaced only by a finished file.
+class SignedFile {
+  public:
+    SignedFile(const std::string& path, TSigning signing);
+
+    void Write(TTavroPdfDoc& doc, const WriteOptions& options);  // the caller holds the document's lock
+    void Finish();                                               // may wait for the time-stamp server
+
+  private:
+    void CopyOpenedFile(const std::string& path, const IPtr<IPdfStream>& out);
+    int32_t ChooseField(TTavroPdfDoc& doc, bool isIncremental);
+    std::optional<std::string> SignedUpdate(size_t& room);
+    std::string SignatureOver(const crypto::Digest& digest) const;
+
+    const TSigning signing_;
+    const std::optional<crypto::DigitalId> id_;  // none for a time stamp
+    base::SafeFileWriter file_;
+    crypto::Digest digest_{crypto::HashType::Sha256};  // of the first part
+    std::optional<IncrementalUpdate> update_;
+    int32_t signature_ = 0;  // the number of its dictionary
+};
+
+}  // namespace tavro

@@ -1,0 +1,213 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
+
+#include "engine/sign/encoding/cms.h"
+#include "engine/sign/encoding/der.h"
+#include "loopback_server.h"
+#include "signing_desk.h"
+
+namespace tavro {
+namespace {
+
+using Signing = SigningDesk;
+
+const char* const kCheckSignature =
+    "openssl cms -verify -binary -inform DER -in value -content covered -CAfile root.pem -out /dev/null";
+
+TEST_F(Signing, OthersAcceptItWithAnyKeyAndAnyLengthOfChain) {
+    Make({"middle", "root", kAuthority + ("\nnsComment=" + std::string(9000, 'x'))});
+    Make({.name = "bob", .issuer = "middle", .key = "rsa:2048"});
+    for (const char* id : {"ann", "bob"}) {
+        TSigning signing = By(id);
+        signing.reason = u"Согласен (да)";
+        SignAnew("plain.pdf", "signed.pdf", signing);
+        EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole");
+        EXPECT_EQ(Verify("signed.pdf").at(0).fieldName, u"Signature1");
+        EXPECT_EQ(Verify("signed.pdf").at(0).reason, signing.reason);
+        EXPECT_EQ(ValidElsewhere("signed.pdf"), 1);
+        Shell("pdfsig -nocert signed.pdf | grep -q 'Total document signed' && qpdf --check signed.pdf");
+        CutOut("signed.pdf", Verify("signed.pdf").at(0));
+        Shell(kCheckSignature);
+    }
+}
+
+TEST_F(Signing, AnUpdateLeavesTheBytesOfAnyFileAsTheyAre) {
+    const std::string text = "<</FT/Tx/T(Signature8)/Subtype/Widget/Rect[0 0 9 9]>>";
+    std::string laterGeneration = Contract();
+    laterGeneration.replace(laterGeneration.find("3 0 R"), 3, "3 7");
+    laterGeneration.replace(laterGeneration.find("3 0 obj"), 3, "3 7");
+    laterGeneration.replace(laterGeneration.find("0000000000 65535") + 3 * 20 + 11, 5, "00007");
+    const std::pair<const char*, std::string> files[] = {
+        {"no line end", Contract().substr(0, Contract().size() - 1)},
+        {"direct form", Contract("/AcroForm<</Fields[5 0 R]>>", "/Annots[5 0 R]", {text})},
+        {"indirect lists",
+         Contract("/AcroForm 6 0 R", "/Annots 7 0 R", {text, "<</Fields 8 0 R>>", "[5 0 R]", "[5 0 R]"})},
+        {"a placeholder in a stream",
+         Contract("/X 5 0 R", "", {PdfStreamText("/ByteRange [0 9999999999 9999999999 9999999999]/Contents <00>")})},
+        {"later generation", laterGeneration},
+        {"object streams", Shell("qpdf --object-streams=generate plain.pdf -")},
+        {"linearized", Shell("qpdf --linearize plain.pdf -")}};
+    for (const auto& [kind, bytes] : files) {
+        SCOPED_TRACE(kind);
+        Write("base.pdf", bytes);
+        const std::string once = SignOnTop("base.pdf", "once.pdf", By("ann"));
+        EXPECT_TRUE(once.starts_with(bytes));
+        EXPECT_TRUE(SignOnTop("once.pdf", "twice.pdf", By("ann")).starts_with(once));
+        EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Modified, Valid Trusted Whole");
+        EXPECT_EQ(ValidElsewhere("twice.pdf"), 2);
+        // It counts the widgets that pages list, and complains of those that the form lacks.
+        const int fields = bytes.find("/FT/Tx") == std::string::npos ? 2 : 3;
+        EXPECT_EQ(std::stoi(Shell("qpdf --check twice.pdf > log && qpdf --json --json-key=acroform twice.pdf | grep "
+                                  "fullname | sort -u | wc -l")),
+                  fields);
+    }
+}
+
+TEST_F(Signing, WhatAnUpdateCannotHoldIsWrittenAnew) {
+    const Source turned(Wide("plain.pdf"), true);
+    EXPECT_TRUE(pdfCanSignIncrementally(turned.document));
+    const TProtection protection{"open", nullptr, 4, 0};
+    const TSaveOptions encrypted{.protection = &protection};
+    EXPECT_FALSE(pdfCanSignIncrementally(turned.document, &encrypted));
+    pdfSetPageRotation(GetPageHandle(turned.document, 1), 90);
+    Sign(turned, "turned.pdf", By("ann"));
+    Shell("pdfinfo turned.pdf | grep -q 'rot: *90'");
+
+    Write("damaged.pdf", Contract().insert(9, "% moves every object\n"));
+    SignOnTop("damaged.pdf", "mended.pdf", By("ann"));
+    Shell("qpdf --check mended.pdf");
+    EXPECT_EQ(ValidElsewhere("mended.pdf"), 1);
+}
+
+TEST_F(Signing, GoesTogetherWithEveryEncryption) {
+    for (const uint32_t strength : {0u, 1u, 3u, 4u}) {
+        SCOPED_TRACE(strength);
+        TSigning signing = By("ann");
+        signing.reason = u"a secret reason";
+        const TProtection protection{"open", "owner", strength, 0x4};
+        const std::string once =
+            Sign(Source(Wide("plain.pdf"), true), "once.pdf", signing, {.protection = &protection});
+        const std::string twice =
+            Sign(Source(Wide("once.pdf"), true, "open"), "twice.pdf", signing, {.keepProtection = 1});
+        EXPECT_TRUE(twice.starts_with(once));
+        EXPECT_EQ(twice.find("secret"), std::string::npos);
+        EXPECT_EQ(Verdicts("twice.pdf", "owner"), "Valid Trusted Modified, Valid Trusted Whole");
+        EXPECT_FALSE(pdfVerifySignatures(Wide("twice.pdf").c_str(), nullptr));
+        EXPECT_EQ(ValidElsewhere("twice.pdf", "-upw open"), 2);
+        EXPECT_EQ(Shell("qpdf --password=open --json twice.pdf | grep -c 'a secret reason'"), "2\n");
+    }
+}
+
+TEST_F(Signing, TimeStampsVerifyElsewhereAndLeaveEmptyFieldsAlone) {
+    const TimeStampAuthority authority(*this, "root");
+    const LoopbackServer server(authority.Handler());
+    const std::string checkToken = "openssl ts -verify -token_in -CAfile root.pem ";
+    TSigning signing = By("ann");
+    signing.timeStampServer = server.Url();
+    SignAnew("plain.pdf", "signed.pdf", signing);
+    CutOut("signed.pdf", Verify("signed.pdf").at(0));
+    Shell(kCheckSignature);
+    const std::string value = Read("value"), attribute = EncodeDerOid("1.2.840.113549.1.9.16.2.14");
+    Write(
+        "token",
+        std::string(ReadDerHeader(std::string_view(value).substr(value.find(attribute) + attribute.size()))->content));
+    Write("stamped", ExtractSignatureValue(value));
+    Shell(checkToken + "-in token -data stamped");
+
+    SignOnTop("signed.pdf", "stamped.pdf", {.timeStampServer = server.Url()});
+    EXPECT_EQ(Verdicts("stamped.pdf"), "Valid Trusted Modified, Unknown Trusted Whole");
+    CutOut("stamped.pdf", Verify("stamped.pdf").at(1));
+    Shell(checkToken + "-in value -data covered && qpdf --check stamped.pdf");
+
+    Write("form.pdf", Contract("/AcroForm<</Fields[5 0 R]>>", "/Annots[5 0 R]",
+                               {"<</FT/Sig/T(Buyer)/Subtype/Widget/Rect[0 0 90 30]>>"}));
+    const Source form(Wide("form.pdf"), false);
+    SetOutputFile(form.document, Wide("stamped.pdf").c_str());
+    ASSERT_TRUE(pdfAddDocTimeStamp(form.document, server.Url().c_str()));
+    EXPECT_EQ(Verdicts("stamped.pdf"), "Empty, Unknown Trusted Whole");
+    SignAnew("form.pdf", "signed.pdf", By("ann"));
+    EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole");
+    EXPECT_EQ(Verify("signed.pdf").at(0).fieldName, u"Buyer");
+}
+
+TEST_F(Signing, AFailureIsToldAndLeavesNoTrace) {
+    const TimeStampAuthority authority(*this, "root");
+    const auto withQueryByte = [&](size_t fromEnd) {
+        return [&, fromEnd](auto, std::string query) {
+            query[query.size() - fromEnd] ^= 1;
+            return LoopbackServer::Answer(authority.Reply(query));
+        };
+    };
+    const std::pair<const char*, LoopbackServer::Handler> servers[] = {
+        {"HTTP status 500",
+         [&](auto, auto query) { return LoopbackServer::Answer(authority.Reply(query), "500 Error"); }},
+        {"is no time stamp", [](auto, auto) { return LoopbackServer::Answer("<html>"); }},
+        {"refused the request (status 2)",
+         [&](auto, auto) { return LoopbackServer::Answer(authority.Reply("nonsense")); }},
+        {"stamped something else", withQueryByte(4)},   // the nonce
+        {"stamped something else", withQueryByte(20)},  // the digest
+        {"signature on the time stamp", [&](auto, auto query) {
+             std::string reply = authority.Reply(query);
+             reply.back() ^= 1;
+             return LoopbackServer::Answer(reply);
+         }}};
+
+    const Source source(Wide("plain.pdf"), false);
+    std::filesystem::create_directory(Path("out"));
+    const auto expectFailure = [&](const TSigning& signing, const std::string& reason) {
+        Write("out/target.pdf", "old");
+        EXPECT_FALSE(pdfSaveSignedCopy(source.document, Wide("out/target.pdf").c_str(), signing));
+        EXPECT_NE(std::string(pdfLastMessage(source.document)).find(reason), std::string::npos)
+            << pdfLastMessage(source.document);
+        EXPECT_EQ(Read("out/target.pdf"), "old");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("out")), {}), 1);
+    };
+    for (const auto& [reason, handler] : servers) {
+        const LoopbackServer server(handler);
+        TSigning signing = By("ann");
+        signing.timeStampServer = server.Url();
+        expectFailure(signing, reason);
+        expectFailure({.timeStampServer = server.Url()}, reason);
+    }
+    expectFailure({.certificatePath = Wide("ann.p12"), .certificatePassword = "wrong"}, "with that password");
+    expectFailure(By("missing"), "could not be read");
+    Export("bare", "ann", "-nokeys -in ann.pem");
+    expectFailure(By("bare"), "no private key");
+
+    // The disk is full when the signature is to be added.
+    rlimit usual{};
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small{8192, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    expectFailure(By("ann"), "Cannot write");
+    setrlimit(RLIMIT_FSIZE, &usual);
+
+    ASSERT_TRUE(pdfSaveCopy(source.document, Wide("saved.pdf").c_str()));
+    EXPECT_EQ(Verdicts("saved.pdf"), "");
+}
+
+TEST_F(Signing, ClosesWithEncryptionOrNotAtAll) {
+    const Source source(Wide("plain.pdf"), false);
+    SetOutputFile(source.document, Wide("подпись.pdf").c_str());
+    const auto close = [&](uint32_t strength) {
+        return pdfCloseAndSignFileEx(source.document, "open", nullptr, strength, 0, Path("ann.p12").c_str(), kPassword,
+                                     "", "Köln");
+    };
+    EXPECT_FALSE(close(9));
+    ASSERT_TRUE(close(3));
+    EXPECT_FALSE(pdfHasDocument(source.document));
+
+    const Source signedFile(Wide("подпись.pdf"), false, "open");
+    TSigFieldInfo info;
+    ASSERT_TRUE(pdfGetSigFieldInfo(signedFile.document, &info));
+    EXPECT_EQ(info.Name, u"Änn");
+    EXPECT_EQ(info.Location, u"Köln");
+    EXPECT_EQ(pdfImportSignatureCount(signedFile.document), 1);
+    EXPECT_EQ(pdfImportIsEncrypted(signedFile.document), 1);
+}
+
+}  // namespace
+}  // namespace tavro

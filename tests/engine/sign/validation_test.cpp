@@ -1,0 +1,145 @@
+#include <cstdio>
+
+#include "signing_desk.h"
+
+namespace tavro {
+namespace {
+
+class Validation : public SigningDesk {
+  protected:
+    struct Crafted {
+        std::string subFilter = "adbe.pkcs7.detached";
+        std::string signs = "openssl cms -sign -binary -outform DER -signer ann.pem -inkey ann.key -in covered";
+        int widerBefore = 0, widerBehind = 0;  // the gap, beyond the angle brackets
+        std::string range = "";                // in place of the true one
+        std::string catalog = "/AcroForm<</Fields[5 0 R]/SigFlags 3>>";
+        std::string field = "<</FT/Sig/T(Crafted)/V 6 0 R>>";
+    };
+
+    // A file whose signature is sound over whatever its gap leaves.
+    std::string Craft(const Crafted& how) const {
+        const std::string blanks(70, ' '), digits(4000, '0');
+        std::string file = Contract(how.catalog, "",
+                                    {how.field, "<</Type/Sig/Name(Mallory)/Reason(old)/SubFilter/" + how.subFilter +
+                                                    "/ByteRange[" + blanks + "]/Contents <" + digits + "> >>"});
+        const size_t first = file.find(digits), start = first - 1 - static_cast<size_t>(how.widerBefore),
+                     end = first + digits.size() + 1 + static_cast<size_t>(how.widerBehind);
+        const std::string range = !how.range.empty() ? how.range
+                                                     : "0 " + std::to_string(start) + ' ' + std::to_string(end) + ' ' +
+                                                           std::to_string(file.size() - end);
+        file.replace(file.find(blanks), range.size(), range);
+        Write("covered", file.substr(0, start) + file.substr(end));
+        const std::string value = Shell(how.signs + " | od -An -v -tx1 | tr -d ' \\n'");
+        return file.replace(first, value.size(), value);
+    }
+
+    static std::string Changed(std::string file, const std::string& from, const std::string& to) {
+        return file.replace(file.find(from), from.size(), to);
+    }
+    // With a revision in which an object is another.
+    static std::string Revised(const std::string& file, int number, const std::string& object) {
+        const std::string body = std::to_string(number) + " 0 obj\n" + object + "\nendobj\n";
+        char entry[32];
+        std::snprintf(entry, sizeof entry, "%010zu 00000 n \n", file.size());
+        return file + body + "xref\n" + std::to_string(number) + " 1\n" + entry + "trailer<</Size 7/Root 1 0 R/Prev " +
+               std::to_string(file.find("xref\n")) + ">>\nstartxref\n" + std::to_string(file.size() + body.size()) +
+               "\n%%EOF\n";
+    }
+    std::string SignedBy(const Request& request) const {
+        Make(request);
+        return SignAnew("plain.pdf", "signed.pdf", By(request.name));
+    }
+};
+
+TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
+    const std::string good = Craft({}), cms = Crafted().signs, malformed = "malformed or exceeds",
+                      gap = "does not cover";
+    const size_t dictionary = good.find("<</Type/Sig");
+    const std::string otherReason =
+        Changed(good.substr(dictionary, good.find("endobj", dictionary) - dictionary), "(old)", "(new)");
+    const std::string digestOnly =
+        "openssl sha1 -binary covered > digest && " + Changed(cms, "covered", "digest -nodetach -md sha1");
+    std::string otherValue = good;
+    otherValue[good.find("00000000", good.find("/Contents <") + 400) - 10] ^= 1;
+    Make({.name = "bob", .issuer = "root", .key = "rsa:2048"});
+    Shell(std::string("mkdir nss && certutil -N -d nss --empty-password && pk12util -d nss -i bob.p12 -W '") +
+          kPassword + "' && pdfsig -nssdir nss -add-signature -nick bob plain.pdf theirs.pdf");
+    Make({"other", "", kAuthority});
+
+    const struct {
+        const char* what;
+        std::string file, verdicts, details = "";
+        int validElsewhere = -1;  // where pdfsig can judge
+    } cases[] = {
+        {"signed by openssl", good, "Valid Trusted Whole", "revocation was not checked", 1},
+        {"signed by pdfsig", Read("theirs.pdf"), "Valid Trusted Whole", "", 1},
+        {"signed here", SignAnew("plain.pdf", "signed.pdf", By("ann")), "Valid Trusted Whole", "", 1},
+        {"without signed attributes", Craft({.signs = cms + " -noattr"}), "Valid Trusted Whole"},
+        {"CAdES, in capitals", Craft({.subFilter = "ETSI.CAdES.DETACHED", .signs = cms + " -cades"}),
+         "Valid Trusted Whole"},
+        {"a signed digest", Craft({.subFilter = "adbe.pkcs7.sha1", .signs = digestOnly}), "Valid Trusted Whole", "", 1},
+        {"brackets outside the gap", Craft({.widerBefore = -1, .widerBehind = -1}), "Valid Trusted Whole"},
+        {"a field below another", Craft({.field = "<</FT/Sig/T(a)/Kids[<</T(b)/V 6 0 R>>5 0 R]>>"}),
+         "Valid Trusted Whole"},
+        {"white space behind it", good + "\r\n \n", "Valid Trusted Whole"},
+
+        {"one byte changed", Changed(good, "100 100", "100 900"), "Invalid Trusted Whole", "(0x80091007)", 0},
+        {"one byte changed, no attributes", Changed(Craft({.signs = cms + " -noattr"}), "100 100", "100 900"),
+         "Invalid Trusted Whole"},
+        {"one byte changed under a signed digest",
+         Changed(Craft({.subFilter = "adbe.pkcs7.sha1", .signs = digestOnly}), "100 100", "100 900"),
+         "Invalid Trusted Whole", "SHA-1 digest does not match", 0},
+        {"the value changed", otherValue, "Invalid Trusted Whole", "(0x80090006)", 0},
+        {"a message that holds other content", Craft({.signs = Changed(cms, "covered", "root.pem -nodetach")}),
+         "Invalid Trusted Whole"},
+        {"no message", Craft({.signs = "cat root.pem"}), "Invalid Unknown Whole", "(0x8009310B)", 0},
+        {"nobody has signed", Craft({.signs = "openssl crl2pkcs7 -nocrl -certfile root.pem -outform DER"}),
+         "Invalid Unknown Whole", "(0x8009200E)"},
+
+        {"a revision appended", Revised(good, 4, PdfStreamText("")), "Valid Trusted Modified", "", 1},
+        {"its dictionary replaced", Revised(good, 6, otherReason), "Invalid Trusted Modified", gap},
+        {"a second object of its number",
+         good + "6 0 obj\n" + Changed(otherReason, "<30", "<31") + "endobj\n" + good.substr(good.rfind("startxref")),
+         "Valid Trusted Modified"},
+        {"in an attachment", Contract("/X 5 0 R", "", {PdfStreamText(good, "/Type/EmbeddedFile")}), "", "", 0},
+        {"outside the form", Craft({.catalog = ""}), ""},
+
+        {"a gap wider before", Craft({.widerBefore = 1}), "Invalid Trusted Whole", gap},
+        {"a gap wider behind", Craft({.widerBehind = 1}), "Invalid Trusted Whole", gap},
+        {"other bytes among the digits", Changed(good, "0000> >>", "(xx)> >>"), "Invalid Trusted Whole", gap},
+        {"a range that overflows", Craft({.range = "0 10 9223372036854775807 9223372036854775807"}),
+         "Invalid Unknown Whole", malformed, 0},
+        {"a range past the end", Craft({.range = "0 10 20 99999"}), "Invalid Unknown Whole", malformed, 0},
+        {"a range from the middle", Craft({.range = "1 10 20 30"}), "Invalid Unknown Whole", malformed, 0},
+        {"a negative range", Craft({.range = "0 10 20 -5"}), "Invalid Unknown Whole", malformed, 0},
+        {"three ranges", Craft({.range = "0 10 20 30 60 10"}), "Invalid Unknown Whole", malformed, 0},
+
+        {"self-signed", SignedBy({"alone"}), "Valid Unknown Whole", "Chain: root not trusted on this computer; ", 1},
+        {"expired", SignedBy({.name = "late", .issuer = "root", .days = -1}), "Valid Invalid Whole",
+         "not valid at the signing time", 1},
+        {"an unknown issuer",
+         (Make({"stranger", "other"}), Craft({.signs = Changed(Changed(cms, "ann", "stranger"), "ann", "stranger")})),
+         "Valid Unknown Whole", "issuer certificate missing", 1},
+        {"another kind of signature", Craft({.subFilter = "adbe.x509.rsa_sha1"}), "Unknown Trusted Whole",
+         "is not verified"},
+        {"a placeholder", Craft({.signs = "true"}), "Empty", "holds no signature value", 0},
+    };
+    for (const auto& [what, file, verdicts, details, validElsewhere] : cases) {
+        SCOPED_TRACE(what);
+        Write("case.pdf", file);
+        EXPECT_EQ(Verdicts("case.pdf"), verdicts);
+        const std::string told = details.empty() ? "" : base::EncodeUtf8(Verify("case.pdf").at(0).details);
+        EXPECT_NE(told.find(details), std::string::npos) << told;
+        if (validElsewhere < 0) continue;
+        EXPECT_EQ(ValidElsewhere("case.pdf"), validElsewhere);
+    }
+}
+
+TEST_F(Validation, TheSignerIsTheCertificatesOwnerWhateverTheFileSays) {
+    Write("case.pdf", Craft({.field = "<</FT/Sig/V 6 0 R>>"}));
+    EXPECT_EQ(Verify("case.pdf").at(0).signer, u"Änn");
+    EXPECT_EQ(Verify("case.pdf").at(0).fieldName, u"Signature 1");
+}
+
+}  // namespace
+}  // namespace tavro
