@@ -1,9 +1,48 @@
 #include "app/protect/hooks.h"
 
+#include "app/protect/certificates/certificate_window.h"
+#include "app/protect/passwords/password_command.h"
+#include "app/protect/saving/protected_save.h"
+#include "app/protect/signing/placement_mode.h"
+#include "app/protect/signing/sign_command.h"
+#include "app/protect/validation/validate_command.h"
+#include "app/shell/documents/saving.h"
+
 namespace rireriredor::protect {
+namespace {
+
+void Init(HWND) {
+    SetPreSaveHook(PrePostSaveWarning);
+    SetProtectedSaveHooks(HasPendingProtection, SaveWithPendingProtection);
+}
+
+void OnDestroy() {
+    CancelPlacement();
+    SetPreSaveHook(nullptr);
+    SetProtectedSaveHooks(nullptr, nullptr);
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "protect"};
+    return {.name = "protect",
+            .commands = {{cmd::kProtectPassword, ApplyPasswordSecurity},
+                         {cmd::kSignPlace, TogglePlacement, HasDocument, IsPlacing},
+                         {cmd::kSignDocument, [] { SignDocumentCommand(std::nullopt); }},
+                         {cmd::kSignDigitalIds, ShowDigitalIds, Always},
+                         {cmd::kSignTrustedCerts, ShowTrustedCertificates, Always},
+                         {cmd::kSignTimeStamp, TimeStampDocumentCommand},
+                         {cmd::kSignValidate, ValidateSignatures, FileCarriesSignatures}},
+            .init = Init,
+            .onDocChanged = OnPlacementDocChanged,
+            .paintOverlay = PaintPlacements,
+            .onDestroy = OnDestroy,
+            .onKey = OnPlacementKey,
+            .onMouse = OnPlacementMouse,
+            .onSetCursor = OnPlacementCursor,
+            .onCaptureLost = OnPlacementCaptureLost,
+            .isToolActive = IsPlacing,
+            .deselectAll = CancelPlacement};
 }
 
 }  // namespace rireriredor::protect

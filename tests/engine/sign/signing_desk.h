@@ -37,8 +37,7 @@ class SigningDesk : public testing::Test, public TestCertificates {
     struct Source : OpenedPdf {
         Source(const std::u16string& path, bool isIncremental, const char* password = nullptr)
             : OpenedPdf(path, password) {
-            if (isIncremental)
-                pdfSetDocFlags(document, kDocLazyContent | kDocLazyAnnotations | kDocSignIncrementally);
+            if (isIncremental) pdfSetDocFlags(document, kDocLazyContent | kDocLazyAnnotations | kDocSignIncrementally);
         }
     };
     // Answers with the signed bytes.

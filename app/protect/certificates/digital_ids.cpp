@@ -1,0 +1,85 @@
+#include "app/protect/certificates/digital_ids.h"
+
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/password_prompt.h"
+#include "app/shell/package.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::protect {
+namespace {
+
+std::optional<crypto::DigitalId> AskAndRead(const std::u16string& path, const std::u16string& name,
+                                            std::string& password) {
+    std::u16string typed, error;
+    if (!RunPromptDialog(kDigitalIdsTitle, u"Password of " + name + u":", true, typed)) return std::nullopt;
+    password = base::EncodeUtf8(typed);
+    std::optional<crypto::DigitalId> id = ReadPkcs12File(path, password, error);
+    if (!id) Warn(error, kDigitalIdsTitle);
+    return id;
+}
+
+bool AskNewPassword(std::string& password) {
+    std::u16string typed, confirmation;
+    Dialog dialog(kDigitalIdsTitle);
+    dialog.Note(u"This file has no password. Choose one under which its private key is kept.");
+    dialog.Password(u"Password:", typed);
+    dialog.Password(u"Confirm:", confirmation);
+    dialog.check = [&] {
+        return (!typed.empty() && typed == confirmation) || dialog.Refuse(u"Enter the same password twice.");
+    };
+    if (!dialog.Run()) return false;
+    password = base::EncodeUtf8(typed);
+    return true;
+}
+
+}  // namespace
+
+FileRequest Pkcs12FileRequest() {
+    return {.title = u"Choose a PKCS#12 certificate file",
+            .types = {{u"PKCS#12 files (*.pfx;*.p12)", u"*.pfx;*.p12"}, {u"All files", u"*.*"}}};
+}
+
+std::u16string CertDisplayName(const crypto::Certificate& certificate) {
+    const std::string name = certificate.DisplayName();
+    return name.empty() ? u"(unnamed certificate)" : base::DecodeUtf8(name);
+}
+
+std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
+                                                std::u16string& error) {
+    const std::string bytes = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
+    std::optional<crypto::DigitalId> id = crypto::PFXImportCertStore(bytes, password);
+    if (id && id->key) return id;
+    error = bytes.empty()                  ? u"The certificate file could not be read."
+            : !crypto::PFXIsPFXBlob(bytes) ? u"This is not a PKCS#12 (.pfx / .p12) file."
+            : !id                          ? u"The certificate file could not be opened with that password."
+                  : u"The certificate file holds no private key, so it cannot be used for signing.";
+    return std::nullopt;
+}
+
+SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string& path, const std::string& password) {
+    SignatureSettings settings;
+    settings.certificatePath = path;
+    settings.certificatePassword = password;
+    settings.signerName = CertDisplayName(id.certificate);
+    return settings;
+}
+
+// The engine signs with the store's own file, so the key is never copied anywhere.
+std::optional<SignatureSettings> UnlockStoredId(const crypto::StoredCertificate& stored) {
+    const std::u16string path = base::DecodeUtf8(stored.keyPath);
+    std::string password;
+    const std::optional<crypto::DigitalId> id = AskAndRead(path, CertDisplayName(stored.certificate), password);
+    return id ? std::optional(SettingsFor(*id, path, password)) : std::nullopt;
+}
+
+void AddDigitalIdFromFile() {
+    const std::optional<std::u16string> path = ChooseOpenFile(Pkcs12FileRequest());
+    std::string password, error;
+    const std::optional<crypto::DigitalId> id =
+        path ? AskAndRead(*path, FileNameOfPath(*path), password) : std::nullopt;
+    if (!id || (password.empty() && !AskNewPassword(password))) return;
+    if (!crypto::AddDigitalId(*id, password, error)) Warn(base::DecodeUtf8(error), kDigitalIdsTitle);
+}
+
+}  // namespace rireriredor::protect

@@ -1,0 +1,7 @@
+#pragma once
+
+namespace rireriredor::protect {
+
+void ApplyPasswordSecurity();
+
+}  // namespace rireriredor::protect

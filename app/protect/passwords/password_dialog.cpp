@@ -1,0 +1,143 @@
+#include "app/protect/passwords/password_dialog.h"
+
+#include <algorithm>
+#include <span>
+
+#include "app/shell/dialogs/dialog.h"
+#include "engine/api/passwords.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::protect {
+namespace {
+
+using namespace tavro;
+
+struct Choice {
+    const char16_t* text;
+    int32_t value;
+};
+// From the strictest on; the values are what they deny.
+constexpr Choice kPrinting[] = {{u"None", kDenyPrinting | kDenyFinePrinting},
+                                {u"Low resolution (150 dpi)", kDenyFinePrinting},
+                                {u"High resolution", 0}};
+constexpr Choice kChanges[] = {
+    {u"None", kDenyChanging | kDenyCommenting | kDenyFormFilling | kDenyAssembly},
+    {u"Filling in form fields and signing", kDenyChanging | kDenyCommenting | kDenyAssembly},
+    {u"Commenting, filling in form fields and signing", kDenyChanging | kDenyAssembly},
+    {u"Inserting, deleting and rotating pages", kDenyChanging | kDenyCommenting | kDenyFormFilling},
+    {u"Any except extracting pages", 0}};
+constexpr Choice kMethods[] = {{u"AES 256-bit (PDF 2.0, R6)", kAes256},
+                               {u"AES 128-bit", kAes128},
+                               {u"RC4 128-bit", kRc4},
+                               {u"RC4 40-bit", kRc4Short}};
+
+Dialog::Texts TextsOf(std::span<const Choice> choices) {
+    Dialog::Texts texts;
+    for (const Choice& choice : choices) texts.push_back(choice.text);
+    return texts;
+}
+
+// The first choice whose value passes, or else the first of all.
+template <class Test>
+int IndexOf(std::span<const Choice> choices, Test passes) {
+    const auto found = std::ranges::find_if(choices, passes, &Choice::value);
+    return found == choices.end() ? 0 : static_cast<int>(found - choices.begin());
+}
+
+struct TypedPassword {
+    bool isWanted;
+    std::u16string text, confirmation = text;
+
+    std::string Utf8() const { return isWanted ? base::EncodeUtf8(text) : ""; }
+};
+
+struct PasswordForm {
+    explicit PasswordForm(const EncryptionSettings& settings)
+        : open{!settings.openPassword.empty(), base::DecodeUtf8(settings.openPassword)},
+          permissions{!settings.permissionsPassword.empty() || (settings.deniedPermissions & ~kMetadataInClear),
+                      base::DecodeUtf8(settings.permissionsPassword)} {
+        const int32_t denied = settings.deniedPermissions;
+        const auto isDenied = [&](int32_t rights) { return (denied & rights) == rights; };
+        printing = denied & kDenyPrinting ? 0 : IndexOf(kPrinting, isDenied);
+        changes = IndexOf(kChanges, isDenied);
+        method = IndexOf(kMethods, [&](int32_t strength) { return strength == settings.keyStrength; });
+        copying = !isDenied(kDenyCopying);
+        accessibility = !isDenied(kDenyAccessibility);
+        encryptsMetadata = !isDenied(kMetadataInClear);
+    }
+
+    bool IsAes() const { return kMethods[method].value >= kAes128; }
+
+    const char16_t* Problem() const {
+        if (!open.isWanted && !permissions.isWanted) {
+            return u"Choose at least one: a password to open the document, or restrictions with a permissions "
+                   u"password.";
+        }
+        if (open.isWanted && open.text.empty()) return u"Enter the password required to open the document.";
+        if (open.isWanted && open.text != open.confirmation) return u"The open passwords do not match.";
+        if (!permissions.isWanted) return nullptr;
+        if (permissions.text.empty()) return u"Enter the permissions password (it unlocks the restrictions).";
+        if (permissions.text != permissions.confirmation) return u"The permissions passwords do not match.";
+        return open.isWanted && open.text == permissions.text ? u"The open and permissions passwords must differ."
+                                                              : nullptr;
+    }
+
+    int32_t PermissionsFromChoices() const {
+        const int32_t metadata = IsAes() && !encryptsMetadata ? kMetadataInClear : 0;
+        if (!permissions.isWanted) return metadata;
+        return metadata | kPrinting[printing].value | kChanges[changes].value | (copying ? 0 : kDenyCopying) |
+               (accessibility ? 0 : kDenyAccessibility);
+    }
+
+    TypedPassword open, permissions;
+    int printing, changes, method;
+    bool copying, accessibility, encryptsMetadata;
+};
+
+void AddPassword(Dialog& dialog, const std::u16string& box, const std::u16string& label, TypedPassword& password,
+                 int firstId) {
+    const auto isWanted = [&] { return password.isWanted; };
+    dialog.Check(box, password.isWanted).Id(firstId);
+    dialog.Password(label, password.text).Id(firstId + 1).Indent().EnabledIf(isWanted);
+    dialog.Password(u"Confirm:", password.confirmation).Id(firstId + 2).Beside().EnabledIf(isWanted);
+}
+
+}  // namespace
+
+PasswordAnswer RunPasswordDialog(const std::u16string& summary, bool canRemove, EncryptionSettings& settings) {
+    PasswordForm form(settings);
+    const auto isRestricted = [&] { return form.permissions.isWanted; };
+    Dialog dialog(u"Password Security");
+    dialog.BeginGroup(u"Current document");
+    dialog.Note(summary).Id(200);
+    dialog.EndGroup();
+    AddPassword(dialog, u"Require a password to open the document", u"Document open password:", form.open, 201);
+    AddPassword(dialog, u"Restrict editing and printing (needs a permissions password to change)",
+                u"Permissions password:", form.permissions, 204);
+    dialog.Choice(u"Printing allowed:", TextsOf(kPrinting), form.printing).Id(207).Indent().EnabledIf(isRestricted);
+    dialog.Choice(u"Changes allowed:", TextsOf(kChanges), form.changes).Id(208).Indent().EnabledIf(isRestricted);
+    dialog.Check(u"Enable copying of text, images and other content", form.copying)
+        .Id(209)
+        .Indent()
+        .EnabledIf(isRestricted);
+    dialog.Check(u"Enable text access for screen reader devices for the visually impaired", form.accessibility)
+        .Id(210)
+        .Indent()
+        .EnabledIf(isRestricted);
+    dialog.Choice(u"Encryption:", TextsOf(kMethods), form.method).Id(211);
+    dialog.Check(u"Encrypt document metadata (AES only)", form.encryptsMetadata).Id(212).Indent().EnabledIf([&] {
+        return form.IsAes();
+    });
+    dialog.Answer(static_cast<int>(PasswordAnswer::SaveCopy), u"Save Encrypted Copy As...");
+    dialog.Answer(static_cast<int>(PasswordAnswer::RemoveSecurity), u"Remove Security...").Unchecked().EnabledIf([=] {
+        return canRemove;
+    });
+    dialog.Buttons(u"Apply on Save");
+    dialog.check = [&] { return !form.Problem() || dialog.Refuse(form.Problem()); };
+
+    const auto answer = static_cast<PasswordAnswer>(dialog.Run());
+    settings = {form.open.Utf8(), form.permissions.Utf8(), kMethods[form.method].value, form.PermissionsFromChoices()};
+    return answer;
+}
+
+}  // namespace rireriredor::protect

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+// What the user has asked for in the dialogs and the next save applies. Passwords are UTF-8, and only ever in memory.
+namespace rireriredor::protect {
+
+enum KeyStrength : int32_t { kRc4Short = 0, kRc4 = 1, kRc4Extended = 2, kAes128 = 3, kAes256 = 4, kAes256Current = 5 };
+
+struct EncryptionSettings {
+    std::string openPassword, permissionsPassword;
+    int32_t keyStrength = kAes256;
+    int32_t deniedPermissions = 0;  // of tavro::DeniedPermission
+};
+
+struct SignatureSettings {
+    std::u16string certificatePath;
+    std::string certificatePassword;
+    std::u16string reason, location, contact, signerName;
+};
+
+struct PendingProtection {
+    std::optional<EncryptionSettings> encryption;
+    std::optional<SignatureSettings> signature;
+    std::u16string timeStampServer;
+    bool hasFailed = false;  // at a save, since the signature or the time stamp was asked for
+
+    const EncryptionSettings* NewEncryption() const { return encryption ? &*encryption : nullptr; }
+};
+
+// Like any other unsaved change it goes with a save and with a revert; whoever sets something marks the document dirty.
+// Encryption that was saved is the file's own from then on, which every save keeps.
+PendingProtection& ActiveProtection();
+bool HasPendingProtection();
+
+// What a tab remembers over its saves.
+struct ProtectionHistory {
+    std::optional<EncryptionSettings> savedEncryption;  // the user's own, for the dialog to show again
+    bool saveWarningConfirmed = false;
+};
+ProtectionHistory& ActiveHistory();
+
+// Of the active document's file.
+std::string OpenPassword();
+bool IsFileEncrypted();
+
+}  // namespace rireriredor::protect

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <string>
+
+#include "app/protect/pending_protection.h"
+
+namespace rireriredor::protect {
+
+// What one file is written with. Without new encryption it is protected as the file was that its document came from.
+struct Protection {
+    const EncryptionSettings* encryption = nullptr;
+    const SignatureSettings* signature = nullptr;
+    int32_t signatureField = 0;
+    std::u16string timeStampServer{};  // with a signature, it is that which is stamped
+};
+
+// The document stays as it is, and after a failure so does the target. The engine's messages say more than `error`.
+bool WriteWithProtection(tavro::Handle document, const std::u16string& path, const Protection& protection,
+                         std::u16string& error);
+
+// The shell's hooks for saving the active document.
+bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path, std::u16string& message);
+bool SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
+                               std::string& password);
+
+// Whether the user wants a copy in which the file's signatures no longer verify.
+bool ConfirmCopyWithoutSignatures();
+
+}  // namespace rireriredor::protect

@@ -1,0 +1,150 @@
+#include "app/protect/signing/sign_dialog.h"
+
+#include "app/protect/certificates/certificate_window.h"
+#include "app/protect/certificates/digital_ids.h"
+#include "app/protect/saving/engine_document.h"
+#include "app/protect/signing/signature_canvas.h"
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/package.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::protect {
+namespace {
+
+bool Refuse(const std::u16string& text) {
+    Warn(text, u"Sign");
+    return false;
+}
+
+bool IsPicture(const std::u16string& path) {
+    int32_t width = 0;
+    return tavro::GetImageFileInfo(EngineDocument().handle, path.c_str(), &width, nullptr, nullptr, nullptr) &&
+           width > 0;
+}
+
+class SignDialog {
+  public:
+    SignDialog(SignatureSettings& signature, SignaturePlacement* placement)
+        : signature_(signature), placement_(placement), dialog_(placement ? u"Place Signature" : u"Sign Document") {}
+
+    SignAnswer Run() {
+        AddDigitalId();
+        dialog_.Text(u"Reason:", reason_).Id(222);
+        dialog_.Text(u"Location:", location_).Id(223);
+        dialog_.Text(u"Contact:", contact_).Id(224);
+        if (placement_) AddAppearance();
+        dialog_
+            .Note(placement_ ? u"\"Sign on Save\" records the signature for the next Save; \"Sign and Save Copy "
+                               u"As...\" writes a signed copy now."
+                             : u"Invisible signature: the document is signed without a visible field (this engine "
+                               u"cannot target an existing field yet).")
+            .Id(235);
+        dialog_.Answer(static_cast<int>(SignAnswer::SaveCopy), u"Sign and Save Copy As...");
+        dialog_.Buttons(u"Sign on Save");
+        dialog_.check = [this] { return TakeSignature() && (!placement_ || TakeAppearance()); };
+        return static_cast<SignAnswer>(dialog_.Run());
+    }
+
+  private:
+    enum Source { kStore, kFile };
+
+    void AddDigitalId() {
+        const auto isFile = [this] { return source_ == kFile; };
+        dialog_.BeginGroup(u"Digital ID");
+        dialog_.Radio(u"Personal certificate store:", source_, kStore).Id(215);
+        dialog_.Status(storeName_).Id(216).Beside();
+        dialog_.Button(u"Choose...", [this] { ChooseFromStore(); }).Id(217).Beside().EnabledIf([=] {
+            return !isFile();
+        });
+        dialog_.Radio(u"PKCS#12 file (.pfx / .p12):", source_, kFile).Id(218);
+        dialog_.Path({}, path_, PathKind::Open, Pkcs12FileRequest()).Id(219).Beside().EnabledIf(isFile);
+        dialog_.Password(u"File password:", password_).Id(221).Indent().EnabledIf(isFile);
+        dialog_.EndGroup();
+    }
+
+    void AddAppearance() {
+        int& appearance = placement_->appearance = kTypedName;
+        const FileRequest pictures{.title = u"Choose a signature image",
+                                   .types = {{u"Images (*.png;*.jpg;*.jpeg;*.bmp;*.gif;*.tif)",
+                                              u"*.png;*.jpg;*.jpeg;*.bmp;*.gif;*.tif;*.tiff"},
+                                             {u"All files", u"*.*"}}};
+        dialog_.BeginGroup(u"Appearance");
+        dialog_.Radio(u"Standard box", appearance, kStandardBox).Id(225);
+        dialog_.Radio(u"Typed name:", appearance, kTypedName).Id(226);
+        dialog_.Text({}, typedName_).Id(227).Beside().EnabledIf([&] { return appearance == kTypedName; });
+        dialog_.Radio(u"Image:", appearance, kPicture).Id(228);
+        dialog_.Path({}, placement_->imagePath, PathKind::Open, pictures).Id(229).Beside().EnabledIf([&] {
+            return appearance == kPicture;
+        });
+        dialog_.Check(u"Add a drawn signature (draw below):", isDrawn_).Id(231);
+        dialog_.Button(u"Clear", [this] { canvas_.strokes.clear(); }).Id(233).Beside();
+        dialog_
+            .Canvas({}, 470, 90,
+                    [this](HWND window, UINT message, WPARAM, LPARAM lParam) {
+                        return canvas_.OnMessage(window, message, lParam);
+                    })
+            .Id(232);
+        dialog_.EndGroup();
+    }
+
+    void ChooseFromStore() {
+        const std::optional<crypto::StoredCertificate> chosen = ChooseDigitalId();
+        const std::optional<SignatureSettings> unlocked = chosen ? UnlockStoredId(*chosen) : std::nullopt;
+        if (!unlocked) return;
+        stored_ = unlocked;
+        storeName_ = stored_->signerName;
+    }
+
+    bool TakeSignature() {
+        if (source_ == kStore) {
+            if (!stored_) return Refuse(u"Choose a certificate from the store first.");
+            signature_ = *stored_;
+        } else {
+            if (path_.empty())
+                return Refuse(u"Choose the PKCS#12 (.pfx / .p12) file that holds your signing certificate.");
+            std::u16string error;
+            const std::optional<crypto::DigitalId> id = ReadPkcs12File(path_, base::EncodeUtf8(password_), error);
+            if (!id) return Refuse(error);
+            signature_ = SettingsFor(*id, AbsolutePath(path_), base::EncodeUtf8(password_));
+            WriteSettingString(u"SignPfxPath", path_);
+        }
+        WriteSettingString(u"SignReason", signature_.reason = reason_);
+        WriteSettingString(u"SignLocation", signature_.location = location_);
+        WriteSettingString(u"SignContact", signature_.contact = contact_);
+        return true;
+    }
+
+    bool TakeAppearance() {
+        const bool isTyped = placement_->appearance == kTypedName;
+        placement_->text = isTyped && !typedName_.empty() ? typedName_ : signature_.signerName;
+        if (isTyped) WriteSettingString(u"SignTypedName", placement_->text);
+        if (placement_->appearance == kPicture) {
+            if (placement_->imagePath.empty()) return Refuse(u"Choose the image for the signature appearance.");
+            if (!IsPicture(placement_->imagePath))
+                return Refuse(u"The image for the signature appearance could not be read.");
+        }
+        placement_->strokes = isDrawn_ ? canvas_.strokes : std::vector<Stroke>();
+        return true;
+    }
+
+    SignatureSettings& signature_;
+    SignaturePlacement* const placement_;
+    int source_ = kFile;
+    std::optional<SignatureSettings> stored_;
+    std::u16string storeName_ = u"(none chosen)", path_ = ReadSettingString(u"SignPfxPath", u""), password_;
+    std::u16string reason_ = ReadSettingString(u"SignReason", u"I approve this document");
+    std::u16string location_ = ReadSettingString(u"SignLocation", u""),
+                   contact_ = ReadSettingString(u"SignContact", u"");
+    std::u16string typedName_ = ReadSettingString(u"SignTypedName", u"");
+    bool isDrawn_ = false;
+    SignatureCanvas canvas_;
+    Dialog dialog_;
+};
+
+}  // namespace
+
+SignAnswer RunSignDialog(SignatureSettings& signature, SignaturePlacement* placement) {
+    return SignDialog(signature, placement).Run();
+}
+
+}  // namespace rireriredor::protect

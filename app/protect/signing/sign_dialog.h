@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/protect/pending_protection.h"
+#include "app/protect/signing/placed_fields.h"
+
+namespace rireriredor::protect {
+
+enum class SignAnswer { Cancel = 0, SignOnSave = 1, SaveCopy = 234 };  // the buttons' ids
+
+// With a placement it also asks how that is to look.
+SignAnswer RunSignDialog(SignatureSettings& signature, SignaturePlacement* placement);
+
+}  // namespace rireriredor::protect

@@ -1,0 +1,99 @@
+#include "protect_test.h"
+
+namespace rireriredor {
+namespace {
+
+using Passwords = ProtectTest;
+
+Steps Choose(const std::string& open, const std::string& permissions) {
+    return {"command f-protect-password", "set #201 = on", "set #202 = " + open,
+            "set #203 = " + open,         "set #204 = on", "set #205 = " + permissions,
+            "set #206 = " + permissions};
+}
+
+TEST_F(Passwords, WhatIsChosenIsWhatOthersRead) {
+    Open(RichPdf());
+    const struct {
+        Steps choices;
+        const char* expected;
+    } cases[] = {
+        {{"set #207 = None", "set #208 = None", "set #209 = off", "set #210 = off"}, "R = 6\nP = -3904"},
+        {{"set #211 = AES 128-bit", "set #207 = Low resolution (150 dpi)", "set #212 = off"}, "R = 4\nP = -2052"},
+        {{"set #211 = RC4 128-bit", "set #208 = Filling in form fields and signing"}, "R = 3\nP = -1068"},
+        {{"set #211 = RC4 128-bit", "set #208 = Inserting, deleting and rotating pages"}, "R = 3\nP = -300"},
+        {{"set #211 = RC4 40-bit", "set #208 = Commenting, filling in form fields and signing"}, "R = 2\nP = -1036"}};
+    for (const auto& [choices, expected] : cases) {
+        Run(Choose("öffne", "€uro") + choices +
+            Steps{"press Save Encrypted Copy As...", "file " + Path("copy.pdf"), "expect open password required",
+                  "press OK"});
+        EXPECT_TRUE(Says(Encryption("copy.pdf", "öffne"), expected));
+        EXPECT_TRUE(Says(Encryption("copy.pdf", "€uro"), "is owner password"));
+        ExpectRich("copy.pdf", "öffne");
+    }
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Passwords, TheDialogStaysOpenOnWhatCannotBeMeant) {
+    const std::string own = Open(ThreePages());
+    const auto refused = [](const std::string& text) {
+        return Steps{"press Apply on Save", "expect " + text, "press OK"};
+    };
+    Run(Steps{"command f-protect-password"} + refused("Choose at least one") + Steps{"set #201 = on"} +
+        refused("Enter the password required") + Steps{"set #202 = a"} + refused("open passwords do not match") +
+        Steps{"set #203 = a", "set #204 = on"} + refused("Enter the permissions password") + Steps{"set #205 = a"} +
+        refused("permissions passwords do not match") + Steps{"set #206 = a"} + refused("must differ") +
+        Steps{"set #204 = off", "press Save Encrypted Copy As...", "file " + own, "expect Choose a different file",
+              "press OK"});
+    EXPECT_EQ(Read("document.pdf"), ThreePages());
+}
+
+TEST_F(Passwords, PendingSecurityBelongsToItsTabAndOutlivesSaves) {
+    const std::string first = Open(ThreePages());
+    Run(Choose("open", "owner") + Steps{"press Apply on Save", "press OK"});
+    Open(ThreePages(), "other.pdf");
+    Run({TurnFirstPage, "command f-file-save"});
+    EXPECT_TRUE(Says(Encryption("other.pdf", ""), "not encrypted"));
+
+    OpenDocument(base::DecodeUtf8(first));
+    Run({"command f-file-save", TurnFirstPage, "command save-as", "file " + Path("later.pdf")});
+    EXPECT_TRUE(Says(Encryption("document.pdf", "open"), "is user password"));
+    EXPECT_TRUE(Says(Encryption("later.pdf", "owner"), "is owner password"));
+}
+
+TEST_F(Passwords, AFileKeepsBothOfItsOwn) {
+    OpenLocked(ThreePages());
+    const std::string before = Read("document.pdf"), protection = Encryption("document.pdf", "owner");
+    Run({TurnFirstPage, "command f-file-save", "expect This document is password protected.", "press Cancel",
+         "expect was stopped", "press OK"});
+    EXPECT_EQ(Read("document.pdf"), before);
+    Run({"command f-file-save", "press OK"});
+    EXPECT_NE(Read("document.pdf"), before);
+    EXPECT_EQ(Encryption("document.pdf", "owner"), protection);
+}
+
+TEST_F(Passwords, OnlyThePermissionsPasswordLiftsRestrictions) {
+    OpenLocked(RichPdf());
+    const auto remove = [&](const std::string& password) {
+        return Steps{"command f-protect-password",
+                     "expect Open Password: Yes",
+                     "press Remove Security...",
+                     "set #101 = " + password,
+                     "press OK",
+                     "file " + Path("open.pdf")};
+    };
+    Run(remove("open") + Steps{"expect The owner password may be required", "press OK"});
+    Run(remove("wrong") + Steps{"expect wrong password?", "press OK"});
+    EXPECT_EQ(Read("open.pdf"), "");
+    Run(remove("owner") + Steps{"expect Unprotected copy written", "press OK"});
+    EXPECT_TRUE(Says(Encryption("open.pdf", ""), "not encrypted"));
+    ExpectRich("open.pdf", "");
+
+    const Steps lift = {"command f-protect-password", "set #204 = off", "press Apply on Save"};
+    Run(lift + Steps{"set #101 = open", "press OK", "expect was not changed", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Run(lift + Steps{"set #101 = owner", "press OK", "press OK", "command f-file-save"});
+    EXPECT_TRUE(Says(Encryption("document.pdf", "open"), "P = -4\n"));
+}
+
+}  // namespace
+}  // namespace rireriredor
