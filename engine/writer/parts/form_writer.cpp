@@ -50,6 +50,14 @@ uint32_t WriteHelvetica(SaveContext& save) {
     return save.file.Add(save.Carry(font));
 }
 
+// Of the file that the form came from.
+bool HasLostPages(const TTavroPdfDoc& doc) {
+    return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) {
+        const bool isOfOtherFile = doc.import.primary && doc.import.primary->id != page->sourcePage.source;
+        return page->sourcePage && !isOfOtherFile && doc.PageOfSource(page->sourcePage) < 0;
+    });
+}
+
 }  // namespace
 
 uint32_t FieldNumber(SaveContext& save, int32_t handle) {
@@ -66,7 +74,7 @@ uint32_t WriteForm(SaveContext& save) {
     if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
     // It holds every page of the form and its own copy of the values, which other readers would show in place of ours.
-    if (!save.IsWholeFile() || forms.valuesChanged) settings->Remove("XFA");
+    if (!save.IsWholeFile() || forms.valuesChanged || HasLostPages(save.doc)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {
         settings->Set("NeedAppearances", NewPdfBool(true));
     } else if (forms.valuesChanged) {

@@ -1,7 +1,8 @@
 #include "complete_pdf.h"
+#include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/api/drawing.h"
-#include "engine/api/fonts.h"
+#include "engine/api/fields.h"
 #include "engine/api/outline.h"
 #include "engine/api/templates.h"
 #include "engine/document/document.h"
@@ -12,7 +13,8 @@ namespace {
 
 // Both pages and a form share their resources. All that says "secret" belongs to the second page.
 const std::string kFile = SmallPdf(
-    {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[11 0 R]>>/Outlines 13 0 R/Dests<</there[4 0 R/Fit]>>"
+    {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[11 0 R]/XFA[(secret data)]>>/Outlines 13 0 R/Dests<</there[4 0 "
+     "R/Fit]>>"
      "/PageLabels<</Nums[0<</S/r>>1<</P(secret label)>>]>>>>",
      "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/Resources 5 0 R/MediaBox[0 0 99 99]>>",
      "<</Type/Page/Parent 2 0 R/Contents 6 0 R/Annots[<</Subtype/Link/Rect[0 0 9 9]/Dest[4 0 R/Fit]>>"
@@ -61,6 +63,23 @@ TEST(TakingBack, ADeletedPageLeavesNothingInTheFileAndComesBackWhole) {
     EXPECT_TRUE(back.IsSame("AcroForm/Fields/0/Kids/0", "page 2/Annots/0"));
     EXPECT_EQ(back.Text("PageLabels"), SavedFile(untouched).Text("PageLabels"));
     EXPECT_EQ(Plain(document).size(), untouched.size());
+}
+
+TEST(TakingBack, UnsavedCommentsAndValuesGoAndComeWithTheirPage) {
+    const CompletePdf opened(kFile);
+    const Handle document = opened.document, page = GetPageHandle(document, 2);
+    ASSERT_EQ(pdfSetFieldValue(document, pdfFindField(document, u"name"), u"secret typing"), -1);
+    EditPage(document, 2);
+    ASSERT_GT(pdfTextAnnot(document, 9, 9, 20, 20, "me", "secret remark", 0, 0), 0);
+    pdfCloseOpenPage(document);
+    const std::string before = Plain(document);
+    EXPECT_NE(before.find("secret typing"), std::string::npos);
+    EXPECT_NE(before.find("secret remark"), std::string::npos);
+
+    pdfDeletePage(document, 2);
+    EXPECT_EQ(Plain(document).find("secret"), std::string::npos);
+    pdfRestorePage(document, page);
+    EXPECT_EQ(Plain(document), before);
 }
 
 TEST(TakingBack, ChosenPagesGoWithoutAnythingOfTheOthers) {
