@@ -7,6 +7,8 @@
 namespace rireriredor::forms {
 namespace {
 
+constexpr int32_t kOnlyCount = -1;
+
 struct FormsState {
     std::optional<FormModel> model;
     bool isEditing = false;  // the edit under way keeps the model in step itself
@@ -57,15 +59,19 @@ FormModel* KnownFormModel() {
 }
 
 FormModel* EnsureFormModel() {
-    if (!state->model && HasFormFields()) {
+    if (state->model || !HasDocument()) return KnownFormModel();
+    if (HasFormFields()) {
         state->model = ReadFormFields(ActiveDocument());
         InvalidateDocumentArea();  // for the highlight
+    } else if (tavro::pdfProcessPendingPages(ActiveDocument(), kOnlyCount) == 0) {
+        state->model.emplace();  // no widget can turn up any more, so the engine is not asked again
     }
     return KnownFormModel();
 }
 
 void FollowEdit() {
-    if (state->model && !state->isEditing) state->model = ReadFormFields(ActiveDocument());
+    if (state->isEditing) return;
+    state->model = KnownFormModel() ? std::optional(ReadFormFields(ActiveDocument())) : std::nullopt;
 }
 
 bool EditForm(const std::u16string& label, int32_t page, const std::function<bool(FormModel&, FieldScripts&)>& change) {

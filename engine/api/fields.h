@@ -103,7 +103,7 @@ int32_t pdfEndFieldChanges(Handle document);
 int32_t pdfUndoFieldChanges(Handle document, int32_t step);
 int32_t pdfRedoFieldChanges(Handle document, int32_t step);
 
-// New fields stand on the open page, in the coordinates of drawing. Each function gives the field's number, 0 when no
+// New fields stand on the open page, placed as annotations are. Each function gives the field's number, 0 when no
 // page is open and -1 for a box that is too small. A name that is taken gets a number behind it.
 int32_t pdfCreateFormField(Handle document, const char* name, const char16_t* caption, int32_t reserved, double x,
                            double y, double width, double height);  // a push button

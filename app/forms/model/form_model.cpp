@@ -21,6 +21,14 @@ void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
     model.byNumber.try_emplace(field.field, index);
 }
 
+size_t BytesOf(const FormField& field) {
+    size_t units = field.name.size() + field.value.size() + field.defaultValue.size() + field.alternateName.size() +
+                   field.exportName.size() + field.onState.size();
+    for (const tavro::TFieldOption& option : field.options)
+        units += option.displayText.size() + option.exportValue.size();
+    return sizeof field + field.options.size() * sizeof(tavro::TFieldOption) + units * sizeof(char16_t);
+}
+
 std::vector<bool> Selection(const FormField& field) {
     std::vector<bool> selection;
     for (const tavro::TFieldOption& option : field.options) selection.push_back(option.isSelected);
@@ -32,12 +40,19 @@ std::vector<bool> Selection(const FormField& field) {
 FormModel ReadFormFields(tavro::Handle document) {
     FormModel model;
     model.document = document;
+    // Thousands of fields that refer to one long text or list would take gigabytes, as soon as their file is opened.
+    constexpr size_t kMostBytes = size_t{128} << 20;
+    size_t bytes = 0;
+    const auto add = [&](const tavro::TFieldInfo& info) {
+        AddFieldFromInfo(model, info);
+        bytes += BytesOf(model.fields.back());
+    };
     for (const int32_t number : tavro::pdfGetFieldNumbers(document)) {
         tavro::TFieldInfo info, widget;
-        if (!tavro::pdfGetFieldInfo(document, number, &info)) continue;
-        if (info.kids.empty()) AddFieldFromInfo(model, info);
+        if (bytes > kMostBytes || !tavro::pdfGetFieldInfo(document, number, &info)) continue;
+        if (info.kids.empty()) add(info);
         for (const tavro::Handle kid : info.kids) {
-            if (tavro::pdfGetFieldInfoByHandle(kid, &widget)) AddFieldFromInfo(model, widget);
+            if (bytes <= kMostBytes && tavro::pdfGetFieldInfoByHandle(kid, &widget)) add(widget);
         }
     }
     model.calculationOrder = tavro::pdfGetCalculationOrder(document);

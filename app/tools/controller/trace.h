@@ -1,8 +1,9 @@
 #pragma once
 
+#include "app/shell/trace_log.h"
+
 namespace rireriredor::tools {
 
-// A line for the file that TR_TOOLS_LOG names; nothing without one.
-[[gnu::format(printf, 1, 2)]] void ToolsLog(const char* format, ...);
+inline const TraceLog ToolsLog("TR_TOOLS_LOG");
 
 }  // namespace rireriredor::tools

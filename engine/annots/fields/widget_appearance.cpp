@@ -242,7 +242,7 @@ class WidgetPainter {
     void PaintList(const std::vector<TFieldOption>& options) {
         const double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
         const double step = kLeading * size, count = static_cast<double>(options.size());
-        const auto rows = static_cast<size_t>(std::clamp((height_ - 2 * Inset()) / step, 1.0, count));
+        const auto rows = static_cast<size_t>(std::clamp((height_ - Inset() - edge_) / step, 1.0, count));
         // The list is scrolled as far as it takes to see the first of what is chosen.
         auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
         const auto chosen =

@@ -1,5 +1,6 @@
 #include "app/forms/field_editor.h"
 #include "app/shell/package.h"
+#include "opened_pdf.h"
 #include "sample_form.h"
 
 namespace rireriredor::forms {
@@ -89,6 +90,17 @@ TEST_F(Filling, FindsFieldsOnTurnedPagesAndFollowsThePagesAround) {
     }
     Run({"page 2 click 30 20"});
     EXPECT_EQ(Value(u"gift"), "Yes");
+}
+
+TEST(FormModel, DoesNotMultiplyWhatFieldsShare) {
+    constexpr size_t kFields = 2000;
+    std::string widgets;
+    for (size_t i = 0; i < kFields; ++i) widgets += "<</Subtype/Widget/FT/Tx/T(a)/V 4 0 R>>";
+    const OpenedPdf file(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[" + widgets + "]>>", "(" + std::string(4 << 20, 'x') + ")"}));
+    const size_t count = ReadFormFields(file.document).fields.size();
+    EXPECT_TRUE(count > 0 && count < 20) << count;
 }
 
 TEST_F(Filling, HighlightsTheFieldsUntilToldNotTo) {

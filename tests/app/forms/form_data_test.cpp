@@ -2,6 +2,7 @@
 
 #include "app/shell/package.h"
 #include "sample_form.h"
+#include "stand_in_programs.h"
 
 namespace rireriredor::forms {
 namespace {
@@ -40,6 +41,15 @@ TEST_F(FormData, HasOneValueForEachNameAndNoPassword) {
     EXPECT_EQ(CsvValueRow(*EnsureFormModel(), *EnsureFormModel()), kFilledRow);
     Run({"key Ctrl+Z"});
     EXPECT_EQ(CsvValueRow(*EnsureFormModel(), *EnsureFormModel()), kEmptyRow);
+}
+
+TEST_F(FormData, IsMailedWithWhatIsBeingTyped) {
+    const StandInPrograms programs;
+    programs.Add("xdg-email", R"(for each; do [ -f "$each" ] && cp "$each" "$HERE"; done; exit 0)");
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type O'Neil", "command f-form-export-email"});
+    const std::string sent = base::ReadWholeFile(programs.Path("document.xfdf")).value_or("");
+    EXPECT_NE(sent.find("<value>O'Neil</value>"), sent.npos) << sent;
 }
 
 TEST_F(FormData, GathersInSheets) {

@@ -19,7 +19,8 @@ std::string Form(const std::string& settings = "") {
              settings + ">>>>",
          "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[13 0 R 14 0 R]>>", "<</T(person)/FT/Tx/Kids[6 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Rotate 90/Annots[13 0 R 14 0 R]>>",
+         "<</T(person)/FT/Tx/Kids[6 0 R]>>",
          "<</T(town)/Parent 5 0 R/V(Ulm)/DV(\\240)/RV(<p>Ulm</p>)/Kids[7 0 R 8 0 R]>>",
          widget + "/Parent 6 0 R/AP<</N 15 0 R/D 15 0 R>>>>", widget + "/Parent 6 0 R/V(own)>>",
          widget + "/T(pin)/FT/Tx/Ff 8192/V(old)>>", widget + "/T(box)/FT/Btn>>",
@@ -183,7 +184,7 @@ TEST(Forms, GetNewFieldsOfEveryKind) {
     EXPECT_FALSE(SetButtonImage(form.document, button, kButtonIconNormal, nullptr, "nothing", 7));
     EXPECT_TRUE(SetButtonImage(form.document, button, kButtonIconNormal, nullptr, bitmap, sizeof bitmap));
     const int32_t signature = pdfAddSignatureField(form.document, "Signature1", 0, 10, 50, 90, 30);
-    ASSERT_GT(pdfBeginFieldAppearance(form.document, signature), 0);
+    EXPECT_EQ(pdfTemplateWidth(form.document, pdfBeginFieldAppearance(form.document, signature)), 30) << "upright";
     pdfEndTemplate(form.document);
     for (const TFieldType type : {kFieldCheckBox, kFieldComboBox, kFieldListBox, kFieldText}) {
         const int32_t field =
