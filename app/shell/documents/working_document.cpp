@@ -1,12 +1,12 @@
 #include "app/shell/documents/working_document.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <map>
 #include <memory>
 #include <utility>
 
 #include "app/shell/documents/xmp_packet.h"
+#include "engine/api/signatures.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -52,24 +52,7 @@ OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, 
     }
 }
 
-// A field for a signature is no signature yet: a real one says which bytes it covers.
-bool HasByteRange(const std::string& path) {
-    static constexpr std::string_view kMark = "/ByteRange";
-    const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "rbe"), std::fclose);
-    if (!file) return false;
-    std::string window(size_t{1} << 20, 0);
-    for (size_t kept = 0;;) {
-        const size_t read = std::fread(window.data() + kept, 1, window.size() - kept, file.get());
-        const std::string_view text(window.data(), kept + read);
-        if (text.find(kMark) != std::string_view::npos) return true;
-        if (!read) return false;
-        kept = std::min(text.size(), kMark.size() - 1);
-        std::copy(text.end() - static_cast<ptrdiff_t>(kept), text.end(), window.begin());
-    }
-}
-
-DocumentFacts ReadFacts(Handle document, const std::string& path, const std::string* bytes,
-                        const std::string& password) {
+DocumentFacts ReadFacts(Handle document, const std::string& password) {
     DocumentFacts facts;
     facts.encrypted = tavro::pdfImportIsEncrypted(document) > 0;
     if (facts.encrypted) {
@@ -81,9 +64,7 @@ DocumentFacts ReadFacts(Handle document, const std::string& path, const std::str
         }
         facts.password = password;
     }
-    if (tavro::pdfImportIsSigned(document) > 0) {
-        facts.signedFile = bytes ? bytes->find("/ByteRange") != std::string::npos : HasByteRange(path);
-    }
+    facts.signedFile = tavro::pdfImportIsSigned(document) > 0 && tavro::pdfImportSignatureCount(document) > 0;
     return facts;
 }
 
@@ -110,7 +91,7 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
     ReadXmpPacket(document);
-    DocumentFacts facts = ReadFacts(document, record.pathUtf8, bytes, password);
+    DocumentFacts facts = ReadFacts(document, password);
     facts.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     StoreDocumentFacts(document, facts);

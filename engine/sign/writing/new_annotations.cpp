@@ -1,5 +1,6 @@
 #include "engine/sign/writing/new_annotations.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "engine/document/objects.h"
@@ -89,6 +90,15 @@ std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc) {
         if (std::optional<std::u16string> name = NewSignatureName(annot)) return name;
     }
     return std::nullopt;
+}
+
+bool ShowsPlaceholder(const TTavroPdfDoc& doc, const std::u16string& name) {
+    return std::ranges::any_of(doc.annots, [&](const AnnotRecord& annot) {
+        if (NewSignatureName(annot) != name) return false;
+        const IPtr<IPdfDict> appearances = ObjectSource(&doc.objects).ResolveKeyDict(annot.dict, "AP");
+        return !appearances ||
+               !std::ranges::count(doc.resources.templates, RefObjNum(appearances->Get("N")), &TemplateRecord::object);
+    });
 }
 
 }  // namespace tavro

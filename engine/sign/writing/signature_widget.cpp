@@ -84,11 +84,11 @@ int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number) {
     return field;
 }
 
-void AddMissingAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
-                          const std::u16string& reason) {
+void SetSignerAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
+                         const std::u16string& reason) {
     const IPtr<IPdfDict> widget = update.CopyOf(field), appearances = NewPdfDict();
     const std::vector<double> box = ObjectSource(&update.File()).Numbers(widget->Get("Rect"));
-    if (box.size() != 4 || widget->Has("AP")) return;
+    if (box.size() != 4) return;
     const double width = std::abs(box[2] - box[0]), height = std::abs(box[3] - box[1]);
     if (width <= 1 || height <= 1) return;
     appearances->Set("N", update.ReferenceTo(update.Add(NewAppearance(width, height, signer, reason))));

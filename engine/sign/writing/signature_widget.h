@@ -16,8 +16,8 @@ void AddToForm(IncrementalUpdate& update, int32_t field);
 
 // An invisible field on the last page. Its name is "Signature" with the first free number from `number` on.
 int32_t CreateSignatureField(IncrementalUpdate& update, int64_t number);
-// Says who signed and why in a field that has a box and shows nothing.
-void AddMissingAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
-                          const std::u16string& reason);
+// Says who signed and why in a field that has a box.
+void SetSignerAppearance(IncrementalUpdate& update, int32_t field, const std::u16string& signer,
+                         const std::u16string& reason);
 
 }  // namespace tavro

@@ -94,9 +94,6 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
 
     update_.emplace(NewFilePdfStream(file_.TemporaryPath(), kOpenToRead), PasswordOf(doc, options));
     const int32_t field = ChooseField(doc, isIncremental);
-    if (isIncremental && id_) {
-        AddMissingAppearance(*update_, field, base::DecodeUtf8(id_->certificate.DisplayName()), signing_.reason);
-    }
     signature_ = update_->Add(NewPdfNull());
     const IPtr<IPdfDict> signedField = update_->CopyOf(field);
     signedField->Set("V", update_->ReferenceTo(signature_));
@@ -125,6 +122,10 @@ int32_t SignedFile::ChooseField(TTavroPdfDoc& doc, bool isIncremental) {
     for (const SignatureField& field : fields) {
         if (field.value || !field.object || !(wanted ? field.name == *wanted : id_ && !isIncremental)) continue;
         AddToForm(*update_, 0);
+        if (isIncremental && ShowsPlaceholder(doc, field.name)) {
+            SetSignerAppearance(*update_, field.object, base::DecodeUtf8(id_->certificate.DisplayName()),
+                                signing_.reason);
+        }
         return field.object;
     }
     if (wanted) throw StreamError("The field to be signed is no empty signature field");

@@ -81,6 +81,17 @@ TEST_F(Signing, ThePlacedFieldIsTheOneThatIsSignedUnlessItWasUndone) {
     EXPECT_FALSE(Says(objects, "/Ink"));
 }
 
+TEST_F(Signing, PlacingOutlastsASlipButNotEscapeOrAnotherDocument) {
+    Open(ThreePages());
+    const char* const box = "page 1 drag 200 400 400 460";
+    Run({"command f-sign-place", "page 1 drag 200 400 203 402", box, "expect Appearance", "press Cancel", box,
+         "command f-sign-place", "key Esc", box, "command f-sign-place", "page 1 click 200 400 right", box,
+         "command f-sign-place"});
+    EXPECT_FALSE(IsDocumentDirty());
+    Open(ThreePages(), "other.pdf");
+    Run({box});
+}
+
 TEST_F(Signing, ASecondVisibleSignatureLeavesTheFirstValidAndTheFileEncrypted) {
     OpenLocked(RichPdf());
     const Steps openIt = {"expect Signed copy written", "press Yes", "set #101 = open", "press OK"};

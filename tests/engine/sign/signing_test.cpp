@@ -3,6 +3,7 @@
 #include <csignal>
 #include <filesystem>
 
+#include "engine/api/fields.h"
 #include "engine/sign/encoding/cms.h"
 #include "engine/sign/encoding/der.h"
 #include "loopback_server.h"
@@ -63,6 +64,27 @@ TEST_F(Signing, AnUpdateLeavesTheBytesOfAnyFileAsTheyAre) {
                                   "fullname | sort -u | wc -l")),
                   fields);
     }
+}
+
+TEST_F(Signing, OfSeveralNewFieldsTheChosenOneSaysWhoSigned) {
+    const Source source(Wide("plain.pdf"), true);
+    EditPage(source.document, 1);
+    pdfAddSignatureField(source.document, "Witness", 0, 10, 200, 200, 50);
+    TSigning signing = By("ann");
+    signing.field = pdfAddSignatureField(source.document, "Buyer", 0, 10, 120, 200, 50);
+    signing.reason = u"(agreed) \\";
+    pdfCloseOpenPage(source.document);
+    EXPECT_TRUE(Sign(source, "signed.pdf", signing).starts_with(Read("plain.pdf")));
+    EXPECT_EQ(Verdicts("signed.pdf"), "Empty, Valid Trusted Whole");
+    const std::string text = Shell("qpdf --check signed.pdf > log && pdftotext -raw signed.pdf -");
+    EXPECT_NE(text.find("Digitally signed by:\nÄnn\nReason: (agreed) \\\n"), std::string::npos) << text;
+
+    const Source signedFile(Wide("signed.pdf"), false);
+    TFieldInfo field;
+    TSigFieldInfo info;
+    pdfGetFieldInfo(signedFile.document, pdfFindField(signedFile.document, u"Buyer"), &field);
+    ASSERT_TRUE(pdfGetSigFieldInfo(field.signature, &info));
+    EXPECT_EQ(info.Reason, signing.reason);
 }
 
 TEST_F(Signing, WhatAnUpdateCannotHoldIsWrittenAnew) {

@@ -129,15 +129,14 @@ TEST(Opening, FactsStayAsLongAsTheirDocument) {
     EXPECT_FALSE(FindDocumentFacts(document));
 }
 
-// The file is read in pieces of a MiB, and the mark may lie across two of them.
 TEST(Opening, FindsASignatureAnywhereInTheFile) {
     const TestFiles files;
     const auto file = [](size_t padding, const std::string& signature) {
-        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[]/SigFlags 3>>>>",
+        return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[<</FT/Sig/V 4 0 R>>]/SigFlags 3>>>>",
                          "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
                          "<<" + std::string(padding, ' ') + signature + ">>"});
     };
-    const std::string mark = "/ByteRange[0 1 2 3]";
+    const std::string mark = "/ByteRange[0 1 2 3]/Contents<" + std::string(64, '3') + "> ";
     const size_t across = (size_t{1} << 20) - 4 - file(0, mark).find(mark);
     for (const auto& [data, isSigned] :
          {std::pair(file(across, mark), true), {file(3 << 20, mark), true}, {file(0, ""), false}}) {
