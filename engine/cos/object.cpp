@@ -83,7 +83,10 @@ class PdfArrayImpl final : public IPdfArray {
   public:
     int32_t Type() const override { return kPdfArray; }
     void Serialize(const IPtr<IPdfStream>& out) const override { SerializeObject(*this, out); }
-    void Append(const IPtr<IPdfObj>& value) override { elements_.push_back(value ? value : NewPdfNull()); }
+    void Append(const IPtr<IPdfObj>& value) override {
+        if (elements_.empty()) elements_.reserve(5);  // most are rectangles, colours and destinations
+        elements_.push_back(value ? value : NewPdfNull());
+    }
     uint64_t Size() const override { return elements_.size(); }
     IPtr<IPdfObj> Get(uint32_t index) const override {
         return index < elements_.size() ? elements_[index] : IPtr<IPdfObj>();

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <system_error>
 
+#include "platform/base/memory.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -152,7 +153,9 @@ IPtr<IPdfStream> ReadStreamIntoMemory(const IPtr<IPdfStream>& stream, int64_t li
     if (!stream || MemoryStreamBytes(stream)) return stream;
     const int64_t size = stream->Size();
     if (size <= 0 || size > limit) return {};
-    std::string bytes(static_cast<size_t>(size), '\0');
+    std::string bytes;
+    base::ReserveBlock(bytes, static_cast<size_t>(size));
+    bytes.resize(static_cast<size_t>(size));
     stream->Seek(0, 0);
     if (stream->Read(bytes.data(), bytes.size()) != bytes.size()) return {};
     return NewMemoryPdfStreamFromString(std::move(bytes));
