@@ -1,9 +1,187 @@
 #include "app/readaloud/hooks.h"
 
+#include <cstdio>
+#include <optional>
+
+#include "app/chrome/painter.h"
+#include "app/readaloud/bar.h"
+#include "app/readaloud/player.h"
+#include "app/readaloud/sentences.h"
+#include "platform/base/text.h"
+
 namespace rireriredor::readaloud {
+namespace {
+
+constexpr COLORREF kHighlight = RGB(232, 98, 12);
+constexpr double kHighlightOpacity = 0.22;
+
+struct Reading {
+    SpeechVoice voice;
+    ReadAloudPlayer player{voice};
+    bool barShown = false;
+    std::optional<ReadAloudBar> bar;  // made when it is first shown
+    int32_t pageInBar = 0;
+    std::vector<SelectionRect> highlight;
+};
+
+std::optional<Reading> reading;
+
+void UpdateBar() {
+    if (reading->bar) reading->bar->Update();
+}
+
+void UpdateHighlight() {
+    const ReadAloudPlayer& player = reading->player;
+    reading->highlight.clear();
+    if (player.IsActive()) {
+        reading->highlight = LocateSentence(PageText(ActiveDocument(), player.Page()), player.Sentences(), player.CurrentSentence());
+    }
+    InvalidateDocumentArea();
+    UpdateBar();
+}
+
+void PaintHighlight(HDC dc) {
+    for (const SelectionRect& line : reading->highlight) {
+        const std::optional<PageMapping> mapping = ClientMapping(line.page);
+        if (!mapping) continue;
+        RECT box = mapping->ToView(line.Box());
+        InflateRect(&box, Scaled(3), Scaled(2));
+        PaintWithOpacity(dc, box, kHighlightOpacity, [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
+        Painter(dc, WindowDpi()).Frame(box, Scaled(2), kHighlight);
+    }
+}
+
+std::u16string TextOfPage(int32_t page) {
+    const char16_t* text = nullptr;
+    uint32_t length = 0;
+    tavro::ExtractPageTextArea(ActiveDocument(), page, 0, nullptr, &text, &length);
+    return text ? std::u16string(text, length) : u"";
+}
+
+bool IsReading() {
+    return reading->player.IsActive();
+}
+
+std::u16string StatusLine() {
+    const ReadAloudPlayer& player = reading->player;
+    char line[200];
+    if (reading->voice.Error()) {
+        std::snprintf(line, sizeof line, "Read aloud: no speech engine available (error 0x%08X)", reading->voice.Error());
+    } else if (IsReading()) {
+        std::snprintf(line, sizeof line, "%s page %d  \u00B7  sentence %zu/%zu  \u00B7  speed %+d  \u00B7  vol %d", player.IsPaused() ? "Paused" : "Reading",
+                      player.Page(), player.CurrentSentence() + 1, player.Sentences().size(), SpeechVoice::Rate(), SpeechVoice::Volume());
+    } else {
+        std::snprintf(line, sizeof line, "Read aloud: page %d of %d  \u00B7  speed %+d  \u00B7  vol %d", CurrentPage(), PageCount(), SpeechVoice::Rate(), SpeechVoice::Volume());
+    }
+    return base::DecodeUtf8(line);
+}
+
+void ShowBar(bool shown);
+
+void StartReading(int32_t firstPage, int32_t lastPage) {
+    ShowBar(true);  // without a voice it says so
+    if (reading->voice.Get()) reading->player.Start(TextOfPage, firstPage, lastPage);
+}
+
+void ReadFromCurrentPage() {
+    StartReading(CurrentPage(), PageCount());
+}
+
+void StopReading() {
+    if (!IsReading()) return;
+    reading->player.Stop();
+    UpdateHighlight();
+}
+
+void TogglePause() {
+    reading->player.TogglePause();
+    UpdateBar();
+}
+
+void TurnPage(int32_t step) {
+    GoToPage(CurrentPage() + step);
+    if (IsReading()) ReadFromCurrentPage();
+}
+
+void SetRate(int32_t rate) {
+    reading->voice.SetRate(rate);
+    UpdateBar();
+}
+
+void SetVolume(int32_t volume) {
+    reading->voice.SetVolume(volume);
+    UpdateBar();
+}
+
+ReadAloudBar::Content BarContent() {
+    return {
+        .buttons = {{[] { return IsReading() && !reading->player.IsPaused() ? "pause-read-aloud" : "read-aloud"; }, HasDocument,
+                     [] { IsReading() ? TogglePause() : ReadFromCurrentPage(); }},
+                    {[] { return "stop-read-aloud"; }, IsReading, StopReading},
+                    {[] { return "previous-page-read-aloud"; }, [] { return CurrentPage() > 1; }, [] { TurnPage(-1); }},
+                    {[] { return "next-page-read-aloud"; }, [] { return CurrentPage() < PageCount(); }, [] { TurnPage(1); }}},
+        .sliders = {{"speech-rate", -SpeechVoice::kFastest, SpeechVoice::kFastest, 2, SpeechVoice::Rate, SetRate},
+                    {"volume-key-action", 0, SpeechVoice::kLoudest, 10, SpeechVoice::Volume, SetVolume}},
+        .status = StatusLine,
+        .close = [] { ShowBar(false); },
+    };
+}
+
+void PlaceReadAloudBar() {
+    if (reading->bar) reading->bar->Show(reading->barShown);
+}
+
+void ShowBar(bool shown) {
+    reading->barShown = shown;
+    if (shown) {
+        const WaitCursor wait;  // the speech service may have to start
+        reading->voice.Create();
+        if (!reading->bar) reading->bar.emplace(BarContent());
+    } else {
+        StopReading();
+    }
+    PlaceReadAloudBar();
+}
+
+void Init(HWND) {
+    ReadAloudPlayer& player = reading.emplace().player;
+    player.onPageChanged = [](int32_t page) {
+        if (page != CurrentPage()) GoToPage(page);
+    };
+    player.onSentenceChanged = player.onFinished = UpdateHighlight;
+}
+
+void OnDocChanged() {
+    StopReading();
+    reading->barShown &= HasDocument();
+    PlaceReadAloudBar();
+}
+
+void OnTimer() {
+    reading->player.Poll();
+    if (reading->barShown && std::exchange(reading->pageInBar, CurrentPage()) != CurrentPage()) UpdateBar();
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "readaloud"};
+    return {
+        .name = "readaloud",
+        .commands = {{cmd::kReadActivate, [] { ShowBar(!reading->barShown); }, HasDocument, [] { return reading->barShown; }},
+                     {cmd::kReadCurrentPage, [] { StartReading(CurrentPage(), CurrentPage()); }},
+                     {cmd::kReadFromCurrent, ReadFromCurrentPage},
+                     {cmd::kReadStop, StopReading, IsReading},
+                     {cmd::kReadPause, TogglePause, IsReading, [] { return reading->player.IsPaused(); }},
+                     {cmd::kReadSpeed, SetRate},
+                     {cmd::kReadVolume, SetVolume}},
+        .init = Init,
+        .onDocChanged = OnDocChanged,
+        .onLayout = PlaceReadAloudBar,
+        .onThemeChanged = UpdateBar,
+        .onTimer = OnTimer,
+        .paintOverlay = PaintHighlight,
+        .onDestroy = [] { reading.reset(); },
+    };
 }
 
 }  // namespace rireriredor::readaloud

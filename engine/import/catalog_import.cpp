@@ -104,59 +104,41 @@ void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
              });
 }
 
-ArticleBead ReadBead(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& bead) {
+ListedThread::Bead ReadBead(OpenedSource& source, const IPtr<IPdfObj>& object, const IPtr<IPdfDict>& bead) {
     std::vector<double> r = ObjectSource(source.parser.get()).Numbers(bead->Get("R"));
     if (r.size() < 4) r.assign(4, 0);
     const int32_t page = source.destinations.ResolveDestinationPageRef(bead->Get("P"));
-    return {doc.PageNumberOfSource({source.id, page - 1}) - 1, r[0], r[1], r[2] - r[0], r[3] - r[1]};
+    return {object, {source.id, page - 1}, {r[0], r[1], r[2], r[3]}};
 }
 
-void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
-    const ObjectSource file(source.parser.get());
-    const IPtr<IPdfArray> threads = file.ResolveKeyArray(catalog, "Threads");
-    std::unordered_set<int32_t> seen;  // beads form a ring, and each belongs to one thread
-    for (uint32_t i = 0; threads && i < threads->Size(); ++i) {
-        const IPtr<IPdfDict> thread = file.ResolveDict(threads->Get(i)), info = file.ResolveKeyDict(thread, "I");
-        if (!thread) continue;
+void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source) {
+    for (const ListedThread& thread : ReadListedThreads(source)) {
         ArticleThread record;
-        record.title = GetStringBytes(file.ResolveKey(info, "Title"));
-        record.info = CopyOtherEntries(*source.importer, info, {"Title"});
-        record.importedObject = CopyAsObject(doc, source, threads->Get(i));
-        IPtr<IPdfObj> next = thread->Get("F");
-        while (const IPtr<IPdfDict> bead = file.ResolveDict(next)) {
-            if (RefObjNum(next) && !seen.insert(RefObjNum(next)).second) break;
-            record.beads.push_back(ReadBead(doc, source, bead));
-            record.beads.back().importedObject = CopyAsObject(doc, source, next);
-            next = RefObjNum(bead->Get("N")) ? bead->Get("N") : nullptr;
+        record.title = thread.title;
+        record.info = CopyOtherEntries(*source.importer, thread.info, {"Title"});
+        record.importedObject = CopyAsObject(doc, source, thread.object);
+        for (const auto& [object, page, box] : thread.beads) {
+            record.beads.push_back({doc.PageNumberOfSource(page) - 1, box.x0, box.y0, box.Width(), box.Height(), CopyAsObject(doc, source, object)});
         }
         doc.catalog.threads.push_back(std::move(record));
     }
 }
 
-void ImportEmbeddedFile(TTavroPdfDoc& doc, OpenedSource& source, const std::string& key, const IPtr<IPdfObj>& value) {
-    const ObjectSource file(source.parser.get());
-    const IPtr<IPdfDict> specification = file.ResolveDict(value), files = file.ResolveKeyDict(specification, "EF");
-    if (!AsStream(file.ResolveKey(files, "F")) && !AsStream(file.ResolveKey(files, "UF"))) {
-        if (file.Resolve(value)) doc.catalog.externalFiles.push_back({key, source.importer->DeepCopyObject(value)});
-        return;
-    }
-    std::string name = GetStringBytes(file.ResolveKey(specification, "UF"));
-    if (name.empty()) name = GetStringBytes(file.ResolveKey(specification, "F"));
-    if (name.empty()) name = key;
-    AddEmbeddedFile(doc, name.empty() ? "attachment" : name, GetStringBytes(file.ResolveKey(specification, "Desc")),
-                    {});
-    EmbeddedFileRecord& record = doc.catalog.embeddedFiles.back();
-    if (record.name.empty()) record.name = "attachment";  // its path ended with a separator
-    record.treeKey = key;
-    record.relationship = file.NameKey(specification, "AFRelationship");
-    record.importedSpec = CopyAsObject(doc, source, value);
-}
-
 void ImportEmbeddedFiles(TTavroPdfDoc& doc, OpenedSource& source) {
-    WalkTree(ObjectSource(source.parser.get()), NameTreeRoot(*source.parser, "EmbeddedFiles"), "Names",
-             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
-                 ImportEmbeddedFile(doc, source, GetStringBytes(key), value);
-             });
+    const ObjectSource file(source.parser.get());
+    for (const ListedFile& listed : ReadListedFiles(source)) {
+        if (!listed.stream) {
+            doc.catalog.externalFiles.push_back({listed.key, source.importer->DeepCopyObject(listed.specification)});
+            continue;
+        }
+        const IPtr<IPdfDict> specification = file.ResolveDict(listed.specification);
+        AddEmbeddedFile(doc, listed.name, GetStringBytes(file.ResolveKey(specification, "Desc")), {});
+        EmbeddedFileRecord& record = doc.catalog.embeddedFiles.back();
+        if (record.name.empty()) record.name = "attachment";  // its path ended with a separator
+        record.treeKey = listed.key;
+        record.relationship = file.NameKey(specification, "AFRelationship");
+        record.importedSpec = CopyAsObject(doc, source, listed.specification);
+    }
 }
 
 // Pages, annotations and fields that the tree refers to are known by then, so that it leads to those of the document.
@@ -175,6 +157,43 @@ bool RefersToAnnotations(const OpenedSource& source) {
     return !catalog || catalog->Has("AcroForm") || catalog->Has("StructTreeRoot");
 }
 
+std::vector<ListedFile> ReadListedFiles(const OpenedSource& source) {
+    const ObjectSource file(source.parser.get());
+    std::vector<ListedFile> listed;
+    WalkTree(file, NameTreeRoot(*source.parser, "EmbeddedFiles"), "Names", [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
+        if (!file.Resolve(value)) return;
+        const IPtr<IPdfDict> specification = file.ResolveDict(value), streams = file.ResolveKeyDict(specification, "EF");
+        ListedFile& entry = listed.emplace_back(ListedFile{GetStringBytes(key), {}, value, {}});
+        for (const char* name : {"F", "UF"}) {
+            if (!entry.stream && AsStream(file.ResolveKey(streams, name))) entry.stream = file.ResolveKey(streams, name);
+        }
+        for (const std::string& name : {GetStringBytes(file.ResolveKey(specification, "UF")),
+                                        GetStringBytes(file.ResolveKey(specification, "F")), entry.key, std::string("attachment")}) {
+            if (entry.name.empty()) entry.name = name;
+        }
+    });
+    return listed;
+}
+
+std::vector<ListedThread> ReadListedThreads(OpenedSource& source) {
+    const ObjectSource file(source.parser.get());
+    const IPtr<IPdfArray> threads = file.ResolveKeyArray(source.parser->GetCatalog(), "Threads");
+    std::vector<ListedThread> listed;
+    std::unordered_set<int32_t> seen;  // beads form a ring, and each belongs to one thread
+    for (uint32_t i = 0; threads && i < threads->Size(); ++i) {
+        const IPtr<IPdfDict> thread = file.ResolveDict(threads->Get(i)), info = file.ResolveKeyDict(thread, "I");
+        if (!thread) continue;
+        listed.push_back({threads->Get(i), info, GetStringBytes(file.ResolveKey(info, "Title")), {}});
+        IPtr<IPdfObj> next = thread->Get("F");
+        while (const IPtr<IPdfDict> bead = file.ResolveDict(next)) {
+            if (RefObjNum(next) && !seen.insert(RefObjNum(next)).second) break;
+            listed.back().beads.push_back(ReadBead(source, next, bead));
+            next = RefObjNum(bead->Get("N")) ? bead->Get("N") : nullptr;
+        }
+    }
+    return listed;
+}
+
 bool ImportCatalog(TTavroPdfDoc& doc) {
     OpenedSource* source = PrimarySource(doc);
     const IPtr<IPdfDict> catalog = source ? source->parser->GetCatalog() : IPtr<IPdfDict>();
@@ -191,7 +210,7 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
     ImportNamedDests(doc, *source, catalog);
     if (flags & kImportPageLabels && records.pageLabels.empty()) ImportPageLabels(doc, *source);
     if (flags & kImportScripts) ImportScripts(doc, *source);
-    if (flags & kImportThreads && records.threads.empty()) ImportThreads(doc, *source, catalog);
+    if (flags & kImportThreads && records.threads.empty()) ImportThreads(doc, *source);
     if (flags & kImportStructure && !records.structTreeRoot) ImportStructTreeRoot(doc, *source, catalog);
     if (source->importFlags & kImportAnnotations) ImportFieldsWithoutPage(doc, *source);
     FinishBookmarks(doc, *source);

@@ -1,11 +1,11 @@
 #include "platform/mail/mail.h"
 
-#include <sys/stat.h>
 
 #include <filesystem>
 #include <list>
 
 #include "platform/base/files.h"
+#include "platform/base/foreign_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -25,11 +25,7 @@ constexpr auto kTimeToWait = 1500ms;
 constexpr auto kTimeToWatch = 30s;
 constexpr int kMostOfOneName = 99;
 
-std::string MailFolder() {
-    const std::string folder = base::JoinPath(base::CacheFolder(), "mail");
-    mkdir(folder.c_str(), 0700);
-    return folder;
-}
+constexpr char kFolder[] = "mail";
 
 bool Fail(std::u16string* error, std::u16string text) {
     if (error) *error = std::move(text);
@@ -69,7 +65,7 @@ Attachments::~Attachments() {
 
 std::u16string Attachments::FreePath(const std::u16string& path) {
     if (folder_.empty()) {
-        std::string pattern = base::JoinPath(MailFolder(), "RirerIredorEmail_XXXXXX");
+        std::string pattern = base::JoinPath(base::HandOverFolder(kFolder), "RirerIredorEmail_XXXXXX");
         if (!mkdtemp(pattern.data())) return {};
         folder_ = pattern;
     }
@@ -139,12 +135,7 @@ std::u16string TakeLateFailure() {
 }
 
 void RemoveOldAttachments() {
-    std::error_code error, ignored;
-    for (fs::directory_iterator entry(MailFolder(), error), end; !error && entry != end; entry.increment(error)) {
-        if (entry->last_write_time(ignored) < fs::file_time_type::clock::now() - 24h) {
-            fs::remove_all(entry->path(), ignored);
-        }
-    }
+    base::RemoveOldHandOvers(kFolder);
 }
 
 }  // namespace mail

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/types.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor {
 
@@ -40,6 +40,7 @@ class ListView {
     void Choose(int row);  // alone, and brought into view; -1 for none
     bool IsTicked(int row) const;
     void SetTicked(int row, bool ticked);
+    void RemoveTickBox(int row) { SetState(row, 0, LVIS_STATEIMAGEMASK); }
 
     // What the user does; the calls above set off none of them.
     std::function<void(int row)> onChoose, onClick;

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/shell/dialogs/list_view.h"
+#include "app/shell/window/child_window.h"
+
+namespace rireriredor::panels {
+
+using PanelRow = ListView::Row;
+
+std::u16string NumberText(size_t number);
+
+// A panel of the sidebar: a list, with a row of buttons above it where it has some. The list is filled only while it is
+// to be seen.
+class NavigationPanel : public ChildWindow {
+  public:
+    NavigationPanel(std::vector<ListView::Column> columns, ListView::Options options = {});
+
+    void AddToSidebar(const char* icon, const std::u16string& title);
+    void TakeSidebarSlot(int32_t index);
+
+    bool IsActive() const;
+    void Toggle();
+    void MarkStale() { stale_ = true; }
+    void RefillIfStale();
+    void Layout();
+
+  protected:
+    virtual void Fill() = 0;
+    void AddButton(const std::u16string& text, std::function<void()> run);
+    void EnableButtons(bool enabled) const;
+
+    ListView list_;
+
+  private:
+    struct Button {
+        HWND window;
+        std::u16string text;
+        std::function<void()> run;
+    };
+    void Paint(HDC dc) override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+
+    std::vector<Button> buttons_;
+    int32_t sidebarIndex_ = -1;
+    bool stale_ = true;
+};
+
+}  // namespace rireriredor::panels

@@ -1,0 +1,139 @@
+#include "app/panels/protection_panels.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "app/shell/package.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::panels {
+namespace {
+
+using Rows = std::vector<PanelRow>;
+
+// By TImportEncryption::cipher
+constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
+                                                u"128-bit AES", u"256-bit AES", u"256-bit AES (revision 6)"};
+// The bits of /P (ISO 32000-2, table 22)
+constexpr uint32_t kPrinting = 0x4, kFinePrinting = 0x800;
+constexpr struct {
+    const char16_t* label;
+    uint32_t bit;
+} kPermissions[] = {{u"Printing", kPrinting}, {u"Changing the Document", 0x8}, {u"Document Assembly", 0x400},
+                    {u"Content Copying", 0x10}, {u"Content Copying for Accessibility", 0x200}, {u"Commenting", 0x20},
+                    {u"Filling of Form Fields", 0x100}};
+
+const char16_t* SecurityMethodName(int32_t code) {
+    return static_cast<size_t>(code) < std::size(kSecurityMethods) ? kSecurityMethods[code] : u"unknown";
+}
+
+Rows SecurityRows(tavro::Handle document) {
+    tavro::TImportEncryption encryption{};
+    encryption.structSize = sizeof encryption;
+    if (!tavro::pdfGetImportEncryption(document, &encryption)) return {{u"Security Method", u"(no document)"}};
+    const bool encrypted = tavro::pdfImportIsEncrypted(document) == 1;
+    const uint32_t denied = encrypted ? encryption.deniedPermissions : 0;
+
+    Rows rows{{u"Security Method", encrypted ? u"Password Security" : u"No Security"}};
+    if (encrypted) {
+        const DocumentFacts* facts = FindDocumentFacts(document);
+        rows.push_back({u"Encryption", SecurityMethodName(encryption.cipher)});
+        rows.push_back({u"Document Open Password", facts && !facts->password.empty() ? u"Yes" : u"No"});
+        rows.push_back({u"Permissions Password", encryption.encrypted ? u"Yes" : u"No"});
+    }
+    for (const auto& [label, bit] : kPermissions) {
+        const bool isCoarse = bit == kPrinting && (denied & kFinePrinting);
+        rows.push_back({label, denied & bit ? u"Not Allowed" : isCoarse ? u"Low Resolution" : u"Allowed"});
+    }
+    if (encrypted) {
+        char flags[16];
+        std::snprintf(flags, sizeof flags, "0x%08X", static_cast<uint32_t>(tavro::pdfImportPermissions(document)));
+        rows.push_back({u"Permission Flags (/P)", base::DecodeUtf8(flags)});
+    }
+    return rows;
+}
+
+// The labels say which signature they belong to when there are several.
+void AddSignature(Rows& rows, size_t index, size_t count, const Rows& facts) {
+    const std::u16string prefix = count > 1 ? u"Signature " + NumberText(index + 1) + u": " : u"";
+    for (const PanelRow& fact : facts) rows.push_back({prefix + fact[0], fact[1]});
+}
+
+std::vector<tavro::TSigFieldInfo> ReadSignatures(tavro::Handle document) {
+    std::vector<tavro::TSigFieldInfo> signatures;
+    const auto add = [&](tavro::Handle signature) {
+        if (tavro::TSigFieldInfo info; tavro::pdfGetSigFieldInfo(signature, &info)) signatures.push_back(std::move(info));
+    };
+    for (const int32_t number : tavro::pdfGetFieldNumbers(document)) {
+        if (tavro::TFieldInfo field; tavro::pdfGetFieldInfo(document, number, &field) && field.signature) add(field.signature);
+    }
+    if (signatures.empty()) add(document);
+    return signatures;
+}
+
+Rows PlainSignatureRows(tavro::Handle document) {
+    if (tavro::pdfImportIsSigned(document) < 0) return {{u"Signatures", u"(no document)"}};
+    if (tavro::pdfImportSignatureCount(document) < 1) return {{u"Signatures", u"This document is not signed."}};
+    Rows rows{{u"Signatures", u"Signed -- present, NOT verified (the SDK has no signature verifier)."}};
+    const std::vector<tavro::TSigFieldInfo> signatures = ReadSignatures(document);
+    if (signatures.empty()) rows.push_back({u"Details", u"The signature dictionary could not be read."});
+    const auto orElse = [](const std::u16string& text, const char16_t* none) { return text.empty() ? none : text; };
+    for (size_t i = 0; i < signatures.size(); ++i) {
+        const tavro::TSigFieldInfo& signature = signatures[i];
+        AddSignature(rows, i, signatures.size(), {{u"Signer", orElse(signature.Name, u"(unknown)")},
+                      {u"Reason", orElse(signature.Reason, u"-")},
+                      {u"Location", orElse(signature.Location, u"-")},
+                      {u"Sub-filter", orElse(base::DecodeUtf8(signature.SubFilter), u"-")},
+                      {u"Status", u"Present, not verified"}});
+    }
+    return rows;
+}
+
+Rows ValidatedRows(const std::vector<ValidationRow>& results) {
+    const auto count = [&](std::u16string_view status) { return static_cast<size_t>(std::ranges::count(results, status, &ValidationRow::status)); };
+    const size_t all = results.size(), valid = count(u"Valid"), invalid = count(u"Invalid");
+    std::u16string summary = u"Validated: " + NumberText(all) + (all == 1 ? u" signature -- " : u" signatures -- ") + NumberText(valid) + u" valid";
+    if (invalid > 0) summary += u", " + NumberText(invalid) + u" invalid";
+    if (all > valid + invalid) summary += u", " + NumberText(all - valid - invalid) + u" unknown / unsigned";
+    Rows rows{{u"Signatures", summary}};
+    for (size_t i = 0; i < all; ++i) {
+        const ValidationRow& result = results[i];
+        AddSignature(rows, i, all, {{u"Field", result.field}, {u"Signer", result.signer}, {u"Status", result.status},
+                      {u"Certificate chain", result.chain}, {u"Signed", result.signedAt}, {u"Modified since signing", result.modified}});
+    }
+    return rows;
+}
+
+}  // namespace
+
+SecurityPanel::SecurityPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
+
+void SecurityPanel::Fill() {
+    list_.SetRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+}
+
+SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
+
+std::optional<SignaturesPanel::FileState> SignaturesPanel::StateOf(const std::u16string& path) {
+    const std::filesystem::path file = base::EncodeUtf8(path);
+    std::error_code noSize, noTime;
+    const FileState state{std::filesystem::file_size(file, noSize), std::filesystem::last_write_time(file, noTime)};
+    return noSize || noTime ? std::nullopt : std::optional(state);
+}
+
+void SignaturesPanel::Remember(const std::u16string& path, const std::vector<ValidationRow>& rows) {
+    validations_.erase(path);
+    if (const std::optional<FileState> file = StateOf(path); file && !rows.empty()) validations_[path] = {*file, rows};
+    MarkStale();
+    RefillIfStale();
+}
+
+void SignaturesPanel::Fill() {
+    if (!HasDocument()) return list_.SetRows({{u"Signatures", u"No document is open."}});
+    const auto known = validations_.find(ActivePath());
+    if (known != validations_.end() && known->second.file == StateOf(ActivePath())) return list_.SetRows(ValidatedRows(known->second.rows));
+    validations_.erase(ActivePath());
+    list_.SetRows(PlainSignatureRows(ActiveDocument()));
+}
+
+}  // namespace rireriredor::panels

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "app/shell/window/child_window.h"
+
+namespace rireriredor::readaloud {
+
+// The bar that floats over the bottom of the pages: buttons, sliders, a line of status and a cross.
+class ReadAloudBar final : public ChildWindow {
+  public:
+    struct Button {
+        std::function<const char*()> icon;
+        std::function<bool()> enabled;
+        std::function<void()> click;
+    };
+    struct Slider {
+        const char* icon;
+        int least, most, pageSize;
+        std::function<int()> value;
+        std::function<void(int)> set;
+    };
+    struct Content {
+        std::vector<Button> buttons;
+        std::vector<Slider> sliders;
+        std::function<std::u16string()> status;
+        std::function<void()> close;
+    };
+
+    explicit ReadAloudBar(Content content);
+
+    void Show(bool shown) const;  // it stays hidden while the pages leave no room for it
+    void Update() const;           // what it shows has changed
+
+  private:
+    int CloseButton() const { return static_cast<int>(content_.buttons.size()); }
+    RECT ButtonRect(int button) const;
+    bool IsEnabled(int button) const;
+    int ItemAt(POINT point) const override;
+    void OnClick(int button) override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(HDC dc) override;
+
+    const Content content_;
+    std::vector<HWND> trackbars_;
+};
+
+}  // namespace rireriredor::readaloud

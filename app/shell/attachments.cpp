@@ -1,0 +1,136 @@
+#include "app/shell/attachments.h"
+
+#include <algorithm>
+
+#include "app/shell/window/layout.h"
+#include "platform/base/files.h"
+#include "platform/base/foreign_files.h"
+#include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+// Lists of words, with a blank on both sides of each.
+constexpr std::u16string_view kBlockedExtensions =
+    u" .com .cpl .dll .drv .efi .exe .ocx .pif .scr .sys .xll .appinstaller .appref-ms .appx .appxbundle .msi .msix "
+    u".msixbundle .msp .mst .msu .bat .btm .cmd .job .ws .wsb .hta .js .jse .sct .vb .vbe .vbs .wsc .wsf .wsh .msh "
+    u".msh1 .msh1xml .msh2 .msh2xml .mshxml .ps1 .ps1xml .ps2 .ps2xml .psc1 .psc2 .psd1 .psm1 .ahk .au3 .class .jar "
+    u".jsp .pl .py .pyc .pyo .pyw .pyz .rb .app .bash .command .csh .ksh .sh .zsh .desktop .inf .ins .isp "
+    u".library-ms .lnk .reg .scf .search-ms .settingcontent-ms .shb .shs .theme .themepack .url .website .cer .crt "
+    u".der .p12 .pfx .chm .diagcab .diagcfg .diagpkg .hlp .its .msc .ade .adp .bas .mad .maf .mag .mam .maq .mar "
+    u".mas .mat .mau .mav .maw .mda .mdb .mde .mdt .mdw .mdz .prg .vsmacros .img .iso .vhd .vhdx ";
+constexpr std::u16string_view kDeviceNames =
+    u" con prn aux nul conin$ conout$ com1 com2 com3 com4 com5 com6 com7 com8 com9 "
+    u"lpt1 lpt2 lpt3 lpt4 lpt5 lpt6 lpt7 lpt8 lpt9 ";
+
+constexpr char kFolder[] = "attachments";
+constexpr char16_t kUnnamed[] = u"attachment";
+constexpr size_t kLongestDisplayName = 260, kLongestExtension = 33, kLongestFileName = 128;
+constexpr size_t kMostFileNameBytes = 220;  // file systems allow 255, and the temporary file's name is longer
+
+bool IsListed(std::u16string_view list, const std::u16string& word) {
+    return word.find(u' ') == std::u16string::npos && list.find(u' ' + word + u' ') != std::u16string_view::npos;
+}
+
+bool IsInvisible(char16_t c) {
+    return c == 0x061C || (c >= 0x200B && c <= 0x200F) || (c >= 0x202A && c <= 0x202E) ||
+           (c >= 0x2060 && c <= 0x2064) || (c >= 0x2066 && c <= 0x2069) || c == 0xFEFF;
+}
+
+bool IsControl(char16_t c) {
+    return c < u' ' || c == 0x7F;
+}
+
+std::u16string LowerAscii(std::u16string text) {
+    for (char16_t& c : text) c = c >= u'A' && c <= u'Z' ? static_cast<char16_t>(c - u'A' + u'a') : c;
+    return text;
+}
+
+void TrimEnd(std::u16string& text, const char16_t* characters) {
+    text.erase(text.find_last_not_of(characters) + 1);
+}
+
+// Never between the halves of a surrogate pair.
+void CutTo(std::u16string& text, size_t length) {
+    if (text.size() <= length) return;
+    text.resize(length);
+    if (!text.empty() && text.back() >= 0xD800 && text.back() <= 0xDBFF) text.pop_back();
+}
+
+std::u16string ExtensionOf(const std::u16string& name) {
+    const size_t dot = name.rfind(u'.');
+    return dot == std::u16string::npos || dot == 0 || name.size() - dot > kLongestExtension ? u"" : LowerAscii(name.substr(dot));
+}
+
+// Such a name means a device on other desktops, to which the file may travel.
+bool IsReservedDeviceName(const std::u16string& name) {
+    std::u16string stem = LowerAscii(name.substr(0, name.find(u'.')));
+    TrimEnd(stem, u" \t");
+    for (char16_t& c : stem) c = c == u'\u00B9' ? u'1' : c == u'\u00B2' ? u'2' : c == u'\u00B3' ? u'3' : c;
+    return IsListed(kDeviceNames, stem);
+}
+
+std::u16string Shortened(const std::u16string& name) {
+    const std::u16string extension = ExtensionOf(name);
+    std::u16string stem = name.substr(0, name.size() - extension.size());
+    CutTo(stem, kLongestFileName - extension.size());
+    while (base::EncodeUtf8(stem + extension).size() > kMostFileNameBytes) CutTo(stem, stem.size() - 1);
+    return (stem.empty() ? kUnnamed : stem) + extension;
+}
+
+}  // namespace
+
+std::u16string AttachmentDisplayName(std::u16string_view name) {
+    std::u16string shown(name);
+    std::erase_if(shown, [](char16_t c) { return IsInvisible(c) || IsControl(c); });
+    TrimEnd(shown, u" ");
+    if (shown.empty()) return u"(unnamed attachment)";
+    if (shown.size() <= kLongestDisplayName) return shown;
+    CutTo(shown, kLongestDisplayName - 3);
+    return shown + u"...";
+}
+
+SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
+    SafeFileName safe;
+    std::u16string text(name);
+    safe.hadDirectionMarks = std::erase_if(text, IsInvisible) > 0;
+    text.erase(0, text.find_last_of(u"/\\") + 1);
+    const auto isForbidden = [](char16_t c) { return IsControl(c) || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos; };
+    std::ranges::replace_if(text, isForbidden, u'_');
+    TrimEnd(text, u". ");
+    text.erase(0, text.find_first_not_of(u' '));
+    safe.fileName = Shortened(text);
+    if (IsReservedDeviceName(safe.fileName)) safe.fileName.insert(0, 1, u'_');
+    safe.extension = ExtensionOf(safe.fileName);
+    safe.changed = safe.fileName != name;
+    return safe;
+}
+
+bool IsBlockedExtension(std::u16string_view extension) {
+    return IsListed(kBlockedExtensions, LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
+}
+
+void WarnOfBlockedAttachment(std::u16string_view name) {
+    const std::u16string text = u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " + SanitizeAttachmentFileName(name).extension +
+        u" file, a type that can run programs on your computer. Tavro Dezidu will not extract or open it.\n\n"
+        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and open it yourself.";
+    MessageBoxW(MainWindow(), text.c_str(), u"Attachment blocked", MB_OK | MB_ICONWARNING);
+}
+
+std::u16string ExtractionPath(const SafeFileName& name) {
+    return base::DecodeUtf8(base::JoinPath(base::HandOverFolder(kFolder), base::EncodeUtf8(name.fileName)));
+}
+
+bool ExtractAttachment(const SafeFileName& name, std::string_view bytes) {
+    const std::string path = base::EncodeUtf8(ExtractionPath(name));
+    if (!base::WritePrivateFile(path, bytes)) return false;
+    base::WriteZoneIdentifier(path);
+    return true;
+}
+
+void RemoveOldExtractions() {
+    base::RemoveOldHandOvers(kFolder);
+}
+
+}  // namespace rireriredor

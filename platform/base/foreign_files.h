@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Files that come out of a document and go to other programs.
+namespace base {
+
+// A folder of that name in the user's cache, for the user alone. The programs that are handed its files read them in
+// their own time, so the files stay until RemoveOldHandOvers finds them a day old.
+std::string HandOverFolder(std::string_view name);
+void RemoveOldHandOvers(std::string_view name);
+
+// Only the user can read the file, and nobody can run it.
+bool WritePrivateFile(const std::string& path, std::string_view data);
+
+// Marks a file as coming from the internet, in the extended attribute that file servers take for the zone mark. Nothing
+// happens on a file system without such attributes.
+void WriteZoneIdentifier(const std::string& path);
+
+}  // namespace base

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+struct SPDConnection;
+
+// The desktop's voice: speech-dispatcher. It speaks in its own time; no call waits for that.
+namespace speech {
+
+class Voice {
+  public:
+    // Null when there is no speech service; `error` is then a result code that says so.
+    static std::unique_ptr<Voice> Create(uint32_t& error);
+    ~Voice();  // falls silent
+    Voice(const Voice&) = delete;
+    Voice& operator=(const Voice&) = delete;
+
+    // Plain text, spoken after all that is waiting. Its stream number, which grows from text to text; 0 on failure.
+    uint32_t Speak(const std::u16string& text);
+    struct Status {
+        uint32_t currentStream = 0;   // the last that was begun
+        uint32_t finishedStream = 0;  // the last that came to its end, or that the service gave up
+    };
+    Status GetStatus() const;
+
+    void Purge();  // drops what is being spoken and what is waiting
+    void Pause();
+    void Resume();
+    void SetRate(int rate);      // -10 to 10
+    void SetVolume(int volume);  // 0 to 100
+
+  private:
+    explicit Voice(SPDConnection* connection) : connection_(connection) {}
+
+    SPDConnection* const connection_;
+};
+
+}  // namespace speech

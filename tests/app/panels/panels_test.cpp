@@ -1,0 +1,164 @@
+#include <sys/stat.h>
+
+#include "app/chrome/sidebar.h"
+#include "app/shell/attachments.h"
+#include "app/shell/package.h"
+#include "app/shell/services/panels.h"
+#include "reader/reader_test.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr COLORREF kWhite = RGB(255, 255, 255), kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255);
+
+// Two layers of which the second is off, an article over both pages, and three attachments.
+std::string RichPdf() {
+    const auto file = [](const std::string& name, int stream) {
+        return "(" + std::to_string(stream) + ")<</UF" + name + "/EF<</F " + std::to_string(stream) + " 0 R>>>>";
+    };
+    return SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[7 0 R]>>>>/Threads[8 0 R]"
+        "/Names<</EmbeddedFiles<</Names[" + file("(../../notes.TXT)", 11) + file("<FEFF0061202E006600640070002E00730068>", 12) + "]>>>>>>",
+        "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
+        "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Properties<</A 6 0 R/B 7 0 R>>>>>>",
+        "<</Type/Page/Parent 2 0 R>>",
+        PdfStreamText("/OC/A BDC 1 0 0 rg 100 700 50 50 re f EMC /OC/B BDC 0 0 1 rg 200 700 50 50 re f EMC"),
+        "<</Type/OCG/Name(Walls)>>",
+        "<</Type/OCG/Name<FEFF03A9>>>",
+        "<</I<</Title<FEFF00C40041>>>/F 9 0 R>>",
+        "<</P 4 0 R/R[300 700 100 500]/N 10 0 R>>",
+        "<</P 3 0 R/R[0 0 100 700]/N 9 0 R>>",
+        PdfStreamText(std::string(1536, 'n')),
+        PdfStreamText("echo", "/Params<</Size -5>>"),
+    });
+}
+
+class Panels : public ReaderTest {
+  protected:
+    static HWND List() { return GetDlgItem(AppSidebar().ActivePanelWindow(), 1); }
+
+    // Cells are parted by "|", rows end with ";".
+    static std::string Rows(int columns = 2) {
+        std::u16string rows;
+        for (WPARAM row = 0; row < static_cast<WPARAM>(SendMessageW(List(), LVM_GETITEMCOUNT, 0, 0)); ++row) {
+            for (int column = 0; column < columns; ++column) {
+                char16_t cell[200] = {};
+                LVITEMW item{.iSubItem = column, .pszText = cell, .cchTextMax = 200};
+                SendMessageW(List(), LVM_GETITEMTEXTW, row, reinterpret_cast<LPARAM>(&item));
+                rows += cell + std::u16string(column + 1 < columns ? u"|" : u";");
+            }
+        }
+        return base::EncodeUtf8(rows);
+    }
+
+    static void Choose(WPARAM row) {
+        const LVITEMW item{.state = LVIS_SELECTED | LVIS_FOCUSED, .stateMask = LVIS_SELECTED | LVIS_FOCUSED};
+        SendMessageW(List(), LVM_SETITEMSTATE, row, reinterpret_cast<LPARAM>(&item));
+        SetFocus(List());
+    }
+
+    static driver::Step Button(int id) {
+        return [id] { SendMessageW(GetDlgItem(AppSidebar().ActivePanelWindow(), id), BM_CLICK, 0, 0); };
+    }
+};
+
+TEST_F(Panels, LayersBeginAsTheFileHasThemAndSwitchWithoutChangingIt) {
+    Open(RichPdf());
+    Run({"command 138"});
+    EXPECT_EQ(Rows(1), "Walls;\u03A9;");
+    EXPECT_EQ(PixelAt(1, 125, 725), kRed);
+    EXPECT_EQ(PixelAt(1, 225, 725), kWhite);
+    Run({[] { Choose(0); }, "key Space", [] { Choose(1); }, "key Space"});
+    EXPECT_EQ(PixelAt(1, 125, 725), kWhite);
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue);
+    EXPECT_FALSE(IsDocumentDirty());
+
+    Open(ThreePages(), "plain.pdf");
+    EXPECT_EQ(Rows(1), "This document has no layers.;");
+    EXPECT_FALSE(IsEnabled("f-panel-articles"));
+    Run({"command 138"});
+    EXPECT_FALSE(AppSidebar().IsVisible());
+}
+
+TEST_F(Panels, AnArticleIsSteppedThrough) {
+    Open(RichPdf());
+    Run({"command 142"});
+    EXPECT_EQ(Rows(), "\u00C4A|2 beads, from page 2;");
+    for (const int32_t page : {2, 1, 2}) {
+        Run({[] { Choose(0); }, "key Enter"});
+        EXPECT_EQ(CurrentPage(), page);
+    }
+}
+
+TEST_F(Panels, AttachmentsAreOpenedFromAPrivateFolderAndProgramsAreNot) {
+    const StandInPrograms programs;
+    programs.AddRecorder("xdg-open");
+    const ScopedVariable cache("XDG_CACHE_HOME", Path("cache"));
+    Open(RichPdf());
+    Run({"command 139"});
+    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;");
+
+    Run({Button(2), "expect The name had to be changed", "press No"});
+    const std::string extracted = base::EncodeUtf8(ExtractionPath({u"notes.txt", {}}));
+    EXPECT_FALSE(base::FileExists(extracted));
+    Run({Button(2), "press Yes"});
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("xdg-open") == extracted + "\n"; }));
+    EXPECT_EQ(base::ReadWholeFile(extracted), std::string(1536, 'n'));
+    struct stat status {};
+    stat(extracted.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+
+    Run({[] { Choose(1); }, Button(2), "expect This attachment is a .sh file", "press OK", Button(3), "file " + Path("kept.sh")});
+    EXPECT_EQ(Read("kept.sh"), "echo");
+}
+
+TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
+    Write("plain.pdf", RichPdf());
+    Judge({"qpdf", "--warning-exit-0", "--encrypt", "open", "owner", "256", "--print=low", "--extract=n", "--", Path("plain.pdf"), Path("locked.pdf")});
+    Open(Read("locked.pdf"), "locked.pdf", {"type open", "press OK"});
+    Run({"command 140"});
+    EXPECT_EQ(Rows(),
+              "Security Method|Password Security;Encryption|256-bit AES (revision 6);Document Open Password|Yes;"
+              "Permissions Password|Yes;Printing|Low Resolution;Changing the Document|Allowed;Document Assembly|Allowed;"
+              "Content Copying|Not Allowed;Content Copying for Accessibility|Allowed;Commenting|Allowed;"
+              "Filling of Form Fields|Allowed;Permission Flags (/P)|0xFFFFF7EC;");
+    Run({"command 139", Button(3), "file " + Path("notes.txt")});
+    EXPECT_EQ(Read("notes.txt"), std::string(1536, 'n'));
+}
+
+TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
+    Open(ThreePages());
+    Run({"command 141"});
+    panels::RememberSignatureValidation(ActivePath(), {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
+    EXPECT_TRUE(Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;")) << Rows();
+    Write("document.pdf", ThreePages() + "\n");
+    Run({"command 141", "command 141"});
+    EXPECT_EQ(Rows(), "Signatures|This document is not signed.;");
+}
+
+TEST(AttachmentNames, CanBeWrittenAndHideNothing) {
+    const struct {
+        std::u16string name, fileName;
+        bool blocked;
+    } rows[] = {
+        {u"report\u202Efdp.exe", u"reportfdp.exe", true},
+        {u"..\\../evil.BAT. .", u"evil.bat", true},
+        {u"..", u"attachment", false},
+        {u" a:b\n.TAR.GZ", u"a_b_.TAR.gz", false},
+        {u"con .txt", u"_con .txt", false},
+        {u"com\u00B9.log", u"_com\u00B9.log", false},
+        {u".sh", u".sh", false},
+        {std::u16string(300, u'a') + u".docx", std::u16string(123, u'a') + u".docx", false},
+        {std::u16string(120, u'\u4E2D') + u".txt", std::u16string(72, u'\u4E2D') + u".txt", false},
+    };
+    for (const auto& row : rows) {
+        const SafeFileName safe = SanitizeAttachmentFileName(row.name);
+        EXPECT_EQ(safe.fileName, row.fileName);
+        EXPECT_EQ(IsBlockedExtension(safe.extension), row.blocked) << base::EncodeUtf8(row.name);
+    }
+    EXPECT_EQ(AttachmentDisplayName(u"\u202E\t "), u"(unnamed attachment)");
+}
+
+}  // namespace
+}  // namespace rireriredor

@@ -1,0 +1,93 @@
+#include <filesystem>
+
+#include "app/readaloud/sentences.h"
+#include "app/shell/package.h"
+#include "platform/base/process.h"
+#include "reader/reader_test.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor::readaloud {
+namespace {
+
+// The real speech service without a sound card. Its synthesiser writes each text into a file, and takes until it is
+// told to go on.
+class SpeechService : TestFiles {
+  public:
+    SpeechService() {
+        Write("speechd.conf", "AudioOutputMethod \"alsa\"\nAudioALSADevice \"null\"\nAddModule \"test\" \"sd_generic\" \"" +
+                                  Path("test.conf") + "\"\nDefaultModule test\n");
+        Write("test.conf", "GenericExecuteSynth \"echo $RATE \\'$DATA\\' >> " + Path("spoken") + "; while [ -e " + Path("hold") +
+                               " ]; do sleep 0.02; done\"\nGenericRateMultiply 100\nGenericRateForceInteger 1\n"
+                               "GenericDelimiters \"#\"\nAddVoice \"en\" \"MALE1\" \"test\"\n");
+        Hold();
+        server_.emplace(base::ProgramCall{.program = "speech-dispatcher",
+                                          .arguments = {"-s", "-t", "0", "-c", "unix_socket", "-S", Path("socket"), "-C", Path(""),
+                                                        "-P", Path("pid"), "-L", Path("")},
+                                          .environment = {"XDG_RUNTIME_DIR=" + Path("")}});
+        EXPECT_TRUE(ui_test::PumpUntil([this] { return std::filesystem::exists(Path("socket")); }, 30000));
+    }
+
+    void Hold() const { Write("hold", ""); }
+    void GoOn() const { std::filesystem::remove(Path("hold")); }
+    testing::AssertionResult HasSpoken(const std::string& lines) const {
+        if (ui_test::PumpUntil([&] { return Read("spoken") == lines; }, 30000)) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << Read("spoken");
+    }
+
+  private:
+    std::optional<base::Process> server_;
+    ScopedVariable address_{"SPEECHD_ADDRESS", "unix_socket:" + Path("socket")};
+};
+
+using ReadingAloud = ReaderTest;
+
+std::string Story() {
+    return PagesPdf({{Line(72, 700, "Once more. Once more.") + Line(72, 680, "Third one!"), {}}, {"", {}}, {Line(72, 700, "The end"), {}}});
+}
+
+TEST_F(ReadingAloud, GoesSentenceBySentenceOverEmptyPagesToTheEnd) {
+    const SpeechService service;
+    Open(Story());
+    const COLORREF paper = PixelAt(1, 103, 707);
+    Run({"command 136 -3", "command 133"});
+    EXPECT_TRUE(service.HasSpoken("-30 Once more.\n"));
+    EXPECT_NE(PixelAt(1, 103, 707), paper);
+    EXPECT_EQ(PixelAt(1, 166, 707), paper);  // in the second "Once more."
+
+    service.GoOn();
+    EXPECT_TRUE(service.HasSpoken("-30 Once more.\n-30 Once more.\n-30 Third one!\n-30 The end\n"));
+    EXPECT_TRUE(ui_test::PumpUntil([] { return !IsEnabled("f-read-stop"); }, 30000));
+    EXPECT_EQ(CurrentPage(), 3);
+    reader.reset();
+}
+
+TEST_F(ReadingAloud, SpeaksAtOnceAfterAPauseAndAStop) {
+    const SpeechService service;
+    Open(Story());
+    Run({"command 132"});
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n"));
+    Run({"command 135", "command 134"});
+    service.GoOn();
+    GoToPage(3);
+    Run({"command 132"});
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n0 The end\n"));
+    reader.reset();
+}
+
+TEST(Sentences, EndWhereAReaderWouldStop) {
+    const std::u16string longWord(400, u'a');
+    const struct {
+        std::u16string text;
+        std::vector<std::u16string> sentences;
+    } rows[] = {
+        {u"Version 2.0 is out. \"Really?\" Yes", {u"Version 2.0 is out.", u"\"Really?\"", u"Yes"}},
+        {u"See p. 4, e.g. here. Point 3. then", {u"See p. 4, e.g. here.", u"Point 3.", u"then"}},
+        {u" one\nline\n \r\nnext\u00A0 one ", {u"one line", u"next one"}},
+        {longWord + u"b c", {longWord + u"b", u"c"}},
+        {u" \n\n", {}},
+    };
+    for (const auto& row : rows) EXPECT_EQ(SplitSentences(row.text), row.sentences) << base::EncodeUtf8(row.text);
+}
+
+}  // namespace
+}  // namespace rireriredor::readaloud
