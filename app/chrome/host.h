@@ -53,7 +53,6 @@ class DocHost {
     virtual void GoToPage(int32_t page) = 0;
     // A height on the page, in the page's own coordinates (y up).
     virtual void GoToPlace(int32_t page, double) { GoToPage(page); }
-    virtual std::vector<int32_t> HiddenLayers() { return {}; }
 };
 
 // Facts about the active document, as texts for the File view.

@@ -40,12 +40,12 @@ class Worker {
     explicit Worker(HWND main) : main_(main) {}
     ~Worker() { Stop(); }
 
-    void Start(tavro::Handle document, std::vector<int32_t> hiddenLayers) {
+    void Start(tavro::Handle document) {
         Stop();
         stop_ = giveUp_ = false;
         changed_.clear();
         drawn_ = {};
-        thread_ = std::thread([this, document, layers = std::move(hiddenLayers)] { Run(document, layers); });
+        thread_ = std::thread([this, document] { Run(document); });
     }
 
     void Stop() {
@@ -90,10 +90,9 @@ class Worker {
     }
 
   private:
-    void Run(tavro::Handle document, const std::vector<int32_t>& hiddenLayers) {
+    void Run(tavro::Handle document) {
         tavro::Handle cache = tavro::CreatePageCache(document, 2, kThumbMarginX, kThumbMarginY, 0x808080);
         if (!cache) return;
-        for (const int32_t layer : hiddenLayers) tavro::PageCacheSetLayer(cache, layer, 0);
         std::unique_ptr<ThumbView> view;
         std::unique_lock guard(lock_);
         COLORREF background = 0;
@@ -187,7 +186,7 @@ struct ThumbnailPane::State {
                 picture = {};
                 scroll = followed = 0;
             }
-            worker->Start(host->GetDocument(), host->HiddenLayers());
+            worker->Start(host->GetDocument());
             running = true;
         }
         ScrollTo(scroll);

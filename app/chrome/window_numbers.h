@@ -12,7 +12,6 @@ enum : UINT {
     kSearchFinishedMessage = 0x8004,
     kRunLaterMessage = 0x8005,
     DeferredInitMessage = 0x8009,
-    kLayersChangedMessage = 0x8029,  // to the Layers panel
 };
 
 enum TimerId : UINT_PTR {

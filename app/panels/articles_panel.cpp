@@ -32,9 +32,11 @@ void ArticlesPanel::ForgetThreads() {
 void ArticlesPanel::Fill() {
     std::vector<PanelRow> rows;
     for (const auto& [title, beads] : Threads()) {
-        rows.push_back({title.empty() ? u"Untitled article " + NumberText(rows.size() + 1) : title, BeadSummary(beads)});
+        rows.push_back(
+            {title.empty() ? u"Untitled article " + NumberText(rows.size() + 1) : title, BeadSummary(beads)});
     }
-    if (rows.empty()) rows.push_back({u"Articles", HasDocument() ? u"This document has no articles." : u"No document is open."});
+    if (rows.empty())
+        rows.push_back({u"Articles", HasDocument() ? u"This document has no articles." : u"No document is open."});
     list_.SetRows(std::move(rows));
 }
 

@@ -22,7 +22,8 @@ std::u16string SizeText(uint64_t size, const char16_t* bytes) {
     constexpr double kKilo = 1024, kMega = kKilo * kKilo;
     const auto value = static_cast<double>(size);
     if (value < kKilo) return NumberText(size) + bytes;
-    return base::DecodeUtf8(value < kMega ? base::FormatFixed(value / kKilo, 1) + " KB" : base::FormatFixed(value / kMega, 1) + " MB");
+    return base::DecodeUtf8(value < kMega ? base::FormatFixed(value / kKilo, 1) + " KB"
+                                          : base::FormatFixed(value / kMega, 1) + " MB");
 }
 
 void ReportFailure(const std::u16string& text) {
@@ -34,12 +35,18 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64
                           (safe.extension.empty() ? u"no file-name extension" : safe.extension + u" file") +
                           u"\n    Size: " + SizeText(size, u" bytes") + u"\n\n";
     if (safe.hadDirectionMarks) {
-        text += u"WARNING: the name stored in the document uses text-direction characters that make it display as a different file type than it is.\n\n";
+        text +=
+            u"WARNING: the name stored in the document uses text-direction characters that make it display as a "
+            u"different file type than it is.\n\n";
     }
-    text += u"This file came from the PDF, not from Tavro Dezidu. Attachments may contain programs, macros or viruses that can harm your computer. Open it only if it came from a source you trust.\n\n"
-            u"It will be extracted to\n    " + ExtractionPath(safe) + u"\nand opened with the program the desktop associates with that file type.";
+    text +=
+        u"This file came from the PDF, not from Tavro Dezidu. Attachments may contain programs, macros or viruses that "
+        u"can harm your computer. Open it only if it came from a source you trust.\n\n"
+        u"It will be extracted to\n    " +
+        ExtractionPath(safe) + u"\nand opened with the program the desktop associates with that file type.";
     if (safe.changed) text += u"\n\n(The name had to be changed to be written to disk.)";
-    return MessageBoxW(MainWindow(), text.c_str(), u"Open Attachment", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    return MessageBoxW(MainWindow(), text.c_str(), u"Open Attachment", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) ==
+           IDYES;
 }
 
 }  // namespace
@@ -63,7 +70,9 @@ void AttachmentsPanel::Fill() {
     list_.SetRows(std::move(rows));
     EnableButtons(!attachments_.empty());
     if (!attachments_.empty()) return;
-    list_.SetRows({{listed ? u"This document has no attachments." : HasDocument() ? u"The file could not be read for attachments." : u"No document is open."}});
+    list_.SetRows({{listed          ? u"This document has no attachments."
+                    : HasDocument() ? u"The file could not be read for attachments."
+                                    : u"No document is open."}});
 }
 
 size_t AttachmentsPanel::SelectedAttachment() const {
@@ -89,7 +98,8 @@ void AttachmentsPanel::OpenSelectedAttachment() const {
 void AttachmentsPanel::SaveSelectedAttachmentAs() const {
     if (SelectedAttachment() >= attachments_.size()) return;
     const std::optional<std::string> bytes = tavro::pdfReadImportAttachment(ActiveDocument(), SelectedAttachment());
-    const std::optional<std::u16string> target = ChooseSaveFile({.title = u"Save Attachment As",
+    const std::optional<std::u16string> target =
+        ChooseSaveFile({.title = u"Save Attachment As",
                         .types = {{u"All Files", u"*.*"}},
                         .path = SanitizeAttachmentFileName(attachments_[SelectedAttachment()].name).fileName});
     if (!target) return;

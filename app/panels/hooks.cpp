@@ -38,7 +38,8 @@ Panels& ThePanels() {
 
 void ForEachPanel(const std::function<void(NavigationPanel&)>& call) {
     if (!made) return;
-    for (NavigationPanel* panel : std::array<NavigationPanel*, 5>{&made->layers, &made->attachments, &made->security, &made->signatures, &made->articles}) {
+    for (NavigationPanel* panel : std::array<NavigationPanel*, 5>{&made->layers, &made->attachments, &made->security,
+                                                                  &made->signatures, &made->articles}) {
         call(*panel);
     }
 }
@@ -73,19 +74,24 @@ FeatureHooks Hooks() {
                      PanelCommand(cmd::kPanelAttachments, &Panels::attachments),
                      PanelCommand(cmd::kPanelSecurity, &Panels::security),
                      PanelCommand(cmd::kPanelSignatures, &Panels::signatures),
-                     PanelCommand(cmd::kPanelArticles, &Panels::articles, [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
-        .init = [](HWND) {
-            RememberSignatureValidation.Offer([](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
-        },
-        .createPanels = [] {
-            ThePanels();
-            RemoveOldExtractions();
-        },
+                     PanelCommand(cmd::kPanelArticles, &Panels::articles,
+                                  [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
+        .init =
+            [](HWND) {
+                RememberSignatureValidation.Offer(
+                    [](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
+            },
+        .createPanels =
+            [] {
+                ThePanels();
+                RemoveOldExtractions();
+            },
         .onDocChanged = OnDocChanged,
-        .onLayout = [] {
-            ForEachPanel(&NavigationPanel::Layout);
-            RefillStalePanels();
-        },
+        .onLayout =
+            [] {
+                ForEachPanel(&NavigationPanel::Layout);
+                RefillStalePanels();
+            },
         .onThemeChanged = [] { ForEachPanel(&NavigationPanel::Repaint); },
         .onTimer = RefillStalePanels,
         .onDestroy = [] { made.reset(); },

@@ -54,8 +54,9 @@ void NavigationPanel::RefillIfStale() {
 }
 
 void NavigationPanel::AddButton(const std::u16string& text, std::function<void()> run) {
-    const HWND button = CreateWindowExW(0, u"BUTTON", text.c_str(), WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0, 0, 0, 0, Window(),
-                                        MenuId(kFirstButtonId + static_cast<int>(buttons_.size())), nullptr, nullptr);
+    const HWND button =
+        CreateWindowExW(0, u"BUTTON", text.c_str(), WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0, 0, 0, 0, Window(),
+                        MenuId(kFirstButtonId + static_cast<int>(buttons_.size())), nullptr, nullptr);
     buttons_.push_back({button, text, std::move(run)});
 }
 

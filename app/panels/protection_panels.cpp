@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "app/shell/package.h"
+#include "engine/api/signatures.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::panels {
@@ -19,8 +20,12 @@ constexpr uint32_t kPrinting = 0x4, kFinePrinting = 0x800;
 constexpr struct {
     const char16_t* label;
     uint32_t bit;
-} kPermissions[] = {{u"Printing", kPrinting}, {u"Changing the Document", 0x8}, {u"Document Assembly", 0x400},
-                    {u"Content Copying", 0x10}, {u"Content Copying for Accessibility", 0x200}, {u"Commenting", 0x20},
+} kPermissions[] = {{u"Printing", kPrinting},
+                    {u"Changing the Document", 0x8},
+                    {u"Document Assembly", 0x400},
+                    {u"Content Copying", 0x10},
+                    {u"Content Copying for Accessibility", 0x200},
+                    {u"Commenting", 0x20},
                     {u"Filling of Form Fields", 0x100}};
 
 const char16_t* SecurityMethodName(int32_t code) {
@@ -62,10 +67,12 @@ void AddSignature(Rows& rows, size_t index, size_t count, const Rows& facts) {
 std::vector<tavro::TSigFieldInfo> ReadSignatures(tavro::Handle document) {
     std::vector<tavro::TSigFieldInfo> signatures;
     const auto add = [&](tavro::Handle signature) {
-        if (tavro::TSigFieldInfo info; tavro::pdfGetSigFieldInfo(signature, &info)) signatures.push_back(std::move(info));
+        if (tavro::TSigFieldInfo info; tavro::pdfGetSigFieldInfo(signature, &info))
+            signatures.push_back(std::move(info));
     };
     for (const int32_t number : tavro::pdfGetFieldNumbers(document)) {
-        if (tavro::TFieldInfo field; tavro::pdfGetFieldInfo(document, number, &field) && field.signature) add(field.signature);
+        if (tavro::TFieldInfo field; tavro::pdfGetFieldInfo(document, number, &field) && field.signature)
+            add(field.signature);
     }
     if (signatures.empty()) add(document);
     return signatures;
@@ -80,7 +87,8 @@ Rows PlainSignatureRows(tavro::Handle document) {
     const auto orElse = [](const std::u16string& text, const char16_t* none) { return text.empty() ? none : text; };
     for (size_t i = 0; i < signatures.size(); ++i) {
         const tavro::TSigFieldInfo& signature = signatures[i];
-        AddSignature(rows, i, signatures.size(), {{u"Signer", orElse(signature.Name, u"(unknown)")},
+        AddSignature(rows, i, signatures.size(),
+                     {{u"Signer", orElse(signature.Name, u"(unknown)")},
                       {u"Reason", orElse(signature.Reason, u"-")},
                       {u"Location", orElse(signature.Location, u"-")},
                       {u"Sub-filter", orElse(base::DecodeUtf8(signature.SubFilter), u"-")},
@@ -90,16 +98,24 @@ Rows PlainSignatureRows(tavro::Handle document) {
 }
 
 Rows ValidatedRows(const std::vector<ValidationRow>& results) {
-    const auto count = [&](std::u16string_view status) { return static_cast<size_t>(std::ranges::count(results, status, &ValidationRow::status)); };
+    const auto count = [&](std::u16string_view status) {
+        return static_cast<size_t>(std::ranges::count(results, status, &ValidationRow::status));
+    };
     const size_t all = results.size(), valid = count(u"Valid"), invalid = count(u"Invalid");
-    std::u16string summary = u"Validated: " + NumberText(all) + (all == 1 ? u" signature -- " : u" signatures -- ") + NumberText(valid) + u" valid";
+    std::u16string summary = u"Validated: " + NumberText(all) + (all == 1 ? u" signature -- " : u" signatures -- ") +
+                             NumberText(valid) + u" valid";
     if (invalid > 0) summary += u", " + NumberText(invalid) + u" invalid";
     if (all > valid + invalid) summary += u", " + NumberText(all - valid - invalid) + u" unknown / unsigned";
     Rows rows{{u"Signatures", summary}};
     for (size_t i = 0; i < all; ++i) {
         const ValidationRow& result = results[i];
-        AddSignature(rows, i, all, {{u"Field", result.field}, {u"Signer", result.signer}, {u"Status", result.status},
-                      {u"Certificate chain", result.chain}, {u"Signed", result.signedAt}, {u"Modified since signing", result.modified}});
+        AddSignature(rows, i, all,
+                     {{u"Field", result.field},
+                      {u"Signer", result.signer},
+                      {u"Status", result.status},
+                      {u"Certificate chain", result.chain},
+                      {u"Signed", result.time},
+                      {u"Modified since signing", result.modified}});
     }
     return rows;
 }
@@ -131,7 +147,8 @@ void SignaturesPanel::Remember(const std::u16string& path, const std::vector<Val
 void SignaturesPanel::Fill() {
     if (!HasDocument()) return list_.SetRows({{u"Signatures", u"No document is open."}});
     const auto known = validations_.find(ActivePath());
-    if (known != validations_.end() && known->second.file == StateOf(ActivePath())) return list_.SetRows(ValidatedRows(known->second.rows));
+    if (known != validations_.end() && known->second.file == StateOf(ActivePath()))
+        return list_.SetRows(ValidatedRows(known->second.rows));
     validations_.erase(ActivePath());
     list_.SetRows(PlainSignatureRows(ActiveDocument()));
 }

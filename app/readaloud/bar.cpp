@@ -13,7 +13,8 @@ namespace {
 
 constexpr int kWidth = 725, kHeight = 44, kMargin = 16, kCorner = 6, kPadding = 8;
 constexpr int kButton = 28, kButtonStep = 32, kCloseButton = 20, kIcon = 20, kTextSize = 12;
-constexpr int kSeparator = 140, kFirstSlider = 149, kSliderStep = 120, kTrackbarIndent = 24, kTrackbarWidth = 88, kTrackbarHeight = 24;
+constexpr int kSeparator = 140, kFirstSlider = 149, kSliderStep = 120, kTrackbarIndent = 24, kTrackbarWidth = 88,
+              kTrackbarHeight = 24;
 constexpr double kGreyed = 0.35;
 
 // A box at 96 dpi, in the middle of the bar's height.
@@ -34,7 +35,8 @@ void PaintIcon(HDC dc, const char* name, const RECT& within) {
 
 ReadAloudBar::ReadAloudBar(Content content) : ChildWindow(u"RirerIredorReadBar"), content_(std::move(content)) {
     for (const Slider& slider : content_.sliders) {
-        const HWND trackbar = CreateWindowExW(0, u"msctls_trackbar32", u"", WS_CHILD | WS_VISIBLE | TBS_BOTH | TBS_NOTICKS, 0, 0, 10, 10,
+        const HWND trackbar =
+            CreateWindowExW(0, u"msctls_trackbar32", u"", WS_CHILD | WS_VISIBLE | TBS_BOTH | TBS_NOTICKS, 0, 0, 10, 10,
                             Window(), MenuId(static_cast<int>(trackbars_.size()) + 1), nullptr, nullptr);
         SendMessageW(trackbar, TBM_SETRANGEMAX, 0, slider.most - slider.least);
         SendMessageW(trackbar, TBM_SETPAGESIZE, 0, slider.pageSize);
@@ -89,7 +91,8 @@ std::optional<LRESULT> ReadAloudBar::OnMessage(UINT message, WPARAM wParam, LPAR
     const auto trackbar = reinterpret_cast<HWND>(lParam);
     for (size_t i = 0; i < trackbars_.size(); ++i) {
         const Slider& slider = content_.sliders[i];
-        if (trackbars_[i] == trackbar) slider.set(slider.least + static_cast<int>(SendMessageW(trackbar, TBM_GETPOS, 0, 0)));
+        if (trackbars_[i] == trackbar)
+            slider.set(slider.least + static_cast<int>(SendMessageW(trackbar, TBM_GETPOS, 0, 0)));
     }
     Update();
     if (LOWORD(wParam) == SB_THUMBPOSITION || LOWORD(wParam) == SB_ENDSCROLL) SetFocus(MainWindow());
@@ -105,13 +108,16 @@ void ReadAloudBar::Paint(HDC dc) {
     if (IsEnabled(HoveredItem())) painter.Fill(ButtonRect(HoveredItem()), colours.hoverFill);
     for (int i = 0; i < CloseButton(); ++i) {
         const char* icon = content_.buttons[static_cast<size_t>(i)].icon();
-        PaintWithOpacity(dc, ButtonRect(i), IsEnabled(i) ? 1 : kGreyed, [&](HDC faint) { PaintIcon(faint, icon, ButtonRect(i)); });
+        PaintWithOpacity(dc, ButtonRect(i), IsEnabled(i) ? 1 : kGreyed,
+                         [&](HDC faint) { PaintIcon(faint, icon, ButtonRect(i)); });
     }
     painter.Text(u"\u2715", ButtonRect(CloseButton()), font, colours.text, TextAlign::Centre);
     painter.Fill(Box(kSeparator, 1, kHeight - 2 * kPadding), colours.border);
-    for (size_t i = 0; i < trackbars_.size(); ++i) PaintIcon(dc, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
+    for (size_t i = 0; i < trackbars_.size(); ++i)
+        PaintIcon(dc, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
     const int statusLeft = SliderLeft(trackbars_.size());
-    painter.Text(content_.status(), Box(statusLeft, kWidth - 2 * kPadding - kCloseButton - statusLeft, kHeight), font, colours.text);
+    painter.Text(content_.status(), Box(statusLeft, kWidth - 2 * kPadding - kCloseButton - statusLeft, kHeight), font,
+                 colours.text);
 }
 
 }  // namespace rireriredor::readaloud

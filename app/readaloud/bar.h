@@ -32,7 +32,7 @@ class ReadAloudBar final : public ChildWindow {
     explicit ReadAloudBar(Content content);
 
     void Show(bool shown) const;  // it stays hidden while the pages leave no room for it
-    void Update() const;           // what it shows has changed
+    void Update() const;          // what it shows has changed
 
   private:
     int CloseButton() const { return static_cast<int>(content_.buttons.size()); }

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <optional>
+#include <utility>
 
 #include "app/chrome/painter.h"
 #include "app/readaloud/bar.h"
@@ -34,7 +35,8 @@ void UpdateHighlight() {
     const ReadAloudPlayer& player = reading->player;
     reading->highlight.clear();
     if (player.IsActive()) {
-        reading->highlight = LocateSentence(PageText(ActiveDocument(), player.Page()), player.Sentences(), player.CurrentSentence());
+        reading->highlight =
+            LocateSentence(PageText(ActiveDocument(), player.Page()), player.Sentences(), player.CurrentSentence());
     }
     InvalidateDocumentArea();
     UpdateBar();
@@ -46,16 +48,10 @@ void PaintHighlight(HDC dc) {
         if (!mapping) continue;
         RECT box = mapping->ToView(line.Box());
         InflateRect(&box, Scaled(3), Scaled(2));
-        PaintWithOpacity(dc, box, kHighlightOpacity, [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
+        PaintWithOpacity(dc, box, kHighlightOpacity,
+                         [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
         Painter(dc, WindowDpi()).Frame(box, Scaled(2), kHighlight);
     }
-}
-
-std::u16string TextOfPage(int32_t page) {
-    const char16_t* text = nullptr;
-    uint32_t length = 0;
-    tavro::ExtractPageTextArea(ActiveDocument(), page, 0, nullptr, &text, &length);
-    return text ? std::u16string(text, length) : u"";
 }
 
 bool IsReading() {
@@ -66,12 +62,15 @@ std::u16string StatusLine() {
     const ReadAloudPlayer& player = reading->player;
     char line[200];
     if (reading->voice.Error()) {
-        std::snprintf(line, sizeof line, "Read aloud: no speech engine available (error 0x%08X)", reading->voice.Error());
+        std::snprintf(line, sizeof line, "Read aloud: no speech engine available (error 0x%08X)",
+                      reading->voice.Error());
     } else if (IsReading()) {
-        std::snprintf(line, sizeof line, "%s page %d  \u00B7  sentence %zu/%zu  \u00B7  speed %+d  \u00B7  vol %d", player.IsPaused() ? "Paused" : "Reading",
-                      player.Page(), player.CurrentSentence() + 1, player.Sentences().size(), SpeechVoice::Rate(), SpeechVoice::Volume());
+        std::snprintf(line, sizeof line, "%s page %d  \u00B7  sentence %zu/%zu  \u00B7  speed %+d  \u00B7  vol %d",
+                      player.IsPaused() ? "Paused" : "Reading", player.Page(), player.CurrentSentence() + 1,
+                      player.Sentences().size(), SpeechVoice::Rate(), SpeechVoice::Volume());
     } else {
-        std::snprintf(line, sizeof line, "Read aloud: page %d of %d  \u00B7  speed %+d  \u00B7  vol %d", CurrentPage(), PageCount(), SpeechVoice::Rate(), SpeechVoice::Volume());
+        std::snprintf(line, sizeof line, "Read aloud: page %d of %d  \u00B7  speed %+d  \u00B7  vol %d", CurrentPage(),
+                      PageCount(), SpeechVoice::Rate(), SpeechVoice::Volume());
     }
     return base::DecodeUtf8(line);
 }
@@ -80,7 +79,7 @@ void ShowBar(bool shown);
 
 void StartReading(int32_t firstPage, int32_t lastPage) {
     ShowBar(true);  // without a voice it says so
-    if (reading->voice.Get()) reading->player.Start(TextOfPage, firstPage, lastPage);
+    if (reading->voice.Get()) reading->player.Start(std::bind_front(PageTextOf, ActiveDocument()), firstPage, lastPage);
 }
 
 void ReadFromCurrentPage() {
@@ -115,11 +114,12 @@ void SetVolume(int32_t volume) {
 
 ReadAloudBar::Content BarContent() {
     return {
-        .buttons = {{[] { return IsReading() && !reading->player.IsPaused() ? "pause-read-aloud" : "read-aloud"; }, HasDocument,
-                     [] { IsReading() ? TogglePause() : ReadFromCurrentPage(); }},
+        .buttons = {{[] { return IsReading() && !reading->player.IsPaused() ? "pause-read-aloud" : "read-aloud"; },
+                     HasDocument, [] { IsReading() ? TogglePause() : ReadFromCurrentPage(); }},
                     {[] { return "stop-read-aloud"; }, IsReading, StopReading},
                     {[] { return "previous-page-read-aloud"; }, [] { return CurrentPage() > 1; }, [] { TurnPage(-1); }},
-                    {[] { return "next-page-read-aloud"; }, [] { return CurrentPage() < PageCount(); }, [] { TurnPage(1); }}},
+                    {[] { return "next-page-read-aloud"; }, [] { return CurrentPage() < PageCount(); },
+                     [] { TurnPage(1); }}},
         .sliders = {{"speech-rate", -SpeechVoice::kFastest, SpeechVoice::kFastest, 2, SpeechVoice::Rate, SetRate},
                     {"volume-key-action", 0, SpeechVoice::kLoudest, 10, SpeechVoice::Volume, SetVolume}},
         .status = StatusLine,
@@ -167,7 +167,8 @@ void OnTimer() {
 FeatureHooks Hooks() {
     return {
         .name = "readaloud",
-        .commands = {{cmd::kReadActivate, [] { ShowBar(!reading->barShown); }, HasDocument, [] { return reading->barShown; }},
+        .commands = {{cmd::kReadActivate, [] { ShowBar(!reading->barShown); }, HasDocument,
+                      [] { return reading->barShown; }},
                      {cmd::kReadCurrentPage, [] { StartReading(CurrentPage(), CurrentPage()); }},
                      {cmd::kReadFromCurrent, ReadFromCurrentPage},
                      {cmd::kReadStop, StopReading, IsReading},

@@ -81,7 +81,8 @@ void ReadAloudPlayer::QueueSentences() {
 void ReadAloudPlayer::Poll() {
     if (!active_ || paused_) return;
     const speech::Voice::Status status = voice_.Get()->GetStatus();
-    if (streams_.size() == sentences_.size() && (streams_.empty() || status.finishedStream >= streams_.back())) return NextPage();
+    if (streams_.size() == sentences_.size() && (streams_.empty() || status.finishedStream >= streams_.back()))
+        return NextPage();
     const uint32_t reached = std::max(status.currentStream, status.finishedStream);
     const auto begun = static_cast<size_t>(std::ranges::upper_bound(streams_, reached) - streams_.begin());
     if (begun > current_ + 1) {

@@ -59,7 +59,8 @@ size_t SentenceEnd(std::u16string_view text, size_t start, size_t at) {
     if (IsAmong(kTerminators, c)) {
         const size_t end = text.find_first_not_of(kClosers, at + 1);
         if (end == kNowhere) return text.size();
-        const bool goesOn = !IsAmong(kWhitespace, text[end]) || (c == u'.' && IsAbbreviation(text.substr(0, at), text.substr(end)));
+        const bool goesOn =
+            !IsAmong(kWhitespace, text[end]) || (c == u'.' && IsAbbreviation(text.substr(0, at), text.substr(end)));
         return goesOn ? kNowhere : end;
     }
     return at + 1 - start >= kLongestSentence && IsAmong(kWhitespace, c) ? at + 1 : kNowhere;
@@ -75,7 +76,8 @@ std::u16string_view SentenceProbe(std::u16string_view sentence) {
 
 // The match that has as many before it on the page as the probe has in `before`. While there is none, the probe loses
 // its last word: the page may break a word or space it out.
-std::vector<SelectionRect> FindOccurrence(const PageText& page, const std::u16string& before, std::u16string_view probe) {
+std::vector<SelectionRect> FindOccurrence(const PageText& page, const std::u16string& before,
+                                          std::u16string_view probe) {
     while (probe.size() >= kShortestProbe) {
         const std::u16string text = before + std::u16string(probe);
         size_t rank = 0;
@@ -103,7 +105,8 @@ std::vector<std::u16string> SplitSentences(std::u16string_view text) {
     return sentences;
 }
 
-std::vector<SelectionRect> LocateSentence(const PageText& page, std::span<const std::u16string> sentences, size_t index) {
+std::vector<SelectionRect> LocateSentence(const PageText& page, std::span<const std::u16string> sentences,
+                                          size_t index) {
     std::u16string before;
     for (const std::u16string& sentence : sentences.first(index)) before += sentence + u' ';
     const std::u16string_view probe = SentenceProbe(sentences[index]);

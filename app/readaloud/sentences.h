@@ -14,6 +14,7 @@ namespace rireriredor::readaloud {
 std::vector<std::u16string> SplitSentences(std::u16string_view text);
 
 // Where the opening words of one of the page's sentences stand: a box for each line.
-std::vector<SelectionRect> LocateSentence(const PageText& page, std::span<const std::u16string> sentences, size_t index);
+std::vector<SelectionRect> LocateSentence(const PageText& page, std::span<const std::u16string> sentences,
+                                          size_t index);
 
 }  // namespace rireriredor::readaloud

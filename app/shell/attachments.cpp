@@ -60,7 +60,9 @@ void CutTo(std::u16string& text, size_t length) {
 
 std::u16string ExtensionOf(const std::u16string& name) {
     const size_t dot = name.rfind(u'.');
-    return dot == std::u16string::npos || dot == 0 || name.size() - dot > kLongestExtension ? u"" : LowerAscii(name.substr(dot));
+    return dot == std::u16string::npos || dot == 0 || name.size() - dot > kLongestExtension
+               ? u""
+               : LowerAscii(name.substr(dot));
 }
 
 // Such a name means a device on other desktops, to which the file may travel.
@@ -96,7 +98,9 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
     std::u16string text(name);
     safe.hadDirectionMarks = std::erase_if(text, IsInvisible) > 0;
     text.erase(0, text.find_last_of(u"/\\") + 1);
-    const auto isForbidden = [](char16_t c) { return IsControl(c) || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos; };
+    const auto isForbidden = [](char16_t c) {
+        return IsControl(c) || std::u16string_view(u"\"*:<>?|").find(c) != std::u16string_view::npos;
+    };
     std::ranges::replace_if(text, isForbidden, u'_');
     TrimEnd(text, u". ");
     text.erase(0, text.find_first_not_of(u' '));
@@ -108,13 +112,17 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name) {
 }
 
 bool IsBlockedExtension(std::u16string_view extension) {
-    return IsListed(kBlockedExtensions, LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
+    return IsListed(kBlockedExtensions,
+                    LowerAscii((extension.starts_with(u'.') ? u"" : u".") + std::u16string(extension)));
 }
 
 void WarnOfBlockedAttachment(std::u16string_view name) {
-    const std::u16string text = u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " + SanitizeAttachmentFileName(name).extension +
+    const std::u16string text =
+        u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " +
+        SanitizeAttachmentFileName(name).extension +
         u" file, a type that can run programs on your computer. Tavro Dezidu will not extract or open it.\n\n"
-        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and open it yourself.";
+        u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
+        u"open it yourself.";
     MessageBoxW(MainWindow(), text.c_str(), u"Attachment blocked", MB_OK | MB_ICONWARNING);
 }
 

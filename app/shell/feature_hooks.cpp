@@ -72,8 +72,10 @@ void PaintOverlay(HDC dc) {
     TellAll(&FeatureHooks::paintOverlay, dc);
 }
 void OnDestroy() {
-    TellAll(&FeatureHooks::onDestroy);
-    packages.clear();  // the tabs are closed after this
+    // From here on no hook is called: not by a package that gives its bands back, nor when the tabs are closed.
+    for (const FeatureHooks& package : std::exchange(packages, {})) {
+        if (package.onDestroy) package.onDestroy();
+    }
     for (const auto& withdraw : std::exchange(withdrawals, {})) withdraw();
 }
 bool OnCommand(int id, int notification, HWND control) {

@@ -85,14 +85,6 @@ class ReaderDocHost final : public ui::DocHost {
     int32_t CurrentPage() override { return App().CurrentPage(); }
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
     void GoToPlace(int32_t page, double y) override { rireriredor::GoToPlace(page, y); }
-    std::vector<int32_t> HiddenLayers() override {
-        std::vector<int32_t> layers;
-        const std::vector<uint8_t>& hidden = App().document.working.layerHidden;
-        for (size_t i = 0; HasDocument() && i < hidden.size(); ++i) {
-            if (hidden[i]) layers.push_back(static_cast<int32_t>(i) + 1);
-        }
-        return layers;
-    }
 };
 
 class ReaderBackstageHost final : public ui::BackstageHost {

@@ -43,6 +43,17 @@ void DocumentView::ReadPages(tavro::Handle document, int32_t pageCount) {
     DropLayout();
 }
 
+void DocumentView::Follow(const DocumentView& main) {
+    isFurther_ = true;
+    store_ = main.store_;
+    pageCount_ = main.pageCount_;
+    pages_ = main.pages_;
+    mode_ = main.mode_;
+    reverse_ = main.reverse_;
+    gap_ = main.gap_;
+    DropLayout();
+}
+
 void DocumentView::SetBackground(uint32_t background) {
     if (std::exchange(background_, background) != background) composed_.reset();
 }

@@ -47,6 +47,9 @@ class DocumentView {
               uint32_t background);
     void ReadPages(tavro::Handle document, int32_t pageCount);  // again, after an edit
     void SetStore(PageStore* store) { store_ = store; }         // before the old one goes
+    PageStore* Store() const { return store_; }
+    // In place of Init: makes it a further view of the pages of that one, in the same layout.
+    void Follow(const DocumentView& main);
     void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);
     void SetLayoutMode(LayoutMode mode);
@@ -71,6 +74,7 @@ class DocumentView {
     bool Compose(int32_t scroll, float zoom, int32_t rotation, ComposedFrame* frame, const RECT* dirty = nullptr);
     // Tells the store what is to be seen, so that it renders that first. Compose does so too.
     void ReportVisiblePages(int32_t scroll);
+    void ReportNothingVisible();  // of a further view that goes
     void InvertRect(const RECT& rect);
     void TintRect(const RECT& rect, uint8_t red, uint8_t green, uint8_t blue);
 
@@ -115,6 +119,7 @@ class DocumentView {
     bool TilesCover(const FramePlace& place, const RECT& clip) const;
 
     PageStore* store_ = nullptr;
+    bool isFurther_ = false;
     int32_t pageCount_ = 0;
     int32_t frameWidth_ = 0, frameHeight_ = 0, stride_ = 0;
     uint32_t background_ = 0x808080;

@@ -37,7 +37,11 @@ void DocumentView::ReportVisiblePages(int32_t scroll) {
         visible_.push_back(
             {page, seen.left - rect.left, seen.top - rect.top, seen.right - rect.left, seen.bottom - rect.top});
     }
-    store_->SetVisiblePages(zoom_, rotation_, visible_);
+    store_->SetVisiblePages(zoom_, rotation_, visible_, isFurther_ ? this : nullptr);
+}
+
+void DocumentView::ReportNothingVisible() {
+    store_->ForgetView(this);
 }
 
 void DocumentView::DrawPage(int32_t page, int32_t scroll, const RECT& clip, ComposedFrame& counts) {

@@ -56,7 +56,6 @@ class PageStore::State {
                    PageBitmap& result);
     bool Reserve(uint64_t bytes, bool mayEvict);
     bool Insert(PageBitmap bitmap);
-    void UseLayers(Lock& lock, tavro::Handle cache, std::vector<int32_t>& hidden);
     void StartAnew();
 
     mutable std::mutex mutex;
@@ -71,7 +70,7 @@ class PageStore::State {
     bool paused = false;
     std::function<void(int32_t)> notify;
     std::atomic<uint32_t> flags{0};
-    std::vector<int32_t> hiddenLayers;
+    std::map<const void*, std::vector<VisiblePage>> views;  // the main one first
 
     BitmapCache cache;
     PageStoreStats stats;
@@ -171,7 +170,6 @@ void PageStore::State::PageStoreWorker(int32_t index) {
     changed.notify_all();
     if (!page.Get()) return;
 
-    std::vector<int32_t> hidden;
     auto cancel = std::make_shared<std::atomic<bool>>(false);
     int renders = 0;  // since free memory went back to the system
     while (!stop) {
@@ -200,7 +198,6 @@ void PageStore::State::PageStoreWorker(int32_t index) {
             }
             continue;
         }
-        UseLayers(lock, page.Get(), hidden);
         Render(lock, page.Get(), *request, cancel);
         ++renders;
         planner.Finished(*request);
@@ -208,15 +205,6 @@ void PageStore::State::PageStoreWorker(int32_t index) {
         work.notify_all();  // what waited for a free worker or for room
         cancel = std::make_shared<std::atomic<bool>>(false);
     }
-}
-
-void PageStore::State::UseLayers(Lock& lock, tavro::Handle page, std::vector<int32_t>& hidden) {
-    if (hidden == hiddenLayers) return;
-    const std::vector<int32_t> before = std::exchange(hidden, hiddenLayers);
-    lock.unlock();
-    for (int32_t layer : before) tavro::PageCacheSetLayer(page, layer, -1);
-    for (int32_t layer : hidden) tavro::PageCacheSetLayer(page, layer, 0);
-    lock.lock();
 }
 
 void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderRequest& request, const Cancel& cancel) {
@@ -373,11 +361,20 @@ void PageStore::RequestView(int32_t page, float zoom, int32_t rotation) {
     s.work.notify_all();
 }
 
-void PageStore::SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages) {
+void PageStore::SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages,
+                                const void* furtherView) {
     State& s = *state_;
     const std::lock_guard lock(s.mutex);
-    s.planner.SetVisiblePages(ZoomPercent(zoom), NormalizeRotation(rotation), pages, PlanClock::now());
+    s.views[furtherView] = pages;
+    std::vector<VisiblePage> all;
+    for (const auto& [view, shown] : s.views) all.insert(all.end(), shown.begin(), shown.end());
+    s.planner.SetVisiblePages(ZoomPercent(zoom), NormalizeRotation(rotation), all, PlanClock::now());
     s.work.notify_all();
+}
+
+void PageStore::ForgetView(const void* furtherView) {
+    const std::lock_guard lock(state_->mutex);
+    state_->views.erase(furtherView);
 }
 
 void PageStore::SetPriorityPages(const std::vector<int32_t>& pages) {
@@ -451,15 +448,8 @@ void PageStore::SetRenderFlags(uint32_t flags) {
     if (s.flags.exchange(flags) != flags) s.StartAnew();
 }
 
-void PageStore::SetHiddenLayers(const std::vector<int32_t>& layers) {
-    State& s = *state_;
-    const std::lock_guard lock(s.mutex);
-    if (std::exchange(s.hiddenLayers, layers) != layers) s.StartAnew();
-}
-
-std::vector<int32_t> PageStore::GetHiddenLayers() const {
-    const std::lock_guard lock(state_->mutex);
-    return state_->hiddenLayers;
+uint32_t PageStore::RenderFlags() const {
+    return state_->flags;
 }
 
 PageStoreStats PageStore::GetStats() const {

@@ -101,8 +101,10 @@ class PageStore {
 
     // Where the view goes: its first page. Call it before the frame is composed.
     void RequestView(int32_t page, float zoom, int32_t rotation);
-    // All that a view shows. DocumentView::Compose calls it; the last view counts.
-    void SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages);
+    // All that a view shows. DocumentView::Compose calls it. Views beside the main one say who they are.
+    void SetVisiblePages(float zoom, int32_t rotation, const std::vector<VisiblePage>& pages,
+                         const void* furtherView = nullptr);
+    void ForgetView(const void* furtherView);
     // Pages that one is likely to jump to.
     void SetPriorityPages(const std::vector<int32_t>& pages);
 
@@ -118,10 +120,8 @@ class PageStore {
     // Whether what Lookup and CollectTiles give for these rows holds the last change of the page.
     bool IsCurrent(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom) const;
 
-    // Both make all pictures stale when something changes.
-    void SetRenderFlags(uint32_t flags);
-    void SetHiddenLayers(const std::vector<int32_t>& layers);
-    std::vector<int32_t> GetHiddenLayers() const;
+    void SetRenderFlags(uint32_t flags);  // other flags make all pictures stale
+    uint32_t RenderFlags() const;
 
     PageStoreStats GetStats() const;
 

@@ -109,6 +109,13 @@ std::vector<tavro::TTextQuad> PageText::LineQuads() const {
     return quads;
 }
 
+std::u16string PageTextOf(tavro::Handle document, int32_t page) {
+    const char16_t* text = nullptr;
+    uint32_t length = 0;
+    tavro::ExtractPageTextArea(document, page, 0, nullptr, &text, &length);
+    return text ? std::u16string(text, length) : u"";
+}
+
 bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
                     std::vector<SelectionRect>* rects) {
     if (!rects) return false;

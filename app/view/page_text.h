@@ -43,6 +43,9 @@ class PageText {
     bool loaded_ = false;
 };
 
+// As a reader sees it, with spaces and line feeds. One thread at a time asks this of a document.
+std::u16string PageTextOf(tavro::Handle document, int32_t page);
+
 // ---- Selections, for the thread of the window. What they read of a document is kept until ForgetPageText.
 
 // A point on a page: it stays where it is when the view scrolls, zooms or turns.

@@ -118,7 +118,8 @@ void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source) {
         record.info = CopyOtherEntries(*source.importer, thread.info, {"Title"});
         record.importedObject = CopyAsObject(doc, source, thread.object);
         for (const auto& [object, page, box] : thread.beads) {
-            record.beads.push_back({doc.PageNumberOfSource(page) - 1, box.x0, box.y0, box.Width(), box.Height(), CopyAsObject(doc, source, object)});
+            record.beads.push_back({doc.PageNumberOfSource(page) - 1, box.x0, box.y0, box.Width(), box.Height(),
+                                    CopyAsObject(doc, source, object)});
         }
         doc.catalog.threads.push_back(std::move(record));
     }
@@ -160,18 +161,22 @@ bool RefersToAnnotations(const OpenedSource& source) {
 std::vector<ListedFile> ReadListedFiles(const OpenedSource& source) {
     const ObjectSource file(source.parser.get());
     std::vector<ListedFile> listed;
-    WalkTree(file, NameTreeRoot(*source.parser, "EmbeddedFiles"), "Names", [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
-        if (!file.Resolve(value)) return;
-        const IPtr<IPdfDict> specification = file.ResolveDict(value), streams = file.ResolveKeyDict(specification, "EF");
-        ListedFile& entry = listed.emplace_back(ListedFile{GetStringBytes(key), {}, value, {}});
-        for (const char* name : {"F", "UF"}) {
-            if (!entry.stream && AsStream(file.ResolveKey(streams, name))) entry.stream = file.ResolveKey(streams, name);
-        }
-        for (const std::string& name : {GetStringBytes(file.ResolveKey(specification, "UF")),
-                                        GetStringBytes(file.ResolveKey(specification, "F")), entry.key, std::string("attachment")}) {
-            if (entry.name.empty()) entry.name = name;
-        }
-    });
+    WalkTree(file, NameTreeRoot(*source.parser, "EmbeddedFiles"), "Names",
+             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
+                 if (!file.Resolve(value)) return;
+                 const IPtr<IPdfDict> specification = file.ResolveDict(value),
+                                      streams = file.ResolveKeyDict(specification, "EF");
+                 ListedFile& entry = listed.emplace_back(ListedFile{GetStringBytes(key), {}, value, {}});
+                 for (const char* name : {"F", "UF"}) {
+                     if (!entry.stream && AsStream(file.ResolveKey(streams, name)))
+                         entry.stream = file.ResolveKey(streams, name);
+                 }
+                 for (const std::string& name :
+                      {GetStringBytes(file.ResolveKey(specification, "UF")),
+                       GetStringBytes(file.ResolveKey(specification, "F")), entry.key, std::string("attachment")}) {
+                     if (entry.name.empty()) entry.name = name;
+                 }
+             });
     return listed;
 }
 

@@ -22,7 +22,9 @@ std::vector<TLayerListing> pdfListLayers(Handle document) {
         const OptionalContent shown = DocumentLayers(doc);
         std::vector<TLayerListing> layers;
         for (const LayerRecord& layer : doc.layers.layers) {
-            const bool visible = layer.importedObject ? shown.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject) : layer.state;
+            const bool visible = layer.importedObject
+                                     ? shown.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject)
+                                     : layer.state;
             layers.push_back({PdfTextToWide(layer.name), visible});
         }
         return layers;
@@ -35,7 +37,9 @@ std::optional<std::vector<TAttachmentListing>> pdfListImportAttachments(Handle d
         if (!source) return std::nullopt;
         std::vector<TAttachmentListing> attachments;
         for (const ListedFile& file : ReadListedFiles(*source)) {
-            if (file.stream) attachments.push_back({PdfTextToWide(file.name), SizeOf(ObjectSource(source->parser.get()), file.stream)});
+            if (file.stream)
+                attachments.push_back(
+                    {PdfTextToWide(file.name), SizeOf(ObjectSource(source->parser.get()), file.stream)});
         }
         return attachments;
     });
@@ -64,7 +68,8 @@ std::vector<TArticleListing> pdfListImportArticles(Handle document) {
         for (const ListedThread& thread : ReadListedThreads(*source)) {
             TArticleListing& article = articles.emplace_back();
             article.title = PdfTextToWide(thread.title);
-            for (const ListedThread::Bead& bead : thread.beads) article.beads.push_back({doc.PageOfSource(bead.page) + 1, bead.box.Normalised()});
+            for (const ListedThread::Bead& bead : thread.beads)
+                article.beads.push_back({doc.PageOfSource(bead.page) + 1, bead.box.Normalised()});
         }
         return articles;
     });

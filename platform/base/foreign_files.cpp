@@ -20,7 +20,8 @@ void RemoveOldHandOvers(std::string_view name) {
     namespace fs = std::filesystem;
     const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
     std::error_code error, ignored;
-    for (fs::directory_iterator entry(JoinPath(CacheFolder(), name), error), end; !error && entry != end; entry.increment(error)) {
+    for (fs::directory_iterator entry(JoinPath(CacheFolder(), name), error), end; !error && entry != end;
+         entry.increment(error)) {
         if (entry->last_write_time(ignored) < yesterday) fs::remove_all(entry->path(), ignored);
     }
 }

@@ -1,6 +1,5 @@
 #include "platform/mail/mail.h"
 
-
 #include <filesystem>
 #include <list>
 

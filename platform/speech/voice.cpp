@@ -25,9 +25,16 @@ void OnEnd(size_t message, size_t, SPDNotificationType) {
 
 }  // namespace
 
+struct Voice::Connection {
+    SPDConnection* handle;
+};
+
+Voice::Voice(std::unique_ptr<Connection> connection) : connection_(std::move(connection)) {}
+
 std::unique_ptr<Voice> Voice::Create(uint32_t& error) {
     char* complaint = nullptr;
-    SPDConnection* connection = spd_open2("rirer-iredor", "read-aloud", nullptr, SPD_MODE_THREADED, nullptr, 1, &complaint);
+    SPDConnection* connection =
+        spd_open2("rirer-iredor", "read-aloud", nullptr, SPD_MODE_THREADED, nullptr, 1, &complaint);
     std::free(complaint);
     error = connection ? 0 : kNotInstalled;
     if (!connection) return nullptr;
@@ -35,17 +42,17 @@ std::unique_ptr<Voice> Voice::Create(uint32_t& error) {
     connection->callback_begin = OnBegin;
     connection->callback_end = connection->callback_cancel = OnEnd;
     for (const SPDNotification event : {SPD_BEGIN, SPD_END, SPD_CANCEL}) spd_set_notification_on(connection, event);
-    return std::unique_ptr<Voice>(new Voice(connection));
+    return std::unique_ptr<Voice>(new Voice(std::make_unique<Connection>(Connection{connection})));
 }
 
 Voice::~Voice() {
     Purge();
-    spd_close(connection_);
+    spd_close(connection_->handle);
 }
 
 uint32_t Voice::Speak(const std::u16string& text) {
     // At this priority texts wait for each other; at the lower ones a new text ends the one before it.
-    const int message = spd_say(connection_, SPD_MESSAGE, base::EncodeUtf8(text).c_str());
+    const int message = spd_say(connection_->handle, SPD_MESSAGE, base::EncodeUtf8(text).c_str());
     return message > 0 ? static_cast<uint32_t>(message) : 0;
 }
 
@@ -54,24 +61,24 @@ Voice::Status Voice::GetStatus() const {
 }
 
 void Voice::Purge() {
-    spd_cancel(connection_);
+    spd_cancel(connection_->handle);
 }
 
 void Voice::Pause() {
-    spd_pause(connection_);
+    spd_pause(connection_->handle);
 }
 
 void Voice::Resume() {
-    spd_resume(connection_);
+    spd_resume(connection_->handle);
 }
 
 // The service counts both from -100 to 100.
 void Voice::SetRate(int rate) {
-    spd_set_voice_rate(connection_, rate * 10);
+    spd_set_voice_rate(connection_->handle, rate * 10);
 }
 
 void Voice::SetVolume(int volume) {
-    spd_set_volume(connection_, volume * 2 - 100);
+    spd_set_volume(connection_->handle, volume * 2 - 100);
 }
 
 }  // namespace speech

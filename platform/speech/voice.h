@@ -4,8 +4,6 @@
 #include <memory>
 #include <string>
 
-struct SPDConnection;
-
 // The desktop's voice: speech-dispatcher. It speaks in its own time; no call waits for that.
 namespace speech {
 
@@ -32,9 +30,10 @@ class Voice {
     void SetVolume(int volume);  // 0 to 100
 
   private:
-    explicit Voice(SPDConnection* connection) : connection_(connection) {}
+    struct Connection;
+    explicit Voice(std::unique_ptr<Connection> connection);
 
-    SPDConnection* const connection_;
+    const std::unique_ptr<Connection> connection_;
 };
 
 }  // namespace speech

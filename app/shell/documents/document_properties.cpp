@@ -88,7 +88,7 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
     properties.fonts = FontNames(document);
     properties.advanced = {{u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
-                           {u"Layers", Number(working.layerCount)},
+                           {u"Layers", Number(tavro::pdfLayerCount(working.document))},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
     return properties;
 }

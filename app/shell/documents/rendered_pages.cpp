@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/reading/view_mapping.h"
+#include "app/shell/services/layout.h"
 #include "app/shell/state.h"
 
 namespace rireriredor {
@@ -24,6 +25,7 @@ void OnPagesRendered() {
         const std::lock_guard guard(app.rendered.lock);
         pages.swap(app.rendered.pages);
     }
+    layout::OnPagesRendered(pages);
     for (const int32_t page : VisiblePages()) {
         if (std::ranges::count(pages, page)) InvalidatePage(page);
     }

@@ -95,8 +95,6 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     facts.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
     StoreDocumentFacts(document, facts);
-    record.layerCount = std::max(tavro::pdfLayerCount(document), 0);
-    record.layerHidden.assign(static_cast<size_t>(record.layerCount), 0);
     record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
     return OpenResult::Opened;
 }

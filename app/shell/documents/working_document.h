@@ -24,8 +24,6 @@ struct WorkingDocument {
     std::string pathUtf8;
     base::FileStamp stamp;
     bool hasOutline = false;
-    int32_t layerCount = 0;
-    std::vector<uint8_t> layerHidden;  // one for each layer
 };
 
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Cancelled };

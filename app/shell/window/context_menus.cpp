@@ -23,14 +23,4 @@ void ShowTextMenu(int x, int y) {
     menu.Line().Add(u"Deselect", ClearSelection).Show(App().window.main, {x, y});
 }
 
-void ShowViewMenu(int x, int y) {
-    PopupMenu()
-        .Command(u"Rulers\tCtrl+R", cmd::kViewRulers)
-        .Command(u"Guides", cmd::kViewGuides)
-        .Line()
-        .Command(chrome::IsSidebarShown() ? u"Hide Navigation Panels\tF4" : u"Show Navigation Panels\tF4",
-                 cmd::kNavigationPanels)
-        .Show(App().window.main, {x, y});
-}
-
 }  // namespace rireriredor

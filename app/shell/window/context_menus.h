@@ -2,8 +2,7 @@
 
 namespace rireriredor {
 
-// At points of the main window.
-void ShowTextMenu(int x, int y);  // on selected text
-void ShowViewMenu(int x, int y);
+// On selected text, at a point of the main window.
+void ShowTextMenu(int x, int y);
 
 }  // namespace rireriredor

@@ -12,10 +12,6 @@
 namespace rireriredor {
 namespace {
 
-bool IsRuler(Side side) {
-    return side == Side::LeftRuler || side == Side::TopRuler;
-}
-
 // Takes a strip from the side of a rectangle, as much as there is.
 RECT CutOff(RECT& rest, Side side, int thickness) {
     RECT strip = rest;
@@ -29,13 +25,21 @@ RECT CutOff(RECT& rest, Side side, int thickness) {
             strip.bottom = rest.top = std::min(rest.top + thickness, rest.bottom);
             break;
         case Side::Right:
+        case Side::RightPane:
             strip.left = rest.right = std::max(rest.right - thickness, rest.left);
             break;
         case Side::Bottom:
+        case Side::BottomPane:
             strip.top = rest.bottom = std::max(rest.bottom - thickness, rest.top);
             break;
     }
     return strip;
+}
+
+void CutOffBands(RECT& rest, Side first, Side last) {
+    for (ReservedBand& band : App().window.bands) {
+        if (band.side >= first && band.side <= last) band.rect = CutOff(rest, band.side, band.thickness);
+    }
 }
 
 void PlaceScrollBars(int barWidth, int barHeight) {
@@ -95,15 +99,12 @@ void Relayout() {
     RECT& area = window.documentArea;
     area = window.belowTabs = {bands.sidebar, top, std::max(bands.sidebar, client.right),
                                std::max(top, client.bottom - bands.status)};
-    for (ReservedBand& band : window.bands) {
-        if (!IsRuler(band.side)) band.rect = CutOff(area, band.side, band.thickness);
-    }
+    CutOffBands(area, Side::Left, Side::Bottom);
+    CutOffBands(area, Side::RightPane, Side::BottomPane);
     CutOff(area, Side::Right, barWidth);
     CutOff(area, Side::Bottom, barHeight);
     window.pagesAndRulers = area;
-    for (ReservedBand& band : window.bands) {
-        if (IsRuler(band.side)) band.rect = CutOff(area, band.side, band.thickness);
-    }
+    CutOffBands(area, Side::LeftRuler, Side::TopRuler);
     PlaceScrollBars(barWidth, barHeight);
     FitViewToArea();
     UpdateScrollBars();
@@ -143,7 +144,7 @@ void InvalidateWindow() {
 }
 
 void InvalidateDocumentArea() {
-    InvalidateRect(App().window.main, &App().window.documentArea, FALSE);
+    InvalidateRect(App().window.main, &App().window.pagesAndRulers, FALSE);
 }
 
 bool IsInDocumentArea(int x, int y) {

@@ -19,9 +19,9 @@ IconCache& AppIcons();
 
 void Relayout();  // and tells the packages
 
-// Room beside the pages. The first four lie outside the scroll bars, and a child window fills them; the rulers touch
-// the pages and are painted by the overlay hook.
-enum class Side { Left, Top, Right, Bottom, LeftRuler, TopRuler };
+// Room beside the pages. The first four lie outside the scroll bars, and a child window fills them; so do the panes of
+// a split view, which come next. The rulers touch the pages and are painted by the overlay hook.
+enum class Side { Left, Top, Right, Bottom, RightPane, BottomPane, LeftRuler, TopRuler };
 // Keeps so many pixels free under a name, and lays the window out when that is new; 0 gives them back. Of bands on one
 // side the one that came first is outermost.
 void ReserveBand(std::string_view name, Side side, int thickness);
@@ -31,6 +31,6 @@ RECT DocumentArea();  // where the pages are
 bool IsInDocumentArea(int x, int y);
 
 void InvalidateWindow();
-void InvalidateDocumentArea();
+void InvalidateDocumentArea();  // with the rulers
 
 }  // namespace rireriredor

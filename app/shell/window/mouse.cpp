@@ -9,6 +9,7 @@
 #include "app/shell/reading/links.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/selection.h"
+#include "app/shell/services/view.h"
 #include "app/shell/state.h"
 #include "app/shell/window/context_menus.h"
 #include "app/shell/window/layout.h"
@@ -122,7 +123,9 @@ void OnLeftDown(int x, int y, WPARAM keys) {
     ApplicationState& app = App();
     SetFocus(app.window.main);
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
-    if (!app.hasDocument || !IsInDocumentArea(x, y) || features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
+    if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
+    if (!IsInDocumentArea(x, y)) return view::OnRulerDown(x, y);
+    if (features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
     SetCapture(app.window.main);
     if (!app.pointer.handMode) {
         StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);
@@ -156,7 +159,7 @@ bool OnRightUp(int x, int y, WPARAM keys) {
         return true;
     }
     if (features::OnMouse(WM_RBUTTONUP, x, y, keys)) return true;
-    if (inDocument) ShowViewMenu(x, y);
+    if (inDocument) view::ShowViewContextMenu(x, y);
     return inDocument;
 }
 

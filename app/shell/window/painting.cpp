@@ -28,10 +28,6 @@ Painter PainterOn(HDC dc) {
     return {dc, App().window.dpi};
 }
 
-COLORREF BehindPages() {
-    return IsDarkMode() ? RGB(0x18, 0x18, 0x1B) : RGB(0xD9, 0xD9, 0xDE);
-}
-
 void Mark(const std::vector<SelectionRect>& lines, const std::vector<int32_t>& visiblePages, Tint tint, int grow) {
     for (const SelectionRect& line : lines) {
         RECT rect;
@@ -84,29 +80,19 @@ void PaintSearchProgress(HDC dc, const RECT& area) {
 
 void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     ApplicationState& app = App();
-    const TabRecord& document = app.document;
     // Highlights are painted into the frame, so that it has to be made anew below them.
     const bool marked = app.selection.shown || !app.find.matches.empty();
     RECT part;
     IntersectRect(&part, &area, &update);
     OffsetRect(&part, -area.left, -area.top);
-    const COLORREF behind = BehindPages();
-    app.view.SetBackground(RGB(GetBValue(behind), GetGValue(behind), GetRValue(behind)));  // the frame has blue first
     ComposedFrame& frame = app.diagnostics.lastFrame;
-    const bool composed =
-        app.view.Compose(document.scroll, document.zoom, document.rotation, &frame, marked ? nullptr : &part);
+    const bool composed = ComposeView(app.view, app.document.scroll, frame, marked ? nullptr : &part);
     ++app.diagnostics.compositions;
-    if (!composed) return PainterOn(dc).Fill(area, behind);
+    if (!composed) return PainterOn(dc).Fill(area, BehindPages());
     if (marked) MarkSelectionAndMatches();
     static bool isFirst = true;
     if (frame.pagesExact > 0 && std::exchange(isFirst, false)) StartupStep("first page");
-
-    BITMAPINFO info;
-    info.bmiHeader.biWidth = frame.width;
-    info.bmiHeader.biHeight = -frame.height;
-    info.bmiHeader.biBitCount = 24;
-    SetDIBitsToDevice(dc, area.left, area.top, static_cast<DWORD>(frame.width), static_cast<DWORD>(frame.height), 0, 0,
-                      0, static_cast<UINT>(frame.height), frame.pixels, &info, DIB_RGB_COLORS);
+    ShowFrame(dc, {area.left, area.top}, frame);
 }
 
 // The window keeps its own pixels and shows them when the paint is over, so that overlays never flicker.
@@ -145,6 +131,25 @@ void PaintChrome(HDC dc, const RECT& update) {
 }
 
 }  // namespace
+
+COLORREF BehindPages() {
+    return IsDarkMode() ? RGB(0x18, 0x18, 0x1B) : RGB(0xD9, 0xD9, 0xDE);
+}
+
+bool ComposeView(DocumentView& view, int32_t scroll, ComposedFrame& frame, const RECT* dirty) {
+    const COLORREF behind = BehindPages();
+    view.SetBackground(RGB(GetBValue(behind), GetGValue(behind), GetRValue(behind)));  // the frame has blue first
+    return view.Compose(scroll, App().document.zoom, App().document.rotation, &frame, dirty);
+}
+
+void ShowFrame(HDC dc, POINT corner, const ComposedFrame& frame) {
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = frame.width;
+    info.bmiHeader.biHeight = -frame.height;
+    info.bmiHeader.biBitCount = 24;
+    SetDIBitsToDevice(dc, corner.x, corner.y, static_cast<DWORD>(frame.width), static_cast<DWORD>(frame.height), 0, 0,
+                      0, static_cast<UINT>(frame.height), frame.pixels, &info, DIB_RGB_COLORS);
+}
 
 void PaintMainWindow(HDC dc, const RECT& update) {
     PaintChrome(dc, update);

@@ -19,7 +19,8 @@ std::string RichPdf() {
     };
     return SmallPdf({
         "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[7 0 R]>>>>/Threads[8 0 R]"
-        "/Names<</EmbeddedFiles<</Names[" + file("(../../notes.TXT)", 11) + file("<FEFF0061202E006600640070002E00730068>", 12) + "]>>>>>>",
+        "/Names<</EmbeddedFiles<</Names[" +
+            file("(../../notes.TXT)", 11) + file("<FEFF0061202E006600640070002E00730068>", 12) + "]>>>>>>",
         "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 612 792]>>",
         "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Properties<</A 6 0 R/B 7 0 R>>>>>>",
         "<</Type/Page/Parent 2 0 R>>",
@@ -109,20 +110,23 @@ TEST_F(Panels, AttachmentsAreOpenedFromAPrivateFolderAndProgramsAreNot) {
     stat(extracted.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0600u);
 
-    Run({[] { Choose(1); }, Button(2), "expect This attachment is a .sh file", "press OK", Button(3), "file " + Path("kept.sh")});
+    Run({[] { Choose(1); }, Button(2), "expect This attachment is a .sh file", "press OK", Button(3),
+         "file " + Path("kept.sh")});
     EXPECT_EQ(Read("kept.sh"), "echo");
 }
 
 TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
     Write("plain.pdf", RichPdf());
-    Judge({"qpdf", "--warning-exit-0", "--encrypt", "open", "owner", "256", "--print=low", "--extract=n", "--", Path("plain.pdf"), Path("locked.pdf")});
+    Judge({"qpdf", "--warning-exit-0", "--encrypt", "open", "owner", "256", "--print=low", "--extract=n", "--",
+           Path("plain.pdf"), Path("locked.pdf")});
     Open(Read("locked.pdf"), "locked.pdf", {"type open", "press OK"});
     Run({"command 140"});
-    EXPECT_EQ(Rows(),
-              "Security Method|Password Security;Encryption|256-bit AES (revision 6);Document Open Password|Yes;"
-              "Permissions Password|Yes;Printing|Low Resolution;Changing the Document|Allowed;Document Assembly|Allowed;"
-              "Content Copying|Not Allowed;Content Copying for Accessibility|Allowed;Commenting|Allowed;"
-              "Filling of Form Fields|Allowed;Permission Flags (/P)|0xFFFFF7EC;");
+    EXPECT_EQ(
+        Rows(),
+        "Security Method|Password Security;Encryption|256-bit AES (revision 6);Document Open Password|Yes;"
+        "Permissions Password|Yes;Printing|Low Resolution;Changing the Document|Allowed;Document Assembly|Allowed;"
+        "Content Copying|Not Allowed;Content Copying for Accessibility|Allowed;Commenting|Allowed;"
+        "Filling of Form Fields|Allowed;Permission Flags (/P)|0xFFFFF7EC;");
     Run({"command 139", Button(3), "file " + Path("notes.txt")});
     EXPECT_EQ(Read("notes.txt"), std::string(1536, 'n'));
 }
@@ -130,8 +134,11 @@ TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
 TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Open(ThreePages());
     Run({"command 141"});
-    panels::RememberSignatureValidation(ActivePath(), {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
-    EXPECT_TRUE(Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;")) << Rows();
+    panels::RememberSignatureValidation(ActivePath(),
+                                        {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
+    EXPECT_TRUE(
+        Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;"))
+        << Rows();
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
     EXPECT_EQ(Rows(), "Signatures|This document is not signed.;");

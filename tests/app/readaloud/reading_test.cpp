@@ -14,15 +14,17 @@ namespace {
 class SpeechService : TestFiles {
   public:
     SpeechService() {
-        Write("speechd.conf", "AudioOutputMethod \"alsa\"\nAudioALSADevice \"null\"\nAddModule \"test\" \"sd_generic\" \"" +
-                                  Path("test.conf") + "\"\nDefaultModule test\n");
-        Write("test.conf", "GenericExecuteSynth \"echo $RATE \\'$DATA\\' >> " + Path("spoken") + "; while [ -e " + Path("hold") +
+        Write("speechd.conf",
+              "AudioOutputMethod \"alsa\"\nAudioALSADevice \"null\"\nAddModule \"test\" \"sd_generic\" \"" +
+                  Path("test.conf") + "\"\nDefaultModule test\n");
+        Write("test.conf", "GenericExecuteSynth \"echo $RATE \\'$DATA\\' >> " + Path("spoken") + "; while [ -e " +
+                               Path("hold") +
                                " ]; do sleep 0.02; done\"\nGenericRateMultiply 100\nGenericRateForceInteger 1\n"
                                "GenericDelimiters \"#\"\nAddVoice \"en\" \"MALE1\" \"test\"\n");
         Hold();
         server_.emplace(base::ProgramCall{.program = "speech-dispatcher",
-                                          .arguments = {"-s", "-t", "0", "-c", "unix_socket", "-S", Path("socket"), "-C", Path(""),
-                                                        "-P", Path("pid"), "-L", Path("")},
+                                          .arguments = {"-s", "-t", "0", "-c", "unix_socket", "-S", Path("socket"),
+                                                        "-C", Path(""), "-P", Path("pid"), "-L", Path("")},
                                           .environment = {"XDG_RUNTIME_DIR=" + Path("")}});
         EXPECT_TRUE(ui_test::PumpUntil([this] { return std::filesystem::exists(Path("socket")); }, 30000));
     }
@@ -42,7 +44,9 @@ class SpeechService : TestFiles {
 using ReadingAloud = ReaderTest;
 
 std::string Story() {
-    return PagesPdf({{Line(72, 700, "Once more. Once more.") + Line(72, 680, "Third one!"), {}}, {"", {}}, {Line(72, 700, "The end"), {}}});
+    return PagesPdf({{Line(72, 700, "Once more. Once more.") + Line(72, 680, "Third one!"), {}},
+                     {"", {}},
+                     {Line(72, 700, "The end"), {}}});
 }
 
 TEST_F(ReadingAloud, GoesSentenceBySentenceOverEmptyPagesToTheEnd) {

@@ -189,15 +189,11 @@ TEST(PageStore, PreviewsLeaveRoomForThePagesInView) {
 TEST(PageStore, StartsAnewWhenPagesLookDifferent) {
     ShownDocument doc(ColouredPages(2), 100, 200);
     EXPECT_EQ(doc.Settled(0, 1).pagesExact, 2);
-    doc.store.SetHiddenLayers({});
     doc.store.SetRenderFlags(0);
     EXPECT_TRUE(doc.store.Lookup(1, 1, 0).exact);
-    doc.store.SetHiddenLayers({3});
+    doc.store.SetRenderFlags(tavro::kRenderThinLines);
     EXPECT_TRUE(doc.store.Lookup(1, 1, 0).stale);
     EXPECT_EQ(doc.Settled(0, 1).pagesExact, 2);
-    doc.store.SetRenderFlags(tavro::kRenderThinLines);
-    EXPECT_EQ(doc.Settled(0, 1).pagesExact, 2);
-    EXPECT_EQ(doc.store.GetHiddenLayers(), std::vector<int32_t>{3});
 }
 
 // Open, scroll, zoom, turn, look at thumbnails of, and close a document while it is rendered.
@@ -213,7 +209,7 @@ TEST(PageStore, WorksWhileOneScrolls) {
             doc.store.RequestView(doc.view.PageAt(step * 200), zoom, rotation);
             ASSERT_TRUE(doc.view.Compose(step * 200, zoom, rotation, &frame));
             EXPECT_GT(frame.pagesDrawn, 0);
-            if (step == 40) doc.store.SetHiddenLayers({1});
+            if (step == 40) doc.store.SetRenderFlags(tavro::kRenderThinLines);
             std::this_thread::sleep_for(1ms);
         }
         doc.store.RequestStop();

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/documents/tab_state.h"
+#include "app/viewing/measuring/ruler_ticks.h"
+#include "app/viewing/view_settings.h"
+#include "platform/ui/gdi.h"
+
+namespace rireriredor::view {
+
+// The rulers beside the pages, the guides that are pulled out of them, and the box that tells where the pointer is. All
+// measure from the top left corner of a page as it is shown. Points are in the main window's client area.
+class Rulers {
+  public:
+    Setting shown{u"view.rulers", 0}, guidesShown{u"view.guides", 0}, coordinateShown{u"view.cursorCoord", 0};
+
+    void Toggle();
+    void ReserveBands() const;
+    void AddUnitRows(PopupMenu& menu);
+
+    // True when they took it.
+    bool OnLeftDown(POINT point);
+    bool OnMove(POINT point);
+    bool OnLeftUp(POINT point);
+    bool CancelDrag();
+
+    void PaintGuides(HDC dc) const;
+    void PaintRulers(HDC dc) const;
+    void PaintCursorCoordinate(HDC dc) const;
+
+  private:
+    struct Guide {
+        int32_t page;
+        bool vertical;
+        double position;  // points
+    };
+    struct Drag {
+        std::optional<size_t> guide;  // none for a new one
+        bool vertical;
+        POINT at;
+    };
+    RulerUnit Unit() const { return static_cast<RulerUnit>(unit_.Value()); }
+    void SetUnit(int32_t unit);
+    std::optional<Drag> DragFrom(POINT point) const;
+    void PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical) const;
+
+    Setting unit_{u"view.rulerUnit", 0, kRulerUnits - 1};
+    mutable PerTab<std::vector<Guide>> guides_;
+    std::optional<Drag> drag_;
+    std::optional<POINT> pointer_;  // while it is over the pages
+};
+
+}  // namespace rireriredor::view
