@@ -92,15 +92,18 @@ void ReadAloudPlayer::Poll() {
     QueueSentences();
 }
 
+// After a pause the sentence begins anew. The service's own pause waits for a mark in the text, which some synthesisers
+// never report.
 void ReadAloudPlayer::TogglePause() {
     if (!active_) return;
     paused_ = !paused_;
-    paused_ ? voice_.Get()->Pause() : voice_.Get()->Resume();
+    if (!paused_) return QueueSentences();
+    voice_.Get()->Purge();
+    streams_.resize(std::min(streams_.size(), current_));
 }
 
 void ReadAloudPlayer::Stop() {
     if (active_) voice_.Get()->Purge();
-    if (paused_) voice_.Get()->Resume();  // or the next reading would begin paused
     active_ = paused_ = false;
     sentences_.clear();
     streams_.clear();

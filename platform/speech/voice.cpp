@@ -64,14 +64,6 @@ void Voice::Purge() {
     spd_cancel(connection_->handle);
 }
 
-void Voice::Pause() {
-    spd_pause(connection_->handle);
-}
-
-void Voice::Resume() {
-    spd_resume(connection_->handle);
-}
-
 // The service counts both from -100 to 100.
 void Voice::SetRate(int rate) {
     spd_set_voice_rate(connection_->handle, rate * 10);

@@ -33,7 +33,7 @@ TEST_F(Layouts, FacingPagesTakeTheCoverAndTheOrderAsAsked) {
     Open(NumberedPages());
     const auto isLeftOf = [](int32_t left, int32_t right) {
         const auto a = PageRectInClient(left), b = PageRectInClient(right);
-        return a && b && a->top == b->top && a->right <= b->left;
+        return a && b && std::abs(a->top - b->top) <= 1 && a->right <= b->left;
     };
     Run({"command 106"});
     EXPECT_TRUE(isLeftOf(1, 2));

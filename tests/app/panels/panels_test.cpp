@@ -4,6 +4,7 @@
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "platform/ui/dialogs.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 

@@ -65,16 +65,18 @@ TEST_F(ReadingAloud, GoesSentenceBySentenceOverEmptyPagesToTheEnd) {
     reader.reset();
 }
 
-TEST_F(ReadingAloud, SpeaksAtOnceAfterAPauseAndAStop) {
+TEST_F(ReadingAloud, TakesUpTheSentenceAfterAPauseAndBeginsAnewAfterAStop) {
     const SpeechService service;
     Open(Story());
     Run({"command 132"});
     EXPECT_TRUE(service.HasSpoken("0 Once more.\n"));
+    Run({"command 135", "command 135"});
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n0 Once more.\n"));
     Run({"command 135", "command 134"});
     service.GoOn();
     GoToPage(3);
     Run({"command 132"});
-    EXPECT_TRUE(service.HasSpoken("0 Once more.\n0 The end\n"));
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n0 Once more.\n0 The end\n"));
     reader.reset();
 }
 

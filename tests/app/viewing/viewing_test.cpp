@@ -48,7 +48,7 @@ TEST_F(Viewing, AMarqueeAndFitVisibleBringTheirBoxIntoView) {
     EXPECT_GT(ViewZoom(), 5);
 
     Open(PagesPdf({{"0 0 1 rg 250 200 300 400 re f", {}}}), "margins.pdf");
-    Run({"key Escape", "command 127"});
+    Run({"key Esc", "command 127"});
     EXPECT_NEAR(Reader::Point(1, 250, 600).x, DocumentArea().left + 9, 12);
     EXPECT_NEAR(Reader::Point(1, 550, 600).x, DocumentArea().right - 9, 12);
     EXPECT_NEAR(Reader::Point(1, 250, 600).y, DocumentArea().top + 8, 10);
@@ -72,7 +72,7 @@ TEST_F(Viewing, PagesAreTintedByDayAndInvertedAtNight) {
     Open(ThreePages());
     Run({"command 125"});
     EXPECT_EQ(PixelAt(1, 300, 700), RGB(244, 232, 200));
-    Run({"command night"});
+    Run({"command night-mode"});
     EXPECT_EQ(PixelAt(1, 300, 700), RGB(0, 0, 0));
     Run({"command 124"});
     EXPECT_EQ(PixelAt(1, 300, 700), RGB(205, 236, 210));
@@ -87,9 +87,9 @@ TEST_F(Viewing, TheTextViewsTurnPagesAndCloseWithEscape) {
     EXPECT_EQ(CurrentPage(), 3);
     Run({"command 114", "key Ctrl+A", "key Ctrl+C"});
     EXPECT_NE(ClipboardText().find(u"Page 2 ----------------\r\ntwo"), std::u16string::npos);
-    Run({"key Escape"});
+    Run({"key Esc"});
     EXPECT_EQ(GetFocus(), Window());
-    Run({"command 113", "key Escape", "command 119", "expect Words:  3", "press OK"});
+    Run({"command 113", "key Esc", "command 119", "expect Words:  3", "press OK"});
     EXPECT_EQ(GetFocus(), Window());
 }
 
@@ -97,9 +97,9 @@ TEST_F(Viewing, EscapeEndsAutoScrollAndThenReadMode) {
     Open(ThreePages());
     Run({"command 112", "command 115"});
     EXPECT_TRUE(ui_test::PumpUntil([] { return ScrollY() > 20; }, 20000));
-    Run({"key Escape"});
+    Run({"key Esc"});
     EXPECT_TRUE(IsFullScreen());
-    Run({"key Escape"});
+    Run({"key Esc"});
     EXPECT_FALSE(IsFullScreen());
 }
 
