@@ -39,6 +39,7 @@ struct Sidebar::State {
         std::string icon;
         std::u16string title;
         HWND window;
+        int ownWidth = 0;  // 0: as wide as the others
     };
 
     explicit State(Sidebar& sidebar) : owner(sidebar) {
@@ -59,6 +60,10 @@ struct Sidebar::State {
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     bool IsShown() const { return visible && !suppressed; }
+    int& PanelWidth() {
+        int& own = panels[static_cast<size_t>(owner.activePanel)].ownWidth;
+        return own ? own : panelWidth;
+    }
     int Count() const { return static_cast<int>(panels.size()); }
 
     // The rail offers what has something to show.
@@ -236,8 +241,8 @@ void Sidebar::ApplyTheme() {
 }
 
 int Sidebar::Width() const {
-    const State& s = *state_;
-    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : 0;
+    State& s = *state_;
+    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.PanelWidth()) : 0;
 }
 
 void Sidebar::SetRect(const RECT& area) {
@@ -303,6 +308,10 @@ void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
     ShowWindow(window, SW_HIDE);
 }
 
+void Sidebar::SetPanelWidth(int32_t panel, int width) {
+    state_->panels.at(static_cast<size_t>(panel)).ownWidth = width;
+}
+
 HWND Sidebar::ActivePanelWindow() const {
     return state_->panels[static_cast<size_t>(activePanel)].window;
 }
@@ -346,8 +355,8 @@ bool Sidebar::OnMouseMove(int x, int y) {
     const int fixed = s.Px(kRail) + s.Px(kSplitter), most = client.right - rect.left - s.Px(kLeastDocument) - fixed;
     const int wanted = x - rect.left - fixed + s.Px(kSplitter) / 2;
     const int width = std::max(std::min(wanted, most), s.Px(kNarrowestPanel)) * 96 / s.dpi;
-    if (width == s.panelWidth) return false;
-    s.panelWidth = width;
+    if (width == s.PanelWidth()) return false;
+    s.PanelWidth() = width;
     return true;
 }
 

@@ -43,7 +43,8 @@ class Sidebar {
     // The panel's window is a child of the main window; the sidebar places, shows and hides it.
     int32_t AddPanel(const char* icon, const std::u16string& title, HWND window);
     void SetPanelWindow(int32_t panel, HWND window);
-    HWND ActivePanelWindow() const;  // null for the pages, which the main window paints
+    void SetPanelWidth(int32_t panel, int width);  // at 96 dpi, for one that needs more room than the others
+    HWND ActivePanelWindow() const;                // null for the pages, which the main window paints
 
     void OnDocumentChanged();
     void OnTimer();  // brings the current page into the strip's sight

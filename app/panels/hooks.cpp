@@ -13,6 +13,8 @@
 namespace rireriredor::panels {
 namespace {
 
+constexpr int kTableWidth = 290, kWideTableWidth = 380;
+
 struct Panels {
     LayersPanel layers;
     AttachmentsPanel attachments;
@@ -21,11 +23,11 @@ struct Panels {
     ArticlesPanel articles;
 
     Panels() {
-        attachments.TakeSidebarSlot(kAttachmentsPanel);
+        attachments.TakeSidebarSlot(kAttachmentsPanel, kTableWidth);
         layers.AddToSidebar("layers", u"Layers");
-        security.AddToSidebar("security-settings-panel", u"Security Settings");
-        signatures.AddToSidebar("digital-signatures-pane", u"Digital Signatures");
-        articles.AddToSidebar("articles", u"Articles");
+        security.AddToSidebar("security-settings-panel", u"Security Settings", kWideTableWidth);
+        signatures.AddToSidebar("digital-signatures-pane", u"Digital Signatures", kWideTableWidth);
+        articles.AddToSidebar("articles", u"Articles", kTableWidth);
     }
 };
 

@@ -26,12 +26,14 @@ NavigationPanel::NavigationPanel(std::vector<ListView::Column> columns, ListView
     list_.Create(Window(), kListId);
 }
 
-void NavigationPanel::AddToSidebar(const char* icon, const std::u16string& title) {
+void NavigationPanel::AddToSidebar(const char* icon, const std::u16string& title, int width) {
     sidebarIndex_ = AppSidebar().AddPanel(icon, title, Window());
+    AppSidebar().SetPanelWidth(sidebarIndex_, width);
 }
 
-void NavigationPanel::TakeSidebarSlot(int32_t index) {
+void NavigationPanel::TakeSidebarSlot(int32_t index, int width) {
     AppSidebar().SetPanelWindow(sidebarIndex_ = index, Window());
+    AppSidebar().SetPanelWidth(index, width);
 }
 
 bool NavigationPanel::IsActive() const {

@@ -19,8 +19,8 @@ class NavigationPanel : public ChildWindow {
   public:
     NavigationPanel(std::vector<ListView::Column> columns, ListView::Options options = {});
 
-    void AddToSidebar(const char* icon, const std::u16string& title);
-    void TakeSidebarSlot(int32_t index);
+    void AddToSidebar(const char* icon, const std::u16string& title, int width = 0);
+    void TakeSidebarSlot(int32_t index, int width);
 
     bool IsActive() const;
     void Toggle();

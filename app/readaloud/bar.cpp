@@ -11,7 +11,7 @@
 namespace rireriredor::readaloud {
 namespace {
 
-constexpr int kWidth = 725, kHeight = 44, kMargin = 16, kCorner = 6, kPadding = 8;
+constexpr int kLeastWidth = 725, kWidth = 840, kHeight = 44, kMargin = 16, kCorner = 6, kPadding = 8;
 constexpr int kButton = 28, kButtonStep = 32, kCloseButton = 20, kIcon = 20, kTextSize = 12;
 constexpr int kSeparator = 140, kFirstSlider = 149, kSliderStep = 120, kTrackbarIndent = 24, kTrackbarWidth = 88,
               kTrackbarHeight = 24;
@@ -46,7 +46,8 @@ ReadAloudBar::ReadAloudBar(Content content) : ChildWindow(u"RirerIredorReadBar")
 
 void ReadAloudBar::Show(bool shown) const {
     const RECT area = DocumentArea();
-    const int width = Scaled(kWidth), height = Scaled(kHeight), margin = Scaled(kMargin);
+    const int height = Scaled(kHeight), margin = Scaled(kMargin);
+    const int width = std::clamp(area.right - area.left - 2 * margin, Scaled(kLeastWidth), Scaled(kWidth));
     if (!shown || width + margin >= area.right - area.left || 3 * height >= area.bottom - area.top) return Hide();
     const int left = (area.left + area.right - width) / 2;
     Place({left, area.bottom - margin - height, left + width, area.bottom - margin});
@@ -65,8 +66,10 @@ void ReadAloudBar::Update() const {
 }
 
 RECT ReadAloudBar::ButtonRect(int button) const {
-    return button == CloseButton() ? Box(kWidth - kPadding - kCloseButton, kCloseButton, kCloseButton)
-                                   : Box(kPadding + button * kButtonStep, kButton, kButton);
+    if (button != CloseButton()) return Box(kPadding + button * kButtonStep, kButton, kButton);
+    RECT box = Box(-kPadding - kCloseButton, kCloseButton, kCloseButton);
+    OffsetRect(&box, ClientRect().right, 0);
+    return box;
 }
 
 int ReadAloudBar::ItemAt(POINT point) const {
@@ -103,8 +106,8 @@ void ReadAloudBar::Paint(HDC dc) {
     const Painter painter(dc, WindowDpi());
     const Palette& colours = BasePalette();
     const HFONT font = ChromeFont(kTextSize, WindowDpi());
-    painter.Fill(Box(0, kWidth, kHeight), colours.background);
-    painter.Frame(Box(0, kWidth, kHeight), Scaled(kCorner) / 2, colours.separator);
+    painter.Fill(ClientRect(), colours.background);
+    painter.Frame(ClientRect(), Scaled(kCorner) / 2, colours.separator);
     if (IsEnabled(HoveredItem())) painter.Fill(ButtonRect(HoveredItem()), colours.hoverFill);
     for (int i = 0; i < CloseButton(); ++i) {
         const char* icon = content_.buttons[static_cast<size_t>(i)].icon();
@@ -116,7 +119,7 @@ void ReadAloudBar::Paint(HDC dc) {
     for (size_t i = 0; i < trackbars_.size(); ++i)
         PaintIcon(dc, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
     const int statusLeft = SliderLeft(trackbars_.size());
-    painter.Text(content_.status(), Box(statusLeft, kWidth - 2 * kPadding - kCloseButton - statusLeft, kHeight), font,
+    painter.Text(content_.status(), {Scaled(statusLeft), 0, ButtonRect(CloseButton()).left, Scaled(kHeight)}, font,
                  colours.text);
 }
 

@@ -17,7 +17,10 @@ constexpr int kIcon = 28, kIconLeft = 12, kTextLeft = 52, kTextRight = 8;
 
 void StartPage::Show(bool shown) {
     if (!shown) return Hide();
-    if (!IsShown()) recent_ = ReadRecentFiles();
+    if (!IsShown()) {
+        FinishOpening();  // notes the files that were opened last
+        recent_ = ReadRecentFiles();
+    }
     Place(DocumentArea(), HWND_BOTTOM);
     Repaint();
 }

@@ -23,7 +23,7 @@ class Voice {
     };
     Status GetStatus() const;
 
-    void Purge();  // drops what is being spoken and what is waiting
+    void Purge();                // drops what is being spoken and what is waiting
     void SetRate(int rate);      // -10 to 10
     void SetVolume(int volume);  // 0 to 100
 

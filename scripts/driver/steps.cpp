@@ -76,10 +76,10 @@ std::string Trimmed(const std::string& text) {
 // --- Keys ------------------------------------------------------------------------------------------------------------
 
 constexpr std::pair<std::string_view, int> kKeyNames[] = {
-    {"Tab", VK_TAB},       {"Enter", VK_RETURN}, {"Esc", VK_ESCAPE},    {"Space", VK_SPACE},   {"PageUp", VK_PRIOR},
-    {"PageDown", VK_NEXT}, {"Home", VK_HOME},    {"End", VK_END},       {"Left", VK_LEFT},     {"Right", VK_RIGHT},
-    {"Up", VK_UP},         {"Down", VK_DOWN},    {"Insert", VK_INSERT}, {"Delete", VK_DELETE}, {"Backspace", VK_BACK},
-    {"+", VK_OEM_PLUS},    {"-", VK_OEM_MINUS},  {"[", VK_OEM_4},       {"]", VK_OEM_6}};
+    {"Tab", VK_TAB},        {"Enter", VK_RETURN},  {"Esc", VK_ESCAPE},  {"Escape", VK_ESCAPE}, {"Space", VK_SPACE},
+    {"PageUp", VK_PRIOR},   {"PageDown", VK_NEXT}, {"Home", VK_HOME},   {"End", VK_END},       {"Left", VK_LEFT},
+    {"Right", VK_RIGHT},    {"Up", VK_UP},         {"Down", VK_DOWN},   {"Insert", VK_INSERT}, {"Delete", VK_DELETE},
+    {"Backspace", VK_BACK}, {"+", VK_OEM_PLUS},    {"-", VK_OEM_MINUS}, {"[", VK_OEM_4},       {"]", VK_OEM_6}};
 
 // "Ctrl+Shift+S"; without a key only the modifiers. False when it makes no sense.
 bool ReadKey(std::string text, int& key, unsigned& modifiers) {

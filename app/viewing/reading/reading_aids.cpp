@@ -69,7 +69,7 @@ bool PageTint::IsChosen(Tint tint) const {
 void PageTint::Toggle(Tint tint) {
     tint_.Set(IsChosen(tint) ? None : tint);
     if (tint_.IsOn() && IsDarkMode()) RunCommand(cmd::kDayMode);
-    InvalidateWindow();
+    RedrawWindow(MainWindow(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);  // panes and the loupe too
 }
 
 void PageTint::Paint(HDC dc, const RECT& page) const {

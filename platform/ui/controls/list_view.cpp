@@ -8,6 +8,7 @@
 namespace desktop {
 namespace {
 
+constexpr int kShortCell = 20;                // characters
 constexpr int kImageRole = Qt::UserRole + 1;  // the state image that its owner heard of last
 constexpr UINT kClear = 1, kTicked = 2;
 
@@ -167,7 +168,10 @@ class ListViewControl final : public Control {
         if (!item) return FALSE;
         const bool text = message == LVM_SETITEMTEXTW || (all && (values.mask & LVIF_TEXT));
         if (text && values.iSubItem >= 0 && values.iSubItem < list_->columnCount()) {
-            item->setText(values.iSubItem, ToQString(values.pszText));
+            const QString cell = ToQString(values.pszText);
+            item->setText(values.iSubItem, cell);
+            // Its column may cut it short. The tip is rich text, so the cell's own "<" must not count as a tag.
+            if (cell.size() > kShortCell) item->setToolTip(values.iSubItem, "<p>" + cell.toHtmlEscaped() + "</p>");
             item->setTextAlignment(values.iSubItem, alignment_[static_cast<size_t>(values.iSubItem)]);
         }
         if (all && (values.mask & LVIF_PARAM)) item->setData(0, Qt::UserRole, static_cast<qlonglong>(values.lParam));
