@@ -1,9 +1,76 @@
 #include "app/pages/hooks.h"
 
+#include "app/pages/objects/object_mode.h"
+#include "app/pages/ocr/ocr_commands.h"
+#include "app/pages/organise/file_commands.h"
+#include "app/pages/organise/insert_pages.h"
+#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_order.h"
+#include "app/pages/watermark/watermark_commands.h"
+#include "app/shell/services/pages.h"
+#include "platform/ui/clipboard.h"
+
 namespace rireriredor::pages {
+namespace {
+
+bool HasSeveralPages() {
+    return PageCount() >= 2;
+}
+
+PackageCommand NotAvailable(int32_t command, const char16_t* why) {
+    return {command, [why] { Inform(why, u"Insert Pages"); }, [] { return false; }};
+}
+
+std::vector<PackageCommand> Commands() {
+    return {
+        {cmd::kPagesInsertFile, InsertPagesFromFileCommand},
+        {cmd::kPagesInsertFolder, InsertPagesFromFolderCommand},
+        {cmd::kPagesInsertOpen, InsertPagesFromOpenFilesCommand, [] { return !OtherTabPaths().empty(); }},
+        NotAvailable(cmd::kPagesInsertWeb, u"Insert from a web page is not available: the SDK has no HTML renderer."),
+        NotAvailable(cmd::kPagesInsertScanner, u"Insert from a scanner is not available in this version."),
+        {cmd::kPagesInsertClipboard, InsertPageFromClipboardCommand,
+         [] { return HasDocument() && IsClipboardFormatAvailable(CF_DIB); }},
+        {cmd::kPagesInsertBlank, InsertBlankPageCommand},
+        {cmd::kPagesInsertIntoFile, InsertPagesIntoFileCommand},
+        {cmd::kPagesDelete, DeletePagesCommand, HasSeveralPages},
+        {cmd::kPagesExtract, ExtractPagesCommand},
+        {cmd::kPagesRotate, RotatePagesCommand},
+        {cmd::kPagesMove, MovePageCommand, HasSeveralPages},
+        {cmd::kWatermarkAdd, AddWatermarkCommand},
+        {cmd::kWatermarkUpdate, UpdateWatermarkCommand},
+        {cmd::kWatermarkRemoveAll, RemoveWatermarksCommand},
+        {cmd::kOcrRecognize, QuickRecognitionCommand, [] { return HasDocument() && HasRecogniser(); }},
+        {cmd::kBatchPrint, BatchPrintCommand, Always},
+        {cmd::kEditText, [] { ToggleObjectEditMode(kTextObjects); }, HasDocument,
+         [] { return IsEditKindChecked(kTextObjects); }},
+        {cmd::kEditObject, ToggleObjectEditMode, HasDocument, IsObjectEditModeOn, IsEditKindChecked},
+    };
+}
+
+void Init(HWND) {
+    LookForRecogniser();
+    HasSearchableText.Offer(ProbeForText);
+    MakeSearchable.Offer(MakeDocumentSearchable);
+    IsEditingObjects.Offer(IsObjectEditModeOn);
+    LeaveObjectEditMode.Offer(EndObjectEditMode);
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "pages"};
+    return {.name = "pages",
+            .commands = Commands(),
+            .init = Init,
+            .onDocChanged = OnObjectsDocChanged,
+            .onEdited = OnObjectsEdited,
+            .paintOverlay = PaintObjectFrames,
+            .onDestroy = EndObjectEditMode,
+            .onKey = OnObjectsKey,
+            .onMouse = OnObjectsMouse,
+            .onSetCursor = OnObjectsCursor,
+            .onCaptureLost = OnObjectsCaptureLost,
+            .isToolActive = IsObjectEditModeOn,
+            .deselectAll = EndObjectEditMode};
 }
 
 }  // namespace rireriredor::pages

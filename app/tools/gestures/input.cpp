@@ -5,6 +5,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/pages.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -82,7 +83,7 @@ bool OnEscape() {
 
 bool OnToolMouse(UINT message, int x, int y, WPARAM keys) {
     const ToolController& tools = Controller();
-    if (!HasDocument() || message == WM_MOUSEWHEEL) return false;
+    if (!HasDocument() || message == WM_MOUSEWHEEL || pages::IsEditingObjects()) return false;
     if (message == WM_LBUTTONDOWN && IsInDocumentArea(x, y)) {
         host::DismissStampGallery();
         comments::CommitNotePopup();

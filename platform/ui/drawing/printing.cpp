@@ -1,6 +1,7 @@
 #include "platform/ui/printing.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -16,6 +17,16 @@ namespace {
 
 // Pages arrive as pictures: more dots would cost memory and show nothing.
 constexpr int kResolution = 300;
+
+// "print-2.pdf" for "print.pdf", or the next number that no file has.
+QString FreeNameBeside(const QString& path) {
+    const QString suffix = QFileInfo(path).suffix();
+    const qsizetype end = path.size() - (suffix.isEmpty() ? 0 : suffix.size() + 1);
+    for (int number = 2;; ++number) {
+        const QString name = QString(path).insert(end, "-" + QString::number(number));
+        if (!QFile::exists(name)) return name;
+    }
+}
 
 class PrinterContext final : public PrintJob {
   public:
@@ -73,7 +84,13 @@ class PrinterContext final : public PrintJob {
     bool Start(const DOCINFOW& info) override {
         if (painter_.isActive()) return false;
         if (info.lpszDocName) printer_.setDocName(ToQString(info.lpszDocName));
-        if (info.lpszOutput) printer_.setOutputFileName(ToQString(info.lpszOutput));
+        if (info.lpszOutput) {
+            printer_.setOutputFileName(ToQString(info.lpszOutput));
+        } else if (chosenFile_.isEmpty()) {
+            chosenFile_ = printer_.outputFileName();
+        } else {
+            printer_.setOutputFileName(FreeNameBeside(chosenFile_));  // a further job must not replace the first
+        }
         stopped_ = false;
         pages_ = 0;
         return painter_.begin(&printer_);
@@ -99,6 +116,7 @@ class PrinterContext final : public PrintJob {
     HDC context_;
     QPrinter printer_;
     QPainter painter_;
+    QString chosenFile_;  // in the print dialog, once a job has gone into it
     int pages_ = 0;
     bool onPage_ = false, stopped_ = false, asking_ = false;
 };
@@ -125,7 +143,7 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     ModalScope modal(dialog->hwndOwner);
     QPrintDialog box(&printer, modal.Parent());
     box.setOption(QAbstractPrintDialog::PrintSelection, !(dialog->Flags & PD_NOSELECTION));
-    box.setOption(QAbstractPrintDialog::PrintPageRange, true);
+    box.setOption(QAbstractPrintDialog::PrintPageRange, !(dialog->Flags & PD_NOPAGENUMS));
     if (dialog->nMaxPage) box.setMinMax(std::max<int>(dialog->nMinPage, 1), dialog->nMaxPage);
     if (dialog->nFromPage) box.setFromTo(dialog->nFromPage, dialog->nToPage);
     box.setPrintRange(dialog->Flags & PD_PAGENUMS ? QAbstractPrintDialog::PageRange : QAbstractPrintDialog::AllPages);

@@ -1,0 +1,100 @@
+#include "app/pages/common/fields.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+
+#include "app/shell/package.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr int32_t kHighestPageNumber = 1'000'000;
+
+// Takes a page number off the front; 0 when there is none.
+int32_t TakePageNumber(std::u16string_view& text) {
+    int32_t number = 0;
+    for (; !text.empty() && text[0] >= u'0' && text[0] <= u'9'; text.remove_prefix(1)) {
+        number = number * 10 + (text[0] - u'0');
+        if (number > kHighestPageNumber) return 0;
+    }
+    return number;
+}
+
+bool Take(std::u16string_view& text, char16_t sign) {
+    if (!text.starts_with(sign)) return false;
+    text.remove_prefix(1);
+    return true;
+}
+
+std::optional<double> LeadingNumber(std::u16string_view field, bool whole) {
+    std::string text = base::EncodeUtf8(field);
+    text.erase(0, text.find_first_not_of(" \t\r\n"));
+    if (text.starts_with('+')) text.erase(0, 1);
+    if (whole) text.resize(std::min(text.find_first_not_of("-0123456789"), text.size()));
+    double number = 0;
+    const bool isRead = std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc();
+    return isRead && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
+    std::u16string packed(text);
+    std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
+    if (packed.empty()) packed = u"1-" + IntToWide(std::min(pageCount, kHighestPageNumber));
+    std::u16string_view rest = packed;
+    PageList pages;
+    do {
+        const int32_t first = TakePageNumber(rest), last = Take(rest, u'-') ? TakePageNumber(rest) : first;
+        if (first == 0 || last < first) return {};
+        for (int32_t page = first; page <= std::min(last, pageCount); ++page) pages.push_back(page);
+    } while (Take(rest, u',') || Take(rest, u';'));
+    if (!rest.empty() || pages.empty()) return {};
+    std::ranges::sort(pages);
+    pages.erase(std::unique(pages.begin(), pages.end()), pages.end());
+    return pages;
+}
+
+std::optional<PageList> ParsePageRangeOrWarn(const std::u16string& text, const std::u16string& caption) {
+    std::optional<PageList> pages = ParsePageRange(text, PageCount());
+    if (!pages) Warn(u"The page range is not valid: " + text, caption);
+    return pages;
+}
+
+double ParseFieldDouble(std::u16string_view text, double otherwise) {
+    return LeadingNumber(text, false).value_or(otherwise);
+}
+
+int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise) {
+    return static_cast<int32_t>(std::clamp<double>(LeadingNumber(text, true).value_or(otherwise), INT32_MIN, INT32_MAX));
+}
+
+std::u16string IntToWide(int64_t number) {
+    return base::DecodeUtf8(base::FormatInt(number));
+}
+
+void AddPageCountNote(Dialog& dialog) {
+    dialog.Note(u"The document has " + IntToWide(PageCount()) + u" pages.");
+}
+
+void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows) {
+    constexpr int kRoomForPaths = 460;
+    dialog.List(label, list.paths, list.chosen, rows).LabelAbove().Width(kRoomForPaths);
+    const auto add = [&list] {
+        for (std::u16string& path : ChooseOpenFiles({.title = u"Add files"})) list.paths.push_back(std::move(path));
+    };
+    const auto remove = [&list] {
+        if (list.chosen >= 0 && list.chosen < std::ssize(list.paths)) list.paths.erase(list.paths.begin() + list.chosen);
+    };
+    dialog.Button(u"Add...", add).Beside();
+    dialog.Button(u"Remove", remove).Beside();
+}
+
+bool Confirm(const std::u16string& question, const std::u16string& caption) {
+    return MessageBoxW(DialogOwner(), question.c_str(), caption.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+}  // namespace rireriredor::pages

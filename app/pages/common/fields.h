@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/shell/dialogs/dialog.h"
+
+// What the dialogs of the page commands share: their fields, and reading what was typed into them.
+namespace rireriredor::pages {
+
+using PageList = std::vector<int32_t>;  // ascending, each page once, from 1
+
+inline constexpr char16_t kPageRangeLabel[] = u"Pages (e.g. 1-3,7)";
+
+// "1-3,7" or "7;1-3"; a blank text is every page. Pages beyond the end are left out. Nothing for a text that is no
+// range, or that leaves no page.
+std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount);
+// The same for the active document; tells the user when it gives nothing.
+std::optional<PageList> ParsePageRangeOrWarn(const std::u16string& text, const std::u16string& caption);
+
+// The number with which the text begins.
+double ParseFieldDouble(std::u16string_view text, double otherwise);
+int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise);
+std::u16string IntToWide(int64_t number);
+
+void AddPageCountNote(Dialog& dialog);
+
+// A list of PDF files to which the user can add and from which they can remove.
+struct FileList {
+    std::vector<std::u16string> paths;
+    int chosen = -1;
+};
+void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows);
+
+bool Confirm(const std::u16string& question, const std::u16string& caption);  // Yes or No
+
+}  // namespace rireriredor::pages

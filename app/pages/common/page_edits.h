@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "app/pages/common/fields.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// What stands round the changes that this package makes to the active document.
+namespace rireriredor::pages {
+
+// Comes before the edit scope. False when the document takes no changes, which the user has been told.
+bool PrepareForPageEdit(const std::u16string& caption);
+
+// For commands that read the document's file: whether the user goes on although it lacks their changes.
+bool ConfirmReadsFromDisk(const std::u16string& caption);
+
+tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
+
+// The content of some pages as it was when the object was made, to take back drawing and edits of objects.
+class KeptContent {
+  public:
+    explicit KeptContent(PageList pages);
+    void PutBack() const;                              // after a change that failed half way
+    void PushUndo(const std::u16string& label) const;  // after one that worked
+
+  private:
+    class Snapshots;
+    std::shared_ptr<Snapshots> snapshots_;
+};
+
+// Opens a page, to be drawn on as it is shown, and closes it with the graphics state as it was.
+class PageDrawing {
+  public:
+    PageDrawing(tavro::Handle document, int32_t page);
+    ~PageDrawing();
+    PageDrawing(const PageDrawing&) = delete;
+    PageDrawing& operator=(const PageDrawing&) = delete;
+
+    bool IsOpen() const { return isOpen_; }
+
+  private:
+    const tavro::Handle document_;
+    const bool isOpen_;
+};
+
+}  // namespace rireriredor::pages

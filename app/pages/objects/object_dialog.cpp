@@ -1,0 +1,76 @@
+#include "app/pages/objects/object_dialog.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "app/pages/common/fields.h"
+#include "app/pages/objects/object_edits.h"
+#include "app/shell/package.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+using tavro::Matrix;
+
+constexpr char16_t kCaption[] = u"Edit Object";
+constexpr double kNoAngle = 0.05, kNoTurn = 0.005, kSmallestScale = 0.01;
+constexpr int kRoomForALine = 420;
+
+std::u16string Description(const PageObject& object) {
+    const auto tenths = [](double value) { return base::FormatFixed(value, 1); };
+    const std::string kind = object.kind == PageObjectKind::Text    ? "Text"
+                             : object.kind == PageObjectKind::Image ? "Image"
+                                                                    : "Path";
+    const tavro::Rect box = BoxOf(object);
+    return base::DecodeUtf8(kind + " object, " + tenths(box.Width()) + " x " + tenths(box.Height()) + " pt at (" +
+                            tenths(box.x0) + ", " + tenths(box.y0) + ")");
+}
+
+Matrix ScaledAndTurnedAbout(tavro::Point middle, double scale, double degrees) {
+    const double angle = degrees * std::numbers::pi / 180, m = scale * std::cos(angle), n = scale * std::sin(angle);
+    return Matrix::Translate(-middle.x, -middle.y) * Matrix{m, n, -n, m, middle.x, middle.y};
+}
+
+}  // namespace
+
+void EditObjectDialog(const PageObjectList& list, PageObject object) {
+    const int32_t page = list.page;
+    const uint64_t serial = DocumentSerial();
+    const bool isText = object.kind == PageObjectKind::Text;
+    const std::u16string oldText = isText ? ObjectText(list, object) : u"";
+    const double angle = std::abs(object.angle) < kNoAngle ? 0 : std::round(object.angle * 1000.0) / 1000;
+    std::u16string text = oldText, moveX = u"0", moveY = u"0", percent = u"100",
+                   rotation = base::DecodeUtf8(base::FormatShortest(angle));
+    Dialog dialog(kCaption);
+    dialog.Note(Description(object));
+    if (!oldText.empty()) {
+        dialog.Text(u"Text", text).Width(kRoomForALine);
+    } else if (isText) {
+        dialog.Note(u"(Text in this font cannot be re-edited; move/scale/rotate still work.)");
+    }
+    dialog.Text(u"Move X (pt)", moveX);
+    dialog.Text(u"Move Y (pt)", moveY);
+    dialog.Text(u"Scale (%)", percent);
+    dialog.Text(u"Rotate (deg, CCW)", rotation);
+    dialog.Buttons(u"Apply");
+    if (!dialog.Run() || DocumentSerial() != serial) return;
+
+    if (text != oldText && !ReplaceObjectText(page, object, oldText, text)) {
+        Warn(
+            u"The text could not be replaced. The page's font cannot encode the new text, or the text is in an embedded "
+            u"font the editor cannot re-encode.",
+            kCaption);
+    }
+    const Matrix move = Matrix::Translate(ParseFieldDouble(moveX, 0), ParseFieldDouble(moveY, 0));
+    const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
+    const double turn = ParseFieldDouble(rotation, angle) - angle;
+    if (move == Matrix() && scale == 1 && std::abs(turn) < kNoTurn) return;
+    if (!TransformObjectCommand(u"Edit object", page, object, ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move)) {
+        Warn(u"The object could not be edited.", kCaption);
+    }
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,127 @@
+#include "app/pages/objects/object_edits.h"
+
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <optional>
+
+#include "app/pages/common/page_edits.h"
+#include "app/shell/package.h"
+
+namespace rireriredor::pages {
+namespace {
+
+using tavro::Handle;
+using tavro::PsrFindResult;
+
+constexpr uint32_t kAllKinds = 0;
+
+enum class Undoable { No, Yes };
+
+bool ChangePage(const std::u16string& label, int32_t page, Undoable undoable,
+                const std::function<bool(Handle document, PageObjectList& list)>& change) {
+    EditScope scope(label, page);
+    if (!scope.IsOpen()) return false;
+    const KeptContent before({page});
+    PageObjectList list;
+    if (!LoadPageObjects(ActiveDocument(), list, page, kAllKinds) || !change(ActiveDocument(), list)) {
+        before.PutBack();
+        scope.Cancel();
+        return false;
+    }
+    if (undoable == Undoable::Yes) {
+        before.PushUndo(label);
+    } else {
+        DropUndoHistory();  // an older step would put the content back as it was without this change
+    }
+    return true;
+}
+
+// The half of a text's box that has its baseline. Lines that are set closely begin within the other half.
+tavro::Rect LowerHalf(const PageObject& object) {
+    constexpr double kAlongAnAxis = 0.999;
+    const double angle = object.angle * std::numbers::pi / 180;
+    const tavro::Point middle = MiddleOf(object), up{-std::sin(angle), std::cos(angle)};
+    tavro::Rect box = BoxOf(object);
+    if (std::abs(up.y) > kAlongAnAxis) (up.y > 0 ? box.y1 : box.y0) = middle.y;
+    if (std::abs(up.x) > kAlongAnAxis) (up.x > 0 ? box.x1 : box.x0) = middle.x;
+    return box;
+}
+
+std::u16string TextBeginningIn(Handle context, const tavro::Rect& box) {
+    const float area[] = {static_cast<float>(box.x0 - 1), static_cast<float>(box.y0 - 1),
+                          static_cast<float>(box.x1 + 1), static_cast<float>(box.y1 + 1)};
+    const char16_t* units = nullptr;
+    int32_t length = 0;
+    if (!tavro::pdfPSRRunsInRect(ActiveDocument(), context, tavro::kRunsAsGiven, area, &units, &length)) return {};
+    std::u16string text(units, static_cast<size_t>(length));
+    text.erase(text.find_last_not_of(u"\r\n ") + 1);
+    return text.erase(0, text.find_first_not_of(u"\r\n "));
+}
+
+double DistanceOf(const PsrFindResult& match, tavro::Point from) {
+    tavro::TTextQuad quad{};
+    if (!tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) return std::numeric_limits<float>::max();
+    const float* corners = quad.points;
+    return std::hypot((corners[0] + corners[4]) / 2 - from.x, (corners[1] + corners[5]) / 2 - from.y);
+}
+
+std::optional<PsrFindResult> NearestMatch(Handle document, Handle context, const std::u16string& text,
+                                          tavro::Point place) {
+    std::optional<PsrFindResult> nearest;
+    double least = 0;
+    PsrFindResult match{};
+    match.recordSize = sizeof match;
+    while (tavro::pdfPSRFindText(document, context, 0, tavro::kFindIgnoreCase, nearest ? &match : nullptr, text.data(),
+                                 static_cast<int32_t>(text.size()), &match)) {
+        const double distance = DistanceOf(match, place);
+        if (nearest && distance >= least) continue;
+        nearest = match;
+        least = distance;
+    }
+    return nearest;
+}
+
+}  // namespace
+
+tavro::Rect BoxOf(const PageObject& object) {
+    return {object.minX, object.minY, object.maxX, object.maxY};
+}
+
+tavro::Point MiddleOf(const PageObject& object) {
+    return {(object.minX + object.maxX) / 2, (object.minY + object.maxY) / 2};
+}
+
+std::u16string ObjectText(const PageObjectList& list, const PageObject& object) {
+    const std::u16string text = TextBeginningIn(list.context, LowerHalf(object));
+    return text.empty() ? TextBeginningIn(list.context, BoxOf(object)) : text;  // mirrored text hangs the other way
+}
+
+bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix) {
+    return ChangePage(label, page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
+        return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
+    });
+}
+
+bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText, const std::u16string& newText) {
+    return ChangePage(u"Edit text", page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
+        const std::optional<PsrFindResult> match = NearestMatch(document, list.context, oldText, MiddleOf(object));
+        if (!match) return false;
+        const auto replace = [&] {
+            return tavro::pdfPSRReplaceText(document, list.context, 0, &*match, newText.data(),
+                                            static_cast<int32_t>(newText.size()));
+        };
+        const bool isReplaced =
+            replace() || (tavro::pdfPSRAddFontName(document, list.context, u"Arial", nullptr, 0, 0, 0) >= 0 && replace());
+        return isReplaced && tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+    });
+}
+
+bool DeletePageObject(int32_t page, PageObject object) {
+    return ChangePage(u"Delete object", page, Undoable::No, [&](Handle document, PageObjectList& list) {
+        return tavro::pdfPSRDeleteObject(list.context, object.record) &&
+               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+    });
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,246 @@
+#include "app/pages/objects/object_mode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <utility>
+
+#include "app/pages/objects/object_cursor.h"
+#include "app/pages/objects/object_dialog.h"
+#include "app/pages/objects/object_edits.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr int kDragDistance = 4;  // pixels
+constexpr double kStep = 1, kLongStep = 10;
+constexpr COLORREF kHoverColour = RGB(140, 168, 200), kSelectionColour = RGB(46, 98, 166);
+
+struct Press {
+    tavro::Point onPage;  // holds when the view scrolls meanwhile
+    POINT start, current;
+    bool isDragging = false;
+};
+
+struct ObjectEditState {
+    explicit ObjectEditState(int32_t shownKind) : kind(shownKind) {}
+
+    const int32_t kind;
+    const uint64_t document = DocumentSerial();
+    PageObjectList list;
+    tavro::Handle page = nullptr;                            // whose objects these are, wherever it moves
+    const PageObject *selection = nullptr, *hover = nullptr;  // in the list
+    std::optional<Press> press;
+};
+
+std::optional<ObjectEditState> mode;
+
+void EndPress() {
+    if (std::exchange(mode->press, {})) ReleaseCapture();
+}
+
+void LoadObjectsForPage(int32_t page) {
+    EndPress();
+    mode->selection = mode->hover = nullptr;
+    mode->page = tavro::GetPageHandle(ActiveDocument(), page);
+    LoadPageObjects(ActiveDocument(), mode->list, page, static_cast<uint32_t>(mode->kind));
+}
+
+// The smallest, and of equal ones that which is drawn on top.
+const PageObject* FindObjectAt(const PagePoint& point) {
+    const auto area = [](const PageObject& object) { return BoxOf(object).Width() * BoxOf(object).Height(); };
+    const PageObject* found = nullptr;
+    for (const PageObject& object : mode->list.objects) {
+        if (BoxOf(object).Contains({point.x, point.y}) && (!found || area(object) <= area(*found))) found = &object;
+    }
+    return found;
+}
+
+const PageObject* FindPageObject(PageObjectKind kind, int32_t ordinal) {
+    for (const PageObject& object : mode->list.objects) {
+        if (object.kind == kind && object.ordinal == ordinal) return &object;
+    }
+    return nullptr;
+}
+
+std::optional<PagePoint> PointAt(int x, int y) {
+    return IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt;
+}
+
+const PageObject* HitTestObject(const PagePoint& point) {
+    if (point.page != mode->list.page) LoadObjectsForPage(point.page);
+    return FindObjectAt(point);
+}
+
+void MoveSelection(double dx, double dy) {
+    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(dx, dy));
+}
+
+// In the direction that the key has on the screen, however page and view are turned.
+void Nudge(tavro::Point onScreen, double step) {
+    const std::optional<PageMapping> mapping = ClientMapping(mode->list.page);
+    if (!mapping) return;
+    const tavro::Point way = mapping->UserToView().Inverted().ApplyVector(onScreen);
+    const double length = std::hypot(way.x, way.y);
+    MoveSelection(step * way.x / length, step * way.y / length);
+}
+
+void DeleteSelection() {
+    if (DeletePageObject(mode->list.page, *mode->selection)) mode->selection = nullptr;
+}
+
+bool OnDoubleClick(int x, int y) {
+    const std::optional<PagePoint> point = PointAt(x, y);
+    if (const PageObject* hit = point ? HitTestObject(*point) : nullptr) mode->selection = hit;
+    if (!mode->selection) return false;
+    EndPress();
+    InvalidateDocumentArea();
+    EditObjectDialog(mode->list, *mode->selection);
+    return true;
+}
+
+bool OnPress(int x, int y) {
+    const std::optional<PagePoint> point = PointAt(x, y);
+    if (!point) return false;
+    SetFocus(MainWindow());  // for the arrow keys
+    mode->selection = HitTestObject(*point);
+    if (mode->selection) {
+        SetCapture(MainWindow());
+        mode->press = Press{{point->x, point->y}, {x, y}, {x, y}};
+    }
+    InvalidateDocumentArea();
+    return true;
+}
+
+void OnDrag(int x, int y) {
+    Press& press = *mode->press;
+    press.current = {x, y};
+    press.isDragging |= std::max(std::abs(x - press.start.x), std::abs(y - press.start.y)) >= kDragDistance;
+    if (press.isDragging) InvalidateDocumentArea();
+    SetCursor(ObjectEditCursor());
+}
+
+void OnHover(int x, int y) {
+    const std::optional<PagePoint> point = PointAt(x, y);
+    const PageObject* hover = point && point->page == mode->list.page ? FindObjectAt(*point) : nullptr;
+    if (std::exchange(mode->hover, hover) != hover) InvalidateDocumentArea();
+}
+
+// How far the selection was dragged, in the user space of its page.
+tavro::Point DraggedWay(const PageMapping& mapping) {
+    const std::optional<Press>& press = mode->press;
+    if (!press || !press->isDragging) return {};
+    const tavro::Point now =
+        mapping.ToUser(tavro::Point{static_cast<double>(press->current.x), static_cast<double>(press->current.y)});
+    return {now.x - press->onPage.x, now.y - press->onPage.y};
+}
+
+void OnRelease(int x, int y) {
+    mode->press->current = {x, y};
+    const std::optional<PageMapping> mapping = ClientMapping(mode->list.page);
+    const tavro::Point way = mapping ? DraggedWay(*mapping) : tavro::Point();
+    EndPress();
+    InvalidateDocumentArea();
+    constexpr double kNoWay = 0.001;
+    if (mode->selection && std::hypot(way.x, way.y) > kNoWay) MoveSelection(way.x, way.y);
+}
+
+void PaintFrame(HDC dc, const RECT& box, int outside, int width, COLORREF colour) {
+    const HPEN pen = CreatePen(PS_SOLID, width, colour);
+    const HGDIOBJ before = SelectObject(dc, pen);
+    Rectangle(dc, box.left - outside, box.top - outside, box.right + outside, box.bottom + outside);
+    SelectObject(dc, before);
+    DeleteObject(pen);
+}
+
+}  // namespace
+
+void ToggleObjectEditMode(int32_t kind) {
+    const bool wasOn = IsEditKindChecked(kind);
+    EndObjectEditMode();
+    if (wasOn) return;
+    CommitTyping();
+    features::DeselectAll();
+    mode.emplace(kind);
+    LoadObjectsForPage(CurrentPage());
+    InvalidateWindow();
+}
+
+void EndObjectEditMode() {
+    if (!mode) return;
+    EndPress();
+    mode.reset();
+    InvalidateWindow();
+}
+
+bool IsObjectEditModeOn() {
+    return mode.has_value();
+}
+
+bool IsEditKindChecked(int32_t kind) {
+    return mode && mode->kind == kind;
+}
+
+void OnObjectsDocChanged() {
+    if (mode && mode->document != DocumentSerial()) EndObjectEditMode();
+}
+
+void OnObjectsEdited(const EditedPages& edited) {
+    if (!mode || !edited.Has(mode->list.page)) return;
+    const int32_t page = mode->list.page;
+    if (tavro::GetPageHandle(ActiveDocument(), page) != mode->page) return LoadObjectsForPage(CurrentPage());
+    const PageObject selected = mode->selection ? *mode->selection : PageObject{};
+    LoadObjectsForPage(page);
+    mode->selection = FindPageObject(selected.kind, selected.ordinal);
+}
+
+bool OnObjectsKey(int key, bool control, bool shift) {
+    if (!mode || control) return false;
+    if (key == VK_ESCAPE) return EndObjectEditMode(), true;
+    if (!mode->selection) return false;
+    if (key == VK_DELETE) return DeleteSelection(), true;
+    const int across = (key == VK_RIGHT) - (key == VK_LEFT), down = (key == VK_DOWN) - (key == VK_UP);
+    if (!across && !down) return false;
+    Nudge({static_cast<double>(across), static_cast<double>(down)}, shift ? kLongStep : kStep);
+    return true;
+}
+
+bool OnObjectsMouse(UINT message, int x, int y, WPARAM) {
+    if (!mode) return false;
+    if (message == WM_LBUTTONDBLCLK) return OnDoubleClick(x, y);
+    if (message == WM_LBUTTONDOWN) return OnPress(x, y);
+    if (message == WM_MOUSEMOVE && mode->press) return OnDrag(x, y), true;
+    if (message == WM_LBUTTONUP && mode->press) return OnRelease(x, y), true;
+    if (message == WM_MOUSEMOVE) OnHover(x, y);
+    return false;
+}
+
+bool OnObjectsCursor(int x, int y) {
+    if (!mode || !IsInDocumentArea(x, y)) return false;
+    SetCursor(mode->press || mode->hover ? ObjectEditCursor() : LoadCursorW(nullptr, IDC_ARROW));
+    return true;
+}
+
+void OnObjectsCaptureLost() {
+    if (mode && std::exchange(mode->press, {})) InvalidateDocumentArea();
+}
+
+void PaintObjectFrames(HDC dc) {
+    const std::optional<PageMapping> mapping = mode ? ClientMapping(mode->list.page) : std::nullopt;
+    if (!mapping) return;
+    const int saved = SaveDC(dc);
+    const RECT area = DocumentArea();
+    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
+    SelectObject(dc, GetStockObject(HOLLOW_BRUSH));
+    if (mode->hover && mode->hover != mode->selection && !(mode->press && mode->press->isDragging)) {
+        PaintFrame(dc, mapping->ToView(BoxOf(*mode->hover)), 0, 1, kHoverColour);
+    }
+    if (mode->selection) {
+        const tavro::Point way = DraggedWay(*mapping);
+        const tavro::Rect box = tavro::Matrix::Translate(way.x, way.y).Apply(BoxOf(*mode->selection));
+        PaintFrame(dc, mapping->ToView(box), 1, 2, kSelectionColour);
+    }
+    RestoreDC(dc, saved);
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,142 @@
+#include "app/pages/ocr/recogniser.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "app/pages/common/bitmap_file.h"
+#include "app/pages/common/page_edits.h"
+#include "engine/tavro.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+#include "platform/ui/gdi.h"
+
+namespace rireriredor::pages {
+namespace {
+
+// A poster is read at a lower resolution: the recogniser takes no longer side, and needs many bytes for each pixel.
+constexpr double kLongestSide = 32000, kMostPixels = 80e6;
+
+enum Column : size_t { kLevel = 0, kLeft = 6, kTop, kWidth, kHeight, kConfidence, kText, kColumns };
+constexpr std::string_view kWordLevel = "5";
+
+std::vector<std::string_view> Split(std::string_view text, char separator) {
+    std::vector<std::string_view> parts;
+    for (size_t start = 0, end = 0; start <= text.size(); start = end + 1) {
+        end = std::min(text.find(separator, start), text.size());
+        parts.push_back(text.substr(start, end - start));
+    }
+    return parts;
+}
+
+float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
+    return static_cast<float>(std::min({dpi / 72.0, kLongestSide / std::max(page.Width(), page.Height()),
+                                        std::sqrt(kMostPixels / (page.Width() * page.Height()))}));
+}
+
+// The page upright, as a packed bitmap; empty on failure.
+std::string RenderPageForOcr(tavro::Handle document, int32_t page, float zoom, const std::atomic<bool>& cancel) {
+    constexpr double kPointsInAMetre = 72 / 0.0254;
+    const tavro::PageGeometry shown = GeometryOf(document, page);
+    const int32_t width = tavro::PagePixels(shown.Width(), zoom), height = tavro::PagePixels(shown.Height(), zoom);
+    if (width == 0 || height == 0) return {};
+    const int32_t stride = (3 * width + 3) / 4 * 4;
+    BITMAPINFOHEADER header{.biWidth = width, .biHeight = height, .biBitCount = 24};
+    header.biSizeImage = static_cast<DWORD>(stride * height);
+    header.biXPelsPerMeter = header.biYPelsPerMeter = static_cast<LONG>(std::lround(zoom * kPointsInAMetre));
+    std::string bitmap(sizeof header + header.biSizeImage, '\0');
+    std::memcpy(bitmap.data(), &header, sizeof header);
+
+    tavro::TPageRenderInfo info{};
+    info.structSize = sizeof info;
+    info.zoom = zoom;
+    info.bottom = static_cast<float>(shown.Height() - height / static_cast<double>(zoom));
+    info.width = width;
+    info.height = height;
+    info.cancel = &cancel;
+    tavro::Handle cache = tavro::CreatePageCache(document, tavro::kPixelsBgr, 0, 0, 0xFFFFFF);
+    const bool isDrawn =
+        tavro::PageCacheSetTarget(cache, bitmap.data() + sizeof header, width, height, -stride, tavro::kPixelsBgr) &&
+        tavro::pdfRenderCachedPage(cache, page, width, height, 1, 1, &info);
+    tavro::DeletePageCache(&cache);
+    return isDrawn ? std::move(bitmap) : std::string();
+}
+
+bool WriteBmp(std::string_view bitmap, const std::string& path) {
+    if (bitmap.empty()) return false;
+    std::ofstream file(path, std::ios::binary);
+    return (file << BmpFileHeader(bitmap) << bitmap).flush().good();
+}
+
+base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& image, const std::string& outputBase) {
+    // Its threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker on a busy one.
+    base::ProgramCall call{.program = options.recogniser,
+                           .arguments = {image, outputBase, "-l", options.language},
+                           .environment = {"OMP_THREAD_LIMIT=1"},
+                           .timeLimit = options.timeLimit};
+    const std::string data = base::JoinPath(base::Directory(options.recogniser), "tessdata");
+    if (std::error_code unknown; std::filesystem::exists(data, unknown)) call.arguments.insert(call.arguments.end(), {"--tessdata-dir", data});
+    call.arguments.emplace_back("tsv");
+    return call;
+}
+
+std::u16string FailureText(const base::ProgramResult& run) {
+    using enum base::ProgramResult::End;
+    if (run.end == Cancelled) return {};
+    if (run.end == TimedOut) return u"tesseract did not finish within 5 minutes and was stopped";
+    constexpr int kSignalBase = 128;  // as a shell tells it
+    return u"tesseract exit code " + IntToWide(run.end == Exited    ? run.code
+                                               : run.end == Crashed ? kSignalBase + run.code
+                                                                    : -1);
+}
+
+}  // namespace
+
+std::string FindTesseract() {
+    return base::FindProgram("tesseract");
+}
+
+bool IsLanguageCode(std::string_view text) {
+    return !text.empty() && text[0] != '-' && std::ranges::all_of(text, [](char c) {
+        const char lower = base::ToLowerAscii(c);
+        return (lower >= 'a' && lower <= 'z') || (c >= '0' && c <= '9') || c == '_' || c == '+' || c == '-' || c == '/';
+    });
+}
+
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
+    std::vector<OcrWord> words;
+    for (std::string_view line : Split(table, '\n')) {
+        if (line.ends_with('\r')) line.remove_suffix(1);
+        const std::vector<std::string_view> fields = Split(line, '\t');
+        if (fields.size() < kColumns || fields[kLevel] != kWordLevel) continue;
+        const auto number = [&](Column column) { return base::ParseReal(fields[column]).value_or(0); };
+        const tavro::Rect box{number(kLeft), number(kTop), number(kLeft) + number(kWidth),
+                              number(kTop) + number(kHeight)};
+        // Rules and pictures come as words that are a blank.
+        if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
+        words.push_back({tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])});
+    }
+    return words;
+}
+
+OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,
+                            const std::atomic<bool>& cancel) {
+    const base::TemporaryFolder folder;
+    const std::string name = base::AbsolutePath(base::JoinPath(folder.Path(), "page"));
+    const float zoom = ZoomFor(GeometryOf(document, page), options.dpi);
+    const bool isRendered =
+        !folder.Path().empty() && WriteBmp(RenderPageForOcr(document, page, zoom, cancel), name + ".bmp");
+    if (cancel) return {.page = page};
+    if (!isRendered) return {.page = page, .error = u"render failed"};
+    const base::ProgramResult run =
+        base::RunProgram(RecogniserCall(options, name + ".bmp", name), [&] { return !cancel; });
+    const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
+    if (!table) return {.page = page, .error = FailureText(run)};
+    return {.page = page, .isRead = true, .words = ReadTesseractTsv(*table, 1.0 / zoom)};
+}
+
+}  // namespace rireriredor::pages

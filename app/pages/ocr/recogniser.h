@@ -1,0 +1,43 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
+
+// One page through the outside recogniser. The document is only read, so this can run on any thread.
+namespace rireriredor::pages {
+
+std::string FindTesseract();  // empty when it is not installed
+
+struct OcrOptions {
+    std::string recogniser;
+    std::string language = "eng";
+    int32_t dpi = 200;
+    std::chrono::milliseconds timeLimit = std::chrono::minutes(5);  // for each page
+};
+
+// Codes such as "eng", "deu+eng" or "script/Latin", and nothing that the recogniser could take for an option.
+bool IsLanguageCode(std::string_view text);
+
+struct OcrWord {
+    tavro::Rect box;  // from the top left corner of the page as it is shown, y down
+    std::u16string text;
+};
+// `scale` leads from the pixels of the table to the units of the boxes.
+std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale);
+
+struct OcrPageResult {
+    int32_t page = 0;
+    bool isRead = false;
+    std::vector<OcrWord> words = {};  // in points
+    std::u16string error = {};        // empty also when it was cancelled
+};
+OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptions& options,
+                            const std::atomic<bool>& cancel);
+
+}  // namespace rireriredor::pages

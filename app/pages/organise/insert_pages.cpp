@@ -1,0 +1,181 @@
+#include "app/pages/organise/insert_pages.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/pages/common/bitmap_file.h"
+#include "app/pages/common/page_edits.h"
+#include "app/pages/organise/page_files.h"
+#include "app/pages/organise/page_order.h"
+#include "app/shell/package.h"
+#include "platform/ui/clipboard.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr int32_t kMostBlankPages = 500;
+constexpr double kSmallestSide = 3, kLargestSide = 14400;  // ISO 32000-1, annex C
+
+// Adds the fields for the place and runs the dialog: the number that the first new page gets, 0 when the user gave up.
+int32_t RunInsertLocationDialog(Dialog& dialog) {
+    const int32_t current = CurrentPage();
+    int location = 0;
+    std::u16string pageText = IntToWide(current);
+    dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location);
+    dialog.Text(u"Page", pageText);
+    AddPageCountNote(dialog);
+    dialog.Buttons(u"Insert");
+    if (!dialog.Run() || !HasDocument()) return 0;
+    const int32_t page = std::clamp(ParseFieldInt(pageText, current), 1, PageCount());
+    const int32_t positions[] = {page + 1, page, 1, PageCount() + 1};
+    return positions[std::max(location, 0)];
+}
+
+struct Insertion {
+    std::u16string caption, scopeLabel;
+    std::function<int32_t(tavro::Handle document)> insert;  // how many pages came
+    std::function<std::u16string(int32_t count)> undoLabel;
+    std::function<std::u16string()> failure;
+};
+
+void InsertWithUndo(int32_t position, const Insertion& insertion) {
+    if (!PrepareForPageEdit(insertion.caption)) return;
+    int32_t count = 0;
+    {
+        const WaitCursor wait;
+        EditScope scope(insertion.scopeLabel, position);
+        count = insertion.insert(ActiveDocument());
+        if (count == 0) scope.Cancel();
+    }
+    if (count == 0) return Warn(insertion.failure(), insertion.caption);
+    PushInsertUndo(insertion.undoLabel(count), position, count);
+    GoToPage(position);
+}
+
+void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
+                 int rows) {
+    FileList files{std::move(paths)};
+    Dialog dialog(caption);
+    AddFileList(dialog, label, files, rows);
+    const int32_t position = RunInsertLocationDialog(dialog);
+    if (!position || files.paths.empty()) return;
+    std::u16string error;
+    const auto insert = [&](tavro::Handle document) {
+        int32_t count = 0;
+        for (const std::u16string& path : files.paths) count += ImportPagesAt(document, path, {}, position + count, error);
+        return count;
+    };
+    InsertWithUndo(position,
+                   {caption, caption, insert, [](int32_t count) { return u"Insert " + IntToWide(count) + u" page(s)"; },
+                    [&] { return u"No pages could be inserted.\n" + error; }});
+}
+
+// As a .bmp file; the clipboard has to be open.
+std::string ClipboardImage() {
+    const HGLOBAL memory = GetClipboardData(CF_DIB);
+    const auto* bytes = memory ? static_cast<const char*>(GlobalLock(memory)) : nullptr;
+    if (!bytes) return {};
+    const std::string_view bitmap(bytes, GlobalSize(memory));
+    std::string file = BmpFileHeader(bitmap);
+    if (!file.empty()) file += bitmap;
+    GlobalUnlock(memory);
+    return file;
+}
+
+}  // namespace
+
+void InsertPagesFromFileCommand() {
+    const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
+    const std::optional<std::u16string> path = ChooseOpenFile({.title = title});
+    if (!path) return;
+    const int32_t available = CountFilePages(*path);
+    if (available == 0) return Warn(u"Could not open " + *path, caption);
+    std::u16string range, error;
+    Dialog dialog(title);
+    dialog.Text(u"Pages of the file (blank = all " + IntToWide(available) + u")", range);
+    const int32_t position = RunInsertLocationDialog(dialog);
+    if (!position) return;
+    const std::optional<PageList> pages = ParsePageRange(range, available);
+    if (!pages) return Warn(u"The page range is not valid.", caption);
+    InsertWithUndo(position,
+                   {caption, u"Insert pages",
+                    [&](tavro::Handle document) { return ImportPagesAt(document, *path, *pages, position, error); },
+                    [](int32_t count) { return u"Insert " + IntToWide(count) + u" page(s) from file"; },
+                    [&] { return u"No pages could be inserted.\n" + error; }});
+}
+
+void InsertPagesFromFolderCommand() {
+    const std::u16string caption = u"Insert Pages From Folder";
+    const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
+    if (!folder) return;
+    std::vector<std::u16string> paths = ListPdfFiles(*folder);
+    if (paths.empty()) return Warn(u"No PDF files in " + *folder, caption);
+    InsertFiles(std::move(paths), caption, u"Files (in order)", 7);
+}
+
+void InsertPagesFromOpenFilesCommand() {
+    const std::u16string caption = u"Insert Pages From Open Files";
+    std::vector<std::u16string> paths = OtherTabPaths();
+    if (paths.empty()) return Inform(u"No other document is open in a tab.", caption);
+    InsertFiles(std::move(paths), caption, u"Open documents (remove the ones you do not want)", 6);
+}
+
+void InsertPageFromClipboardCommand() {
+    constexpr int32_t kResolutions[] = {96, 150, 200, 300};
+    const std::u16string caption = u"Insert Page From Clipboard";
+    if (!IsClipboardFormatAvailable(CF_DIB)) return Inform(u"The clipboard holds no image.", caption);
+    if (!OpenClipboard(MainWindow())) return Warn(u"The clipboard is in use by another program.", caption);
+    const std::string image = ClipboardImage();
+    CloseClipboard();
+    if (image.empty()) return Warn(u"The clipboard image could not be read.", caption);
+    int resolution = 0;
+    Dialog dialog(caption);
+    dialog.Choice(u"Image resolution", {u"96 dpi (screen)", u"150 dpi", u"200 dpi", u"300 dpi"}, resolution);
+    const int32_t position = RunInsertLocationDialog(dialog);
+    if (!position) return;
+    const int32_t dpi = kResolutions[std::max(resolution, 0)];
+    InsertWithUndo(position, {caption, u"Insert clipboard page",
+                              [&](tavro::Handle document) { return InsertImagePageAt(document, position, image, dpi); },
+                              [](int32_t) { return u"Insert page from clipboard"; },
+                              [] { return u"The image page could not be created."; }});
+}
+
+void InsertBlankPageCommand() {
+    const std::u16string caption = u"Insert Blank Page";
+    const tavro::PageGeometry current = GeometryOf(ActiveDocument(), CurrentPage());
+    int choice = 0;
+    std::u16string widthText = IntToWide(std::lround(current.Width())),
+                   heightText = IntToWide(std::lround(current.Height())), countText = u"1";
+    Dialog dialog(caption);
+    dialog.Choice(u"Page size",
+                  {u"Same as current page", u"A4 portrait (595 x 842)", u"A4 landscape", u"Letter portrait (612 x 792)",
+                   u"Letter landscape", u"Custom (below)"},
+                  choice);
+    dialog.Text(u"Custom width (pt)", widthText);
+    dialog.Text(u"Custom height (pt)", heightText);
+    dialog.Text(u"Number of pages", countText);
+    const int32_t position = RunInsertLocationDialog(dialog);
+    if (!position) return;
+
+    const tavro::Point custom{ParseFieldDouble(widthText, current.Width()),
+                              ParseFieldDouble(heightText, current.Height())};
+    const tavro::Point sizes[] = {
+        {current.Width(), current.Height()}, {595, 842}, {842, 595}, {612, 792}, {792, 612}, custom};
+    const tavro::Point size = sizes[std::max(choice, 0)];
+    if (std::min(size.x, size.y) < kSmallestSide || std::max(size.x, size.y) > kLargestSide) {
+        return Warn(u"The page size must be between 3 and 14400 points.", caption);
+    }
+    const int32_t wanted = std::clamp(ParseFieldInt(countText, 1), 1, kMostBlankPages);
+    const auto insert = [&](tavro::Handle document) {
+        int32_t count = 0;
+        while (count < wanted && InsertBlankPageAt(document, position + count, size.x, size.y)) ++count;
+        return count;
+    };
+    const auto label = [](int32_t count) -> std::u16string {
+        return count == 1 ? u"Insert blank page" : u"Insert " + IntToWide(count) + u" blank pages";
+    };
+    InsertWithUndo(position, {caption, u"Insert blank page", insert, label,
+                              [] { return u"The blank page could not be created."; }});
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,157 @@
+#include "app/pages/organise/page_order.h"
+
+#include <algorithm>
+#include <numeric>
+#include <ranges>
+
+#include "app/pages/common/page_edits.h"
+#include "app/shell/package.h"
+
+// An edit scope notices by itself which pages came, went or moved. Naming one page spares it a look at all the others.
+namespace rireriredor::pages {
+namespace {
+
+// A page that is taken out stays with its document, comments and values included, until it is put back.
+struct PlacedPage {
+    int32_t number;
+    tavro::Handle handle;
+};
+using PlacedPages = std::vector<PlacedPage>;  // ascending
+
+PlacedPages PagesAt(const PageList& pages) {
+    PlacedPages placed;
+    for (const int32_t page : pages) placed.push_back({page, tavro::GetPageHandle(ActiveDocument(), page)});
+    return placed;
+}
+
+bool TakeOut(const PlacedPages& pages) {
+    const tavro::Handle document = ActiveDocument();
+    const auto isThere = [&](const PlacedPage& page) {
+        return page.handle && tavro::GetPageHandle(document, page.number) == page.handle;
+    };
+    if (std::ssize(pages) >= tavro::pdfPageCount(document) || !std::ranges::all_of(pages, isThere)) return false;
+    for (const PlacedPage& page : pages | std::views::reverse) tavro::pdfDeletePage(document, page.number);
+    return true;
+}
+
+bool PutBack(const PlacedPages& pages) {
+    return std::ranges::all_of(pages, [](const PlacedPage& page) {
+        return tavro::pdfRestorePage(ActiveDocument(), page.handle, page.number) == page.number;
+    });
+}
+
+std::u16string CountOf(const PageList& pages) {
+    return IntToWide(std::ssize(pages));
+}
+
+bool ConfirmPageDelete(const PageList& pages) {
+    return Confirm(
+        pages.size() == 1 ? u"Delete page " + IntToWide(pages[0]) + u"?" : u"Delete " + CountOf(pages) + u" pages?",
+        u"Delete Pages");
+}
+
+bool DeletePagesWithUndo(const PageList& pages) {
+    if (!PrepareForPageEdit(u"Delete Pages")) return false;
+    const PlacedPages placed = PagesAt(pages);
+    const int32_t neighbour = std::max(pages[0] - 1, 1);
+    {
+        EditScope scope(u"Delete pages", neighbour);
+        if (!TakeOut(placed)) return scope.Cancel(), false;
+    }
+    PushUndo({u"Delete " + CountOf(pages) + u" page(s)", [placed] { return PutBack(placed); },
+              [placed] { return TakeOut(placed); }, neighbour});
+    GoToPage(pages[0]);
+    return true;
+}
+
+// All of them or none.
+bool RotatePageList(const PageList& pages, int32_t angle) {
+    EditScope scope(u"Rotate pages", pages[0]);
+    const PlacedPages placed = PagesAt(pages);
+    if (!std::ranges::all_of(placed, &PlacedPage::handle)) return scope.Cancel(), false;
+    for (const auto& [number, handle] : placed) {
+        scope.AddPage(number);
+        tavro::pdfSetPageRotation(handle, (tavro::pdfPageHandleRotation(handle) + angle + 360) % 360);
+    }
+    return true;
+}
+
+bool RotatePagesWithUndo(const PageList& pages, int32_t angle) {
+    if (!PrepareForPageEdit(u"Rotate Pages") || !RotatePageList(pages, angle)) return false;
+    PushUndo({u"Rotate " + CountOf(pages) + u" page(s)", [=] { return RotatePageList(pages, -angle); },
+              [=] { return RotatePageList(pages, angle); }, pages[0]});
+    return true;
+}
+
+bool MoveDocumentPage(int32_t from, int32_t to) {
+    EditScope scope(u"Move page", to);
+    if (!tavro::pdfMovePage(ActiveDocument(), from, to)) return scope.Cancel(), false;
+    return true;
+}
+
+bool MovePageWithUndo(int32_t from, int32_t to) {
+    if (!PrepareForPageEdit(u"Move Page") || !MoveDocumentPage(from, to)) return false;
+    PushUndo({u"Move page " + IntToWide(from) + u" to " + IntToWide(to), [=] { return MoveDocumentPage(to, from); },
+              [=] { return MoveDocumentPage(from, to); }, to});
+    GoToPage(to);
+    return true;
+}
+
+}  // namespace
+
+void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count) {
+    PageList pages(static_cast<size_t>(count));
+    std::iota(pages.begin(), pages.end(), position);
+    const PlacedPages placed = PagesAt(pages);
+    PushUndo({label, [placed] { return TakeOut(placed); }, [placed] { return PutBack(placed); }, position});
+}
+
+void DeletePagesCommand() {
+    const std::u16string caption = u"Delete Pages";
+    if (PageCount() <= 1) return Inform(u"A document must keep at least one page.", caption);
+    std::u16string range = IntToWide(CurrentPage());
+    Dialog dialog(caption);
+    dialog.Text(kPageRangeLabel, range);
+    AddPageCountNote(dialog);
+    dialog.Buttons(u"Delete");
+    if (!dialog.Run()) return;
+    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
+    if (!pages) return;
+    if (std::ssize(*pages) == PageCount()) return Warn(u"You cannot delete every page.", caption);
+    if (ConfirmPageDelete(*pages) && !DeletePagesWithUndo(*pages)) Warn(u"No page could be deleted.", caption);
+}
+
+void RotatePagesCommand() {
+    constexpr int32_t kAngles[] = {90, -90, 180};
+    const std::u16string caption = u"Rotate Pages";
+    std::u16string range = IntToWide(CurrentPage());
+    int direction = 0;
+    Dialog dialog(caption);
+    dialog.Text(kPageRangeLabel, range);
+    dialog.Choice(u"Direction", {u"Clockwise 90", u"Counter-clockwise 90", u"180"}, direction);
+    dialog.Note(u"Sets the page's /Rotate (what other viewers and printers honour).");
+    dialog.Buttons(u"Rotate");
+    if (!dialog.Run()) return;
+    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
+    if (pages && !RotatePagesWithUndo(*pages, kAngles[std::max(direction, 0)])) {
+        Warn(u"The pages could not be rotated.", caption);
+    }
+}
+
+void MovePageCommand() {
+    const std::u16string caption = u"Move Page";
+    const int32_t count = PageCount();
+    std::u16string fromText = IntToWide(CurrentPage()), toText = IntToWide(std::min(CurrentPage() + 1, count));
+    Dialog dialog(caption);
+    dialog.Text(u"Move page", fromText);
+    dialog.Text(u"To position (1-" + IntToWide(count) + u")", toText);
+    dialog.Buttons(u"Move");
+    if (!dialog.Run()) return;
+    const int32_t from = ParseFieldInt(fromText, 0), to = ParseFieldInt(toText, 0);
+    if (std::min(from, to) < 1 || std::max(from, to) > count) {
+        return Warn(u"Page numbers must be between 1 and " + IntToWide(count) + u".", caption);
+    }
+    if (from != to && !MovePageWithUndo(from, to)) Warn(u"The page could not be moved.", caption);
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,109 @@
+#include "app/pages/watermark/watermark.h"
+
+#include <cmath>
+#include <map>
+#include <utility>
+
+#include "app/pages/common/page_edits.h"
+#include "engine/tavro.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+using namespace tavro;
+
+// Draws a watermark once for each size of page.
+class WatermarkTemplates {
+  public:
+    WatermarkTemplates(Handle document, const WatermarkSettings& settings) : document_(document), settings_(settings) {}
+
+    bool ReadImage() {
+        image_ = base::ReadWholeFile(base::EncodeUtf8(settings_.imagePath)).value_or("");
+        return GetImageBufferInfo(document_, image_.data(), ImageLength(), 0, &columns_, &rows_, nullptr, nullptr) &&
+               columns_ > 0 && rows_ > 0;
+    }
+
+    // 0 when it cannot be drawn.
+    int32_t For(double width, double height) {
+        int32_t& handle = templates_[{std::lround(width * 100), std::lround(height * 100)}];
+        if (!handle) handle = Draw(width, height);
+        return handle;
+    }
+
+  private:
+    uint32_t ImageLength() const { return static_cast<uint32_t>(image_.size()); }
+
+    int32_t Draw(double width, double height) {
+        const int32_t handle = pdfBeginTemplate(document_, width, height);
+        if (handle <= 0) return 0;
+        const Point middle{width / 2, height / 2};
+        pdfSaveGraphicsState(document_);
+        SetOpacity();
+        pdfSetFillColor(document_, settings_.colour);
+        pdfRotateCoords(document_, settings_.angle, middle.x, middle.y);
+        const bool isDrawn = image_.empty() ? DrawText(middle) : DrawImage(middle, settings_.scale * width);
+        pdfRestoreGraphicsState(document_);
+        pdfEndTemplate(document_);
+        return isDrawn && pdfMarkWatermarkTemplate(document_, handle) ? handle : 0;
+    }
+
+    void SetOpacity() {
+        if (settings_.opacity >= 1) return;
+        if (state_ <= 0) {
+            TExtGStateParams params;
+            pdfInitExtGState(&params);
+            params.fillAlpha = params.strokeAlpha = static_cast<float>(settings_.opacity);
+            state_ = pdfCreateExtGState(document_, &params);
+        }
+        pdfSetExtGState(document_, state_);
+    }
+
+    bool DrawText(Point middle) const {
+        constexpr double kHalfCapitalHeight = 0.35;
+        const char16_t* text = settings_.text.c_str();
+        return SetFont(document_, u"Helvetica", 700u << kFontWeightShift, settings_.fontSize, true) > 0 &&
+               pdfWriteText(document_, middle.x - pdfTextWidth(document_, text) / 2,
+                            middle.y - kHalfCapitalHeight * settings_.fontSize, text);
+    }
+
+    bool DrawImage(Point middle, double width) const {
+        const double height = width * rows_ / columns_;
+        return PlaceImageBuffer(document_, middle.x - width / 2, middle.y - height / 2, width, height, image_.data(),
+                                ImageLength()) > 0;
+    }
+
+    const Handle document_;
+    const WatermarkSettings& settings_;
+    std::string image_;
+    int32_t columns_ = 0, rows_ = 0, state_ = 0;
+    std::map<std::pair<long, long>, int32_t> templates_;  // by hundredths of points
+};
+
+}  // namespace
+
+int32_t ApplyWatermark(Handle document, const WatermarkSettings& settings, std::u16string& error) {
+    WatermarkTemplates templates(document, settings);
+    if (!settings.imagePath.empty() && !templates.ReadImage()) {
+        error = u"Could not read the image " + settings.imagePath;
+        return 0;
+    }
+    int32_t count = 0;
+    for (const int32_t page : settings.pages) {
+        const PageGeometry shown = GeometryOf(document, page);
+        const int32_t handle = templates.For(shown.Width(), shown.Height());
+        if (!handle) continue;
+        const PageDrawing drawing(document, page);
+        count += drawing.IsOpen() && pdfPlaceTemplate(document, handle, 0, 0, shown.Width(), shown.Height());
+    }
+    if (count == 0) error = u"No page could take the watermark";
+    return count;
+}
+
+int32_t RemoveAddedWatermarks(Handle document) {
+    constexpr int32_t kEveryPage = -1;
+    return pdfRemoveWatermark(document, kEveryPage, true);
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,130 @@
+#include "app/pages/watermark/watermark_commands.h"
+
+#include <algorithm>
+
+#include "app/pages/common/page_edits.h"
+#include "app/pages/watermark/watermark.h"
+#include "app/shell/package.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+constexpr int32_t kColours[] = {0x0000FF, 0x808080, 0xFF0000, 0x000000, 0x00A000};
+constexpr int kImageKind = 1;
+
+// A field that holds what was typed into it the last time.
+struct RememberedField {
+    const char16_t* name;
+    std::u16string text;
+
+    RememberedField(const char16_t* setting, const char16_t* otherwise)
+        : name(setting), text(ReadSettingString(setting, otherwise)) {}
+};
+
+struct WatermarkFields {
+    int kind = ParseFieldInt(ReadSettingString(u"wmKind", u"0"), 0) == kImageKind;
+    int colour = std::clamp<int>(ParseFieldInt(ReadSettingString(u"wmColor", u"0"), 0), 0, std::ssize(kColours) - 1);
+    RememberedField text{u"wmText", u"CONFIDENTIAL"}, image{u"wmImage", u""}, size{u"wmSize", u"60"},
+        opacity{u"wmOpacity", u"30"}, angle{u"wmAngle", u"45"}, scale{u"wmScale", u"50"};
+    std::u16string range;
+
+    void Remember() const {
+        WriteSettingString(u"wmKind", IntToWide(kind));
+        WriteSettingString(u"wmColor", IntToWide(colour));
+        for (const RememberedField* field : {&text, &image, &size, &opacity, &angle, &scale}) {
+            WriteSettingString(field->name, field->text);
+        }
+    }
+};
+
+bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& accept, WatermarkFields& fields) {
+    const FileTypes images{{u"Images", u"*.png;*.jpg;*.jpeg;*.bmp;*.tif;*.tiff;*.gif"}, PdfFileTypes().back()};
+    Dialog dialog(caption);
+    dialog.Choice(u"Type", {u"Text", u"Image"}, fields.kind);
+    dialog.Text(u"Text", fields.text.text);
+    dialog.Path(u"Image file", fields.image.text, PathKind::Open, {.title = u"Image file", .types = images});
+    dialog.Text(u"Font size (pt)", fields.size.text);
+    dialog.Choice(u"Colour", {u"Red", u"Gray", u"Blue", u"Black", u"Green"}, fields.colour);
+    dialog.Text(u"Opacity (%)", fields.opacity.text);
+    dialog.Text(u"Rotation (degrees)", fields.angle.text);
+    dialog.Text(u"Image width (% of page)", fields.scale.text);
+    dialog.Text(u"Pages (blank = all " + IntToWide(PageCount()) + u")", fields.range);
+    dialog.Buttons(accept);
+    return dialog.Run();
+}
+
+std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& caption, const std::u16string& accept) {
+    WatermarkFields fields;
+    if (!RunWatermarkDialog(caption, accept, fields)) return {};
+    const auto refuse = [&](const char16_t* why) { return Warn(why, caption), std::nullopt; };
+    const bool isImage = fields.kind == kImageKind;
+    if (isImage && !base::FileExists(base::EncodeUtf8(fields.image.text))) return refuse(u"Choose an image file.");
+    if (!isImage && fields.text.text.empty()) return refuse(u"Enter the watermark text.");
+    const std::optional<PageList> pages = ParsePageRange(fields.range, PageCount());
+    if (!pages) return refuse(u"The page range is not valid.");
+    fields.Remember();
+    return WatermarkSettings{.text = isImage ? u"" : fields.text.text,
+                             .imagePath = isImage ? fields.image.text : u"",
+                             .fontSize = std::clamp(ParseFieldDouble(fields.size.text, 60), 4.0, 500.0),
+                             .colour = kColours[std::max(fields.colour, 0)],
+                             .opacity = std::clamp(ParseFieldDouble(fields.opacity.text, 30), 0.0, 100.0) / 100,
+                             .angle = ParseFieldDouble(fields.angle.text, 45),
+                             .scale = std::clamp(ParseFieldDouble(fields.scale.text, 50), 1.0, 100.0) / 100,
+                             .pages = *pages};
+}
+
+PageList AllPages() {
+    return ParsePageRange({}, PageCount()).value_or(PageList());
+}
+
+// When `change` gives false, whatever it has done is taken back.
+bool ChangeWithUndo(const std::u16string& label, const PageList& pages, const std::function<bool()>& change) {
+    const WaitCursor wait;
+    EditScope scope(label, pages[0]);
+    for (const int32_t page : pages) scope.AddPage(page);
+    const KeptContent before(pages);
+    if (!change()) {
+        before.PutBack();
+        scope.Cancel();
+        return false;
+    }
+    before.PushUndo(label);
+    return true;
+}
+
+void AddWatermarkWithUndo(const std::u16string& caption, const std::u16string& accept, bool isUpdate) {
+    const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, accept);
+    if (!settings || !PrepareForPageEdit(caption)) return;
+    std::u16string error;
+    const bool isAdded = ChangeWithUndo(caption, isUpdate ? AllPages() : settings->pages, [&] {
+        if (isUpdate) RemoveAddedWatermarks(ActiveDocument());
+        return ApplyWatermark(ActiveDocument(), *settings, error) > 0;
+    });
+    if (!isAdded) Warn(u"The watermark could not be added.\n" + error, caption);
+}
+
+}  // namespace
+
+void AddWatermarkCommand() {
+    AddWatermarkWithUndo(u"Add Watermark", u"Add", false);
+}
+
+void UpdateWatermarkCommand() {
+    AddWatermarkWithUndo(u"Update Watermark", u"Update", true);
+}
+
+void RemoveWatermarksCommand() {
+    const std::u16string caption = u"Remove Watermarks";
+    if (!Confirm(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
+    if (ChangeWithUndo(u"Remove watermarks", AllPages(), [] { return RemoveAddedWatermarks(ActiveDocument()) > 0; })) {
+        return;
+    }
+    Inform(
+        u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was opened "
+        u"is part of the page content and cannot be removed here yet -- engine item.)",
+        caption);
+}
+
+}  // namespace rireriredor::pages

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+#include "engine/api/handles.h"
+
+// Adding to a document that came from a file.
+namespace tavro {
+
+// Inserts pages of another file, with their links, comments and fields, so that the first has the number `position`.
+// Null `pages` means all. The document keeps its import source, and needs the other file no longer. How many pages
+// came; -1 when the file cannot be opened.
+int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
+                             int32_t pageCount, int32_t position);
+
+// What is drawn on the open page, up to pdfRestoreGraphicsState, is placed on the page as it is shown: in points from
+// the lower left corner that one sees, whatever its boxes and its /Rotate.
+int32_t pdfUseShownCoords(Handle document);
+
+}  // namespace tavro
