@@ -14,8 +14,8 @@ struct PRINTDLGW {
     DWORD Flags = 0;    // gets PD_PAGENUMS when the user gave a range
     WORD nFromPage = 0, nToPage = 0, nMinPage = 0, nMaxPage = 0, nCopies = 1;
 };
-constexpr DWORD PD_ALLPAGES = 0, PD_SELECTION = 0x0001, PD_PAGENUMS = 0x0002, PD_NOSELECTION = 0x0004, PD_NOPAGENUMS = 0x0008,
-                PD_RETURNDC = 0x0100, PD_USEDEVMODECOPIESANDCOLLATE = 0x00040000;
+constexpr DWORD PD_ALLPAGES = 0, PD_SELECTION = 0x0001, PD_PAGENUMS = 0x0002, PD_NOSELECTION = 0x0004,
+                PD_NOPAGENUMS = 0x0008, PD_RETURNDC = 0x0100, PD_USEDEVMODECOPIESANDCOLLATE = 0x00040000;
 BOOL PrintDlgW(PRINTDLGW* dialog);  // FALSE when cancelled
 
 // The layer's own printer, which is always there: it writes the XPS file that StartDocW names.

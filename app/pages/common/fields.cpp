@@ -69,7 +69,8 @@ double ParseFieldDouble(std::u16string_view text, double otherwise) {
 }
 
 int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise) {
-    return static_cast<int32_t>(std::clamp<double>(LeadingNumber(text, true).value_or(otherwise), INT32_MIN, INT32_MAX));
+    return static_cast<int32_t>(
+        std::clamp<double>(LeadingNumber(text, true).value_or(otherwise), INT32_MIN, INT32_MAX));
 }
 
 std::u16string IntToWide(int64_t number) {
@@ -87,7 +88,8 @@ void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, in
         for (std::u16string& path : ChooseOpenFiles({.title = u"Add files"})) list.paths.push_back(std::move(path));
     };
     const auto remove = [&list] {
-        if (list.chosen >= 0 && list.chosen < std::ssize(list.paths)) list.paths.erase(list.paths.begin() + list.chosen);
+        if (list.chosen >= 0 && list.chosen < std::ssize(list.paths))
+            list.paths.erase(list.paths.begin() + list.chosen);
     };
     dialog.Button(u"Add...", add).Beside();
     dialog.Button(u"Remove", remove).Beside();

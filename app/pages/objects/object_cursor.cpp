@@ -41,12 +41,15 @@ HCURSOR DrawCursor() {
     format.bmiHeader.biWidth = width;
     format.bmiHeader.biHeight = -height;
     void* bits = nullptr;
-    const ICONINFO info{.fIcon = FALSE, .hbmColor = CreateDIBSection(nullptr, &format, DIB_RGB_COLORS, &bits, nullptr, 0)};
+    const ICONINFO info{.fIcon = FALSE,
+                        .hbmColor = CreateDIBSection(nullptr, &format, DIB_RGB_COLORS, &bits, nullptr, 0)};
     if (!info.hbmColor) return nullptr;
     auto* pixels = static_cast<uint32_t*>(bits);
     std::fill_n(pixels, width * height, kClear);
     for (const std::string_view row : kPicture) {
-        std::ranges::transform(row, pixels, [](char sign) { return sign == '#' ? kWhite : sign == '*' ? kBlack : kClear; });
+        std::ranges::transform(row, pixels, [](char sign) {
+            return sign == '#' ? kWhite : sign == '*' ? kBlack : kClear;
+        });
         pixels += width;
     }
     const HCURSOR cursor = CreateIconIndirect(&info);

@@ -60,7 +60,8 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
 
     if (text != oldText && !ReplaceObjectText(page, object, oldText, text)) {
         Warn(
-            u"The text could not be replaced. The page's font cannot encode the new text, or the text is in an embedded "
+            u"The text could not be replaced. The page's font cannot encode the new text, or the text is in an "
+            u"embedded "
             u"font the editor cannot re-encode.",
             kCaption);
     }
@@ -68,7 +69,8 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
     const double turn = ParseFieldDouble(rotation, angle) - angle;
     if (move == Matrix() && scale == 1 && std::abs(turn) < kNoTurn) return;
-    if (!TransformObjectCommand(u"Edit object", page, object, ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move)) {
+    if (!TransformObjectCommand(u"Edit object", page, object,
+                                ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move)) {
         Warn(u"The object could not be edited.", kCaption);
     }
 }

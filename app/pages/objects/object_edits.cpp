@@ -112,7 +112,8 @@ bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& ol
                                             static_cast<int32_t>(newText.size()));
         };
         const bool isReplaced =
-            replace() || (tavro::pdfPSRAddFontName(document, list.context, u"Arial", nullptr, 0, 0, 0) >= 0 && replace());
+            replace() ||
+            (tavro::pdfPSRAddFontName(document, list.context, u"Arial", nullptr, 0, 0, 0) >= 0 && replace());
         return isReplaced && tavro::pdfPSRWriteBack(document, list.context, 0, 0);
     });
 }

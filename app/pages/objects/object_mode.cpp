@@ -28,7 +28,7 @@ struct ObjectEditState {
     const int32_t kind;
     const uint64_t document = DocumentSerial();
     PageObjectList list;
-    tavro::Handle page = nullptr;                            // whose objects these are, wherever it moves
+    tavro::Handle page = nullptr;                             // whose objects these are, wherever it moves
     const PageObject *selection = nullptr, *hover = nullptr;  // in the list
     std::optional<Press> press;
 };

@@ -73,13 +73,15 @@ bool WriteBmp(std::string_view bitmap, const std::string& path) {
 }
 
 base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& image, const std::string& outputBase) {
-    // Its threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker on a busy one.
+    // Its threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker on a busy
+    // one.
     base::ProgramCall call{.program = options.recogniser,
                            .arguments = {image, outputBase, "-l", options.language},
                            .environment = {"OMP_THREAD_LIMIT=1"},
                            .timeLimit = options.timeLimit};
     const std::string data = base::JoinPath(base::Directory(options.recogniser), "tessdata");
-    if (std::error_code unknown; std::filesystem::exists(data, unknown)) call.arguments.insert(call.arguments.end(), {"--tessdata-dir", data});
+    if (std::error_code unknown; std::filesystem::exists(data, unknown))
+        call.arguments.insert(call.arguments.end(), {"--tessdata-dir", data});
     call.arguments.emplace_back("tsv");
     return call;
 }

@@ -115,10 +115,12 @@ void ExtractPagesCommand() {
     if (output.empty()) return Warn(u"Choose an output file.", caption);
     std::vector<std::u16string> written;
     std::u16string error;
-    if (!WithWaitCursor([&] { return ExtractPagesToFiles(ActivePath(), *pages, output, onePerPage, written, error); })) {
+    if (!WithWaitCursor(
+            [&] { return ExtractPagesToFiles(ActivePath(), *pages, output, onePerPage, written, error); })) {
         return Warn(u"Extract failed.\n" + error, caption);
     }
-    if (!opensResult) return Inform(u"Written " + IntToWide(std::ssize(written)) + u" file(s):\n" + written[0], caption);
+    if (!opensResult)
+        return Inform(u"Written " + IntToWide(std::ssize(written)) + u" file(s):\n" + written[0], caption);
     OpenDocument(written[0]);
 }
 

@@ -62,7 +62,8 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
     std::u16string error;
     const auto insert = [&](tavro::Handle document) {
         int32_t count = 0;
-        for (const std::u16string& path : files.paths) count += ImportPagesAt(document, path, {}, position + count, error);
+        for (const std::u16string& path : files.paths)
+            count += ImportPagesAt(document, path, {}, position + count, error);
         return count;
     };
     InsertWithUndo(position,

@@ -47,8 +47,8 @@ bool WriteChosenPages(Handle document, std::span<const int32_t> pages, const std
     const tavro::TSaveOptions options{pages.data(), static_cast<int32_t>(pages.size()), true};
     const bool exists = base::FileExists(base::EncodeUtf8(path));
     return tavro::pdfSaveCopy(document, path.c_str(), &options) ||
-           Fail(error, (exists ? u"Could not replace " : u"Could not create ") + path + u"\n" +
-                           EngineLastMessage(document));
+           Fail(error,
+                (exists ? u"Could not replace " : u"Could not create ") + path + u"\n" + EngineLastMessage(document));
 }
 
 }  // namespace
@@ -103,9 +103,9 @@ OpenedFile::~OpenedFile() {
 
 int32_t ImportPagesAt(Handle document, const std::u16string& path, const PageList& pages, int32_t position,
                       std::u16string& error) {
-    const int32_t count =
-        tavro::pdfInsertPagesOfFile(document, path.c_str(), KnownPassword(path).c_str(),
-                                    pages.empty() ? nullptr : pages.data(), static_cast<int32_t>(pages.size()), position);
+    const int32_t count = tavro::pdfInsertPagesOfFile(document, path.c_str(), KnownPassword(path).c_str(),
+                                                      pages.empty() ? nullptr : pages.data(),
+                                                      static_cast<int32_t>(pages.size()), position);
     if (count <= 0) error = (count < 0 ? u"Could not open " : u"No pages could be imported from ") + path;
     return std::max(count, 0);
 }

@@ -122,7 +122,8 @@ void RemoveWatermarksCommand() {
         return;
     }
     Inform(
-        u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was opened "
+        u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was "
+        u"opened "
         u"is part of the page content and cannot be removed here yet -- engine item.)",
         caption);
 }

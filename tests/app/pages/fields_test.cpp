@@ -1,0 +1,55 @@
+#include "app/pages/common/fields.h"
+
+#include <gtest/gtest.h>
+
+#include "app/pages/ocr/recogniser.h"
+#include "app/pages/organise/page_files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::pages {
+namespace {
+
+TEST(Fields, PageRanges) {
+    const std::pair<std::u16string, PageList> cases[] = {
+        {u"1-3,7", {1, 2, 3, 7}}, {u"7;1-3", {1, 2, 3, 7}}, {u"2 - 4", {2, 3, 4}}, {u" \t", {1, 2, 3, 4, 5, 6, 7, 8}},
+        {u"6-100", {6, 7, 8}},    {u"2,2,1-2", {1, 2}},     {u"1,1000000", {1}},
+    };
+    for (const auto& [text, pages] : cases) EXPECT_EQ(ParsePageRange(text, 8), pages) << base::EncodeUtf8(text);
+    for (const char16_t* text : {u"20", u"0", u"3-1", u"5-", u"-3", u"1,,2", u"1,2,", u"a", u"1a", u"1,1000001"}) {
+        EXPECT_FALSE(ParsePageRange(text, 8)) << base::EncodeUtf8(text);
+    }
+    EXPECT_FALSE(ParsePageRange(u"", 0));
+}
+
+TEST(Fields, NumbersAreReadFromTheFront) {
+    EXPECT_EQ(ParseFieldInt(u" +3abc", 9), 3);
+    EXPECT_EQ(ParseFieldInt(u"-2e3", 9), -2);
+    EXPECT_EQ(ParseFieldInt(u"abc", 9), 9);
+    EXPECT_EQ(ParseFieldInt(u"99999999999999", 9), INT32_MAX);
+    EXPECT_EQ(ParseFieldDouble(u"-1.5 pt", 9), -1.5);
+    EXPECT_EQ(ParseFieldDouble(u"nan", 9), 9);
+    EXPECT_EQ(ParseFieldDouble(u"", 9), 9);
+}
+
+TEST(Fields, ASuffixGoesBeforeTheExtension) {
+    EXPECT_EQ(InsertNameSuffix(u"/my.dir/a.b.pdf", u"_p2"), u"/my.dir/a.b_p2.pdf");
+    EXPECT_EQ(InsertNameSuffix(u"/my.dir/file", u"_p2"), u"/my.dir/file_p2");
+}
+
+TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
+    const std::vector<OcrWord> words = ReadTesseractTsv(
+        "level\tpage\n"
+        "4\t1\t1\t1\t1\t0\t10\t20\t30\t40\t90\tline\n"
+        "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t96.5\tGrüße\r\n"
+        "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t-1\tunsure\n"
+        "5\t1\t1\t1\t1\t1\t10\t20\t0\t40\t90\tthin\n"
+        "5\t1\t1\t1\t1\t1\t10\t20\t30\t40\t95\t \n"
+        "5\t1\t1\t1\t1\t10\t20\t30\t40\t95\tshort",
+        0.5);
+    ASSERT_EQ(words.size(), 1u);
+    EXPECT_EQ(words[0].text, u"Grüße");
+    EXPECT_EQ(words[0].box, (tavro::Rect{5, 10, 20, 30}));
+}
+
+}  // namespace
+}  // namespace rireriredor::pages

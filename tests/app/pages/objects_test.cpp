@@ -1,0 +1,81 @@
+#include "paging.h"
+
+namespace rireriredor {
+namespace {
+
+using Objects = Paging;
+constexpr COLORREF kBlue = RGB(0, 0, 255), kWhite = RGB(255, 255, 255);
+
+TEST_F(Objects, ADraggedObjectFollowsThePointerHoweverPageAndViewAreTurned) {
+    const std::string original = Open(AwkwardPages());
+    SetPageLayout(LayoutMode::ContinuousFacing);
+    RotateView(90);
+    Run({"command f-edit-object 3"});
+    for (int page = 1; page <= kAwkwardPages; ++page) {
+        Run({"page " + std::to_string(page) + " drag 320 320 380 350"});
+        EXPECT_EQ(PixelAt(page, 380, 350), kBlue) << page;
+        EXPECT_EQ(PixelAt(page, 320, 320), kWhite) << page;
+    }
+    while (CanUndo()) Run({"command f-edit-undo"});
+    const std::string saved = Saved();
+    for (int page = 1; page <= kAwkwardPages; ++page) EXPECT_EQ(PictureOf(saved, page), PictureOf(original, page));
+}
+
+TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
+    const std::string original = Open(PagesPdf({{"0.5 g 100 100 300 300 re f 0 g 200 200 20 20 re f", "/Rotate 90"}}));
+    Run({"command f-edit-object 0", "page 1 click 210 210", "key Shift+Right", "key Shift+Right", "key Shift+Right",
+         "key Up"});
+    EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{200, 199, 250, 220}));
+    Run({"key Esc", "key Delete", "key Left"});
+    EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{200, 199, 250, 220}));
+}
+
+TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
+    Open(PagesPdf({{"BT /F 12 Tf 12 TL 72 700 Td (Pay ten) Tj (Pay ten) ' (Pay ten) ' ET"}}));
+    Run({"command f-edit-text", "page 1 click 90 690 double", "expect Text object", "set Text = Pay two",
+         "press Apply"});
+    EXPECT_EQ(Pages(), "PaytenPaytwoPayten");
+    Run({"page 1 click 90 690 double", "set Text = 中文", "press Apply", "expect could not be replaced", "press OK",
+         "command f-edit-undo"});
+    EXPECT_EQ(Pages(), "PaytenPaytenPayten");
+    Run({"page 1 click 90 690 double", "press Apply"});
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Objects, TheDialogScalesAndTurnsAboutTheMiddle) {
+    const std::string blank = base::EncodeUtf8(Write("blank.pdf", PagesPdf({{}})));
+    Open(PagesPdf({{"200 200 40 20 re f"}}));
+    Run({"command f-edit-object 0", "page 1 click 220 210 double",
+         "expect Path object, 40.0 x 20.0 pt at (200.0, 200.0)", "set Move X (pt) = 10", "set Scale (%) = 200",
+         "set Rotate (deg, CCW) = 90", "press Apply"});
+    const tavro::Rect shape = Difference(PictureOf(blank, 1), PictureOf(Saved(), 1));
+    EXPECT_NEAR(shape.x0, 210, 1);
+    EXPECT_NEAR(shape.x1, 250, 1);
+    EXPECT_NEAR(shape.y0, 792 - 250, 1);
+    EXPECT_NEAR(shape.y1, 792 - 170, 1);
+}
+
+TEST_F(Objects, ADeletedObjectIsGoneFromTheFileAndNoUndoBringsItBack) {
+    Open(PagesPdf({{Line(72, 700, "stays") + Line(72, 600, "secret")}}));
+    Run({"command f-edit-text", "page 1 click 80 603", "key Right", "key Delete"});
+    Undo();
+    EXPECT_EQ(Pages(), "stays");
+    EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "secret", Judge({"qpdf", "--qdf", Saved(), "-"}));
+}
+
+TEST_F(Objects, TheModeEndsWithAnotherTabAToolOrItsOwnCommand) {
+    const auto isOn = [] { return features::FindCommand(cmd::kEditObject)->checked(); };
+    Open(ThreePages(), "other.pdf");
+    Open(ThreePages());
+    Run({"command f-edit-object 2", "command f-edit-object 3"});
+    EXPECT_TRUE(isOn());
+    for (const char* leave : {"command f-edit-text", "command f-tool-rectangle", "key Ctrl+Tab"}) {
+        Run({"command f-edit-text"});
+        EXPECT_TRUE(isOn());
+        Run({leave});
+        EXPECT_FALSE(isOn()) << leave;
+    }
+}
+
+}  // namespace
+}  // namespace rireriredor

@@ -1,0 +1,86 @@
+#include "app/pages/ocr/ocr_run.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/services/pages.h"
+#include "paging.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr char kOneWord[] = R"(printf 'head\n5\t1\t1\t1\t1\t1\t200\t200\t300\t40\t90\tword\n' > "$2.tsv")";
+
+class Ocr : public Paging {
+  protected:
+    // A picture of a line of text on pages of 300 by 100 points as they are shown.
+    std::string Scan() const {
+        Write("text.pdf", PagesPdf({{Line(20, 50, "Quiet harbour lights", 24), "/MediaBox[0 0 300 100]"}}));
+        const Picture picture = PictureOf(Path("text.pdf"), 1, 144);
+        const std::string image = " cm BI /W 600/H 200/BPC 8/CS/G ID " + picture.pixels + "\nEI";
+        return PagesPdf({{"300 0 0 100 0 0" + image, "/MediaBox[0 0 300 100]"},
+                         {"0 300 -100 0 150 70" + image, "/MediaBox[20 40 400 500]/CropBox[50 70 150 370]/Rotate 90"}});
+    }
+
+    void StartWith(const std::string& script) {
+        programs.Add("tesseract", script);
+        Restart();
+        Open(NumberedPdf("A", 3));
+    }
+
+    StandInPrograms programs;
+};
+
+TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
+    const std::string scan = Open(Scan());
+    SetSearchText(u"harbour lights");
+    Run({"command find-next", "expect no searchable text", "press Yes"});
+    EXPECT_TRUE(IsDocumentDirty() && pages::HasSearchableText());
+    const std::string saved = Saved();
+    for (const int page : {1, 2}) {
+        EXPECT_EQ(PictureOf(saved, page), PictureOf(scan, page));
+        const std::vector<TextPiece> found = PageText(ActiveDocument(), page).FindAll(u"harbour", true);
+        ASSERT_EQ(found.size(), 1u);
+        tavro::PageGeometry geometry;
+        tavro::GetPageGeometry(ActiveDocument(), page, &geometry);
+        const tavro::Rect shown = geometry.UserToShown().Apply(found[0].lines.at(0).Box());
+        EXPECT_NEAR(shown.x0, 87, 2);
+        EXPECT_NEAR(shown.x1, 167, 2);
+        EXPECT_NEAR(shown.y1, 50, 2);
+    }
+    EXPECT_EQ(PagesOf(saved), "Quietharbourlights[300x100] Quietharbourlights[100x300]@90");
+}
+
+TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndNoUndoTakesTheWords) {
+    StartWith(std::string("[ -e \"$HERE/ran\" ] || { touch \"$HERE/ran\"; exit 3; }\n") + kOneWord);
+    Run({"command f-watermark-add", "set Text = x", "set Rotation (degrees) = 0", "press Add",
+         "command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
+         "expect Recognised 2 page(s), 2 words", "expect Some pages failed: tesseract exit code 3", "press OK"});
+    Undo();
+    EXPECT_EQ(Pages(), "A1x A2xword A3xword");
+}
+
+TEST_F(Ocr, CancelKeepsThePagesThatWereDone) {
+    StartWith(std::string("[ -e \"$HERE/ran\" ] && exec sleep 600\ntouch \"$HERE/ran\"\n") + kOneWord);
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
+         "expect Recognising page 2  (2 of 3)...", "press Cancel", "expect Cancelled -- the remaining", "press OK"});
+    EXPECT_EQ(Pages(), "A1word A2 A3");
+}
+
+TEST_F(Ocr, ARecogniserThatHangsOrIsGoneChangesNothing) {
+    StartWith("exec sleep 600");
+    const pages::OcrOptions hanging{.recogniser = programs.Path("tesseract"),
+                                    .timeLimit = std::chrono::milliseconds(50)};
+    EXPECT_EQ(pages::RunOcr({1}, hanging).firstError, u"tesseract did not finish within 5 minutes and was stopped");
+    EXPECT_EQ(pages::RunOcr({1}, {.recogniser = Path("gone")}).firstError, u"tesseract exit code -1");
+    Run({"command f-ocr-recognize", "set Language (tesseract code) = eng -c x=1", "press Recognise",
+         "expect The language code is not valid", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+
+    const ScopedVariable nothingInstalled("PATH", Path(""));
+    Restart();
+    Open(NumberedPdf("A", 1));
+    EXPECT_FALSE(IsEnabled("f-ocr-recognize"));
+    Run({[] { EXPECT_FALSE(pages::MakeSearchable()); }, "expect is not installed", "press OK"});
+}
+
+}  // namespace
+}  // namespace rireriredor

@@ -1,0 +1,237 @@
+#include <cstring>
+#include <filesystem>
+
+#include "paging.h"
+#include "platform/ui/clipboard.h"
+
+namespace rireriredor {
+namespace {
+
+using testing::IsNotSubstring;
+using testing::IsSubstring;
+using Steps = std::vector<driver::Step>;
+
+// Three pages with a bookmark for the last, an attachment, and on the first a link to the last, a note and a field.
+std::string LinkedPdf(const std::string& letter) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<</Font<</F 9 0 R>>>>";
+    return SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/Outlines 10 0 R/AcroForm<</Fields[12 0 R]>>"
+        "/Names<</EmbeddedFiles<</Names[(a.txt)<</Type/Filespec/F(a.txt)/EF<</F 13 0 R>>>>]>>>>>>",
+        "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>",
+        page + "/Contents 6 0 R/Annots[12 0 R<</Subtype/Link/Rect[10 10 50 50]/Dest[5 0 R/Fit]>>" +
+            "<</Subtype/Text/Rect[60 10 80 30]/Contents(note of " + letter + ")>>]>>",
+        page + "/Contents 7 0 R>>",
+        page + "/Contents 8 0 R>>",
+        PdfStreamText(Line(72, 700, letter + "1")),
+        PdfStreamText(Line(72, 700, letter + "2")),
+        PdfStreamText(Line(72, 700, letter + "3")),
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+        "<</First 11 0 R/Last 11 0 R/Count 1>>",
+        "<</Title(End of " + letter + ")/Parent 10 0 R/Dest[5 0 R/Fit]>>",
+        "<</Subtype/Widget/FT/Tx/T(name)/V(value of " + letter + ")/F 2/Rect[100 10 200 30]>>",
+        PdfStreamText("attached to " + letter),
+    });
+}
+
+class Organising : public Paging {
+  protected:
+    std::string Unpacked(const std::string& path) const {
+        return Judge({"qpdf", "--qdf", "--object-streams=disable", path, "-"}) +
+               Judge({"mutool", "show", path, "outline"});
+    }
+    static int32_t LinkTarget(int32_t page) {
+        tavro::TPageLink link{};
+        return tavro::pdfGetImportLinks(ActiveDocument(), page, &link, 1) ? link.destinationPage : -1;
+    }
+
+    // Every command, then all the way back and forth, with a look at another tab in between.
+    void GoThroughAllCommands() {
+        const int32_t tab = ActiveTab();
+        const std::string other = Open(NumberedPdf("B", 7, "/MediaBox[0 0 300 400]/Rotate 90"), "other.pdf");
+        ActivateTab(tab);
+        const std::string b1 = "B1[300x400]@90", b2 = "B2[300x400]@90", b7 = "B7[300x400]@90";
+        const std::pair<Steps, std::string> commands[] = {
+            {{"command f-pages-move", "set Move page = 1", "set To position (1-4) = 3", "press Move"}, "A2 A3 A1 A4"},
+            {{"command f-pages-insert-file", "file " + other, "set Pages of the file (blank = all 7) = 7,1-2",
+              "set Location = Before page", "set Page = 2", "press Insert"},
+             "A2 " + b1 + " " + b2 + " " + b7 + " A3 A1 A4"},
+            {{"command f-pages-rotate", "set Pages (e.g. 1-3,7) = 1,4", "set Direction = Counter-clockwise 90",
+              "press Rotate"},
+             "A2@270 " + b1 + " " + b2 + " B7[300x400] A3 A1 A4"},
+            {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1-3,7", "press Delete", "expect Delete 4 pages?",
+              "press Yes"},
+             "B7[300x400] A3 A1"},
+            {{"command f-pages-insert-blank", "set Page size = A4 landscape", "set Number of pages = 2",
+              "set Page = 50", "press Insert"},
+             "B7[300x400] A3 A1 [842x595] [842x595]"},
+        };
+        std::vector<std::string> states{Pages()};
+        for (const auto& [steps, expected] : commands) {
+            Run(steps);
+            EXPECT_EQ(states.emplace_back(Pages()), expected);
+        }
+        ActivateTab(tab + 1);
+        ActivateTab(tab);
+        std::filesystem::remove(other);
+        std::filesystem::remove(base::EncodeUtf8(ActivePath()));
+        for (size_t state = states.size() - 1; state-- > 0;) {
+            Run({"command f-edit-undo"});
+            EXPECT_EQ(Pages(), states[state]);
+        }
+        for (size_t state = 1; state < states.size(); ++state) {
+            Run({"command f-edit-redo"});
+            EXPECT_EQ(Pages(), states[state]);
+        }
+    }
+
+    void OpenEncrypted() {
+        Write("plain.pdf", NumberedPdf("A", 4));
+        password = "open";
+        Open(Judge({"qpdf", "--encrypt", password, "owner", "256", "--", Path("plain.pdf"), "-"}), "locked.pdf",
+             {"set #101 = open", "press OK"});
+    }
+};
+
+TEST_F(Organising, EveryCommandIsSavedUndoneAndRedone) {
+    Open(NumberedPdf("A", 4));
+    GoThroughAllCommands();
+}
+
+TEST_F(Organising, AnEncryptedFileIsOrganisedAndStaysEncrypted) {
+    OpenEncrypted();
+    Run({"command f-pages-extract", "set Pages (e.g. 1-3,7) = 2-3", "set Open the extracted file = off",
+         "press Extract", "expect Written 1 file(s):", "press OK"});
+    EXPECT_EQ(PagesOf(Path("locked_extract.pdf")), "A2 A3");
+    Judge({"qpdf", "--requires-password", Path("locked_extract.pdf")});
+    GoThroughAllCommands();
+    Judge({"qpdf", "--requires-password", Saved()});
+}
+
+TEST_F(Organising, CommandsAreEnabledByWhatTheyNeed) {
+    EXPECT_TRUE(IsEnabled("f-file-batch-print"));
+    EXPECT_FALSE(IsEnabled("f-pages-insert-open") || IsEnabled("f-pages-rotate") || IsEnabled("f-ocr-recognize"));
+    Open(NumberedPdf("A", 1));
+    EXPECT_TRUE(IsEnabled("f-pages-rotate"));
+    EXPECT_FALSE(IsEnabled("f-pages-delete") || IsEnabled("f-pages-move") || IsEnabled("f-pages-insert-open") ||
+                 IsEnabled("f-pages-insert-web"));
+    Open(NumberedPdf("B", 2), "b.pdf");
+    EXPECT_TRUE(IsEnabled("f-pages-delete") && IsEnabled("f-pages-insert-open"));
+}
+
+TEST_F(Organising, WhatIsRefusedChangesNothing) {
+    const std::string own = Open(NumberedPdf("A", 3));
+    Write("bad.pdf", "no PDF");
+    Write("b.pdf", NumberedPdf("B", 1));
+    const std::pair<Steps, std::string> cases[] = {
+        {{"command f-pages-delete", "set Pages (e.g. 1-3,7) = 1-9", "press Delete"}, "You cannot delete every page."},
+        {{"key Ctrl+Shift+R", "set Pages (e.g. 1-3,7) = 3-1", "press Rotate"}, "The page range is not valid: 3-1"},
+        {{"key Ctrl+Shift+M", "set Move page = abc", "press Move"}, "Page numbers must be between 1 and 3."},
+        {{"command f-pages-insert-file", "file " + Path("bad.pdf")}, "Could not open"},
+        {{"command f-pages-insert-blank", "set Page size = Custom (below)", "set Custom width (pt) = 2",
+          "press Insert"},
+         "between 3 and 14400"},
+        {{"command f-pages-insert-into-file", "set Insert into = " + own, "press Insert"},
+         "The target is this document"},
+        {{"command f-pages-insert-into-file", "set Insert into = " + Path("b.pdf"), "set Save result as = " + own,
+          "press Insert"},
+         "Choose a different file"},
+        {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
+          "set Save result as = " + Path("b.pdf"), "press Insert"},
+         "The file could not be built."},
+        {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
+    };
+    for (auto [steps, message] : cases) {
+        steps.insert(steps.end(), {"expect " + message, "press OK"});
+        Run(steps);
+    }
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+    EXPECT_EQ(Read("document.pdf"), NumberedPdf("A", 3));
+    EXPECT_EQ(Read("b.pdf"), NumberedPdf("B", 1));
+}
+
+TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
+    Write("b.pdf", LinkedPdf("B"));
+    Open(LinkedPdf("A"));
+    Run({"command f-pages-insert-file", "file " + Path("b.pdf"), "set Page = 1", "press Insert",
+         "command f-pages-delete", "set Pages (e.g. 1-3,7) = 1", "press Delete", "press Yes"});
+    for (const char* part : {"(A1)", "note of A", "value of A"})
+        EXPECT_PRED_FORMAT2(IsNotSubstring, part, Unpacked(Saved()));
+    Run({"command f-edit-undo", "command f-file-save"});
+    EXPECT_EQ(PagesOf(Path("document.pdf")), "A1 B1 B2 B3 A2 A3");
+    EXPECT_EQ(LinkTarget(1), 6);
+    EXPECT_EQ(LinkTarget(2), 4);
+    const std::string file = Unpacked(Path("document.pdf"));
+    for (const char* part :
+         {"note of A", "note of B", "value of A", "value of B", "(name)", "(name_1)", "attached to A", "#page=6"}) {
+        EXPECT_PRED_FORMAT2(IsSubstring, part, file);
+    }
+}
+
+TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
+    std::filesystem::create_directories(Path("in/folder.pdf"));
+    Write("in/Beta.pdf", NumberedPdf("B", 2));
+    Write("in/alpha.PDF", NumberedPdf("A", 1));
+    Write("in/broken.pdf", "no PDF");
+    Write("in/gamma.pdf", NumberedPdf("G", 1));
+    Open(NumberedPdf("T", 1), "tab.pdf");
+    Open(NumberedPdf("D", 1));
+    Run({"command f-pages-insert-folder", "file " + Path("in"), "set Files (in order) = " + Path("in/gamma.pdf"),
+         "press Remove", "set Location = First page", "press Insert", "command f-pages-insert-open",
+         "set Location = Last page", "press Insert"});
+    EXPECT_EQ(Pages(), "A1 B1 B2 D1 T1");
+    EXPECT_EQ(CurrentPage(), 5);
+    Run({"command f-edit-undo", "command f-edit-undo"});
+    EXPECT_EQ(Pages(), "D1");
+}
+
+TEST_F(Organising, AClipboardPageKeepsItsResolution) {
+    Open(NumberedPdf("A", 1));
+    const BITMAPINFOHEADER header{.biWidth = 300, .biHeight = 150, .biBitCount = 24};
+    const HGLOBAL memory = GlobalAlloc(GMEM_MOVEABLE | GMEM_ZEROINIT, sizeof header + 3 * 300 * 150);
+    std::memcpy(GlobalLock(memory), &header, sizeof header);
+    GlobalUnlock(memory);
+    ASSERT_TRUE(OpenClipboard(Window()) && EmptyClipboard() && SetClipboardData(CF_DIB, memory) && CloseClipboard());
+    Run({"command f-pages-insert-clipboard", "set Image resolution = 150 dpi", "press Insert", "command f-edit-undo",
+         "command f-edit-redo"});
+    EXPECT_EQ(Pages(), "A1 [144x72]");
+    EXPECT_EQ(PixelAt(2, 70, 30), RGB(0, 0, 0));
+}
+
+TEST_F(Organising, ExtractedFilesHoldOnlyTheirPages) {
+    Open(LinkedPdf("A"));
+    Run({"command f-pages-move", "press Move", "command f-pages-extract", "expect ON DISK", "press Yes",
+         "set Pages (e.g. 1-3,7) = 1,2", "set One file per page = on", "press Extract"});
+    EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("document_extract_p1.pdf"));
+    EXPECT_EQ(PagesOf(Path("document_extract_p1.pdf")), "A1");
+    const std::string first = Unpacked(Path("document_extract_p1.pdf")),
+                      second = Unpacked(Path("document_extract_p2.pdf"));
+    for (const char* part : {"(A1)", "note of A", "value of A"}) EXPECT_PRED_FORMAT2(IsSubstring, part, first);
+    for (const char* part : {"(A2)", "(A3)", "End of A"}) EXPECT_PRED_FORMAT2(IsNotSubstring, part, first);
+    for (const char* part : {"(A1)", "of A", "attached"}) EXPECT_PRED_FORMAT2(IsNotSubstring, part, second);
+}
+
+TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
+    Write("target.pdf", LinkedPdf("T"));
+    Open(NumberedPdf("A", 5));
+    Run({"command f-pages-insert-into-file", "set Insert into = " + Path("target.pdf"),
+         "set Pages of this document (blank = all) = 2,3,5", "set At page of that file (0 = end) = 2", "press Insert"});
+    EXPECT_EQ(PagesOf(Path("target.pdf")), "T1 A2 A3 A5 T2 T3");
+    EXPECT_EQ(LinkTarget(1), 6);
+    for (const char* part : {"End of T", "value of T", "attached to T"}) {
+        EXPECT_PRED_FORMAT2(IsSubstring, part, Unpacked(Path("target.pdf")));
+    }
+}
+
+TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
+    const std::string gone = Open(NumberedPdf("G", 1), "gone.pdf");
+    Open(NumberedPdf("B", 1), "b.pdf");
+    Open(NumberedPdf("A", 2));
+    std::filesystem::remove(gone);
+    Run({"command f-file-batch-print", "press Print...", "file " + Path("paper.pdf"),
+         "expect Printed 3 page(s) from 3 file(s).", "expect 1 failed. Could not open " + gone, "press OK"});
+    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper.pdf")}), "2\n");
+    EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
+}
+
+}  // namespace
+}  // namespace rireriredor

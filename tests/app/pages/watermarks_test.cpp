@@ -1,0 +1,62 @@
+#include "paging.h"
+
+namespace rireriredor {
+namespace {
+
+class Watermarks : public Paging {
+  protected:
+    static void Add(const std::string& text, const std::string& range, bool isUpdate = false) {
+        Run({isUpdate ? "command f-watermark-update" : "command f-watermark-add", "set Text = " + text,
+             "set Rotation (degrees) = 0", "set Pages (blank = all " + std::to_string(PageCount()) + ") = " + range,
+             isUpdate ? "press Update" : "press Add"});
+    }
+};
+
+TEST_F(Watermarks, StandUprightInTheMiddleOfThePageAsItIsShown) {
+    const std::string original = Open(AwkwardPages());
+    Add("HHHH", "");
+    const std::string saved = Saved();
+    for (int page = 1; page <= kAwkwardPages; ++page) {
+        const Picture before = PictureOf(original, page);
+        const tavro::Rect mark = Difference(before, PictureOf(saved, page));
+        EXPECT_NEAR(mark.x0 + mark.x1, before.width, 4) << page;
+        EXPECT_NEAR(mark.y0 + mark.y1, before.height, 4) << page;
+        EXPECT_NEAR(mark.Width(), 165, 6) << page;
+    }
+}
+
+TEST_F(Watermarks, EachStepIsUndoneByItself) {
+    Open(NumberedPdf("A", 3));
+    Add("x", "1,3");
+    Add("y", "2-3");
+    Add("z", "2", true);
+    Run({"command f-pages-move", "set Move page = 1", "set To position (1-3) = 2", "press Move",
+         "command f-watermark-remove-all", "press Yes"});
+    const char* states[] = {"A1 A2 A3", "A1x A2 A3x", "A1x A2y A3xy", "A1 A2z A3", "A2z A1 A3", "A2 A1 A3"};
+    for (size_t state = std::size(states); state-- > 0; Undo()) EXPECT_EQ(Pages(), states[state]);
+    for (size_t state = 1; state < std::size(states); ++state) {
+        Run({"command f-edit-redo"});
+        EXPECT_EQ(Pages(), states[state]);
+    }
+    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
+}
+
+TEST_F(Watermarks, AnImageIsScaledAndOneThatCannotBeReadLeavesTheOldMark) {
+    const std::string original = Open(NumberedPdf("A", 1));
+    Write("black.pdf", PagesPdf({{"0 0 400 200 re f", "/MediaBox[0 0 400 200]"}}));
+    Judge({"pdftoppm", "-png", "-r", "72", "-singlefile", Path("black.pdf"), Path("black")});
+    Run({"command f-watermark-add", "set Type = Image", "set Image file = " + Path("black.png"),
+         "set Rotation (degrees) = 90", "set Opacity (%) = 50", "press Add"});
+    Run({"command f-watermark-update", "set Image file = " + Path("black.pdf"), "press Update",
+         "expect Could not read the image", "press OK"});
+    const Picture marked = PictureOf(Saved(), 1);
+    const tavro::Rect mark = Difference(PictureOf(original, 1), marked);
+    EXPECT_NEAR(mark.Width(), 153, 2);
+    EXPECT_NEAR(mark.Height(), 306, 2);
+    EXPECT_NEAR(static_cast<uint8_t>(marked.pixels[396 * 612 + 306]), 128, 2);
+    Run({"command f-watermark-remove-all", "press Yes"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
+}  // namespace
+}  // namespace rireriredor
