@@ -9,6 +9,7 @@
 #include "app/shell/state.h"
 #include "platform/base/system.h"
 #include "platform/ui/testing.h"
+#include "scripts/driver/open_script.h"
 #include "scripts/driver/steps.h"
 
 namespace rireriredor::driver {
@@ -35,7 +36,8 @@ bool ArePagesDrawn() {
 // the next one begins when the last has returned or has brought up something that waits for the user.
 class Player : public std::enable_shared_from_this<Player> {
   public:
-    Player(const std::vector<Step>& steps, const Options& options) : steps_(steps), options_(options) {}
+    Player(std::vector<Step> steps, const Options& options, MoreSteps more = {})
+        : steps_(std::move(steps)), options_(options), more_(std::move(more)) {}
 
     std::string Play(const std::function<void()>& start) {
         PlanTick();
@@ -85,6 +87,10 @@ class Player : public std::enable_shared_from_this<Player> {
     void OnIdle(bool dialogIsOpen) {
         const bool ended = !IsWindow(App().window.main);
         if (!ended && !input::TakeKeyboard() && Waited(*idleSince_) < kKeyboardWait) return;
+        if (more_ && next_ == steps_.size()) {
+            steps_ = more_();
+            next_ = 0;
+        }
         if (next_ == steps_.size()) return dialogIsOpen ? Fail("a dialog is still open") : Finish();
         if (ended) return steps_[next_].line.starts_with("wait") ? void(++next_) : Fail("the program has ended");
         if (!TryStep() && Waited(*idleSince_) > static_cast<uint64_t>(options_.patience)) {
@@ -137,8 +143,9 @@ class Player : public std::enable_shared_from_this<Player> {
         PostMessageW(nullptr, WM_NULL, 0, 0);
     }
 
-    const std::vector<Step>& steps_;
+    std::vector<Step> steps_;
     const Options& options_;
+    const MoreSteps more_;
     size_t next_ = 0;
     std::vector<const void*> runningUnder_;  // for each step that has not returned, what was open when it began
     input::RestWatch rest_;
@@ -164,6 +171,11 @@ std::vector<Step> ReadScript(std::string_view text) {
 std::string Play(const std::vector<Step>& steps, const Options& options, const std::function<void()>& start) {
     input::UseOwnDialogs();
     return std::make_shared<Player>(steps, options)->Play(start);
+}
+
+std::string PlayOn(const MoreSteps& more, const Options& options) {
+    input::UseOwnDialogs();
+    return std::make_shared<Player>(std::vector<Step>(), options, more)->Play({});
 }
 
 void CloseWithoutSaving() {

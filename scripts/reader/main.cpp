@@ -13,6 +13,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/program.h"
 #include "scripts/driver/script.h"
+#include "walk/walk.h"
 
 namespace {
 
@@ -43,9 +44,10 @@ void RemoveSettings() {
 
 int main(int argc, char** argv) {
     if (argc < 2) GiveUp("usage: readertool SCRIPT [FILE.pdf ...]; the script \"-\" is the standard input");
+    if (!Has("QT_QPA_PLATFORM")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    if (std::string_view(argv[1]).starts_with("--")) return walk::Main(argc, argv);
     const std::optional<std::string> script = ReadScriptFile(argv[1]);
     if (!script) GiveUp(std::string(argv[1]) + " cannot be read");
-    if (!Has("QT_QPA_PLATFORM")) setenv("QT_QPA_PLATFORM", "offscreen", 1);
     std::at_quick_exit(RemoveSettings);
     settings.emplace();
     for (const char* folder : {"XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"}) {

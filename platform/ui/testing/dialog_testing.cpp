@@ -16,11 +16,13 @@
 #include <QPrinter>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QRegularExpression>
 #include <QSlider>
 #include <QSpinBox>
 #include <QTreeView>
 #include <algorithm>
 
+#include "platform/ui/dialog_offers.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/testing.h"
 #include "platform/ui/windows/window_object.h"
@@ -123,12 +125,18 @@ QWidget* ById(QWidget* dialog, int id) {
     return item ? item->widget.data() : nullptr;
 }
 
+// "@3" is the third control or row. Negative for any other label.
+qsizetype PlaceOf(const QString& label) {
+    return label.startsWith('@') ? label.mid(1).toInt() - 1 : -1;
+}
+
 // The controls that the label may mean, the likeliest first.
 QWidgetList Labelled(QWidget* dialog, const QString& label) {
     bool isId = false;
     const int id = label.startsWith('#') ? label.mid(1).toInt(&isId) : 0;
     if (isId) return ById(dialog, id) ? QWidgetList{ById(dialog, id)} : QWidgetList();
     const QWidgetList controls = Controls(dialog);
+    if (QWidget* placed = controls.value(PlaceOf(label))) return {placed};
     QStringList captions;
     for (const QWidget* control : controls) captions << Caption(control);
     std::vector<qsizetype> places = Matches(captions, label);
@@ -276,6 +284,7 @@ Deed TickRow(QWidget* dialog, const QString& text, bool on) {
 
 // The row of this menu that has the label, or whose submenu has.
 QAction* MenuRow(const QMenu* menu, const QString& label) {
+    if (QAction* placed = menu->actions().value(PlaceOf(label))) return placed->isEnabled() ? placed : nullptr;
     QStringList texts;
     for (const QAction* action : menu->actions()) texts << action->text();
     for (const qsizetype place : Matches(texts, label)) {
@@ -296,7 +305,7 @@ Deed PressMenuRow(QMenu* menu, const QString& label) {
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
         QCoreApplication::sendEvent(menu, &enter);
     };
-    return {choose, row->menu() && Matches({row->text()}, label).empty()};
+    return {choose, row->menu() && PlaceOf(label) < 0 && Matches({row->text()}, label).empty()};
 }
 
 // The open list of a combo box.
@@ -362,7 +371,69 @@ Deed AnswerFileDialog(QFileDialog* dialog, const QStringList& paths) {
     }};
 }
 
+// --- Offers ----------------------------------------------------------------------------------------------------------
+
+std::string PlaceLabel(qsizetype place) {
+    return "@" + std::to_string(place + 1);
+}
+
+Offer MenuOffer(const QMenu* menu) {
+    Offer offer{Offer::Kind::Menu};
+    const QList<QAction*> rows = menu->actions();
+    for (qsizetype place = 0; place < rows.size(); ++place) {
+        if (!rows[place]->isEnabled() || rows[place]->isSeparator()) continue;
+        offer.controls.push_back(
+            {.label = PlaceLabel(place), .caption = WithoutMarks(rows[place]->text()).simplified().toStdString()});
+    }
+    return offer;
+}
+
+Offer FileOffer(const QFileDialog* dialog) {
+    if (dialog->fileMode() == QFileDialog::Directory) return {Offer::Kind::Folder};
+    Offer offer{dialog->fileMode() == QFileDialog::AnyFile ? Offer::Kind::NewFile : Offer::Kind::OldFile};
+    for (const auto& pattern : QRegularExpression(R"(\*(\.\w+))").globalMatch(dialog->nameFilters().join(' '))) {
+        offer.extensions.push_back(pattern.captured(1).toLower().toStdString());
+    }
+    return offer;
+}
+
+OfferedControl Offered(const QWidget* control, qsizetype place) {
+    using Kind = OfferedControl::Kind;
+    OfferedControl offered{.label = PlaceLabel(place), .caption = Caption(control).simplified().toStdString()};
+    const auto* combo = qobject_cast<const QComboBox*>(control);
+    const auto* list = qobject_cast<const QAbstractItemView*>(control);
+    if (combo || list) {
+        offered.kind = Kind::List;
+        for (const QModelIndex& cell : Cells(combo ? combo->model() : list->model())) {
+            if (cell.column() == 0) offered.rows.push_back(cell.data().toString().simplified().toStdString());
+        }
+    } else if (TakesValue(control)) {
+        offered.kind = IsOneOf<QSpinBox, QSlider>(control) ? Kind::Number : Kind::Text;
+    } else if (IsTick(control)) {
+        offered.kind = Kind::Tick;
+    }
+    return offered;
+}
+
 }  // namespace
+
+Offer OfferOnScreen() {
+    QWidget* dialog = OpenDialog();
+    if (!dialog) return {};
+    if (const auto* menu = qobject_cast<const QMenu*>(dialog)) return MenuOffer(menu);
+    if (const auto* files = qobject_cast<const QFileDialog*>(dialog)) return FileOffer(files);
+    if (IsOneOf<QColorDialog>(dialog)) return {Offer::Kind::Colour};
+    if (IsOneOf<QPrintDialog>(dialog)) return {Offer::Kind::Print};
+    Offer offer{Offer::Kind::Dialog};
+    const QWidgetList controls = Controls(dialog);
+    for (qsizetype place = 0; place < controls.size(); ++place) {
+        const QWidget* control = controls[place];
+        if (control->isEnabled() && !IsOneOf<QLabel, QGroupBox>(control)) {
+            offer.controls.push_back(Offered(control, place));
+        }
+    }
+    return offer;
+}
 
 void UseOwnDialogs() {
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);

@@ -1,0 +1,35 @@
+#pragma once
+
+// What can be told of a document from outside, to compare two states of it.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+namespace rireriredor::walk {
+
+struct Picture {
+    int width = 0, height = 0;
+    std::string pixels;  // three bytes each
+
+    std::string AsPpm() const;
+};
+// The percentage of squares of `cell` pixels whose colour is plainly another. Large squares hide anti-aliasing.
+double Distance(const Picture& a, const Picture& b, int cell);
+
+struct Look {
+    std::vector<std::string> facts;  // pages, annotations, values of fields
+    std::vector<Picture> pages;      // the first ones of a long document
+};
+Look LookOf(tavro::Handle document);
+// Empty when there is none. Pictures that differ are left in the current folder as expected.ppm and found.ppm.
+std::string Difference(const Look& expected, const Look& found);
+void KeepPictures(const Picture& expected, const Picture& found);
+
+// The pages that a Look has, from what another renderer printed as PPM pictures of this width and height.
+constexpr int kPictureSize = 300, kMostPictures = 24;
+std::vector<Picture> ReadPictures(const std::string& ppm);
+
+}  // namespace rireriredor::walk

@@ -1,0 +1,273 @@
+#include "random_user.h"
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+
+#include "app/chrome/commands.h"
+#include "app/shell/documents/tabs.h"
+#include "app/shell/host.h"
+#include "app/shell/state.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/numbers.h"
+#include "platform/ui/dialog_testing.h"
+#include "watch.h"
+
+namespace rireriredor::walk {
+namespace {
+
+namespace input = desktop::testing;
+
+constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 25;
+
+// By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
+// themselves.
+constexpr std::string_view kNever[] = {"exit", "f-read-", "f-sign-time-stamp", "f-view-auto-scroll"};
+constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edit-object", "hand", "select-text"};
+constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-", "f-search-",
+                                       "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-",     "f-panel-"};
+constexpr std::string_view kAny[] = {""};
+
+bool IsAmong(std::string_view id, std::span<const std::string_view> beginnings) {
+    return std::ranges::any_of(beginnings, [id](std::string_view beginning) { return id.starts_with(beginning); });
+}
+
+std::vector<std::string> EnabledCommands(std::span<const std::string_view> beginnings) {
+    std::vector<std::string> ids;
+    for (const CommandDef& row : CommandTable()) {
+        if (!IsAmong(row.id, beginnings) || IsAmong(row.id, kNever)) continue;
+        if (PageCount() > kMostPages && std::string_view(row.id).starts_with("f-pages-insert")) continue;
+        if (AppHost()->IsEnabled(row.number)) ids.emplace_back(row.id);
+    }
+    return ids;
+}
+
+std::string Words(tavro::Point point) {
+    return " " + base::FormatFixed(point.x, 0) + " " + base::FormatFixed(point.y, 0);
+}
+
+}  // namespace
+
+std::string RandomUser::NextLine() {
+    const Offer offer = input::OfferOnScreen();
+    const bool isModal = input::WaitingForUser().identity;
+    if (!isModal) stepsInDialogs_ = 0;
+    if (isModal && closing_) return OneOf({"press No", "press Cancel", "press OK", "key Esc"});
+    if (!isModal && !planned_.empty()) {
+        std::string line = std::move(planned_.front());
+        planned_.pop_front();
+        return line;
+    }
+    if (closing_) return Closing();
+    --stepsLeft_;
+    if (isModal || (offer.kind != Offer::Kind::Nothing && Chance(60))) return InDialog(offer);
+    if (stepsLeft_ >= 0) return InWindow();
+    const std::string first = CloseAll();
+    planned_.push_front(first);
+    return NextLine();
+}
+
+std::string RandomUser::InWindow() {
+    static constexpr std::pair<int, std::string (RandomUser::*)()> kWeights[] = {
+        {200, &RandomUser::OnPage}, {170, &RandomUser::Tool},     {230, &RandomUser::Command},
+        {80, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
+        {60, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
+        {15, &RandomUser::Save},    {35, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
+        {53, &RandomUser::Check},   {2, &RandomUser::CloseAll}};
+    if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
+    if (!HasDocument()) return Chance(70) ? Open() : Command();
+    if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
+    if (gesturesLeft_ > 0) return --gesturesLeft_, OnPage();
+    int thrown = Below(1000);
+    const auto* row = std::begin(kWeights);
+    while ((thrown -= row->first) >= 0) ++row;
+    return (this->*row->second)();
+}
+
+std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
+    if (ids.empty()) return Open();
+    const std::string id = OneOf(ids);
+    if (id == "zoom-to") return "command zoom-to " + OneOf({"10", "50", "100", "400"});
+    return "command " + id + (Chance(15) ? " " + base::FormatInt(Below(4)) : "");
+}
+
+std::string RandomUser::Command() {
+    return CommandAmong(Chance(45) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
+}
+
+std::string RandomUser::Tool() {
+    gesturesLeft_ = 1 + Below(3);
+    if (Chance(35)) return "command " + OneOf({"f-tool-select-annot", "f-tool-select-annot", "hand"});
+    return CommandAmong(EnabledCommands(kTools));
+}
+
+tavro::Point RandomUser::PointIn(const tavro::Rect& area) {
+    // Edges and corners are where outlines and grips are.
+    const auto share = [this] { return Chance(25) ? Below(3) / 2.0 : Below(1000) / 1000.0; };
+    return {area.x0 + share() * area.Width(), area.y0 + share() * area.Height()};
+}
+
+// Most of a page is empty, so annotations, fields and text are aimed at.
+tavro::Point RandomUser::PointOn(int32_t page) {
+    tavro::PageGeometry geometry;
+    App().view.Geometry(page, &geometry);
+    tavro::Rect area;
+    if (Chance(45)) {
+        const std::vector<int32_t> annotations = tavro::pdfGetPageAnnots(ActiveDocument(), page);
+        tavro::TAnnotationInfo info;
+        if (!annotations.empty()) tavro::pdfGetAnnotInfo(ActiveDocument(), OneOf(annotations), &info);
+        area = info.rect;
+    } else if (Chance(45)) {
+        const std::vector<SelectionRect>& lines = PageLineBoxes(ActiveDocument(), page);
+        if (!lines.empty()) area = OneOf(lines).Box();
+    }
+    area = area.Intersected(geometry.VisibleBox());
+    return PointIn(area.IsEmpty() ? geometry.VisibleBox() : area);
+}
+
+std::string RandomUser::OnPage() {
+    const int32_t page = Chance(88) ? App().CurrentPage() : 1 + Below(static_cast<size_t>(PageCount()));
+    const bool drags = Chance(50);
+    std::string line = "page " + base::FormatInt(page) + (drags ? " drag" : " click");
+    for (int points = !drags ? 1 : Chance(85) ? 2 : 4; points > 0; --points) line += Words(PointOn(page));
+    if (!drags && Chance(35)) return line + " " + OneOf({"double", "right"});
+    return Chance(10) ? line + " " + OneOf({"Ctrl+", "Shift+"}) : line;
+}
+
+// The sidebar and what the packages have put round the pages.
+std::string RandomUser::BesidePages() {
+    const WindowState& window = App().window;
+    std::vector<RECT> parts = {{0, window.belowTabs.top, window.belowTabs.left, window.belowTabs.bottom},
+                               window.belowTabs};
+    for (const ReservedBand& band : window.bands) parts.push_back(band.rect);
+    std::erase_if(parts, [](const RECT& part) { return IsRectEmpty(&part); });
+    if (parts.empty()) return Key();
+    const RECT part = OneOf(parts);
+    tavro::Rect area{part.left + 1.0, part.top + 1.0, part.right - 2.0, part.bottom - 2.0};
+    if (Chance(50)) area.y1 = area.y0 + area.Height() / 3;  // lists begin at the top
+    const std::string at = Words(PointIn(area));
+    if (Chance(10)) return "wheel" + at + " " + OneOf({"120", "-120", "-600", "120 Ctrl+", "-120 Ctrl+"});
+    if (Chance(20)) return "drag" + at + Words(PointIn(area));
+    return "click" + at + OneOf({"", "", "", " double", " right"});
+}
+
+std::string RandomUser::Key() {
+    return "key " +
+           OneOf({"Esc",       "Esc",    "Enter",  "Enter",  "Tab",    "Shift+Tab", "Delete",     "Delete",  "Delete",
+                  "Backspace", "Space",  "Up",     "Down",   "Left",   "Right",     "Home",       "PageUp",  "PageDown",
+                  "Ctrl+A",    "Ctrl+C", "Ctrl+X", "Ctrl+V", "Ctrl+Z", "Ctrl+Y",    "Ctrl+Enter", "Ctrl+Tab"});
+}
+
+// None of them leads out of the folder where it is taken for a path.
+std::string RandomUser::Text() {
+    return OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page", "a (b) \\ <c> & \"d\"",
+                  "Zo\u00EB \u0416\u0443\u043A", "\u65E5\u672C \U0001F600",
+                  "Some more words than there is room for in one line of a narrow box"});
+}
+
+std::string RandomUser::Type() {
+    return "type " + Text();
+}
+
+std::string RandomUser::Undo() {
+    planned_.insert(planned_.end(), static_cast<size_t>(Chance(70) ? 0 : Below(5)), "command f-edit-undo");
+    if (Chance(25)) planned_.emplace_back("check screen");
+    return "command f-edit-undo";
+}
+
+std::string RandomUser::Redo() {
+    return "command f-edit-redo";
+}
+
+std::string RandomUser::OldFile(const std::vector<std::string>& extensions) {
+    std::vector<std::string> names = FilesInFolder();
+    if (Chance(95) && !extensions.empty()) {
+        std::erase_if(names,
+                      [&](const std::string& name) { return !std::ranges::count(extensions, base::Extension(name)); });
+    }
+    return names.empty() ? "none" : OneOf(names);
+}
+
+std::string RandomUser::Open() {
+    return TabCount() < kMostTabs ? "open " + OldFile({".pdf"}) : Close();
+}
+
+std::string RandomUser::SwitchTab() {
+    return TabCount() > 1 ? "tab " + base::FormatInt(1 + Below(static_cast<size_t>(TabCount()))) : Open();
+}
+
+std::string RandomUser::Save() {
+    planned_.push_back("command " + OneOf({"f-file-save", "f-file-save", "save-as"}));
+    return "check shown";
+}
+
+std::string RandomUser::Close() {
+    return "command " + OneOf({"close", "f-file-revert"});
+}
+
+std::string RandomUser::Check() {
+    return "check " + OneOf({"history", "screen"});
+}
+
+std::string RandomUser::CloseAll() {
+    closing_ = true;
+    for (int32_t tab = 1; tab <= TabCount(); ++tab) {
+        planned_.insert(planned_.end(), {"tab " + base::FormatInt(tab), "check history"});
+    }
+    return "check screen";
+}
+
+std::string RandomUser::Closing() {
+    if (TabCount()) return "command close";
+    closing_ = false;
+    if (stepsLeft_ < 0) planned_.emplace_back();
+    return "check rest";
+}
+
+std::string RandomUser::UseControl(const input::OfferedControl& control) {
+    using Kind = input::OfferedControl::Kind;
+    const std::string set = "set " + control.label + " = ";
+    switch (control.kind) {
+        case Kind::Button:
+            return control.caption.starts_with("Exit") ? "key Esc" : "press " + control.label;
+        case Kind::Tick:
+            return set + OneOf({"on", "on", "off"});
+        case Kind::Number:
+            return set + base::FormatInt(Below(100));
+        case Kind::List:
+            return set + (control.rows.empty() ? Text() : OneOf(control.rows));
+        default:
+            return set + (Chance(90) ? Text() : "");
+    }
+}
+
+std::string RandomUser::InDialog(const Offer& offer) {
+    if (++stepsInDialogs_ > kMostStepsInDialogs) return OneOf({"press Cancel", "press No", "press OK", "key Esc"});
+    if (Chance(10)) return OneOf({"press Cancel", "key Esc"});
+    switch (offer.kind) {
+        case Offer::Kind::OldFile:
+            return "file " + OldFile(offer.extensions);
+        case Offer::Kind::NewFile: {
+            const std::string extension = offer.extensions.empty() ? ".bin" : OneOf(offer.extensions);
+            return "file " + (Chance(10) ? OldFile({extension}) : "new" + base::FormatInt(Below(4)) + extension);
+        }
+        case Offer::Kind::Folder:
+            return "file .";
+        case Offer::Kind::Print:
+            return "file ../printed.pdf";
+        case Offer::Kind::Colour:
+            return Chance(50) ? "press OK" : "set Colour = " + OneOf({"#000000", "#FF8000", "#2060C0"});
+        case Offer::Kind::Dialog:
+            if (Chance(25)) return OneOf({"press OK", "press OK", "press Yes", "key Enter"});
+            if (Chance(5) && input::WaitingForUser().window) {  // there may be something to draw on
+                const std::string from = Words(PointIn({20, 60, 400, 200}));
+                return "drag" + from + Words(PointIn({20, 60, 400, 200}));
+            }
+            break;
+        default:
+            break;
+    }
+    return offer.controls.empty() ? Key() : UseControl(OneOf(offer.controls));
+}
+
+}  // namespace rireriredor::walk

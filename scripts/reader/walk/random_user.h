@@ -1,0 +1,68 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <initializer_list>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+#include "platform/ui/dialog_offers.h"
+
+namespace rireriredor::walk {
+
+// Looks at the reader and says what to do next, as a line of a script. The same seed and the same sights give the same
+// lines. In the end all tabs are checked and closed.
+class RandomUser {
+  public:
+    RandomUser(uint64_t seed, int64_t steps) : dice_(seed), stepsLeft_(steps) {}
+
+    std::string NextLine();  // it may be one that cannot be done; empty at the end
+
+  private:
+    using Offer = desktop::testing::Offer;
+
+    std::string InWindow();
+    std::string Command();
+    std::string Tool();
+    std::string OnPage();
+    std::string BesidePages();
+    std::string Key();
+    std::string Type();
+    std::string Undo();
+    std::string Redo();
+    std::string Open();
+    std::string SwitchTab();
+    std::string Save();
+    std::string Close();
+    std::string Check();
+    std::string CloseAll();
+    std::string Closing();
+
+    std::string InDialog(const Offer& offer);
+    std::string UseControl(const desktop::testing::OfferedControl& control);
+    std::string OldFile(const std::vector<std::string>& extensions);
+    std::string CommandAmong(const std::vector<std::string>& ids);
+    tavro::Point PointOn(int32_t page);
+    tavro::Point PointIn(const tavro::Rect& area);
+    std::string Text();
+
+    // Not the library's distributions, which differ from one library to the next.
+    int Below(size_t limit) { return static_cast<int>(dice_() % std::max<size_t>(limit, 1)); }
+    bool Chance(int percent) { return Below(100) < percent; }
+    template <class Items>
+    auto OneOf(const Items& items) {
+        return *(std::begin(items) + Below(std::size(items)));
+    }
+    std::string OneOf(std::initializer_list<const char*> texts) { return OneOf<decltype(texts)>(texts); }
+
+    std::mt19937_64 dice_;
+    int64_t stepsLeft_;
+    std::deque<std::string> planned_;  // for when no dialog is open
+    int gesturesLeft_ = 0;             // with the tool that was just chosen
+    int stepsInDialogs_ = 0;
+    bool closing_ = false;
+};
+
+}  // namespace rireriredor::walk

@@ -1,0 +1,157 @@
+#include "walk.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <utility>
+
+#include "app/chrome/command_names.h"
+#include "app/program/packages.h"
+#include "app/shell/documents/tabs.h"
+#include "app/shell/host.h"
+#include "app/shell/state.h"
+#include "app/shell/window/main_window.h"
+#include "platform/base/numbers.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+#include "platform/ui/program.h"
+#include "random_user.h"
+#include "scripts/driver/open_script.h"
+#include "scripts/driver/steps.h"
+#include "watch.h"
+
+namespace rireriredor::walk {
+namespace {
+
+namespace fs = std::filesystem;
+namespace input = desktop::testing;
+using driver::Step;
+
+constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: the reader hangs
+constexpr int kMostTries = 1000;
+constexpr size_t kLongestRemark = 100;
+
+// Takes lines, prints those that can be done and has the watch look between them.
+class Walk {
+  public:
+    Walk(std::function<std::string()> nextLine, Judges judges)
+        : nextLine_(std::move(nextLine)), watch_(std::move(judges)) {}
+
+    std::vector<Step> Next() {
+        alarm(kSecondsForAStep);
+        if (!IsWindow(App().window.main)) Fault("the program has ended");
+        const bool isModal = input::WaitingForUser().identity;
+        isModal ? TellWhatIsOpen() : watch_.BetweenSteps();
+        if (!isModal) open_ = nullptr;
+        for (int tries = 0; tries < kMostTries; ++tries) {
+            const std::string line = nextLine_();
+            if (line.empty()) return {};
+            const std::vector<Step> steps = StepsOf(line, isModal);
+            if (steps.empty()) continue;
+            std::cout << line << std::endl;
+            if (MayChangeForGood(line)) watch_.ForgetStart();
+            return steps;
+        }
+        Fault("nothing can be done; on the screen: " + input::TextsOnScreen());
+    }
+
+  private:
+    void TellWhatIsOpen() {
+        const void* identity = input::WaitingForUser().identity;
+        if (std::exchange(open_, identity) == identity) return;
+        std::cout << "# " << input::TextsOnScreen().substr(0, kLongestRemark) << std::endl;
+    }
+
+    // Recognised text and the deletion of a page's object cannot be undone.
+    static bool MayChangeForGood(const std::string& line) {
+        return line.starts_with("command f-ocr-") || AppHost()->IsChecked(cmd::kEditObject);
+    }
+
+    std::vector<Step> StepsOf(const std::string& line, bool isModal) {
+        const std::string verb = line.substr(0, line.find(' ')), rest = line.substr(line.find(' ') + 1);
+        if (verb != "check" && verb != "open" && verb != "tab") {
+            return driver::PlanStep(line, nullptr).deed.run ? std::vector<Step>{line} : std::vector<Step>();
+        }
+        if (isModal) return {};
+        if (verb == "check") return watch_.Check(rest);
+        if (verb == "open") return {[rest] { OpenDocument(base::DecodeUtf8(rest)); }};
+        return {[rest] { ActivateTab(static_cast<int32_t>(base::ParseInteger(rest).value_or(0)) - 1); }};
+    }
+
+    const std::function<std::string()> nextLine_;
+    Watch watch_;
+    const void* open_ = nullptr;
+};
+
+std::function<std::string()> LinesOf(const char* log) {
+    const auto file = std::make_shared<std::ifstream>(log);
+    if (!*file) Fault(std::string(log) + " cannot be read");
+    return [file] {
+        std::string line;
+        while (std::getline(*file, line) && (line.empty() || line[0] == '#')) line.clear();
+        return line;
+    };
+}
+
+// The reader gets a home of its own, in which programs that would open a window or change the desktop do nothing and
+// all others are missing. It works on copies, in the current folder.
+void MoveInto(const fs::path& home, const std::vector<std::string>& files) {
+    for (const char* folder : {"bin", "files", "tmp"}) fs::create_directory(home / folder);
+    for (const char* program : {"xdg-open", "xdg-email", "xdg-mime"}) {
+        fs::create_symlink(base::FindProgram("true"), home / "bin" / program);
+    }
+    char name = 'a';
+    for (const std::string& file : files) {
+        const std::optional<std::string> bytes = base::ReadWholeFile(file);
+        if (!bytes) Fault(file + " cannot be read");
+        base::WriteFileSafely(home / "files" / (name++ + base::Extension(file)), *bytes);
+    }
+    for (const char* variable : {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
+        setenv(variable, home.c_str(), 1);
+    }
+    setenv("PATH", (home / "bin").c_str(), 1);
+    setenv("TMPDIR", (home / "tmp").c_str(), 1);
+    fs::current_path(home / "files");
+}
+
+// For the commands that ask for a picture file.
+void WritePicture() {
+    WorkingDocument first;
+    OpenWorking(u"a.pdf", false, first);
+    tavro::RenderPageToImage(first.document, 1, u"picture.png", 0, 120, 90, 0, 0, 0, tavro::kImagePng);
+    CloseWorking(first);
+}
+
+}  // namespace
+
+int Main(int argc, char** argv) {
+    const std::vector<std::string> words(argv + 1, argv + argc);
+    const bool replays = words[0] == "--replay";
+    const size_t firstFile = replays ? 2 : 3;
+    const auto number = [&](size_t index) { return base::ParseInteger(words[index]); };
+    if (words.size() <= firstFile || (!replays && (words[0] != "--walk" || !number(1) || !number(2)))) {
+        std::cerr << "usage: readertool --walk SEED STEPS FILE.pdf ... | --replay LOG FILE.pdf ...\n";
+        return 1;
+    }
+    const Judges judges{base::FindProgram("qpdf"), base::FindProgram("mutool")};
+    if (judges.qpdf.empty() || judges.mutool.empty()) Fault("a walk needs qpdf and mutool");
+    RandomUser user(static_cast<uint64_t>(number(1).value_or(0)), replays ? 0 : *number(2));
+    const auto nextLine = replays ? LinesOf(argv[2]) : [&user] { return user.NextLine(); };
+    const base::TemporaryFolder home;
+    MoveInto(home.Path(), {words.begin() + static_cast<ptrdiff_t>(firstFile), words.end()});
+
+    const desktop::Session session(argc, argv);
+    const ApplicationState state;
+    WritePicture();
+    Walk walk(nextLine, judges);
+    InstallPackages();
+    if (!OpenMainWindow()) Fault("the window cannot be made");
+    OpenFirstDocuments({});
+    driver::PlayOn([&walk] { return walk.Next(); }, {.onFailure = Fault});
+    driver::CloseWithoutSaving();
+    return 0;
+}
+
+}  // namespace rireriredor::walk

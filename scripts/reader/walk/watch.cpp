@@ -1,0 +1,280 @@
+#include "watch.h"
+
+#include <malloc.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <thread>
+#include <utility>
+
+#include "app/shell/documents/parked_stores.h"
+#include "app/shell/documents/saving.h"
+#include "app/shell/documents/tabs.h"
+#include "app/shell/state.h"
+#include "platform/base/numbers.h"
+#include "platform/base/process.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::walk {
+namespace {
+
+constexpr const char* kCopy = "../copy.pdf";
+constexpr int kCoarseCell = 6;
+constexpr double kBetweenRenderers = 1.5, kBetweenDrawings = 0.01;  // percent
+constexpr size_t kKeptHeap = size_t{96} << 20;                      // fonts, icons and the clipboard stay
+constexpr int kQpdfWarnings = 3;
+
+// A document that no tab knows of.
+struct Opened : WorkingDocument {
+    explicit Opened(const std::u16string& path, const std::string& password = {}) {
+        if (OpenWorking(path, false, *this, nullptr, password) != OpenResult::Opened) {
+            Fault(base::EncodeUtf8(path) + " cannot be opened");
+        }
+    }
+    ~Opened() { CloseWorking(*this); }
+};
+
+Look LookOfCopy(const std::string& bytes) {
+    if (!(std::ofstream(kCopy, std::ios::binary) << bytes)) Fault("the copy cannot be written");
+    return LookOf(Opened(base::DecodeUtf8(kCopy)).document);
+}
+
+Look LookAsSaved() {
+    std::u16string error;
+    const std::optional<std::string> bytes = TabBytes(ActiveTab(), &error);
+    if (!bytes) Fault("the document cannot be saved: " + base::EncodeUtf8(error));
+    return LookOfCopy(*bytes);
+}
+
+void ExpectSame(const Look& expected, const Look& found, const std::string& otherwise) {
+    if (const std::string difference = Difference(expected, found); !difference.empty()) {
+        Fault(otherwise + ": " + difference);
+    }
+}
+
+// Libraries give their threads names; ours have that of the program.
+size_t OwnThreads() {
+    const auto nameIn = [](const std::filesystem::path& folder) {
+        std::string name;
+        std::getline(std::ifstream(folder / "comm"), name);
+        return name;
+    };
+    size_t count = 0;
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+        count += nameIn(thread) == nameIn("/proc/self");
+    }
+    return count;
+}
+
+size_t HeapInUse() {
+    const struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
+// Without what the packages paint over the pages.
+Picture PagesInView() {
+    ApplicationState& app = App();
+    ComposedFrame frame;
+    if (!app.view.Compose(app.document.scroll, app.document.zoom, app.document.rotation, &frame)) return {};
+    if (frame.pagesExact != frame.pagesDrawn) return {};
+    Picture picture{frame.width, frame.height, {}};
+    for (int32_t y = 0; y < frame.height; ++y) {
+        const auto* row = reinterpret_cast<const char*>(frame.pixels) + ptrdiff_t{y} * frame.stride;
+        picture.pixels.append(row, static_cast<size_t>(3 * frame.width));
+    }
+    return picture;
+}
+
+}  // namespace
+
+void Fault(const std::string& what) {
+    std::cerr << "readertool: " << what << "; the files are in " << std::filesystem::current_path().string()
+              << std::endl;
+    std::quick_exit(1);
+}
+
+std::vector<std::string> FilesInFolder() {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(".")) {
+        if (entry.is_regular_file()) names.push_back(entry.path().filename());
+    }
+    std::ranges::sort(names);
+    return names;
+}
+
+Watch::Watch(Judges judges) : judges_(std::move(judges)) {
+    for (const std::string& name : FilesInFolder()) {
+        if (base::Extension(name) != ".pdf") continue;
+        files_[name] = base::StampOfFile(name);
+        sourcesComplaints_ = std::max(sourcesComplaints_, Complaints(name));
+        const std::vector<Picture> ours = LookOf(Opened(base::DecodeUtf8(name)).document).pages;
+        const std::vector<Picture> theirs = JudgesPictures(name, ours.size(), {});
+        for (size_t page = 0; page < ours.size(); ++page) {
+            const double distance = page < theirs.size() ? Distance(ours[page], theirs[page], kCoarseCell) : 100;
+            sourcesDistance_ = std::max(sourcesDistance_, distance);
+        }
+    }
+}
+
+// 0 none, 1 warnings, 2 errors. A file that wants a password is not judged.
+int Watch::Complaints(const std::string& path, std::string* text) const {
+    const base::ProgramResult result = base::RunProgram({judges_.qpdf, {"--check", base::AbsolutePath(path)}});
+    if (text) *text = result.errors;
+    if (result.Succeeded() || result.errors.find("invalid password") != std::string::npos) return 0;
+    return result.code == kQpdfWarnings ? 1 : 2;
+}
+
+std::vector<Picture> Watch::JudgesPictures(const std::string& path, size_t pages, const std::string& password) const {
+    const std::string size = base::FormatInt(kPictureSize);
+    return ReadPictures(base::RunProgram({judges_.mutool,
+                                          {"draw", "-q", "-p", password, "-F", "ppm", "-f", "-w", size, "-h", size,
+                                           "-o", "-", base::AbsolutePath(path), "1-" + std::to_string(pages)}})
+                            .output);
+}
+
+void Watch::BetweenSteps() {
+    if (!threadsAtStart_) {
+        threadsAtStart_ = OwnThreads();
+        heapAtStart_ = HeapInUse();
+    }
+    if (App().openEditScopes) Fault("an edit scope is still open");
+    for (int32_t index = 0; index < TabCount(); ++index) FollowTab(index);
+    CheckNewFiles();
+    CheckSave();
+}
+
+void Watch::FollowTab(int32_t index) {
+    const TabRecord& tab = TabAt(index);
+    const auto [place, isNew] = documents_.try_emplace(tab.working.serial);
+    Document& document = place->second;
+    if (isNew && IsFileUnchanged(tab.working)) {
+        // From a document of its own: looking imports what the tab's may not have imported yet.
+        document.start = LookOf(Opened(tab.path, FindDocumentFacts(tab.working.document)->password).document);
+    }
+    handles_.insert(tab.working.document);
+    const size_t history = tab.undo.size() + tab.redo.size();
+    if (history >= kUndoSteps || (document.history && !history)) document.start.reset();
+    if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
+    document.history = history;
+    if (index == ActiveTab()) {
+        CheckBackground(index);
+        document.inBackground.reset();
+    } else if (!document.inBackground) {
+        document.inBackground = LookOf(tab.working.document);
+    }
+}
+
+void Watch::CheckBackground(int32_t index) {
+    const WorkingDocument& working = TabAt(index).working;
+    if (const std::optional<Look>& before = documents_[working.serial].inBackground) {
+        ExpectSame(*before, LookOf(working.document), "a tab has changed in the background");
+    }
+}
+
+void Watch::CheckNewFiles() {
+    for (const std::string& name : FilesInFolder()) {
+        const base::FileStamp stamp = base::StampOfFile(name);
+        if (base::Extension(name) != ".pdf" || std::exchange(files_[name], stamp) == stamp) continue;
+        if (std::string text; Complaints(name, &text) > sourcesComplaints_) Fault("qpdf refuses " + name + ": " + text);
+    }
+}
+
+void Watch::CheckSave() {
+    if (!beforeSave_ || !std::exchange(beforeSave_->isDue, true)) return;
+    const Shown before = *std::exchange(beforeSave_, std::nullopt);
+    const WorkingDocument& now = App().document.working;
+    if (TabSerial() != before.tab || now.serial == before.document || now.stamp == before.file) return;
+    const DocumentFacts& facts = *FindDocumentFacts(now.document);
+    if (facts.signedFile) return;  // a signature is drawn into the file alone
+    ExpectSame(before.look, documents_[now.serial].start.value(), "the saved file is not what was shown");
+    CheckAgainstJudges(now.pathUtf8, before.look, facts.password);
+}
+
+void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password) const {
+    if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
+    const std::vector<Picture> theirs = JudgesPictures(path, shown.pages.size(), password);
+    for (size_t page = 0; page < shown.pages.size(); ++page) {
+        const Picture other = page < theirs.size() ? theirs[page] : Picture();
+        const double distance = Distance(shown.pages[page], other, kCoarseCell);
+        if (distance <= sourcesDistance_ + kBetweenRenderers) continue;
+        KeepPictures(shown.pages[page], other);
+        Fault("in mutool " + base::FormatFixed(distance, 1) + " % of page " + std::to_string(page + 1) + " of " + path +
+              " look different");
+    }
+}
+
+void Watch::ForgetStart() {
+    if (HasDocument()) documents_[DocumentSerial()].start.reset();
+}
+
+void Watch::CheckHistory() {
+    for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
+    const Look end = LookAsSaved();
+    const Look shown = LookOf(ActiveDocument());
+    ExpectSame(shown, end, "a saved copy is not what is shown");
+    CheckAgainstJudges(kCopy, shown);
+
+    std::optional<Look>& start = documents_[DocumentSerial()].start;
+    if (start && !IsDocumentDirty()) ExpectSame(*start, end, "a tab without changes differs from its file");
+    const size_t steps = App().document.undo.size();
+    if (!steps && !start) start = end;
+    for (size_t step = 0; step < steps; ++step) {
+        if (!Undo()) Fault("a step cannot be undone");
+    }
+    const Look undone = steps ? LookAsSaved() : end;
+    ExpectSame(start.value_or(undone), undone, "undoing all does not give the start");
+    start = undone;
+    for (size_t step = 0; step < steps; ++step) {
+        if (!Redo()) Fault("a step cannot be redone");
+    }
+    if (steps) ExpectSame(end, LookAsSaved(), "redoing does not give the end");
+}
+
+// The player waits between the two until the pages are drawn.
+std::vector<driver::Step> Watch::ScreenSteps() {
+    const auto drawAnew = [this] {
+        screen_ = PagesInView();
+        App().store->Pause();
+        App().store->Resume({true, {}, {}});
+    };
+    const auto compare = [this, scroll = App().document.scroll] {
+        const Picture fresh = PagesInView();
+        if (!fresh.width || fresh.width != screen_.width || scroll != App().document.scroll) return;
+        if (fresh.height != screen_.height || Distance(screen_, fresh, kCoarseCell) <= kBetweenDrawings) return;
+        KeepPictures(fresh, screen_);
+        Fault("the window shows an old picture of a page");
+    };
+    return {drawAnew, compare};
+}
+
+void Watch::CheckRest() {
+    JoinAllParkedStores();
+    for (const tavro::Handle handle : std::exchange(handles_, {})) {
+        if (tavro::pdfPageCount(handle) > 0) Fault("a document outlives its tab");
+    }
+    documents_.clear();
+    screen_ = {};
+    // A thread that has been joined is still listed for a moment.
+    for (int tries = 1000; OwnThreads() > threadsAtStart_; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
+        if (!--tries) Fault(std::to_string(OwnThreads() - threadsAtStart_) + " threads outlive the last tab");
+    }
+    const size_t grown = HeapInUse() - std::min(HeapInUse(), heapAtStart_);
+    std::cout << "# the heap has grown by " << (grown >> 20) << " MiB" << std::endl;
+    if (grown > kKeptHeap) Fault("memory outlives the last tab");
+}
+
+std::vector<driver::Step> Watch::Check(const std::string& name) {
+    if (!TabCount() && name == "rest") return {[this] { CheckRest(); }};
+    if (!HasDocument()) return {};
+    if (name == "screen") return ScreenSteps();
+    if (name == "history") return {[this] { CheckHistory(); }};
+    if (name != "shown") return {};
+    return {[this] {
+        CommitTyping();
+        beforeSave_ = {TabSerial(), DocumentSerial(), App().document.working.stamp, LookOf(ActiveDocument())};
+    }};
+}
+
+}  // namespace rireriredor::walk
