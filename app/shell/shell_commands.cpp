@@ -2,12 +2,16 @@
 
 #include "app/chrome/command_names.h"
 #include "app/shell/documents/email.h"
+#include "app/shell/documents/printing.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/help/default_reader.h"
+#include "app/shell/help/help.h"
 #include "app/shell/reading/find.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/selection.h"
+#include "app/shell/settings/preferences_dialog.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
@@ -42,6 +46,7 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kClose, [] { CloseTab(App().tabs.active); }},
         {cmd::kProperties, chrome::ShowDocumentProperties},
         {cmd::kSaveAs, SaveAsDialog},
+        {cmd::kPrint, PrintDocument},
         {cmd::kEmailCurrentTab, EmailCurrentTab},
         {cmd::kExit, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
         {cmd::kHand, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
@@ -84,6 +89,11 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kLastPage, [] { GoToPage(App().document.working.pageCount); }, IsBeforeLastPage},
         {cmd::kGoToPage, chrome::FocusPageBox},
         {cmd::kAbout, chrome::ShowAbout, Always},
+        {cmd::kPreferences, PreferencesDialog, Always},
+        {cmd::kHelpUserManual, OpenUserManual, Always},
+        {cmd::kHelpCenter, OpenHelpCenter, Always},
+        {cmd::kHelpCommandLine, CommandLineHelpDialog, Always},
+        {cmd::kHelpSetDefault, SetAsDefaultPdfReader, Always},
     };
 
     return commands;

@@ -13,6 +13,8 @@ struct PRINTDLGW {
     HDC hDC = nullptr;  // gets the printer's device context, to be deleted with DeleteDC
     DWORD Flags = 0;    // gets PD_PAGENUMS when the user gave a range
     WORD nFromPage = 0, nToPage = 0, nMinPage = 0, nMaxPage = 0, nCopies = 1;
+    std::vector<int32_t> pages{};  // with PD_PAGENUMS: each one, since the user may have given a list ("1,4-6")
+    bool lastPageFirst = false;
 };
 constexpr DWORD PD_ALLPAGES = 0, PD_SELECTION = 0x0001, PD_PAGENUMS = 0x0002, PD_NOSELECTION = 0x0004,
                 PD_NOPAGENUMS = 0x0008, PD_RETURNDC = 0x0100, PD_USEDEVMODECOPIESANDCOLLATE = 0x00040000;

@@ -61,10 +61,11 @@ void ParkActiveStore() {
     chrome::StopThumbnails();
 }
 
-// The first page takes nine tenths of the width, or all of it when the user prefers that.
+// The first page takes nine tenths of the width, unless the user prefers all of it or a zoom.
 void FitFirstPage() {
     ApplicationState& app = App();
     app.document.zoom = ZoomThatFits(1, Fit::Width, ReadPreference("fitWidth") ? 1 : 0.9f);
+    if (const int32_t percent = PreferredZoomPercent()) app.document.zoom = LimitedZoom(ZoomOfShownPercent(percent));
     DocumentPlace top = CurrentPlace();
     top.page = 1;
     top.intoPage = -1000;  // as far up as it goes

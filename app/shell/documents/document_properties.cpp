@@ -1,8 +1,10 @@
 #include "app/shell/documents/document_properties.h"
 
+#include <algorithm>
 #include <sstream>
 
 #include "app/shell/state.h"
+#include "engine/api/file_facts.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -31,7 +33,7 @@ std::u16string InfoDate(tavro::Handle document, InfoKey key) {
 std::u16string Version(tavro::Handle document) {
     const int32_t version = tavro::pdfImportPdfVersion(document);
     if (version < 0) return u"-";
-    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInt(version));
+    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInt(std::min(version, 7)));
 }
 
 std::u16string Number(int32_t value) {
@@ -45,8 +47,9 @@ std::u16string YesNo(int32_t answer) {
 std::u16string PageSize(tavro::Handle document) {
     tavro::PageGeometry page;
     if (!tavro::GetPageGeometry(document, 1, &page)) return u"-";
-    return base::DecodeUtf8(base::FormatFixed(page.Width() / 72, 2) + " \u00D7 " +
-                            base::FormatFixed(page.Height() / 72, 2) + " inch");
+    double width = page.Width() / 72, height = page.Height() / 72;
+    if (App().document.rotation % 180) std::swap(width, height);
+    return base::DecodeUtf8("[" + base::FormatFixed(width, 2) + " * " + base::FormatFixed(height, 2) + " inch]");
 }
 
 std::vector<std::u16string> FontNames(tavro::Handle document) {
@@ -71,6 +74,7 @@ ui::DocumentProperties ReadDocumentProperties() {
     ui::DocumentProperties properties;
     properties.description = {{u"File", app.document.path},
                               {u"PDF Version", version},
+                              {u"Fast Web View", YesNo(tavro::pdfImportIsLinearized(document) != 0)},
                               {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
                               {u"Page Size", PageSize(document)},
                               {u"Pages", Number(working.pageCount)},
@@ -87,7 +91,8 @@ ui::DocumentProperties ReadDocumentProperties() {
                            {u"XFA Form", YesNo(tavro::pdfImportHasXfa(document))},
                            {u"Portfolio", YesNo(tavro::pdfImportIsPortfolio(document))}};
     properties.fonts = FontNames(document);
-    properties.advanced = {{u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
+    properties.advanced = {{u"PDF Version", version},
+                           {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
                            {u"Layers", Number(tavro::pdfLayerCount(working.document))},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
     return properties;

@@ -5,7 +5,7 @@
 #include <memory>
 #include <utility>
 
-#include "app/shell/documents/xmp_packet.h"
+#include "engine/api/file_facts.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
@@ -90,7 +90,7 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
-    ReadXmpPacket(document);
+    tavro::pdfImportXmpPacket(document);
     DocumentFacts facts = ReadFacts(document, password);
     facts.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;

@@ -37,6 +37,17 @@ bool StepOnPage(bool forward) {
     return true;
 }
 
+// How far down the Find dialog covers the view where a rectangle of it is; 0 when it is beside it or further down.
+int32_t CoveredAbove(const RECT& rect) {
+    RECT dialog;
+    if (!App().find.dialog || !GetWindowRect(App().find.dialog, &dialog)) return 0;
+    POINT origin{DocumentArea().left, DocumentArea().top};
+    ClientToScreen(MainWindow(), &origin);
+    OffsetRect(&dialog, -origin.x, -origin.y);
+    const bool covers = rect.right > dialog.left && rect.left < dialog.right && dialog.bottom < App().ViewHeight() / 2;
+    return covers ? dialog.bottom : 0;
+}
+
 void ShowMatch() {
     const FindState& find = App().find;
     const std::vector<SelectionRect>& lines = find.matches[static_cast<size_t>(find.current)].lines;
@@ -44,7 +55,8 @@ void ShowMatch() {
     RECT rect;
     if (lines.empty() || !PageToClientRect(find.page, lines.front().Box(), rect)) return InvalidateDocumentArea();
     const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
-    if (rect.top < margin || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - margin);
+    const int32_t top = std::max(margin, CoveredAbove(rect) + Scaled(12));
+    if (rect.top < top || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - top);
     if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);
     ChoosePage(find.page);
     SettleRender();
@@ -69,14 +81,12 @@ void SayNotFound(bool forward) {
     if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
 }
 
-// At the right, over the ribbon, where it hides no match.
 void PlaceAbovePages(HWND dialog) {
     const ApplicationState& app = App();
     RECT size;
     if (!GetWindowRect(dialog, &size)) return;
     const RECT& area = app.window.documentArea;
-    POINT at{std::max(area.right - (size.right - size.left), 0),
-             app.window.fullScreen ? 0 : app.chrome.ribbon.TopHeight()};
+    POINT at{std::max(area.right - (size.right - size.left), 0), area.top};
     ClientToScreen(app.window.main, &at);
     SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }

@@ -6,7 +6,9 @@
 
 #include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
+#include "app/shell/trace_log.h"
 #include "app/shell/window/layout.h"
+#include "platform/base/numbers.h"
 #include "platform/ui/clipboard.h"
 
 namespace rireriredor {
@@ -26,6 +28,18 @@ void UpdateLines() {
     selection.lines.clear();
     SelectionRects(App().document.working.document, first, last, &selection.lines);
     InvalidateDocumentArea();
+}
+
+void TraceCopy(const std::vector<SelectionRect>& lines, std::u16string_view text) {
+    static const TraceLog log("TR_TOOLS_LOG");
+    log("ExtractFlow quads=%zu", lines.size());
+    const auto number = [](float value) { return base::FormatFixed(value, 1); };
+    for (const SelectionRect& line : lines) {
+        const size_t length = std::min(text.find(u"\r\n"), text.size());
+        log("  flow p%d quad=(%s,%s,%s,%s) len=%zu", line.page, number(line.minX).c_str(), number(line.minY).c_str(),
+            number(line.maxX).c_str(), number(line.maxY).c_str(), length);
+        text.remove_prefix(std::min(length + 2, text.size()));
+    }
 }
 
 PagePoint PointAt(int x, int y) {
@@ -91,7 +105,9 @@ std::vector<SelectionRect> SelectionTextRects() {
 std::u16string ExtractSelection() {
     if (!App().hasDocument || App().selection.lines.empty()) return {};
     const auto [first, last] = OrderedEnds();
-    return TextBetween(App().document.working.document, first, last);
+    const std::u16string text = TextBetween(App().document.working.document, first, last);
+    TraceCopy(App().selection.lines, text);
+    return text;
 }
 
 void CopySelection() {

@@ -1,5 +1,6 @@
 #include "app/shell/settings/preferences.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "app/shell/reading/navigation.h"
@@ -10,16 +11,39 @@ namespace rireriredor {
 
 bool ReadPreference(const char* name) {
     const std::string_view text = name;
+    if (text == "continuous" && ReadSettingBool(u"DefaultLayout", false)) return false;
     return ReadSettingBool(base::DecodeUtf8(text), text == "restoreView" || text == "continuous");
 }
 
 void WritePreference(const char* name, bool value) {
     WriteSettingBool(base::DecodeUtf8(name), value);
-    if (std::string_view(name) == "continuous") SetPageLayout(PreferredLayout());
+    if (std::string_view(name) == "fitWidth" && value) WritePreferredZoomPercent(0);
+    if (std::string_view(name) != "continuous") return;
+    WriteSettingBool(u"DefaultLayout", !value);
+    SetPageLayout(PreferredLayout());
 }
 
 LayoutMode PreferredLayout() {
     return ReadPreference("continuous") ? LayoutMode::Continuous : LayoutMode::SinglePage;
+}
+
+int32_t PreferredZoomPercent() {
+    return std::max(ReadSettingDword(u"DefaultZoom", 0), 0);
+}
+
+void WritePreferredZoomPercent(int32_t percent) {
+    WriteSettingDword(u"DefaultZoom", percent);
+    if (percent) WritePreference("fitWidth", false);
+}
+
+int32_t PreferredWheelLines() {
+    const int32_t lines = ReadSettingDword(u"WheelLines", 0);
+    return lines > 0 && lines <= kMostWheelLines ? lines : 0;
+}
+
+Unit PreferredUnit() {
+    const auto unit = static_cast<Unit>(ReadSettingDword(u"Units", 0));
+    return unit >= Unit::Points && unit <= Unit::Centimetres ? unit : Unit::Points;
 }
 
 }  // namespace rireriredor

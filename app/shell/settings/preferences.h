@@ -9,6 +9,14 @@ namespace rireriredor {
 // its own, "smooth" scrolls smoothly.
 bool ReadPreference(const char* name);
 void WritePreference(const char* name, bool value);  // and applies it
+
+// What the Preferences dialog offers. Its layout is "continuous" under another name, and a zoom rules out "fitWidth".
 LayoutMode PreferredLayout();
+int32_t PreferredZoomPercent();  // for a document that is opened for the first time; 0 fits it to the width
+void WritePreferredZoomPercent(int32_t percent);
+constexpr int32_t kMostWheelLines = 100;
+int32_t PreferredWheelLines();  // 0: as the desktop says
+enum class Unit { Points, Millimetres, Inches, Centimetres };
+Unit PreferredUnit();  // of rulers and coordinates
 
 }  // namespace rireriredor

@@ -10,6 +10,7 @@
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/selection.h"
 #include "app/shell/services/view.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
 #include "app/shell/window/context_menus.h"
 #include "app/shell/window/layout.h"
@@ -88,8 +89,8 @@ bool ClickTabStrip(int x, int y) {
 }
 
 int NotchPixels(int pageLength) {
-    UINT lines = 3;
-    SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
+    auto lines = static_cast<UINT>(PreferredWheelLines());
+    if (!lines) SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
     return lines == WHEEL_PAGESCROLL ? pageLength : static_cast<int>(lines) * Scaled(kLineHeight);
 }
 

@@ -12,6 +12,8 @@
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
+#include "platform/base/desktop_entry.h"
+#include "platform/base/files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::chrome {
@@ -43,7 +45,7 @@ RECT BackstageRect() {
 // Loose pictures beside the program, for names that none is built in for.
 std::u16string LocateIconFolder() {
     std::error_code error;
-    std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe", error).parent_path();
+    std::filesystem::path folder = base::Directory(base::ProgramPath());
     for (int level = 0; level < 5 && !error; ++level, folder = folder.parent_path()) {
         const std::filesystem::path icons = folder / "icons/ui_violet_256/svg";
         if (std::filesystem::is_directory(icons, error)) return base::DecodeUtf8(icons.string());

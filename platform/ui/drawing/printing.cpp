@@ -3,11 +3,14 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QPrintDialog>
+#include <QPrintEngine>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <algorithm>
 #include <cerrno>
+#include <optional>
 
+#include "platform/base/files.h"
 #include "platform/ui/drawing/print_job.h"
 #include "platform/ui/windows/modal.h"
 
@@ -93,7 +96,9 @@ class PrinterContext final : public PrintJob {
         }
         stopped_ = false;
         pages_ = 0;
-        return painter_.begin(&printer_);
+        if (!BeginInSpoolFolder()) return false;
+        painter_.setRenderHint(QPainter::LosslessImageRendering);
+        return true;
     }
     bool BeginPage() override {
         if (!painter_.isActive() || stopped_ || onPage_) return false;
@@ -106,6 +111,7 @@ class PrinterContext final : public PrintJob {
     void Abort() override {
         onPage_ = false;
         printer_.abort();
+        spool_.reset();
         if (painter_.isActive()) painter_.end();
         if (!printer_.outputFileName().isEmpty()) QFile::remove(printer_.outputFileName());
     }
@@ -113,6 +119,18 @@ class PrinterContext final : public PrintJob {
     QPrinter& Device() { return printer_; }
 
   private:
+    // Qt cannot abort a job: it hands its spool file to CUPS when the painter ends. So that file is made in a folder of
+    // ours, where Abort takes it away.
+    bool BeginInSpoolFolder() {
+        if (printer_.outputFormat() != QPrinter::NativeFormat) return painter_.begin(&printer_);
+        const QByteArray usual = qgetenv("TMPDIR");
+        qputenv("TMPDIR", spool_.emplace().Path().c_str());
+        const bool hasBegun = painter_.begin(&printer_);
+        usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
+        return hasBegun;
+    }
+
+    std::optional<base::TemporaryFolder> spool_;
     HDC context_;
     QPrinter printer_;
     QPainter painter_;
@@ -131,6 +149,16 @@ QPrinter& AttachSystemPrinter(HDC dc) {
     dc->printer = std::move(job);
     dc->dpi = kResolution;
     return device;
+}
+
+// The options are a list of names, each followed by its value.
+void RemoveCupsOption(QPrinter& printer, const QString& name) {
+    constexpr auto kCupsOptions = static_cast<QPrintEngine::PrintEnginePropertyKey>(0xFE00);
+    QStringList options = printer.printEngine()->property(kCupsOptions).toStringList();
+    const qsizetype at = options.indexOf(name);
+    if (at < 0 || at + 1 == options.size()) return;
+    options.remove(at, 2);
+    printer.printEngine()->setProperty(kCupsOptions, options);
 }
 
 }  // namespace
@@ -156,9 +184,16 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
         dialog->nFromPage = static_cast<WORD>(box.fromPage());
         dialog->nToPage = static_cast<WORD>(box.toPage());
     }
+    dialog->pages.clear();
+    for (const QPageRanges::Range& range : printer.pageRanges().toRangeList()) {
+        for (int page = range.from; page <= std::min<int>(range.to, dialog->nMaxPage); ++page)
+            dialog->pages.push_back(page);
+    }
+    dialog->lastPageFirst = printer.pageOrder() == QPrinter::LastPageFirst;
     // The range is the caller's business from here on: it prints only those pages.
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
+    RemoveCupsOption(printer, "page-ranges");
     if (dialog->Flags & PD_RETURNDC) dialog->hDC = dc.release();
     return TRUE;
 }

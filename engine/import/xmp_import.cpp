@@ -1,12 +1,14 @@
-#include "app/shell/documents/xmp_packet.h"
-
 #include <zlib.h>
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-namespace rireriredor {
+#include "engine/api/file_facts.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/import/source_facts.h"
+
+namespace tavro {
 namespace {
 
 constexpr size_t kShortestPacket = 16, kLongestPacket = size_t{32} << 20, kHead = 4096;
@@ -44,18 +46,21 @@ std::optional<std::string> InflateRaw(std::string_view bytes) {
     return packet;
 }
 
-}  // namespace
-
-bool ReadXmpPacket(tavro::Handle document) {
-    const void* data = nullptr;
-    uint32_t length = 0;
-    if (!tavro::pdfGetImportMetadata(document, -1, &data, &length) || length < kShortestPacket) return false;
-    const std::string_view stored(static_cast<const char*>(data), length);
+bool ImportXmpPacket(TTavroPdfDoc& doc) {
+    const std::string stored = GetImportMetadata(doc);
+    if (stored.size() < kShortestPacket) return false;
     // Decoding comes first: a stream that is stored without compression shows its marks too.
-    std::string packet = InflateRaw(stored.substr(HasZlibHeader(stored) ? 2 : 0)).value_or("");
+    std::string packet = InflateRaw(std::string_view(stored).substr(HasZlibHeader(stored) ? 2 : 0)).value_or("");
     if (!LooksLikeXmp(packet)) packet = stored;
-    return LooksLikeXmp(packet) &&
-           tavro::pdfSetMetadata(document, 0, 0, packet.data(), static_cast<uint32_t>(packet.size()));
+    if (!LooksLikeXmp(packet)) return false;
+    doc.output.XmpMetadata = std::move(packet);
+    return true;
 }
 
-}  // namespace rireriredor
+}  // namespace
+
+int32_t pdfImportXmpPacket(Handle document) {
+    return ChangeDocument(document, ImportXmpPacket);
+}
+
+}  // namespace tavro

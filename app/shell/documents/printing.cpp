@@ -1,0 +1,99 @@
+#include "app/shell/documents/printing.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/feature_hooks.h"
+#include "app/shell/paths.h"
+#include "app/shell/reading/page_printing.h"
+#include "app/shell/window/layout.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+#include "platform/ui/printing.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int32_t kLastPageOfDialog = 65535;
+
+ProgressWindow* currentProgress = nullptr;
+
+BOOL PrintAbortProc(HDC, int) {
+    return !currentProgress || currentProgress->Pump();
+}
+
+std::u16string Number(int32_t value) {
+    return base::DecodeUtf8(base::FormatInt(value));
+}
+
+std::vector<int32_t> ChosenPages(const PRINTDLGW& dialog) {
+    std::vector<int32_t> pages = dialog.pages;
+    if (!(dialog.Flags & PD_PAGENUMS)) {
+        pages.resize(static_cast<size_t>(PageCount()));
+        std::iota(pages.begin(), pages.end(), 1);
+    }
+    if (dialog.lastPageFirst) std::ranges::reverse(pages);
+    return pages;
+}
+
+PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
+    EditScope scope(u"Print");  // keeps the page store still
+    if (!scope.IsOpen()) return {};
+    scope.Cancel();
+    if (tavro::pdfHasOpenPage(ActiveDocument())) tavro::pdfCloseOpenPage(ActiveDocument());
+    ProgressWindow progress(u"Print", u"");
+    return PrintPages(ActiveDocument(), pages, printer, FileNameOfPath(ActivePath()), progress);
+}
+
+}  // namespace
+
+PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, HDC printer,
+                        const std::u16string& jobName, ProgressWindow& progress) {
+    const auto count = static_cast<int32_t>(pages.size());
+    const PrintOutcome allFailed{.failed = count};
+    const DOCINFOW job{.lpszDocName = jobName.c_str()};
+    if (StartDocW(printer, &job) <= 0) return allFailed;
+    currentProgress = &progress;
+    SetAbortProc(printer, PrintAbortProc);
+    PrintOutcome outcome;
+    for (int32_t done = 0; done < count; ++done) {
+        progress.Report(u"Printing page " + Number(done + 1) + u" of " + Number(count) + u"...", done, count);
+        if (!progress.Pump()) break;
+        if (StartPage(printer) <= 0) {
+            outcome.failed += count - done;
+            break;
+        }
+        const bool isDrawn = PrintPage(document, pages[static_cast<size_t>(done)], printer);
+        ++(EndPage(printer) > 0 && isDrawn ? outcome.printed : outcome.failed);
+    }
+    currentProgress = nullptr;
+    if (progress.Cancelled()) {
+        AbortDoc(printer);
+        return {.aborted = true};
+    }
+    return EndDoc(printer) > 0 ? outcome : allFailed;
+}
+
+void PrintDocument() {
+    if (!HasDocument()) return;
+    CommitTyping();
+    PRINTDLGW dialog;
+    dialog.hwndOwner = MainWindow();
+    dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_USEDEVMODECOPIESANDCOLLATE;
+    dialog.nFromPage = dialog.nMinPage = 1;
+    dialog.nToPage = dialog.nMaxPage = static_cast<WORD>(std::min(PageCount(), kLastPageOfDialog));
+    if (!PrintDlgW(&dialog) || !dialog.hDC) return;
+    const std::vector<int32_t> pages = ChosenPages(dialog);
+    const PrintOutcome outcome = pages.empty() ? PrintOutcome() : PrintActivePages(pages, dialog.hDC);
+    DeleteDC(dialog.hDC);
+    if (pages.empty()) return Warn(u"The document has none of these pages.");
+    if (!outcome.failed) return;
+    const std::u16string text = u"Printed " + Number(outcome.printed) + u" of " +
+                                Number(outcome.printed + outcome.failed) + u" pages; " + Number(outcome.failed) +
+                                u" failed.";
+    MessageBoxW(MainWindow(), text.c_str(), u"Print", MB_OK | MB_ICONWARNING);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,66 @@
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+
+namespace rireriredor {
+namespace {
+
+class Printing : public ReaderTest {
+  protected:
+    // Of the middle of a printed page, as another renderer sees it: 'r', 'g', 'b' or 'w'.
+    char ColourOf(const std::string& name, int page) const {
+        const std::string number = std::to_string(page);
+        const std::string image =
+            Judge({"pdftoppm", "-f", number, "-l", number, "-scale-to-x", "9", "-scale-to-y", "9", Path(name)});
+        const std::string_view pixel = std::string_view(image).substr(image.size() - 41 * 3, 3);
+        const auto isFull = [&](size_t channel) { return static_cast<uint8_t>(pixel[channel]) > 200; };
+        return isFull(0) && isFull(1) ? 'w' : isFull(0) ? 'r' : isFull(1) ? 'g' : 'b';
+    }
+    bool HasPages(const std::string& name, int count) const {
+        return Judge({"qpdf", "--show-npages", Path(name)}) == std::to_string(count) + "\n";
+    }
+};
+
+std::string Square(const std::string& flags) {
+    return "/Annots[<</Subtype/Square/Rect[100 100 500 700]/IC[0 1 0]/F " + flags + ">>]";
+}
+
+TEST_F(Printing, PrintsWhatIsUnsavedAndAnnotationsByTheirFlags) {
+    Open(PagesPdf({{}, {"1 0 0 rg 0 0 612 792 re f", ""}, {"", Square("4")}, {"", Square("0")}}));
+    {
+        const EditScope scope(u"Delete Pages");
+        tavro::pdfDeletePage(ActiveDocument(), 1);
+    }
+    Run({"key Ctrl+P", "file " + Path("paper.pdf")});
+    EXPECT_TRUE(HasPages("paper.pdf", 3));
+    EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "rgw");
+}
+
+TEST_F(Printing, PrintsARangeInTheChosenOrder) {
+    const auto page = [](const std::string& colour) { return TestPage{colour + " rg 0 0 612 792 re f", ""}; };
+    Open(PagesPdf({{}, page("1 0 0"), page("0 1 0"), page("0 0 1"), {}}));
+    Run({"command print", "press Options >>", "press Pages from", "set Pages from = 2", "set to = 4",
+         "set Reverse = on", "file " + Path("paper.pdf")});
+    EXPECT_TRUE(HasPages("paper.pdf", 3));
+    EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "bgr");
+}
+
+TEST_F(Printing, SaysWhenTheJobCannotBeStarted) {
+    Open(ThreePages());
+    Run({"command print", "file " + Path("no/folder.pdf"), "expect Printed 0 of 3 pages; 3 failed.", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Printing, ACancelledJobLeavesNothing) {
+    Open(PagesPdf(std::vector<TestPage>(2000)));
+    const auto cancel = [] {
+        if (OpenProgressWindow()) SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
+    };
+    StartTimer(kMiscTimer, 100, cancel);
+    Run({"command print", "file " + Path("paper.pdf")});
+    EXPECT_FALSE(base::FileExists(Path("paper.pdf")));
+    EXPECT_TRUE(IsWindowEnabled(Window()));
+}
+
+}  // namespace
+}  // namespace rireriredor

@@ -1,0 +1,43 @@
+#include "app/shell/settings/preferences.h"
+
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+
+namespace rireriredor {
+namespace {
+
+using Preferring = ReaderTest;
+
+TEST_F(Preferring, TakesEffect) {
+    Run({"key Ctrl+K", "set Default zoom = 150 %", "set Layout = Single Page", "set Wheel lines = 7",
+         "set Page display units = Inches", "set Author name = Ada", "press OK"});
+    Restart();
+    Open(ThreePages());
+    EXPECT_EQ(ShownZoomPercent(), 150);
+    EXPECT_EQ(View().Mode(), LayoutMode::SinglePage);
+    EXPECT_FALSE(ReadPreference("continuous"));
+    EXPECT_EQ(PreferredUnit(), Unit::Inches);
+    EXPECT_EQ(ReadSettingString(u"Author", u""), u"Ada");
+    const POINT at = Reader::Point(1, 100, 750);
+    ui_test::Wheel(Window(), at.x, at.y, -WHEEL_DELTA);
+    EXPECT_EQ(ScrollY(), 7 * Scaled(16));
+
+    // The File view's switches stand for the same two things.
+    WritePreference("continuous", true);
+    WritePreference("fitWidth", true);
+    EXPECT_EQ(PreferredLayout(), LayoutMode::Continuous);
+    EXPECT_EQ(PreferredZoomPercent(), 0);
+}
+
+TEST_F(Preferring, KeepsNeitherWhatWasCancelledNorNonsense) {
+    WriteSettingDword(u"DefaultZoom", 110);
+    Run({"command f-prefs-dialog", "set Author name = Ada", "press Cancel"});
+    EXPECT_EQ(ReadSettingString(u"Author", u"none"), u"none");
+    Run({"command f-prefs-dialog", "set Wheel lines = 250", "press OK"});
+    EXPECT_EQ(ReadSettingDword(u"WheelLines", -1), 0);
+    EXPECT_EQ(ReadSettingDword(u"DefaultZoom", -1), 0);
+    EXPECT_EQ(ReadSettingString(u"OcrLang", u""), u"eng");
+}
+
+}  // namespace
+}  // namespace rireriredor
