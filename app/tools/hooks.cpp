@@ -103,6 +103,9 @@ void Init(HWND) {
 }
 
 void OnLayout() {
+    // The window is laid out at the start and after the preferences have changed.
+    const std::u16string author = ReadSettingString(u"Author", u"");
+    CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
     KeepEditorOnShape();
 }
 

@@ -46,4 +46,13 @@ Unit PreferredUnit() {
     return unit >= Unit::Points && unit <= Unit::Centimetres ? unit : Unit::Points;
 }
 
+void WritePreferredUnit(Unit unit) {
+    if (unit != PreferredUnit()) SettingsKey(SettingsKey::Access::Write).Delete(kRulerUnitSetting);
+    WriteSettingDword(u"Units", static_cast<int32_t>(unit));
+}
+
+int HitReach(int pixels) {
+    return IsTouchMode() ? 2 * pixels : pixels;
+}
+
 }  // namespace rireriredor

@@ -17,6 +17,10 @@ void WritePreferredZoomPercent(int32_t percent);
 constexpr int32_t kMostWheelLines = 100;
 int32_t PreferredWheelLines();  // 0: as the desktop says
 enum class Unit { Points, Millimetres, Inches, Centimetres };
-Unit PreferredUnit();  // of rulers and coordinates
+// The rulers have a choice of their own, which holds until another unit is preferred.
+inline constexpr char16_t kRulerUnitSetting[] = u"view.rulerUnit";
+Unit PreferredUnit();
+void WritePreferredUnit(Unit unit);
+int HitReach(int pixels);  // how near the pointer has to come to something small: twice as far in touch mode
 
 }  // namespace rireriredor

@@ -52,7 +52,7 @@ void Store(const Values& values) {
     WriteSettingString(u"OcrLang", values.language);
     const int64_t lines = base::ParseInteger(base::EncodeUtf8(values.wheelLines)).value_or(0);
     WriteSettingDword(u"WheelLines", lines >= 0 && lines <= kMostWheelLines ? static_cast<int32_t>(lines) : 0);
-    WriteSettingDword(u"Units", values.unit);
+    WritePreferredUnit(static_cast<Unit>(values.unit));
     WriteMouseMode(values.touch > 0);
 }
 

@@ -27,7 +27,7 @@ constexpr int kLineHeight = 16, kLineStep = 60;  // at 96 dpi
 constexpr UINT kEdgeMilliseconds = 30;
 
 bool IsClick(POINT pressed, int x, int y) {
-    return std::abs(x - pressed.x) <= kClickTolerance && std::abs(y - pressed.y) <= kClickTolerance;
+    return std::max(std::abs(x - pressed.x), std::abs(y - pressed.y)) <= HitReach(kClickTolerance);
 }
 
 void FollowLinkAt(int x, int y) {

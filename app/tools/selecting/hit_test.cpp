@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/shell/settings/preferences.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -16,8 +17,9 @@ namespace {
 constexpr double kHandleReach = 1.4, kRotationHandleReach = 1.8;  // in tolerances
 
 double Tolerance(double zoom) {
-    constexpr double kPixels = 5, kLeastZoom = 0.05;
-    return kPixels / std::max(zoom, kLeastZoom);
+    constexpr int kPixels = 5;
+    constexpr double kLeastZoom = 0.05;
+    return HitReach(kPixels) / std::max(zoom, kLeastZoom);
 }
 
 int FirstWithin(std::span<const PdfPt> handles, PdfPt point, double reach) {

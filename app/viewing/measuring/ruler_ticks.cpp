@@ -18,6 +18,7 @@ constexpr Step kPointSteps[] = {{1, 1},   {2, 2},   {5, 5},   {10, 5},  {20, 4},
                                 {100, 5}, {200, 4}, {250, 5}, {500, 5}, {1000, 5}, {2000, 4}, {5000, 5}};
 constexpr Step kMillimetreSteps[] = {{1, 1},   {2, 2},   {5, 5},   {10, 5},   {20, 4},   {50, 5},
                                      {100, 5}, {200, 4}, {500, 5}, {1000, 5}, {2000, 4}, {5000, 5}};
+constexpr Step kCentimetreSteps[] = {{0.5, 5}, {1, 10}, {2, 4}, {5, 5}, {10, 5}, {20, 4}, {50, 5}, {100, 5}, {500, 5}};
 constexpr Step kInchSteps[] = {{0.0625, 1}, {0.125, 2}, {0.25, 2}, {0.5, 2}, {1, 4},
                                {2, 4},      {5, 5},     {10, 5},   {20, 4},  {50, 5}};
 
@@ -26,8 +27,10 @@ constexpr struct {
     double points;
     int decimals;
     std::span<const Step> steps;
-} kUnits[kRulerUnits] = {
-    {u"pt", 1, 1, kPointSteps}, {u"mm", 72 / 25.4, 1, kMillimetreSteps}, {u"in", 72, 2, kInchSteps}};
+} kUnits[] = {{u"pt", 1, 1, kPointSteps},
+              {u"mm", 72 / 25.4, 1, kMillimetreSteps},
+              {u"in", 72, 2, kInchSteps},
+              {u"cm", 72 / 2.54, 2, kCentimetreSteps}};
 
 const auto& RowOf(RulerUnit unit) {
     return kUnits[static_cast<size_t>(unit)];

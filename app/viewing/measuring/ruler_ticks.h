@@ -6,8 +6,8 @@
 
 namespace rireriredor::view {
 
-enum class RulerUnit : int32_t { Points, Millimetres, Inches };
-constexpr int32_t kRulerUnits = 3;
+enum class RulerUnit : int32_t { Points, Millimetres, Inches, Centimetres };
+constexpr int32_t kRulerUnits = 3;  // that the rulers offer themselves; the last one comes from the preferences
 
 const char16_t* UnitName(RulerUnit unit);
 std::u16string FormatLength(RulerUnit unit, double points);

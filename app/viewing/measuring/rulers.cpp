@@ -1,10 +1,12 @@
 #include "app/viewing/measuring/rulers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/preferences.h"
 #include "app/viewing/view_font.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -53,8 +55,15 @@ void Rulers::ReserveBands() const {
     ReserveBand(kLeftBand, Side::LeftRuler, thickness);
 }
 
+RulerUnit Rulers::Unit() {
+    constexpr int32_t kNone = INT32_MIN;
+    const int32_t own = ReadSettingDword(kRulerUnitSetting, kNone);
+    return own == kNone ? static_cast<RulerUnit>(PreferredUnit())
+                        : static_cast<RulerUnit>(std::clamp(own, 0, kRulerUnits - 1));
+}
+
 void Rulers::SetUnit(int32_t unit) {
-    unit_.Set(unit % kRulerUnits);
+    WriteSettingDword(kRulerUnitSetting, unit < kRulerUnits ? unit : 0);
     InvalidateDocumentArea();
 }
 
@@ -64,7 +73,7 @@ void Rulers::AddUnitRows(PopupMenu& menu) {
     int32_t unit = 0;
     for (const char16_t* name : {u"Points", u"Millimetres", u"Inches"}) {
         menu.Add(
-            name, [this, unit] { SetUnit(unit); }, true, unit == unit_.Value());
+            name, [this, unit] { SetUnit(unit); }, true, unit == static_cast<int32_t>(Unit()));
         ++unit;
     }
     if (guides_->empty()) return;
@@ -80,7 +89,7 @@ std::optional<Rulers::Drag> Rulers::DragFrom(POINT point) const {
     for (size_t i = 0; page && i < guides_->size(); ++i) {
         const auto [number, vertical, position] = (*guides_)[i];
         if (number == CurrentPage() &&
-            std::abs(Across(point, vertical) - PixelOf(*page, vertical, position)) <= Scaled(kGuideReach)) {
+            std::abs(Across(point, vertical) - PixelOf(*page, vertical, position)) <= HitReach(Scaled(kGuideReach))) {
             return Drag{i, vertical, point};
         }
     }
@@ -92,7 +101,7 @@ bool Rulers::OnLeftDown(POINT point) {
     const bool onRuler = PtInRect(&top, point) || PtInRect(&left, point);
     if (!shown.IsOn() || !(onRuler || PtInRect(&area, point))) return false;
     if (point.x < area.left && point.y < area.top) {
-        SetUnit(unit_.Value() + 1);
+        SetUnit(static_cast<int32_t>(Unit()) + 1);
     } else if (guidesShown.IsOn()) {
         drag_ = DragFrom(point);
         if (drag_) SetCapture(MainWindow());

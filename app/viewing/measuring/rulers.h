@@ -42,12 +42,11 @@ class Rulers {
         bool vertical;
         POINT at;
     };
-    RulerUnit Unit() const { return static_cast<RulerUnit>(unit_.Value()); }
+    static RulerUnit Unit();
     void SetUnit(int32_t unit);
     std::optional<Drag> DragFrom(POINT point) const;
     void PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical) const;
 
-    Setting unit_{u"view.rulerUnit", 0, kRulerUnits - 1};
     mutable PerTab<std::vector<Guide>> guides_;
     std::optional<Drag> drag_;
     std::optional<POINT> pointer_;  // while it is over the pages

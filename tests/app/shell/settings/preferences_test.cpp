@@ -17,10 +17,12 @@ TEST_F(Preferring, TakesEffect) {
     EXPECT_EQ(View().Mode(), LayoutMode::SinglePage);
     EXPECT_FALSE(ReadPreference("continuous"));
     EXPECT_EQ(PreferredUnit(), Unit::Inches);
-    EXPECT_EQ(ReadSettingString(u"Author", u""), u"Ada");
     const POINT at = Reader::Point(1, 100, 750);
     ui_test::Wheel(Window(), at.x, at.y, -WHEEL_DELTA);
     EXPECT_EQ(ScrollY(), 7 * Scaled(16));
+
+    Run({"command f-tool-rectangle", "page 1 drag 100 600 200 650", "key Ctrl+S"});
+    EXPECT_NE(Judge({"qpdf", "--json", Path("document.pdf")}).find("u:Ada"), std::string::npos);
 
     // The File view's switches stand for the same two things.
     WritePreference("continuous", true);
