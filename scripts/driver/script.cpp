@@ -6,6 +6,7 @@
 
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/reading/find.h"
+#include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
 #include "platform/base/system.h"
 #include "platform/ui/testing.h"
@@ -22,6 +23,15 @@ constexpr uint64_t kKeyboardWait = 3000;  // a desktop may refuse to activate a 
 constexpr uint64_t kWorkPatiences = 10;   // recognising a long scan takes minutes
 constexpr size_t kLongestReport = 600;
 
+// A page that is drawn in tiles counts as exact with the first of them.
+bool ShowsTiles() {
+    const ApplicationState& app = App();
+    return std::ranges::any_of(VisiblePages(), [&app](int32_t page) {
+        const RECT rect = PageRectInClient(page).value_or(RECT{});
+        return app.store->PlanTiles(rect.right - rect.left, rect.bottom - rect.top).tiled;
+    });
+}
+
 bool ArePagesDrawn() {
     ApplicationState& app = App();
     if (!app.hasDocument || !app.store) return true;
@@ -29,7 +39,8 @@ bool ArePagesDrawn() {
     if (!app.view.Compose(app.document.scroll, app.document.zoom, app.document.rotation, &frame)) return true;
     const PageStoreStats stats = app.store->GetStats();
     if (stats.queuedVisible > 0 || app.rendered.messagePosted) return false;
-    return frame.pagesExact == frame.pagesDrawn || stats.inFlight == 0;  // a page that cannot be drawn never comes
+    if (stats.inFlight == 0) return true;  // a page that cannot be drawn never comes
+    return frame.pagesExact == frame.pagesDrawn && !ShowsTiles();
 }
 
 // A step may open a dialog and return only when that is closed. So steps run from a timer, which every loop serves, and

@@ -13,6 +13,7 @@
 #include "app/shell/host.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
+#include "app/shell/window/timers.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -33,6 +34,15 @@ constexpr unsigned kSecondsForAStep = 240;  // then the alarm ends the process: 
 constexpr int kMostTries = 1000;
 constexpr size_t kLongestRemark = 100;
 
+// With the real clock, a seed would take other steps on a slower machine.
+void PassTime() {
+    constexpr UINT kNever = INT32_MAX;
+    constexpr int kTicksOfAGlide = 100;
+    SetTimer(App().window.main, kTickTimer, kNever, nullptr);
+    for (int tick = 0; tick < kTicksOfAGlide; ++tick) OnTimerMessage(kGlideTimer);
+    OnTimerMessage(kTickTimer);
+}
+
 // Takes lines, prints those that can be done and has the watch look between them.
 class Walk {
   public:
@@ -48,10 +58,11 @@ class Walk {
         for (int tries = 0; tries < kMostTries; ++tries) {
             const std::string line = nextLine_();
             if (line.empty()) return {};
-            const std::vector<Step> steps = StepsOf(line, isModal);
+            std::vector<Step> steps = StepsOf(line, isModal);
             if (steps.empty()) continue;
             std::cout << line << std::endl;
             if (MayChangeForGood(line)) watch_.ForgetStart();
+            steps.emplace_back(PassTime);
             return steps;
         }
         Fault("nothing can be done; on the screen: " + input::TextsOnScreen());
