@@ -1,9 +1,108 @@
 #include "app/comments/hooks.h"
 
+#include "app/comments/editing/comment_edits.h"
+#include "app/comments/editing/search_highlight.h"
+#include "app/comments/exchange/file_commands.h"
+#include "app/comments/state.h"
+#include "app/comments/windows/markers.h"
+#include "app/comments/windows/open_notes.h"
+#include "app/comments/windows/panel_slot.h"
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/reading/find.h"
+#include "app/shell/services/comments.h"
+
 namespace rireriredor::comments {
+namespace {
+
+void PromptAndHighlight() {
+    std::u16string text = SearchText();
+    if (PromptForText(kSearchHighlightTitle, u"Highlight every occurrence of:", text)) SearchAndHighlight(text);
+}
+
+// One of a pair, which is shown as chosen while it was the last of the two.
+PackageCommand PairCommand(int32_t command, void (*set)(bool), bool DocCommentFlags::*flag, bool value) {
+    return {command, [set, value] { set(value); }, HasComments,
+            [flag, value] { return HasComments() && ActiveCommentFlags().*flag == value; }};
+}
+
+std::vector<PackageCommand> Commands() {
+    return {{cmd::kCommentsPanel, ToggleCommentsPanel, HasDocument, IsCommentsPanelShown},
+            PairCommand(cmd::kCommentsShowAll, SetAllCommentsHidden, &DocCommentFlags::allHidden, false),
+            PairCommand(cmd::kCommentsHideAll, SetAllCommentsHidden, &DocCommentFlags::allHidden, true),
+            PairCommand(cmd::kCommentsOpenAllPopups, SetAllPopupsOpen, &DocCommentFlags::allPopupsOpen, true),
+            PairCommand(cmd::kCommentsCloseAllPopups, SetAllPopupsOpen, &DocCommentFlags::allPopupsOpen, false),
+            {cmd::kCommentsSummarize, SummarizeComments, HasComments},
+            {cmd::kCommentsImport, ImportComments},
+            {cmd::kCommentsExport, ExportComments, HasComments},
+            {cmd::kCommentsFdfEmail, EmailCommentsXfdf, HasComments},
+            {cmd::kSearchHighlight, PromptAndHighlight}};
+}
+
+void Init(HWND) {
+    ShowNote.Offer([](int32_t id) {
+        if (AnnotInfo record; ReadAnnotation(ActiveDocument(), id, record)) ReadCommentsOfPage(record.page);
+        OpenNotePopup(id);
+    });
+    // The press may select something of the tools, and Del is not to take two things at a time.
+    CommitNotePopup.Offer([] {
+        CommitSingleNote();
+        SetSelectedComment(kNoComment);
+    });
+}
+
+void LeaveDocument() {
+    DropNotePopups();
+    ForgetHoveredComment();
+    SetSelectedComment(kNoComment);
+}
+
+void OnDocChanged() {
+    static DocumentWatch watch;
+    if (watch.Changed()) LeaveDocument();
+    UpdateCommentsPanel();
+}
+
+void OnEdited(const EditedPages& edited) {
+    RefreshComments(edited);
+    UpdateNotePopups();
+    RebindSearchHighlights(edited);
+}
+
+void OnLayout() {
+    LayoutCommentsPanel();
+    RestyleNotePopups();
+}
+
+}  // namespace
 
 FeatureHooks Hooks() {
-    return {.name = "comments"};
+    return {.name = "comments",
+            .commands = Commands(),
+            .init = Init,
+            .createPanels =
+                [] {
+                    CreateCommentsPanel();
+                    RemoveOldSummaries();
+                },
+            .onDocChanged = OnDocChanged,
+            .onEdited = OnEdited,
+            .onLayout = OnLayout,
+            .onThemeChanged = OnLayout,
+            .onTimer =
+                [] {
+                    ReadCommentsInSpareTime();
+                    UpdateCommentsPanel();
+                },
+            .paintOverlay = PaintOverlay,
+            .onDestroy =
+                [] {
+                    DestroyCommentsPanel();
+                    LeaveDocument();
+                },
+            .onKey = OnKey,
+            .onMouse = OnMouse,
+            .isTyping = IsTypingNote,
+            .commitTyping = SaveNoteTexts};
 }
 
 }  // namespace rireriredor::comments

@@ -122,6 +122,15 @@ bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<c
     return change.DoneWithNewLook();
 }
 
+bool SetInkStrokes(TTavroPdfDoc& doc, int32_t handle, std::span<const std::vector<Point>> strokes) {
+    const Change change(doc, handle, {kTypeInk});
+    if (!change || strokes.empty()) return false;
+    const IPtr<IPdfArray> list = NewPdfArray();
+    for (const std::vector<Point>& stroke : strokes) list->Append(MakePointArray(stroke));
+    change.dict->Set("InkList", list);
+    return change.DoneWithNewLook();
+}
+
 bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color) {
     const Change change(doc, handle);
     if (!change) return false;
@@ -229,6 +238,14 @@ bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& s
         TextFrame::OfBox(box ? box->Normalised() : old.Box(pageRotation), pageRotation, style.rotation);
     WriteFreeTextStyle(change.table, change.dict, style);
     WriteTextFrame(change.table, change.dict, frame);
+    return change.DoneWithNewLook();
+}
+
+bool SetFreeTextStrings(TTavroPdfDoc& doc, int32_t handle, const std::string& appearance, const std::string& style) {
+    const Change change(doc, handle, {kTypeFreeText});
+    if (!change) return false;
+    if (!appearance.empty()) change.dict->Set("DA", NewPdfLitStr(appearance));  // every free text has to have one
+    SetOrRemove(change.dict, "DS", style.empty() ? nullptr : NewPdfLitStr(style));
     return change.DoneWithNewLook();
 }
 

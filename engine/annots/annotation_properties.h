@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "engine/api/annotations.h"
 #include "engine/api/free_text.h"
@@ -22,6 +23,7 @@ bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> 
 bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points);
 constexpr int32_t kNewStroke = -1;
 bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<const Point> points);
+bool SetInkStrokes(TTavroPdfDoc& doc, int32_t handle, std::span<const std::vector<Point>> strokes);
 
 // Of a free text it is the text's, and notes and attachments have one colour only; else the border's or the interior's.
 bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color);
@@ -38,6 +40,7 @@ bool SetLineLeaders(TTavroPdfDoc& doc, int32_t handle, double length, double ext
 bool SetLineCaption(TTavroPdfDoc& doc, int32_t handle, bool shown, double size);
 
 bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& style, const Rect* box);
+bool SetFreeTextStrings(TTavroPdfDoc& doc, int32_t handle, const std::string& appearance, const std::string& style);
 bool SetFreeTextCallout(TTavroPdfDoc& doc, int32_t handle, Point anchor, double kneeOffset, int32_t ending);
 
 bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags);

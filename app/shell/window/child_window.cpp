@@ -9,11 +9,11 @@
 
 namespace rireriredor {
 
-ChildWindow::ChildWindow(const char16_t* className, DWORD style) {
+ChildWindow::ChildWindow(const char16_t* className, DWORD style, UINT classStyle) {
     static std::set<std::u16string> registered;
     if (registered.insert(className).second) {
         WNDCLASSEXW windowClass;
-        windowClass.style = CS_HREDRAW | CS_VREDRAW;
+        windowClass.style = CS_HREDRAW | CS_VREDRAW | classStyle;
         windowClass.lpfnWndProc = Procedure;
         windowClass.hCursor = LoadCursorW(nullptr, IDC_ARROW);
         windowClass.lpszClassName = className;

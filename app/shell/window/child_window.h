@@ -23,7 +23,7 @@ class ChildWindow {
     void Repaint() const;
 
   protected:
-    explicit ChildWindow(const char16_t* className, DWORD style = 0);
+    explicit ChildWindow(const char16_t* className, DWORD style = 0, UINT classStyle = 0);
 
     virtual void Paint(HDC dc) = 0;
     // Nothing leaves the message to the default.

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_info.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/api/arguments.h"
@@ -8,6 +9,7 @@
 #include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
 #include "engine/annots/taking_back.h"
+#include "engine/api/annotation_details.h"
 #include "engine/api/contents.h"
 #include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
@@ -120,6 +122,15 @@ int32_t pdfSetInkStroke(Handle document, int32_t annotation, int32_t stroke, con
     });
 }
 
+int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes) {
+    return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
+        std::vector<std::vector<Point>> points;
+        for (const std::vector<float>& stroke : strokes)
+            points.push_back(PointsArgument(doc, page, stroke.data(), static_cast<int32_t>(stroke.size() / 2)));
+        return SetInkStrokes(doc, annotation, points);
+    });
+}
+
 int32_t pdfSetAnnotColor(Handle document, int32_t annotation, int32_t which, int32_t, int32_t color) {
     return Forward(document, SetAnnotColor, annotation, which != kAnnotInteriorColor, color);
 }
@@ -156,6 +167,16 @@ int32_t pdfSetLineCaption(Handle document, int32_t annotation, int32_t shown, do
     return Forward(document, SetLineCaption, annotation, shown != 0, size);
 }
 
+int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details) {
+    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        if (!details || AnnotType(doc, annot) != kTypeLine) return false;
+        const ObjectSource table(&doc.objects);
+        *details = {table.RealKey(annot.dict, "LL", 0), table.RealKey(annot.dict, "LLE", 0),
+                    table.RealKey(annot.dict, "LLO", 0), GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false)};
+        return true;
+    });
+}
+
 int32_t pdfSetAnnotFlags(Handle document, int32_t annotation, int32_t flags) {
     return Forward(document, SetAnnotFlags, annotation, flags);
 }
@@ -185,6 +206,21 @@ int32_t pdfSetAnnotMeasurement(Handle document, int32_t annotation, const TAnnot
 int32_t pdfGetAnnotMeasurement(Handle document, int32_t annotation, TAnnotMeasurement* measurement) {
     return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
         return measurement && GetAnnotMeasurement(doc, annot, *measurement);
+    });
+}
+
+int32_t pdfGetFreeTextStrings(Handle document, int32_t annotation, TFreeTextStrings* strings) {
+    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        if (!strings || AnnotType(doc, annot) != kTypeFreeText) return false;
+        const ObjectSource table(&doc.objects);
+        *strings = {GetStringBytes(table.ResolveKey(annot.dict, "DA")), AnnotTextEntry(table, annot.dict, "DS")};
+        return true;
+    });
+}
+int32_t pdfSetFreeTextStrings(Handle document, int32_t annotation, const TFreeTextStrings* strings) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return strings &&
+               SetFreeTextStrings(doc, annotation, strings->defaultAppearance, TextArgument(strings->defaultStyle));
     });
 }
 

@@ -10,6 +10,7 @@
 
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/window_class.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
 #include "platform/ui/windows/window_object.h"
@@ -308,6 +309,14 @@ BOOL DestroyWindow(HWND handle) {
 
 BOOL IsWindow(HWND handle) {
     return Find(handle) != nullptr;
+}
+
+int GetClassNameW(HWND handle, LPWSTR buffer, int size) {
+    const Window* window = Find(handle);
+    if (!window || size < 1) return 0;
+    const size_t length = window->type->name.copy(buffer, static_cast<size_t>(size) - 1);
+    buffer[length] = 0;
+    return static_cast<int>(length);
 }
 
 // --- Relatives -------------------------------------------------------------------------------------------------------

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/comments/records/comment_spec.h"
+
+// Changes of the active document's comments. Each is one step of undo.
+namespace rireriredor::comments {
+
+// Tells the user when the document cannot be changed.
+bool RequireEditableDocument(const std::u16string& operation);
+
+std::vector<int32_t> AddComments(const std::u16string& label, std::span<const CommentSpec> specs);  // those it made
+void DeleteCommentWithUndo(int32_t id);
+void EditNote(int32_t id, const std::u16string& text);
+
+void SetAllCommentsHidden(bool hide);
+bool SetAllCommentsOpen(bool open);  // only what the file says of their pop-ups; false when it could not be done
+struct DocCommentFlags {             // which of each pair of commands came last
+    bool allHidden = false, allPopupsOpen = false;
+};
+DocCommentFlags ActiveCommentFlags();
+
+// The two halves of such a step, for comments that were added. Whether any comment was there to take or to put back.
+bool TakeOutComments(std::span<const int32_t> handles);
+bool PutBackComments(std::span<const int32_t> handles);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "engine/tavro.h"
+
+namespace rireriredor::comments {
+
+// One occurrence of a text: a quadrilateral for each line that it runs over, as pdfSetAnnotQuadPoints takes them.
+struct TextPlace {
+    int32_t page = 0;
+    std::vector<float> quadPoints;
+    friend bool operator==(const TextPlace&, const TextPlace&) = default;
+};
+
+// Whatever its case, in the page's own text and in that of its text boxes. From any thread.
+std::vector<TextPlace> FindTextOnPage(tavro::Handle document, int32_t page, const std::u16string& text);
+
+// The same on all pages of the active document, up to 20,000 places. False when the user has stopped a long search.
+bool FindTextBoxes(const std::u16string& title, const std::u16string& text, std::vector<TextPlace>& places);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,185 @@
+#include "app/comments/exchange/file_commands.h"
+
+#include <algorithm>
+
+#include "app/comments/editing/comment_edits.h"
+#include "app/comments/exchange/summary.h"
+#include "app/comments/exchange/xfdf_reader.h"
+#include "app/comments/exchange/xfdf_writer.h"
+#include "app/comments/records/comment_texts.h"
+#include "app/comments/state.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/package.h"
+#include "app/shell/services/forms.h"
+#include "app/shell/services/tools.h"
+#include "platform/base/files.h"
+#include "platform/base/foreign_files.h"
+#include "platform/base/text.h"
+#include "platform/mail/mail.h"
+#include "platform/ui/shell.h"
+
+namespace rireriredor::comments {
+namespace {
+
+constexpr char16_t kExportTitle[] = u"Export Comments", kTextTitle[] = u"Export Highlighted Text",
+                   kMailTitle[] = u"FDF via Email", kImportTitle[] = u"Import";
+constexpr char kSummaryFolder[] = "summaries";
+
+FileType AllFiles() {
+    return {u"All files", u"*.*"};
+}
+
+std::u16string DocumentName() {
+    return FileNameOfPath(ActivePath());
+}
+
+// The document's name with another ending, such that any file system takes it.
+std::u16string NameEndingIn(const std::u16string& ending) {
+    std::u16string stem = DocumentName().substr(0, DocumentName().rfind(u'.'));
+    const auto isForbidden = [](char16_t unit) {
+        return unit < u' ' || std::u16string_view(u"\\/:*?\"<>|").find(unit) != std::u16string_view::npos;
+    };
+    std::ranges::replace_if(stem, isForbidden, u'_');
+    return (stem.empty() ? u"document" : stem) + ending;
+}
+
+void WarnOfFailedWrite() {
+    Warn(u"Could not write the file.", u"Export");
+}
+
+bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
+    std::vector<CommentSpec> specs;
+    for (const AnnotInfo& record : records) specs.push_back(DescribeComment(ActiveDocument(), record));
+    return base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, DocumentName(), report));
+}
+
+void TellWhatWasLeftOut(const XfdfReport& report) {
+    constexpr size_t kMostLines = 12;
+    std::u16string text =
+        Decimal(report.written) + u" comment(s) exported, " + Decimal(report.skipped) + u" not exportable:\n";
+    for (size_t i = 0; i < std::min(report.messages.size(), kMostLines); ++i) text += u"  " + report.messages[i] + u"\n";
+    Inform(report.messages.size() > kMostLines ? text + u"  ...\n" : text, kExportTitle);
+}
+
+// Takes a copy: the list may be read anew while the dialog is open.
+void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& ending) {
+    const std::optional<std::u16string> path =
+        ChooseSaveFile({.title = u"Export Comments (XFDF)",
+                        .types = {{u"XFDF comment files (*.xfdf)", u"*.xfdf"}, AllFiles()},
+                        .path = NameEndingIn(ending)});
+    if (!path) return;
+    XfdfReport report;
+    if (!SaveCommentsXfdf(records, *path, report)) return WarnOfFailedWrite();
+    if (report.skipped) TellWhatWasLeftOut(report);
+}
+
+void ExportSelectedComment() {
+    if (!FindComment(SelectedComment())) SetSelectedComment(tools::SelectedShapeHandle());
+    if (const AnnotInfo* selected = FindComment(SelectedComment()))
+        return ExportXfdf({*selected}, u" - selected comment.xfdf");
+    Inform(
+        u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export again.",
+        u"Export Selected Comment");
+}
+
+void ExportHighlightedText() {
+    const std::u16string text = BuildHighlightedText(ActiveDocument(), AllComments(), DocumentName());
+    if (text.empty()) return Inform(u"No highlighted text to export.", kTextTitle);
+    const std::optional<std::u16string> path = ChooseSaveFile({.title = kTextTitle,
+                                                               .types = {{u"Text files (*.txt)", u"*.txt"}, AllFiles()},
+                                                               .path = NameEndingIn(u" - highlighted text.txt")});
+    if (path && !WriteUtf8TextFile(*path, text)) WarnOfFailedWrite();
+}
+
+void ImportFdf(const std::u16string& path) {
+    if (!forms::ImportFormData(path)) return Warn(u"The FDF file could not be read.", kImportTitle);
+    Inform(
+        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF for "
+        u"comments.",
+        kImportTitle);
+}
+
+void ImportXfdf(const std::u16string& path) {
+    std::u16string error;
+    std::vector<int32_t> handles;
+    {
+        const WaitCursor wait;
+        handles = AddComments(u"Import comments", ReadCommentsXfdfFile(path, error));
+    }
+    if (!error.empty()) return Warn(u"Could not import comments:\n" + error, kImportTitle);
+    if (handles.empty()) {
+        return Inform(
+            u"The file holds no comments this reader can create\n(text, free text, caret, "
+            u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, ink).",
+            kImportTitle);
+    }
+    BringCommentIntoView(handles.front());
+    SetSelectedComment(handles.front());
+}
+
+// Never that of a file which a tab shows: opening it would only go to that tab, with the summary from before.
+std::u16string FreeSummaryPath(const std::u16string& extension) {
+    const std::u16string first =
+        base::DecodeUtf8(base::HandOverFolder(kSummaryFolder)) + u"/" + NameEndingIn(u" - Comments Summary");
+    std::u16string path = first + extension;
+    const auto showsIt = [&path](const TabInfo& tab) { return tab.path == path || SameFile(tab.path, path); };
+    for (int64_t number = 2; std::ranges::any_of(Tabs(), showsIt); ++number)
+        path = first + u" (" + Decimal(number) + u")" + extension;
+    return path;
+}
+
+}  // namespace
+
+void ExportComments(int32_t kind) {
+    CommitTyping();
+    if (AllComments().empty()) return Inform(u"This document has no comments to export.", kExportTitle);
+    if (kind == kExportSelected) return ExportSelectedComment();
+    if (kind == kExportHighlightedText) return ExportHighlightedText();
+    ExportXfdf(AllComments(), u" - comments.xfdf");
+}
+
+void EmailCommentsXfdf() {
+    CommitTyping();
+    mail::Attachments folder;
+    const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
+    XfdfReport report;
+    if (path.empty() || !SaveCommentsXfdf(AllComments(), path, report)) return WarnOfFailedWrite();
+    if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kMailTitle);
+    const mail::Message message{
+        u"Comments: " + DocumentName(),
+        {path},
+        u"Comments exported from " + DocumentName() + u" (XFDF, " + Decimal(report.written) + u" comment(s))."};
+    if (std::u16string error; !mail::SendMailMapi(message, folder, &error) && !error.empty()) Warn(error, kMailTitle);
+}
+
+void ImportComments() {
+    CommitTyping();
+    const std::optional<std::u16string> path =
+        ChooseOpenFile({.title = u"Import Comments",
+                        .types = {{u"Comment and form data (*.xfdf;*.fdf)", u"*.xfdf;*.fdf"},
+                                  {u"XFDF comments (*.xfdf)", u"*.xfdf"},
+                                  {u"FDF form data (*.fdf)", u"*.fdf"},
+                                  AllFiles()}});
+    if (!path || !RequireEditableDocument(kImportTitle)) return;
+    if (base::Extension(base::EncodeUtf8(*path)) == ".fdf") return ImportFdf(*path);
+    ImportXfdf(*path);
+}
+
+void SummarizeComments() {
+    CommitTyping();
+    const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
+    if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), DocumentName(), pdf)) {
+        OpenDocument(pdf);
+    } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(AllComments(), DocumentName()))) {
+        ShellExecuteW(MainWindow(), u"open", text.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    } else {
+        Warn(u"Could not write the comments summary.", u"Summarize Comments");
+    }
+}
+
+void RemoveOldSummaries() {
+    base::RemoveOldHandOvers(kSummaryFolder);
+}
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,164 @@
+#include "app/comments/exchange/summary.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+#include "app/annotwriters/text/page_lines.h"
+#include "app/comments/records/comment_spec.h"
+#include "app/comments/records/comment_texts.h"
+#include "app/view/page_text.h"
+#include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using namespace tavro;
+
+constexpr char16_t kSummaryTitle[] = u"Comments summary: ";
+constexpr uint32_t kCreatorKey = 1, kTitleKey = 5;
+constexpr int32_t kOriginTopLeft = 1;
+constexpr double kPageWidth = 595, kPageHeight = 842, kMargin = 56, kLeastRightMargin = 20, kFontSize = 10, kLeading = 14;
+constexpr size_t kLinesOnPage = 52, kLongestLine = 92;
+
+std::u16string Rounded(double points) {
+    return base::DecodeUtf8(base::FormatFixed(points, 0));
+}
+
+std::u16string SummaryEntry(const AnnotInfo& record) {
+    const Rect& r = record.rect;
+    std::u16string text = u"[" + std::u16string(AnnotTypeName(record.type)) + u"] " + AuthorText(record.author) +
+                          u"   at (" + Rounded(r.x0) + u", " + Rounded(r.y0) + u") " + Rounded(r.Width()) + u"x" +
+                          Rounded(r.Height()) + u" pt\r\n";
+    if (!record.subject.empty()) text += u"    Subject: " + record.subject + u"\r\n";
+    if (!record.contents.empty()) text += u"    " + WithLineBreaks(record.contents, u" ") + u"\r\n";
+    return text + u"\r\n";
+}
+
+// Puts lines on pages, one below the other.
+class SummaryPages {
+  public:
+    explicit SummaryPages(Handle document) : document_(document) {}
+
+    bool AddWrapped(std::u16string_view line) {
+        const std::u16string indent(std::min({line.find_first_not_of(u' '), line.size(), kLongestLine / 2}), u' ');
+        std::u16string lead;
+        do {
+            if (lines_ % kLinesOnPage == 0 && !BeginPage()) return false;
+            const size_t length = LengthThatFits(lead, line);
+            const double y = kMargin + kLeading * static_cast<double>(lines_++ % kLinesOnPage);
+            if (length) pdfWriteText(document_, kMargin, y, lead.append(line.substr(0, length)).c_str());
+            line.remove_prefix(std::min(line.find_first_not_of(u' ', length), line.size()));
+            lead = indent;
+        } while (!line.empty());
+        return true;
+    }
+
+  private:
+    bool BeginPage() const {
+        constexpr uint32_t kRegular = 400 << kFontWeightShift;
+        pdfCloseOpenPage(document_);
+        if (!pdfAppendPage(document_)) return false;
+        pdfSetPageWidth(document_, kPageWidth);
+        pdfSetPageHeight(document_, kPageHeight);
+        return SetFont(document_, u"Helvetica", kRegular, kFontSize, -1) > 0;
+    }
+
+    size_t LengthThatFits(const std::u16string& lead, std::u16string_view text) const {
+        constexpr double kRoom = kPageWidth - kMargin - kLeastRightMargin;
+        size_t length = std::min(kLongestLine, text.size());
+        // So many capitals, or signs of East Asian scripts, would run over the edge of the paper.
+        while (length > 2) {
+            const double width = pdfTextWidth(document_, std::u16string(lead).append(text.substr(0, length)).c_str());
+            if (width <= kRoom) break;
+            length = std::clamp<size_t>(static_cast<size_t>(static_cast<double>(length) * kRoom / width), 2, length - 1);
+        }
+        if (length == text.size()) return length;
+        const size_t blank = text.rfind(u' ', length);
+        if (blank != text.npos && blank > length / 2) return blank;
+        return (text[length] & 0xFC00) == 0xDC00 ? length - 1 : length;  // not within a surrogate pair
+    }
+
+    const Handle document_;
+    size_t lines_ = 0;
+};
+
+// Its lines, joined by blanks.
+std::u16string MarkedText(const tools::AnnotPage& page, const PageText& pageText, const AnnotInfo& record) {
+    constexpr size_t kQuad = 8;
+    std::vector<Rect> areas;
+    for (size_t i = 0; i + kQuad <= record.quadPoints.size(); i += kQuad)
+        areas.push_back(BoxAroundPoints(std::span(record.quadPoints).subspan(i, kQuad)));
+    if (areas.empty()) areas.push_back(record.rect);
+    std::u16string text;
+    for (const Rect& area : areas) {
+        for (const tools::TextQuad& q : tools::TextLineRectsInArea(page, page.fromUser.Apply(area))) {
+            const Point ends[] = {{(q[0].x + q[2].x) / 2, (q[0].y + q[2].y) / 2},
+                                  {(q[1].x + q[3].x) / 2, (q[1].y + q[3].y) / 2}};
+            const std::vector<float> points = page.ToUser(ends);
+            std::u16string words = WithLineBreaks(pageText.Between(&points[0], &points[2]).text, u" ");
+            words.erase(words.find_last_not_of(u' ') + 1).erase(0, words.find_first_not_of(u' '));
+            if (!words.empty()) text.append(text.empty() ? u"" : u" ").append(words);
+        }
+    }
+    return text;
+}
+
+}  // namespace
+
+std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, const std::u16string& documentName) {
+    std::u16string text = kSummaryTitle + documentName + u"\r\n" + Decimal(std::ssize(records)) +
+                          (records.size() == 1 ? u" comment" : u" comments") + u"\r\n\r\n";
+    int32_t page = -1;
+    for (const AnnotInfo& record : records) {
+        if (record.page != page) text += u"---- Page " + Decimal(page = record.page) + u" ----\r\n";
+        text += SummaryEntry(record);
+    }
+    return text;
+}
+
+bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16string& documentName,
+                             const std::u16string& path) {
+    const Handle document = pdfNewPDF();
+    const std::unique_ptr<std::remove_pointer_t<Handle>, int32_t (*)(Handle)> owner(document, pdfDeleteDocument);
+    if (!pdfCreateNewPDF(document, path.c_str())) return false;
+    pdfSetDocInfo(document, kTitleKey, (kSummaryTitle + documentName).c_str());
+    pdfSetDocInfo(document, kCreatorKey, u"RirerIredor");
+    pdfSetOrigin(document, kOriginTopLeft);
+    std::u16string text = WithLineBreaks(BuildCommentsSummaryText(records, documentName), u"\n");
+    std::ranges::replace(text, u'\t', u' ');
+    text.pop_back();  // the empty line at the end is not worth a page
+    SummaryPages pages(document);
+    for (size_t at = 0, end; (end = text.find(u'\n', at)) != text.npos; at = end + 1) {
+        if (!pages.AddWrapped(std::u16string_view(text).substr(at, end - at))) return false;
+    }
+    pdfCloseOpenPage(document);
+    return pdfCloseFile(document);
+}
+
+std::u16string BuildHighlightedText(Handle document, std::span<const AnnotInfo> records,
+                                    const std::u16string& documentName) {
+    std::u16string text;
+    std::optional<tools::AnnotPage> page;
+    std::optional<PageText> pageText;
+    for (const AnnotInfo& record : records) {
+        if (!IsTextMarkupType(record.type)) continue;
+        if (!page || page->number != record.page) {
+            page.emplace(document, record.page);
+            pageText.emplace(document, record.page);
+        }
+        const std::u16string marked = MarkedText(*page, *pageText, record);
+        if (marked.empty()) continue;
+        text += u"[Page " + Decimal(record.page) + u", " + AnnotTypeName(record.type) +
+                (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + marked + u"\r\n\r\n";
+    }
+    return text.empty() ? text : u"Highlighted text: " + documentName + u"\r\n\r\n" + text;
+}
+
+bool WriteUtf8TextFile(const std::u16string& path, const std::u16string& text) {
+    return base::WriteFileSafely(base::EncodeUtf8(path), "\xEF\xBB\xBF" + base::EncodeUtf8(text));
+}
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string_view>
+
+#include "engine/api/annotation_codes.h"
+
+// The words that the writer and the reader of XFDF (ISO 19444-1) share.
+namespace rireriredor::comments {
+
+constexpr struct XfdfElement {
+    tavro::TAnnotType type;
+    std::string_view name;
+} kXfdfElements[] = {{tavro::kTypeCaret, "caret"},       {tavro::kTypeCircle, "circle"},
+                     {tavro::kTypeFreeText, "freetext"}, {tavro::kTypeHighlight, "highlight"},
+                     {tavro::kTypeInk, "ink"},           {tavro::kTypeLine, "line"},
+                     {tavro::kTypePolygon, "polygon"},   {tavro::kTypePolyLine, "polyline"},
+                     {tavro::kTypeSquare, "square"},     {tavro::kTypeSquiggly, "squiggly"},
+                     {tavro::kTypeStamp, "stamp"},       {tavro::kTypeStrikeOut, "strikeout"},
+                     {tavro::kTypeText, "text"},         {tavro::kTypeUnderline, "underline"}};
+
+// In the order of LineEnding and of TFreeTextAlign.
+constexpr std::string_view kXfdfEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
+                                             "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
+constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};
+
+}  // namespace rireriredor::comments

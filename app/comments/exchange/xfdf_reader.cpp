@@ -1,0 +1,266 @@
+#include "app/comments/exchange/xfdf_reader.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <optional>
+#include <unordered_map>
+#include <utility>
+
+#include "app/comments/exchange/xfdf_names.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+#include "platform/base/xml.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using namespace tavro;
+using base::XmlElement;
+using Floats = std::vector<float>;
+
+// A tag takes some thirty times its bytes in memory, and a comment far more than that.
+constexpr size_t kLargestFile = 64 << 20;
+constexpr ptrdiff_t kMostTags = 1'000'000;
+constexpr size_t kMostComments = 100'000;
+constexpr char16_t kTooLarge[] = u"the file is too large";
+// Several times the side of the largest page (ISO 32000-1, C.2).
+constexpr double kLargestNumber = 100'000;
+constexpr int32_t kYellow = 0x00FFFF;
+
+std::optional<double> TakeNumber(std::string_view& text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || !(std::abs(number) <= kLargestNumber)) return std::nullopt;
+    text.remove_prefix(static_cast<size_t>(end - text.data()));
+    return number;
+}
+
+void SkipAny(std::string_view& text, std::string_view characters) {
+    text.remove_prefix(std::min(text.find_first_not_of(characters), text.size()));
+}
+
+// False at the first thing that is no number; those before it are in the list.
+template <class Number>
+bool ParseNumberList(std::string_view text, std::vector<Number>& numbers) {
+    for (;;) {
+        SkipAny(text, ", ;\t\n\r");
+        if (text.empty()) return true;
+        const std::optional<double> number = TakeNumber(text);
+        if (!number) return false;
+        numbers.push_back(static_cast<Number>(*number));
+    }
+}
+
+std::optional<int32_t> ParseXfdfColor(std::string_view text) {
+    if (text.starts_with('#')) text.remove_prefix(1);
+    uint32_t rgb = 0;
+    if (text.size() != 6 || std::from_chars(text.data(), text.data() + 6, rgb, 16).ptr != text.data() + 6) return {};
+    return static_cast<int32_t>(rgb >> 16 | (rgb & 0xFF00) | (rgb & 0xFF) << 16);
+}
+
+// One annotation's element. What is missing reads as empty.
+struct Source {
+    const XmlElement& element;
+
+    bool Has(std::string_view name) const { return base::FindXmlAttribute(element, name); }
+    std::string_view Value(std::string_view name) const {
+        const std::string* value = base::FindXmlAttribute(element, name);
+        return value ? std::string_view(*value) : std::string_view();
+    }
+    std::string_view ChildText(std::string_view name) const {
+        const XmlElement* child = base::FindXmlChild(element, name);
+        return child ? std::string_view(child->text) : std::string_view();
+    }
+    std::u16string Text(std::string_view name) const { return base::DecodeUtf8(Value(name)); }
+    bool IsYes(std::string_view name) const { return Value(name) == "yes" || Value(name) == "true"; }
+    double Number(std::string_view name, double otherwise = 0) const {
+        std::string_view value = Value(name);
+        SkipAny(value, " \t\n\r");
+        return TakeNumber(value).value_or(otherwise);
+    }
+    Floats List(std::string_view name) const {
+        Floats numbers;
+        return ParseNumberList(Value(name), numbers) ? numbers : Floats();
+    }
+    std::optional<Rect> Four(std::string_view name) const {
+        std::vector<double> n;
+        if (!ParseNumberList(Value(name), n) || n.size() != 4) return std::nullopt;
+        return Rect{n[0], n[1], n[2], n[3]};
+    }
+    // The first of the names for a value that is none of them.
+    template <class Code>
+    Code Keyword(std::string_view name, std::span<const std::string_view> names) const {
+        return static_cast<Code>((std::ranges::find(names, Value(name)) - names.begin()) % std::ssize(names));
+    }
+};
+
+int32_t PageOf(std::string_view index) {
+    SkipAny(index, " \t\n\r+");
+    int32_t number = 0;
+    const std::errc error = std::from_chars(index.data(), index.data() + index.size(), number).ec;
+    return error == std::errc::result_out_of_range || number == INT32_MAX ? 0 : number + 1;
+}
+
+void AppendAllText(const XmlElement& element, std::string& text) {
+    text += element.text;
+    for (const XmlElement& child : element.children) AppendAllText(child, text);
+}
+
+std::u16string ContentsOf(const XmlElement& element) {
+    if (const XmlElement* plain = base::FindXmlChild(element, "contents")) return base::DecodeUtf8(plain->text);
+    std::string text;
+    if (const XmlElement* rich = base::FindXmlChild(element, "contents-richtext")) AppendAllText(*rich, text);
+    return base::DecodeUtf8(text);
+}
+
+void ReadLook(const Source& source, CommentSpec& spec) {
+    const bool mayLackColor = spec.type == kTypeText || spec.type == kTypeFreeText;
+    if (source.Has("color") || !mayLackColor) spec.color = ParseXfdfColor(source.Value("color")).value_or(kYellow);
+    spec.interiorColor = ParseXfdfColor(source.Value("interior-color")).value_or(kNoColor);
+    spec.opacity = static_cast<float>(source.Number("opacity", 1));
+    if (source.Has("width")) spec.borderWidth = static_cast<float>(source.Number("width"));
+    const std::string_view style = source.Value("style");
+    if (style == "cloudy") spec.borderEffect = source.Number("intensity") < 2 ? 1 : 2;
+    if (style == "cloudy" || style == "dash") spec.dashes = source.List("dashes");
+    if (style == "dash" && spec.dashes.empty()) spec.dashes = {3};
+    spec.startEnding = source.Keyword<LineEnding>("head", kXfdfEndings);
+    spec.endEnding = source.Keyword<LineEnding>("tail", kXfdfEndings);
+    if (const double scale = source.Number("scale"); scale > 0) {
+        spec.measurement = {source.Text("viewport"),  scale, source.Text("unit"), source.Text("area-unit"),
+                            source.Number("label-size"), source.Number("ticks")};
+    }
+}
+
+void ReadFringe(const Source& source, CommentSpec& spec) {
+    const Rect &r = spec.rect, fringe = source.Four("fringe").value_or(Rect{});
+    spec.box = r.Intersected({r.x0 + fringe.x0, r.y0 + fringe.y0, r.x1 - fringe.x1, r.y1 - fringe.y1});
+}
+
+void ReadFreeText(const Source& source, CommentSpec& spec) {
+    ReadFringe(source, spec);
+    spec.style = {std::string(source.ChildText("defaultappearance")), base::DecodeUtf8(source.ChildText("defaultstyle"))};
+    spec.alignment = source.Keyword<TFreeTextAlign>("justification", kXfdfAlignments);
+    if (source.Has("rotation")) spec.rotation = source.Number("rotation");
+    spec.unturnedBox = source.Four("unturned-box");
+    if (Floats line = source.List("callout"); line.size() == 4 || line.size() == 6) spec.vertices = std::move(line);
+}
+
+void ReadInk(const XmlElement& element, CommentSpec& spec) {
+    const XmlElement* list = base::FindXmlChild(element, "inklist");
+    if (!list) return;
+    for (const XmlElement& gesture : list->children) {
+        Floats points;
+        if (gesture.name != "gesture" || !ParseNumberList(gesture.text, points) || points.size() < 2) continue;
+        points.resize(points.size() / 2 * 2);
+        spec.strokes.push_back(std::move(points));
+    }
+}
+
+void ReadLine(const Source& source, CommentSpec& spec) {
+    const Floats start = source.List("start"), end = source.List("end");
+    if (start.size() >= 2 && end.size() >= 2) spec.vertices = {start[0], start[1], end[0], end[1]};
+    spec.line = {source.Number("leaderLength"), source.Number("leaderExtend"), source.Number("leader-offset"),
+                 source.IsYes("caption")};
+}
+
+void ReadVertices(const Source& source, CommentSpec& spec) {
+    ParseNumberList(source.Has("vertices") ? source.Value("vertices") : source.ChildText("vertices"), spec.vertices);
+    if (spec.vertices.size() % 2) spec.vertices.clear();
+}
+
+void ReadCoords(const Source& source, CommentSpec& spec) {
+    constexpr size_t kQuad = 8;
+    Floats coords = source.List("coords");
+    if (coords.size() < kQuad || coords.size() % 2 || BoxAroundPoints(coords).IsEmpty()) return;
+    spec.rect = BoxAroundPoints(coords);
+    if (coords.size() % kQuad == 0) spec.quadPoints = std::move(coords);
+}
+
+void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
+    switch (spec.type) {
+        case kTypeText:
+            spec.iconName = source.Value("icon");
+            spec.reviewState = source.Text("state");
+            spec.open = source.IsYes("open") ? -1 : 0;
+            return;
+        case kTypeFreeText:
+            return ReadFreeText(source, spec);
+        case kTypeSquare:
+        case kTypeCircle:
+            return ReadFringe(source, spec);
+        case kTypeInk:
+            return ReadInk(source.element, spec);
+        case kTypeLine:
+            return ReadLine(source, spec);
+        case kTypePolygon:
+        case kTypePolyLine:
+            return ReadVertices(source, spec);
+        default:
+            if (IsTextMarkupType(spec.type)) ReadCoords(source, spec);
+    }
+}
+
+std::optional<CommentSpec> ReadComment(const Source& source) {
+    const XfdfElement* known = std::ranges::find(kXfdfElements, source.element.name, &XfdfElement::name);
+    const std::optional<Rect> rect = source.Four("rect");
+    // A stamp is its picture, which is not read.
+    if (known == std::end(kXfdfElements) || known->type == kTypeStamp || !source.Has("page") || !rect) return {};
+    CommentSpec spec;
+    spec.type = known->type;
+    spec.page = PageOf(source.Value("page"));
+    spec.rect = rect->Normalised();
+    spec.author = source.Text("title");
+    spec.subject = source.Text("subject");
+    spec.contents = ContentsOf(source.element);
+    ReadLook(source, spec);
+    ReadWhatItsTypeHas(source, spec);
+    if (!HasEnoughPoints(spec)) return {};
+    return spec;
+}
+
+// Names serve only to tie replies to what they answer.
+std::vector<CommentSpec> ReadComments(const XmlElement& annots) {
+    std::vector<CommentSpec> specs;
+    std::vector<std::string_view> answered;
+    std::unordered_map<std::string_view, int32_t> idOfName;
+    for (const XmlElement& element : annots.children) {
+        const Source source{element};
+        std::optional<CommentSpec> spec = ReadComment(source);
+        if (!spec) continue;
+        spec->id = static_cast<int32_t>(specs.size()) + 1;
+        if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
+        answered.push_back(source.Value("inreplyto"));
+        specs.push_back(std::move(*spec));
+    }
+    for (size_t i = 0; i < specs.size(); ++i) specs[i].inReplyTo = idOfName[answered[i]];
+    return specs;
+}
+
+std::vector<CommentSpec> Fail(std::u16string phrase, std::u16string& error) {
+    error = std::move(phrase);
+    return {};
+}
+
+}  // namespace
+
+std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error) {
+    error.clear();
+    if (std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
+    const std::optional<XmlElement> root = base::ParseXml(text, &error);
+    if (!root) return Fail(error.empty() ? u"not XML" : error, error);
+    if (root->name != "xfdf")
+        return Fail(u"not an XFDF document (root is <" + base::DecodeUtf8(root->name) + u">)", error);
+    const XmlElement* annots = base::FindXmlChild(*root, "annots");
+    if (!annots) return Fail(u"no <annots> section", error);
+    return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots);
+}
+
+std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error) {
+    if (base::StampOfFile(base::EncodeUtf8(path)).size > kLargestFile) return Fail(kTooLarge, error);
+    const std::optional<std::string> text = base::ReadWholeFile(base::EncodeUtf8(path));
+    return text ? ParseCommentsXfdf(*text, error) : Fail(u"cannot open " + path, error);
+}
+
+}  // namespace rireriredor::comments

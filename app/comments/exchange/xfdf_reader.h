@@ -1,0 +1,16 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "app/comments/records/comment_spec.h"
+
+namespace rireriredor::comments {
+
+// The comments of an XFDF document that can be made here, in its order; the others are passed over. When the document
+// cannot be read at all there are none, and `error` says why in a few words.
+std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error);
+std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/comments/records/comment_spec.h"
+
+namespace rireriredor::comments {
+
+struct XfdfReport {
+    int32_t written = 0, skipped = 0;
+    std::vector<std::u16string> messages;  // why, for each that was skipped
+};
+
+// The whole document in UTF-8. `fileName` is that of the PDF file that the comments belong to, or empty.
+std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName, XfdfReport& report);
+
+std::string FormatXfdfNumber(double value);
+std::string FormatXfdfColor(int32_t color);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/tavro.h"
+
+// A comment is an annotation that carries a remark: not a link, a form field or a pop-up.
+namespace rireriredor::comments {
+
+constexpr int32_t kNoComment = -1;
+
+// What the engine said of one when it was read. Places are in its page's default user space.
+struct AnnotInfo : tavro::TAnnotationInfo {
+    int32_t id = kNoComment;  // its handle
+
+    bool HasColor() const { return color != tavro::kNoColor; }
+    bool IsHidden() const { return flags & (tavro::kAnnotHidden | tavro::kAnnotNoView); }
+    bool IsReply() const { return type == tavro::kTypeText && inReplyTo > 0; }  // it has no icon on the page
+};
+
+// False for a handle that names nothing, and for an annotation that is on no page.
+bool ReadAnnotation(tavro::Handle document, int32_t handle, AnnotInfo& record);
+std::vector<AnnotInfo> ReadPageComments(tavro::Handle document, int32_t page);  // from the bottom to the top
+
+// Among the comments of one page, the smallest that is to be seen at the point or within two points of it; or null.
+const AnnotInfo* HitTestComment(std::span<const AnnotInfo> records, tavro::Point point);
+
+const char16_t* AnnotTypeName(int32_t type);
+const char* CommentIconName(int32_t type);
+
+}  // namespace rireriredor::comments

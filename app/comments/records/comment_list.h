@@ -1,0 +1,35 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "app/comments/records/annot_info.h"
+
+namespace rireriredor::comments {
+
+// The comments of one document, as far as its pages have been read: page by page, and on each from the bottom to the
+// top. What it hands out holds until the next page is read.
+class CommentList {
+  public:
+    const std::vector<AnnotInfo>& Records() const { return records_; }
+    std::span<const AnnotInfo> OnPage(int32_t page) const;
+    const AnnotInfo* FindCommentById(int32_t id) const;
+    // Another one whenever the records are others; no two lists with records have the same.
+    uint64_t Version() const { return version_; }
+
+    void ReadPage(tavro::Handle document, int32_t page);  // also when it was read before
+    // Goes on with the pages that were not read yet, for about so long. Whether all are read now.
+    bool ReadOn(tavro::Handle document, uint64_t milliseconds = UINT64_MAX);
+    bool IsComplete() const { return complete_; }
+
+  private:
+    std::vector<AnnotInfo> records_;
+    int32_t pagesRead_ = 0;  // from the first on; single ones behind them may be read too
+    bool complete_ = false;
+    uint64_t version_ = 0;
+    mutable std::unordered_map<int32_t, size_t> indexOfId_;  // made when it is needed
+};
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,219 @@
+#include "app/comments/records/comment_spec.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <unordered_map>
+
+#include "app/annotwriters/document/annot_page.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using namespace tavro;
+
+constexpr int32_t kRed = 0x0000FF, kYellow = 0x00FFFF, kBlack = 0;
+
+int32_t PointCount(std::span<const float> coordinates) {
+    return static_cast<int32_t>(coordinates.size() / 2);
+}
+
+void DescribeFreeText(Handle document, CommentSpec& spec) {
+    TFreeTextStyle style;
+    Rect box;
+    if (!pdfGetFreeTextStyle(document, spec.id, &style, &box)) return;
+    pdfGetFreeTextStrings(document, spec.id, &spec.style);
+    spec.alignment = style.alignment == kFreeTextJustified ? kFreeTextLeft : style.alignment;
+    const double rotation = style.rotation + tools::AnnotPage(document, spec.page).rotation;
+    if (rotation != 0 || style.rotation != 0) spec.rotation = std::fmod(rotation + 360, 360);
+    if (std::fmod(style.rotation, 90) != 0) spec.unturnedBox = box;
+}
+
+int32_t CreateInk(Handle document, const CommentSpec& spec) {
+    std::vector<float> points;
+    for (const std::vector<float>& stroke : spec.strokes) points.insert(points.end(), stroke.begin(), stroke.end());
+    const int32_t handle = pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth,
+                                       spec.HasColor() ? spec.color : kBlack, 0, spec.author, spec.subject, spec.contents);
+    if (handle > 0 && spec.strokes.size() > 1) pdfSetInkStrokes(document, handle, spec.strokes);
+    return handle;
+}
+
+int32_t CreateBare(Handle document, const CommentSpec& spec) {
+    const Rect& r = spec.box.IsEmpty() ? spec.rect : spec.box;
+    const std::vector<float>& p = spec.vertices;
+    const std::u16string &author = spec.author, &subject = spec.subject, &contents = spec.contents;
+    switch (spec.type) {
+        case kTypeCaret:
+            return pdfCaretAnnot(document, r.x0, r.y0, r.Width(), r.Height(), spec.HasColor() ? spec.color : kRed, 0,
+                                 author, subject, contents);
+        case kTypeSquare:
+        case kTypeCircle:
+            return (spec.type == kTypeSquare ? pdfSquareAnnot : pdfCircleAnnot)(
+                document, r.x0, r.y0, r.Width(), r.Height(), spec.borderWidth, spec.interiorColor, spec.color, 0, author,
+                subject, contents);
+        case kTypeFreeText:  // its text comes last, so that it is laid out once
+            return pdfFreeTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, nullptr, spec.alignment);
+        case kTypeText:
+            return pdfTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, contents, kNoteComment, spec.open);
+        case kTypeInk:
+            return CreateInk(document, spec);
+        case kTypeLine:
+            return pdfLineAnnot(document, p[0], p[1], p[2], p[3], spec.borderWidth, spec.startEnding, spec.endEnding,
+                                spec.interiorColor, spec.color, 0, author, subject, contents);
+        case kTypePolygon:
+            return pdfPolygonAnnot(document, p.data(), PointCount(p), spec.borderWidth, spec.interiorColor, spec.color, 0,
+                                   author, subject, contents);
+        case kTypePolyLine:
+            return pdfPolyLineAnnot(document, p.data(), PointCount(p), spec.borderWidth, spec.startEnding,
+                                    spec.endEnding, kNoColor, spec.color, 0, author, subject, contents);
+        default:
+            if (!IsTextMarkupType(spec.type)) return 0;
+            return HighlightAnnot(document, spec.type, r.x0, r.y0, r.Width(), r.Height(),
+                                  spec.HasColor() ? spec.color : kYellow, author, subject, contents);
+    }
+}
+
+Rect TurnedAQuarter(const Rect& box) {
+    const double shift = (box.Width() - box.Height()) / 2;
+    return {box.x0 + shift, box.y0 - shift, box.x1 - shift, box.y1 + shift};
+}
+
+void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentSpec& spec) {
+    const bool hasStyle = !spec.style.defaultAppearance.empty() || !spec.style.defaultStyle.empty();
+    TFreeTextStyle style;
+    // Beside a style, which has the text's colour, the comment's own is its background.
+    if (spec.HasColor()) (hasStyle ? style.fillColor : style.color) = spec.color;
+    style.alignment = spec.alignment;
+    style.borderColor = style.color;
+    style.borderWidth = spec.borderWidth;
+    style.dashes = spec.dashes;
+    style.cloudIntensity = spec.borderEffect;
+    style.rotation = spec.rotation ? *spec.rotation - page.rotation : 0;
+    Rect box = spec.unturnedBox.value_or(spec.box.IsEmpty() ? spec.rect : spec.box);
+    if (std::abs(std::fmod(style.rotation, 180)) == 90) box = TurnedAQuarter(box);
+    pdfSetFreeTextStyle(page.document, handle, &style, &box);
+    if (hasStyle) pdfSetFreeTextStrings(page.document, handle, &spec.style);
+    if (const std::vector<float>& line = spec.vertices; PointCount(line) >= 2) {
+        pdfSetFreeTextCallout(page.document, handle, line[0], line[1], 0, spec.startEnding);
+        pdfSetAnnotVertices(page.document, handle, line.data(), PointCount(line));
+    }
+    pdfSetAnnotString(page.document, handle, kAnnotContents, spec.contents);
+}
+
+void FinishShape(Handle document, int32_t handle, const CommentSpec& spec) {
+    if (!spec.dashes.empty()) {
+        pdfSetAnnotBorderStyle(document, handle, kBorderDashed);
+        pdfSetAnnotDashPattern(document, handle, spec.dashes.data(), static_cast<int32_t>(spec.dashes.size()));
+    }
+    if (spec.borderEffect) pdfSetAnnotBorderEffect(document, handle, spec.borderEffect);
+    if (spec.type == kTypePolyLine && spec.interiorColor != kNoColor)
+        pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, spec.interiorColor);
+    if (const TLineDetails& line = spec.line; line.leaderLength != 0)
+        pdfSetLineLeaders(document, handle, line.leaderLength, line.leaderExtension, line.leaderOffset);
+    if (spec.line.caption) pdfSetLineCaption(document, handle, true, 0);
+    if (spec.measurement) pdfSetAnnotMeasurement(document, handle, &*spec.measurement);
+}
+
+int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) {
+    const Handle document = page.document;
+    const int32_t handle = HasEnoughPoints(spec) ? CreateBare(document, spec) : 0;
+    if (handle <= 0) return 0;
+    if (spec.type == kTypeFreeText) {
+        FinishFreeText(page, handle, spec);
+    } else if (spec.type == kTypeText) {
+        if (spec.HasColor()) pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, spec.color);
+        if (!spec.iconName.empty()) pdfSetAnnotIconName(document, handle, spec.iconName.c_str());
+    } else if (IsTextMarkupType(spec.type)) {
+        pdfSetAnnotQuadPoints(document, handle, spec.quadPoints.data(), PointCount(spec.quadPoints));
+    } else {
+        FinishShape(document, handle, spec);
+    }
+    if (spec.opacity < 1) pdfSetAnnotOpacity(document, handle, spec.opacity);
+    if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
+    return handle;
+}
+
+int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) {
+    const int32_t handle = spec.reviewState.empty()
+                               ? pdfAddAnnotReply(document, answered, spec.author, nullptr)
+                               : pdfAddAnnotReviewState(document, answered, spec.author, spec.reviewState);
+    pdfSetAnnotString(document, handle, kAnnotContents, spec.contents);
+    if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
+    return handle;
+}
+
+// Their order, except that a reply stands behind what it answers.
+std::vector<size_t> CreationOrder(std::span<const CommentSpec> specs) {
+    std::unordered_map<int32_t, size_t> indexOfId;
+    for (size_t i = 0; i < specs.size(); ++i) indexOfId.emplace(specs[i].id, i);
+    std::vector<size_t> order;
+    std::vector<bool> isPlaced(specs.size());
+    for (size_t first = 0; first < specs.size(); ++first) {
+        const auto before = static_cast<ptrdiff_t>(order.size());
+        for (size_t i = first; !isPlaced[i];) {
+            isPlaced[i] = true;
+            order.push_back(i);
+            const auto answered = indexOfId.find(specs[i].inReplyTo);
+            if (specs[i].IsReply() && answered != indexOfId.end()) i = answered->second;
+        }
+        std::reverse(order.begin() + before, order.end());
+    }
+    return order;
+}
+
+}  // namespace
+
+CommentSpec DescribeComment(Handle document, const AnnotInfo& record) {
+    CommentSpec spec;
+    static_cast<AnnotInfo&>(spec) = record;
+    if (spec.type == kTypeFreeText) DescribeFreeText(document, spec);
+    pdfGetLineDetails(document, spec.id, &spec.line);
+    if (TAnnotMeasurement measurement; pdfGetAnnotMeasurement(document, spec.id, &measurement))
+        spec.measurement = measurement;
+    return spec;
+}
+
+bool HasEnoughPoints(const AnnotInfo& record) {
+    switch (record.type) {
+        case kTypeInk:
+            return std::transform_reduce(record.strokes.begin(), record.strokes.end(), 0, std::plus(), PointCount) >= 2;
+        case kTypeLine:
+        case kTypePolyLine:
+            return PointCount(record.vertices) >= 2;
+        case kTypePolygon:
+            return PointCount(record.vertices) >= 3;
+        default:
+            return true;
+    }
+}
+
+Rect BoxAroundPoints(std::span<const float> coordinates) {
+    Rect box;
+    for (size_t i = 0; i + 1 < coordinates.size(); i += 2) {
+        const Rect point{coordinates[i], coordinates[i + 1], coordinates[i], coordinates[i + 1]};
+        box = i ? box.United(point) : point;
+    }
+    return box;
+}
+
+std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentSpec> specs) {
+    std::vector<int32_t> handles(specs.size());
+    std::unordered_map<int32_t, int32_t> handleOfId;
+    std::optional<tools::AnnotPage> page;
+    std::optional<tools::PageEditGuard> guard;
+    const int32_t pageCount = pdfPageCount(document);
+    for (const size_t i : CreationOrder(specs)) {
+        const CommentSpec& spec = specs[i];
+        if (spec.page < 1 || spec.page > pageCount) continue;
+        if (const int32_t answered = spec.IsReply() ? handleOfId[spec.inReplyTo] : 0) {
+            handles[i] = CreateReply(document, answered, spec);
+        } else {
+            if (!page || page->number != spec.page) guard.emplace(page.emplace(document, spec.page));
+            handles[i] = CreateAnnotation(*page, spec);
+        }
+        handleOfId[spec.id] = handles[i];
+    }
+    return handles;
+}
+
+}  // namespace rireriredor::comments

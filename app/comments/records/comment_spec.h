@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/comments/records/annot_info.h"
+#include "engine/api/annotation_details.h"
+
+namespace rireriredor::comments {
+
+// A comment apart from any document, with all that is needed to make one that looks the same. `id` and `inReplyTo`
+// are numbers that tie the comments of one list together.
+struct CommentSpec : AnnotInfo {
+    // Of a free text.
+    tavro::TFreeTextStrings style;
+    tavro::TFreeTextAlign alignment = tavro::kFreeTextLeft;
+    std::optional<double> rotation;        // counter-clockwise in user space; without one it stands upright as shown
+    std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
+
+    tavro::TLineDetails line;
+    std::optional<tavro::TAnnotMeasurement> measurement;
+};
+
+CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
+
+// Whether it has as many points as its type needs.
+bool HasEnoughPoints(const AnnotInfo& record);
+tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
+
+// One handle for each, 0 where nothing was made: on a page that the document does not have, for example.
+std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs);
+
+}  // namespace rireriredor::comments

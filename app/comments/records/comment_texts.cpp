@@ -1,0 +1,78 @@
+#include "app/comments/records/comment_texts.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+
+#include "platform/base/numbers.h"
+#include "platform/base/system.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::comments {
+
+std::u16string Decimal(int64_t number) {
+    return base::DecodeUtf8(base::FormatInt(number));
+}
+
+std::u16string Folded(std::u16string_view text) {
+    std::u16string folded(text);
+    std::ranges::transform(folded, folded.begin(), base::FoldCase);
+    return folded;
+}
+
+std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak) {
+    std::u16string result;
+    char16_t before = 0;
+    for (const char16_t unit : text) {
+        if (unit != u'\r' && unit != u'\n') {
+            result += unit;
+        } else if (unit == u'\r' || before != u'\r') {
+            result += lineBreak;
+        }
+        before = unit;
+    }
+    return result;
+}
+
+std::u16string Shortened(std::u16string text, size_t longest, std::u16string_view mark) {
+    if (text.size() <= longest) return text;
+    text.resize(longest - mark.size());
+    if (!text.empty() && (text.back() & 0xFC00) == 0xD800) text.pop_back();  // half a surrogate pair
+    return text.append(mark);
+}
+
+std::u16string AuthorText(const std::u16string& author) {
+    return author.empty() ? u"(no author)" : author;
+}
+
+std::u16string FormatPdfDate(std::string_view date) {
+    if (date.starts_with("D:")) date.remove_prefix(2);
+    if (date.size() < 8) return {};
+    const auto field = [date](size_t at, size_t digits) {
+        unsigned value = 0;
+        if (at + digits <= date.size()) std::from_chars(date.data() + at, date.data() + at + digits, value);
+        return value;
+    };
+    const unsigned hour = field(8, 2);
+    char text[64];
+    std::snprintf(text, sizeof text, "%02u/%02u/%04u %u:%02u:%02u %s", field(6, 2), field(4, 2), field(0, 4),
+                  hour % 12 ? hour % 12 : 12, field(10, 2), field(12, 2), hour < 12 ? "AM" : "PM");
+    return base::DecodeUtf8(text);
+}
+
+std::string PdfDateNow() {
+    const base::LocalTime now = base::LocalTimeNow();
+    char text[80];
+    std::snprintf(text, sizeof text, "D:%04d%02d%02d%02d%02d%02d", now.year, now.month, now.day, now.hour, now.minute,
+                  now.second);
+    return text;
+}
+
+std::u16string AnnotDateText(const AnnotInfo& record) {
+    for (const std::string* date : {&record.modificationDate, &record.creationDate}) {
+        if (std::u16string text = FormatPdfDate(*date); !text.empty()) return text;
+    }
+    return FormatPdfDate(PdfDateNow());
+}
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+#include "app/comments/records/annot_info.h"
+
+// What a comment says, as panel, pop-up, tip and summary show it.
+namespace rireriredor::comments {
+
+std::u16string Decimal(int64_t number);
+std::u16string Folded(std::u16string_view text);  // for comparing without regard to case
+
+// Producers end lines with CR, LF or both.
+std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak);
+// At most `longest` units, of which the last are `mark` when there were more.
+std::u16string Shortened(std::u16string text, size_t longest, std::u16string_view mark);
+
+std::u16string AuthorText(const std::u16string& author);  // also for none
+
+// "31/01/2026 11:59:59 PM" from "D:20260131235959+01'00'"; empty when not even the day is there.
+std::u16string FormatPdfDate(std::string_view date);
+std::string PdfDateNow();                              // local time, without its zone
+std::u16string AnnotDateText(const AnnotInfo& record);  // of its last change, else of its creation, else now
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,108 @@
+#include "app/comments/state.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/comments/records/comment_list.h"
+#include "app/comments/windows/panel_slot.h"
+#include "app/shell/package.h"
+
+namespace rireriredor::comments {
+namespace {
+
+constexpr uint64_t kSpareMilliseconds = 20;
+
+PerDocument<CommentList> list;
+int32_t selected = kNoComment;
+
+}  // namespace
+
+const std::vector<AnnotInfo>& AllComments() {
+    if (HasDocument() && !list->IsComplete()) {
+        FlushPendingPages(ActiveDocument());
+        list->ReadOn(ActiveDocument());
+    }
+    return list->Records();
+}
+
+bool HasComments() {
+    constexpr int32_t kFewPages = 64;
+    // A short document need not wait for the next tick of the timer.
+    if (HasDocument() && !list->IsComplete() && PageCount() <= kFewPages &&
+        TryDrainPendingPages(ActiveDocument(), kFewPages) == 0) {
+        ReadCommentsInSpareTime();
+    }
+    return !list->Records().empty();
+}
+
+uint64_t CommentsVersion() {
+    return list->Version();
+}
+
+const AnnotInfo* FindComment(int32_t id) {
+    return list->FindCommentById(id);
+}
+
+std::span<const AnnotInfo> CommentsOnPage(int32_t page) {
+    return list->OnPage(page);
+}
+
+void ReadCommentsOfPage(int32_t page) {
+    if (!list->IsComplete()) list->ReadPage(ActiveDocument(), page);
+}
+
+void ReadCommentsInSpareTime() {
+    if (!HasDocument() || list->IsComplete() || HasPendingPages(ActiveDocument())) return;
+    const bool hadNone = list->Records().empty();
+    list->ReadOn(ActiveDocument(), kSpareMilliseconds);
+    if (hadNone && !list->Records().empty()) InvalidateWindow();  // commands are greyed no longer
+}
+
+void RefreshComments(const EditedPages& edited) {
+    if (edited.all) {
+        *list = {};
+        AllComments();
+    } else {
+        for (const int32_t page : edited.pages) list->ReadPage(ActiveDocument(), page);
+    }
+    if (!FindComment(selected)) SetSelectedComment(kNoComment);
+}
+
+int32_t SelectedComment() {
+    return selected;
+}
+
+void SetSelectedComment(int32_t id) {
+    if (!FindComment(id)) id = kNoComment;
+    if (std::exchange(selected, id) == id) return;
+    ShowSelectionInPanel();
+    InvalidateDocumentArea();
+}
+
+std::optional<RECT> CommentClientRect(const AnnotInfo& record) {
+    if (!std::ranges::count(VisiblePages(), record.page)) return std::nullopt;
+    const std::optional<PageMapping> mapping = ClientMapping(record.page);
+    return mapping ? std::optional(mapping->ToView(record.rect)) : std::nullopt;
+}
+
+bool IsCommentInView(const AnnotInfo& record) {
+    const std::optional<RECT> rect = CommentClientRect(record);
+    const RECT area = DocumentArea();
+    RECT seen;
+    return rect && IntersectRect(&seen, &*rect, &area);
+}
+
+void BringCommentIntoView(int32_t id) {
+    const AnnotInfo* found = FindComment(id);
+    if (!found || IsCommentInView(*found)) return;
+    const AnnotInfo record = *found;
+    GoToPage(record.page);
+    const std::optional<RECT> rect = CommentClientRect(record);
+    if (!rect) return;
+    const RECT area = DocumentArea();
+    if (rect->right <= area.left || rect->left >= area.right)
+        ScrollToX(View().ScrollX() + (rect->left + rect->right - area.left - area.right) / 2);
+    if (rect->bottom > area.bottom) ScrollToY(ScrollY() + rect->top - (2 * area.top + area.bottom) / 3);
+}
+
+}  // namespace rireriredor::comments

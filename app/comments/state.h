@@ -1,0 +1,36 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "app/comments/records/annot_info.h"
+#include "app/shell/documents/edit_scope.h"
+#include "platform/ui/types.h"
+
+// What the package knows of the active document's comments, and which of them is selected. Opening a file reads none of
+// them: pages are read when there is time, or when they are needed. A record holds until the next one is read.
+namespace rireriredor::comments {
+
+const std::vector<AnnotInfo>& AllComments();  // page by page; reads what is still missing
+bool HasComments();                           // as far as that can be told without waiting
+uint64_t CommentsVersion();                   // another one whenever the records are others
+
+// These two answer from what has been read.
+const AnnotInfo* FindComment(int32_t id);
+std::span<const AnnotInfo> CommentsOnPage(int32_t page);
+
+void ReadCommentsOfPage(int32_t page);
+void ReadCommentsInSpareTime();
+void RefreshComments(const EditedPages& edited);
+
+int32_t SelectedComment();
+void SetSelectedComment(int32_t id);  // none for an id that no comment has
+
+// In the main window; nothing while its page is out of view.
+std::optional<RECT> CommentClientRect(const AnnotInfo& record);
+bool IsCommentInView(const AnnotInfo& record);
+void BringCommentIntoView(int32_t id);
+
+}  // namespace rireriredor::comments

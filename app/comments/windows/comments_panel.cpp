@@ -1,0 +1,268 @@
+#include "app/comments/windows/comments_panel.h"
+
+#include <algorithm>
+
+#include "app/chrome/control_input.h"
+#include "app/chrome/theme.h"
+#include "app/comments/records/comment_texts.h"
+#include "app/comments/windows/comment_colours.h"
+#include "app/shell/window/layout.h"
+
+namespace rireriredor::comments {
+namespace {
+
+// At 96 dpi.
+constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200;
+constexpr int kSemibold = 600, kActivateKey = VK_F1 + 1;
+constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
+
+HFONT TitleFont() {
+    return ChromeFont(11, WindowDpi(), kSemibold);
+}
+
+HFONT BodyFont() {
+    return ChromeFont(11, WindowDpi());
+}
+
+HFONT SmallFont() {
+    return ChromeFont(10, WindowDpi());
+}
+
+void PaintEmptyHint(HDC dc, int width) {
+    RECT place{Scaled(12), Scaled(kBarHeight) + Scaled(16), width - Scaled(12), Scaled(kBarHeight) + Scaled(120)};
+    SelectObject(dc, BodyFont());
+    SetBkMode(dc, TRANSPARENT);
+    SetTextColor(dc, BasePalette().secondaryText);
+    DrawTextW(dc, u"This document has no comments.\n\nNotes and markup added from the Comment tab are listed here.", -1,
+              &place, DT_WORDBREAK | DT_NOPREFIX);
+}
+
+}  // namespace
+
+CommentsPanel::CommentsPanel(PanelHost& host) : ChildWindow(u"TavroCommentsPanel", WS_VSCROLL, CS_DBLCLKS), host_(host) {
+    tooltip_.Create(Window());
+}
+
+void CommentsPanel::RebuildRows() {
+    const std::span<const AnnotInfo> records = host_.Comments();
+    commentCount_ = records.size();
+    rows_ = BuildPanelRows(records, sortMode_);
+    Layout();
+}
+
+void CommentsPanel::Layout() {
+    const int header = Scaled(kHeaderHeight), comment = Scaled(kRowHeight);
+    tops_.resize(1);
+    for (const CommentsPanelRow& row : rows_) tops_.push_back(tops_.back() + (row.IsHeader() ? header : comment));
+    ScrollTo(scrollPos_);
+}
+
+void CommentsPanel::Select(int32_t id, bool scrollIntoView) {
+    selected_ = id;
+    const size_t row = SelectedRow();
+    if (scrollIntoView && row < rows_.size())
+        ScrollTo(std::min(std::max(scrollPos_, tops_[row + 1] - ViewHeight()), tops_[row]));
+    Repaint();
+}
+
+int CommentsPanel::ViewHeight() const {
+    return std::max(ClientRect().bottom - Scaled(kBarHeight), 1);
+}
+
+size_t CommentsPanel::RowAt(int y) const {
+    const int inList = std::max(y - Scaled(kBarHeight), 0) + scrollPos_;
+    return static_cast<size_t>(std::ranges::upper_bound(tops_, inList) - tops_.begin()) - 1;
+}
+
+size_t CommentsPanel::SelectedRow() const {
+    if (selected_ == kNoComment) return rows_.size();
+    return static_cast<size_t>(std::ranges::find(rows_, selected_, &CommentsPanelRow::id) - rows_.begin());
+}
+
+RECT CommentsPanel::RowRect(size_t row) const {
+    const int offset = Scaled(kBarHeight) - scrollPos_;
+    return {0, tops_[row] + offset, ClientRect().right, tops_[row + 1] + offset};
+}
+
+void CommentsPanel::ScrollTo(int position) {
+    scrollPos_ = std::clamp(position, 0, std::max(tops_.back() - ViewHeight(), 0));
+    SCROLLINFO info;
+    info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS;
+    info.nMin = 0;
+    info.nMax = std::max(tops_.back() - 1, 0);
+    info.nPage = static_cast<UINT>(ViewHeight());
+    info.nPos = scrollPos_;
+    SetScrollInfo(Window(), SB_VERT, &info, TRUE);
+    Repaint();
+}
+
+std::array<RECT, CommentsPanel::kSortButtons> CommentsPanel::LayoutSortButtons() const {
+    std::array<RECT, kSortButtons> buttons;
+    int left = Scaled(40);
+    for (size_t i = 0; i < buttons.size(); ++i) {
+        const int right = left + Scaled(12) + TextWidth(kSortNames[i], SmallFont());
+        buttons[i] = {left, Scaled(4), right, Scaled(kBarHeight) - Scaled(4)};
+        left = right + Scaled(4);
+    }
+    return buttons;
+}
+
+void CommentsPanel::Paint(HDC dc) {
+    const Painter painter(dc, WindowDpi());
+    const RECT client = ClientRect();
+    painter.Fill(client, BasePalette().background);
+    if (rows_.empty()) PaintEmptyHint(dc, client.right);
+    for (size_t row = RowAt(0); row < rows_.size() && RowRect(row).top < client.bottom; ++row)
+        rows_[row].IsHeader() ? PaintHeader(painter, row) : PaintComment(painter, row);
+    PaintSortBar(painter);  // over a row that is partly scrolled out
+}
+
+void CommentsPanel::PaintSortBar(const Painter& painter) const {
+    const Palette& colours = BasePalette();
+    const int width = ClientRect().right, height = Scaled(kBarHeight);
+    painter.Fill({0, 0, width, height}, colours.background);
+    painter.Fill({0, height - 1, width, height}, colours.border);
+    painter.Text(u"Sort:", {Scaled(kMargin), 0, Scaled(40), height}, SmallFont(), colours.secondaryText);
+    const std::array<RECT, kSortButtons> buttons = LayoutSortButtons();
+    for (int i = 0; i < kSortButtons; ++i) {
+        const RECT& button = buttons[static_cast<size_t>(i)];
+        const bool isChosen = i == static_cast<int>(sortMode_);
+        if (isChosen || i == HoveredItem()) painter.Fill(button, isChosen ? colours.pressedFill : colours.hoverFill);
+        painter.Text(kSortNames[i], button, SmallFont(), isChosen ? kSelectionAccent : colours.text, TextAlign::Centre);
+    }
+    painter.Text(Decimal(static_cast<int64_t>(commentCount_)), {buttons.back().right, 0, width - Scaled(kMargin), height},
+                 SmallFont(), colours.secondaryText, TextAlign::Right);
+}
+
+void CommentsPanel::PaintHeader(const Painter& painter, size_t row) const {
+    const RECT r = RowRect(row);
+    const int labelLeft = r.right - Scaled(40);
+    painter.Fill(r, IsDarkMode() ? 0x322C2C : 0xF3F0F0);
+    painter.Text(rows_[row].title, {Scaled(kMargin), r.top, labelLeft, r.bottom}, TitleFont(), BasePalette().text);
+    painter.Text(rows_[row].rightLabel, {labelLeft, r.top, r.right - Scaled(kMargin), r.bottom}, SmallFont(),
+                 BasePalette().secondaryText, TextAlign::Right);
+}
+
+void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
+    const Palette& colours = BasePalette();
+    const CommentsPanelRow& comment = rows_[row];
+    const RECT r = RowRect(row);
+    if (comment.id == selected_) {
+        painter.Fill(r, colours.pressedFill);
+        painter.Fill({0, r.top + Scaled(4), Scaled(3), r.bottom - Scaled(4)}, kSelectionAccent);
+    } else if (HoveredItem() - kSortButtons == static_cast<int>(row)) {
+        painter.Fill(r, colours.hoverFill);
+    }
+    const int margin = Scaled(kMargin), size = Scaled(kIconSize);
+    const RECT icon{margin, r.top + Scaled(6), margin + size, r.top + Scaled(6) + size};
+    if (comment.color != tavro::kNoColor) painter.Fill(icon, TintColor(comment.color, IsDarkMode()));
+    painter.Icon(AppIcons().GetIcon(comment.iconName, size), icon, size);
+
+    const int left = icon.right + Scaled(8), right = r.right - margin, top = r.top + Scaled(4), middle = r.top + Scaled(21);
+    const int labelLeft = std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
+    painter.Text(comment.title, {left, top, labelLeft, middle}, TitleFont(), colours.text);
+    painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText, TextAlign::Right);
+    painter.Text(comment.text.empty() ? u"(no text)" : comment.text, {left, middle, right, r.bottom - Scaled(3)},
+                 BodyFont(), comment.text.empty() ? colours.secondaryText : colours.text);
+    painter.Fill({margin, r.bottom - 1, right, r.bottom}, colours.border);
+}
+
+int CommentsPanel::ItemAt(POINT point) const {
+    if (point.y >= Scaled(kBarHeight)) {
+        const size_t row = RowAt(point.y);
+        return row < rows_.size() && !rows_[row].IsHeader() ? kSortButtons + static_cast<int>(row) : -1;
+    }
+    const std::array<RECT, kSortButtons> buttons = LayoutSortButtons();
+    const auto hit = std::ranges::find_if(buttons, [&](const RECT& r) { return point.x >= r.left && point.x < r.right; });
+    return hit == buttons.end() ? -1 : static_cast<int>(hit - buttons.begin());
+}
+
+void CommentsPanel::OnClick(int item) {
+    SetFocus(Window());
+    if (item >= kSortButtons) {
+        host_.SelectComment(rows_[static_cast<size_t>(item - kSortButtons)].id);
+    } else if (item >= 0 && item != static_cast<int>(sortMode_)) {
+        sortMode_ = static_cast<CommentSortMode>(item);
+        RebuildRows();
+    }
+}
+
+void CommentsPanel::UpdateSortTooltip(int item) const {
+    if (item < 0 || item >= kSortButtons) return tooltip_.Clear();
+    tooltip_.Set(LayoutSortButtons()[static_cast<size_t>(item)], std::u16string(u"Sort by ") + kSortNames[item]);
+}
+
+void CommentsPanel::StepSelection(ptrdiff_t from, int step) {
+    for (ptrdiff_t row = from + step; row >= 0 && row < std::ssize(rows_); row += step) {
+        const CommentsPanelRow& next = rows_[static_cast<size_t>(row)];
+        if (next.IsHeader()) continue;
+        Select(next.id, true);
+        return host_.SelectComment(selected_);
+    }
+}
+
+void CommentsPanel::OnKey(WPARAM key, LPARAM lParam) {
+    // The reader's shortcuts go on working: above all undo, right after a row was deleted.
+    if (GetKeyState(VK_CONTROL) < 0 || (key >= VK_F1 && key <= VK_F24 && key != kActivateKey)) {
+        SendMessageW(MainWindow(), WM_KEYDOWN, key, lParam);
+        return;
+    }
+    const ptrdiff_t count = std::ssize(rows_), current = static_cast<ptrdiff_t>(SelectedRow());
+    switch (key) {
+        case VK_RETURN:
+        case kActivateKey:
+            return host_.ActivateComment(selected_);
+        case VK_DELETE:
+            return host_.DeleteComment(selected_);
+        case VK_ESCAPE:
+            return host_.SelectComment(kNoComment);
+        case VK_PRIOR:
+            return ScrollTo(scrollPos_ - Scaled(kKeyPage));
+        case VK_NEXT:
+            return ScrollTo(scrollPos_ + Scaled(kKeyPage));
+        case VK_HOME:
+            return StepSelection(-1, 1);
+        case VK_END:
+            return StepSelection(count, -1);
+        case VK_UP:
+            return StepSelection(current, -1);
+        case VK_DOWN:
+            return StepSelection(current == count ? -1 : current, 1);
+    }
+}
+
+void CommentsPanel::OnWheel(int delta) {
+    const int turned = wheelRemainder_ + delta;
+    wheelRemainder_ = turned % WHEEL_DELTA;
+    ScrollTo(scrollPos_ - turned / WHEEL_DELTA * 2 * Scaled(kRowHeight));
+}
+
+std::optional<LRESULT> CommentsPanel::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_SIZE:
+            Layout();
+            return 0;
+        case WM_GETDLGCODE:
+            return DLGC_WANTARROWS | DLGC_WANTCHARS;
+        case WM_KEYDOWN:
+            OnKey(wParam, lParam);
+            return 0;
+        case WM_VSCROLL:
+            ScrollTo(WantedScrollPosition(Window(), LOWORD(wParam), Scaled(kRowHeight)).value_or(scrollPos_));
+            return 0;
+        case WM_MOUSEWHEEL:
+            OnWheel(GET_WHEEL_DELTA_WPARAM(wParam));
+            return 0;
+        case WM_LBUTTONDBLCLK:
+            OnClick(ItemAt(PointOf(lParam)));
+            if (ItemAt(PointOf(lParam)) >= kSortButtons) host_.ActivateComment(selected_);
+            return 0;
+        case WM_MOUSEMOVE:
+            if (const int item = ItemAt(PointOf(lParam)); item != HoveredItem()) UpdateSortTooltip(item);
+            return std::nullopt;
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace rireriredor::comments

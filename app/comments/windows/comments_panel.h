@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "app/chrome/hover_tip.h"
+#include "app/chrome/painter.h"
+#include "app/comments/windows/panel_rows.h"
+#include "app/shell/window/child_window.h"
+
+namespace rireriredor::comments {
+
+// The panel changes nothing itself.
+class PanelHost {
+  public:
+    virtual ~PanelHost() = default;
+    virtual std::span<const AnnotInfo> Comments() = 0;
+    virtual void SelectComment(int32_t id) = 0;  // or kNoComment
+    virtual void ActivateComment(int32_t id) = 0;
+    virtual void DeleteComment(int32_t id) = 0;
+};
+
+// The list of comments in the sidebar, in groups, below a bar that chooses their order.
+class CommentsPanel : public ChildWindow {
+  public:
+    explicit CommentsPanel(PanelHost& host);
+
+    void RebuildRows();  // from the host's comments
+    void Layout();       // for another size or resolution
+    void Select(int32_t id, bool scrollIntoView);
+
+  private:
+    static constexpr int kSortButtons = 3;
+
+    void Paint(HDC dc) override;
+    void PaintSortBar(const Painter& painter) const;
+    void PaintHeader(const Painter& painter, size_t row) const;
+    void PaintComment(const Painter& painter, size_t row) const;
+
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    int ItemAt(POINT point) const override;  // the sort buttons, and behind them the rows
+    void OnClick(int item) override;
+    void OnKey(WPARAM key, LPARAM lParam);
+    void OnWheel(int delta);
+    void UpdateSortTooltip(int item) const;
+    void StepSelection(ptrdiff_t from, int step);
+
+    std::array<RECT, kSortButtons> LayoutSortButtons() const;
+    int ViewHeight() const;
+    size_t RowAt(int y) const;  // the number of rows below the last one
+    size_t SelectedRow() const;  // likewise for none
+    RECT RowRect(size_t row) const;
+    void ScrollTo(int position);
+
+    PanelHost& host_;
+    HoverTip tooltip_;
+    CommentSortMode sortMode_ = CommentSortMode::Page;
+    std::vector<CommentsPanelRow> rows_;
+    std::vector<int> tops_{0};  // of each row from the top of the list, and last the bottom of all
+    size_t commentCount_ = 0;
+    int32_t selected_ = kNoComment;
+    int scrollPos_ = 0, wheelRemainder_ = 0;
+};
+
+}  // namespace rireriredor::comments

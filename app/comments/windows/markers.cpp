@@ -1,0 +1,161 @@
+#include "app/comments/windows/markers.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/annotwriters/document/shape_names.h"
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
+#include "app/comments/editing/comment_edits.h"
+#include "app/comments/records/comment_texts.h"
+#include "app/comments/state.h"
+#include "app/comments/windows/comment_colours.h"
+#include "app/comments/windows/open_notes.h"
+#include "app/comments/windows/panel_slot.h"
+#include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/package.h"
+#include "app/shell/services/tools.h"
+
+namespace rireriredor::comments {
+namespace {
+
+constexpr int kOpenKey = VK_F1 + 1;
+
+int32_t hovered = kNoComment;
+
+// A mere move of the pointer is no reason to wait for a page's annotations.
+enum class Reading { WhatIsKnown, IfNeeded };
+
+int32_t CommentAtPoint(int x, int y, Reading reading) {
+    const std::optional<PagePoint> point = PagePointAt(x, y);
+    if (!point) return kNoComment;
+    if (reading == Reading::IfNeeded) ReadCommentsOfPage(point->page);
+    const AnnotInfo* hit = HitTestComment(CommentsOnPage(point->page), {point->x, point->y});
+    return hit ? hit->id : kNoComment;
+}
+
+void DrawRectangle(HDC dc, const RECT& r, int style, int width, COLORREF line, int stockBrush) {
+    const HPEN pen = CreatePen(style, width, line);
+    const int saved = SaveDC(dc);
+    SelectObject(dc, pen);
+    SelectObject(dc, GetStockObject(stockBrush));
+    SetBkMode(dc, TRANSPARENT);
+    Rectangle(dc, r.left, r.top, r.right, r.bottom);
+    RestoreDC(dc, saved);
+    DeleteObject(pen);
+}
+
+// The tools frame what is selected with them.
+std::optional<RECT> FrameOf(const AnnotInfo& record) {
+    std::optional<RECT> frame = record.id == tools::SelectedShapeHandle() ? std::nullopt : CommentClientRect(record);
+    if (frame) InflateRect(&*frame, 2, 2);
+    return frame;
+}
+
+void PaintHoverFrame(HDC dc, const AnnotInfo& record) {
+    const std::optional<tools::ShapeOrigin> origin = tools::OriginOfName(record.name);
+    const std::optional<RECT> frame = FrameOf(record);
+    if (frame && !(origin && origin->isOfThisRun))
+        DrawRectangle(dc, *frame, PS_DOT, 1, BasePalette().secondaryText, NULL_BRUSH);
+}
+
+void PaintSelectionFrame(HDC dc, const AnnotInfo& record) {
+    const std::optional<RECT> frame = FrameOf(record);
+    if (!frame) return;
+    DrawRectangle(dc, *frame, PS_SOLID, 2, kSelectionAccent, NULL_BRUSH);
+    if (record.type == tavro::kTypeText || record.type == tavro::kTypeFileAttachment) return;
+    const int reach = Scaled(3);
+    for (const int x : {frame->left, frame->right}) {
+        for (const int y : {frame->top, frame->bottom})
+            DrawRectangle(dc, {x - reach, y - reach, x + reach + 1, y + reach + 1}, PS_SOLID, 2, kSelectionAccent, WHITE_BRUSH);
+    }
+}
+
+void PaintHoverTip(HDC dc, const AnnotInfo& record) {
+    constexpr size_t kLongest = 60;
+    constexpr COLORREF kGround = 0xE1FFFF, kFrame = 0x969696, kInk = 0x1E1E1E;
+    const std::optional<RECT> anchor = CommentClientRect(record);
+    if ((record.type != tavro::kTypeText && record.type != tavro::kTypeCaret) || !anchor || IsNotePopupOpen(record.id))
+        return;
+    const std::u16string heading = Shortened(AuthorText(record.author), kLongest, u"...");
+    const std::u16string body =
+        Shortened(record.contents.substr(0, record.contents.find_first_of(u"\r\n")), kLongest, u"...");
+    const HFONT bold = ChromeFont(12, WindowDpi(), FW_BOLD), plain = ChromeFont(11, WindowDpi());
+    const int pad = Scaled(5), gap = Scaled(6), line = Scaled(16);
+    const int width = std::max(TextWidth(heading, bold), TextWidth(body, plain)) + 2 * pad;
+    const int height = 2 * pad + line + (body.empty() ? 0 : Scaled(2) + line);
+    const RECT area = DocumentArea();
+    const int left = std::max(std::min(anchor->left, area.right - width), area.left), right = left + width;
+    const int top = anchor->bottom + gap + height > area.bottom ? anchor->top - gap - height : anchor->bottom + gap;
+    const int bottom = top + height;
+
+    const Painter painter(dc, WindowDpi());
+    painter.Fill({left, top, right, bottom}, kFrame);
+    painter.Fill({left + 1, top + 1, right - 1, bottom - 1}, kGround);
+    painter.Text(heading, {left + pad, top + pad, right, top + pad + line}, bold, kInk);
+    painter.Text(body, {left + pad, bottom - pad - line, right, bottom - pad}, plain, kInk);
+}
+
+void ShowInPanel() {
+    if (!IsCommentsPanelShown()) ToggleCommentsPanel();
+    ShowSelectionInPanel();
+}
+
+void ShowContextMenu(int32_t id, POINT at) {
+    PopupMenu()
+        .Add(u"Open Popup Note", [id] { OpenNotePopup(id); })
+        .Add(u"Delete Comment\tDel", [id] { DeleteCommentWithUndo(id); })
+        .Line()
+        .Add(u"Show in Comments Panel", ShowInPanel)
+        .Show(MainWindow(), at);
+}
+
+}  // namespace
+
+void PaintOverlay(HDC dc) {
+    PaintPopupConnectors(dc);
+    if (const AnnotInfo* record = FindComment(hovered); record && !record->IsHidden()) {
+        PaintHoverTip(dc, *record);
+        if (hovered != SelectedComment()) PaintHoverFrame(dc, *record);
+    }
+    if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(dc, *record);
+}
+
+bool OnMouse(UINT message, int x, int y, WPARAM) {
+    if (!HasDocument()) return false;
+    if (message == WM_MOUSEMOVE) {
+        const int32_t id = CommentAtPoint(x, y, Reading::WhatIsKnown);
+        if (std::exchange(hovered, id) != id) InvalidateDocumentArea();
+        return false;
+    }
+    // With a tool in hand, two quick clicks are two of its own.
+    const bool opens = message == WM_LBUTTONDBLCLK && !features::IsToolActive();
+    if ((message != WM_LBUTTONDOWN && message != WM_RBUTTONUP && !opens) || !IsInDocumentArea(x, y)) return false;
+    const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
+    if (id != kNoComment || message == WM_LBUTTONDOWN) SetSelectedComment(id);
+    if (id == kNoComment) return false;
+    if (opens) OpenNotePopup(id);
+    if (message == WM_RBUTTONUP) ShowContextMenu(id, {x, y});
+    return true;
+}
+
+bool OnKey(int key, bool control, bool) {
+    const int32_t id = SelectedComment();
+    if (control || id == kNoComment) return false;
+    if ((key == VK_RETURN || key == kOpenKey) && !TypedPage()) {
+        OpenNotePopup(id);
+    } else if (key == VK_ESCAPE) {
+        SetSelectedComment(kNoComment);
+    } else if (key == VK_DELETE) {
+        DeleteCommentWithUndo(id);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void ForgetHoveredComment() {
+    hovered = kNoComment;
+}
+
+}  // namespace rireriredor::comments

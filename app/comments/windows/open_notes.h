@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/ui/gdi.h"
+
+// Which comments of the active document have their pop-ups open, and where. A pop-up keeps its place beside its comment
+// while the view scrolls and zooms, and is not seen while the comment's page is not.
+namespace rireriredor::comments {
+
+// For typing. It closes when the user goes on elsewhere, and so does the one that was opened before.
+void OpenNotePopup(int32_t id);
+void CommitSingleNote();
+// These stay until they are closed.
+void SetAllPopupsOpen(bool open);
+bool IsNotePopupOpen(int32_t id);
+
+bool IsTypingNote();
+void SaveNoteTexts();
+
+void UpdateNotePopups();  // after an edit
+void RestyleNotePopups();
+void DropNotePopups();  // without their texts
+
+// A wedge from each comment to its pop-up. Whatever moves the pages paints them, so the pop-ups follow from here.
+void PaintPopupConnectors(HDC dc);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,61 @@
+#include "app/comments/windows/panel_rows.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "app/comments/records/comment_texts.h"
+
+namespace rireriredor::comments {
+namespace {
+
+struct Entry {
+    const AnnotInfo* record;
+    std::u16string group, order;
+};
+
+Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
+    switch (mode) {
+        case CommentSortMode::Author:
+            return {&record, AuthorText(record.author), Folded(record.author)};
+        case CommentSortMode::Type:
+            return {&record, AnnotTypeName(record.type), AnnotTypeName(record.type)};
+        default:
+            return {&record, u"Page " + Decimal(record.page), {}};
+    }
+}
+
+std::u16string FlattenRowText(std::u16string_view text) {
+    constexpr size_t kLongest = 200;
+    return Shortened(WithLineBreaks(text.substr(0, 2 * kLongest + 2), u" "), kLongest, u"\u2026");
+}
+
+CommentsPanelRow RowOf(const AnnotInfo& record) {
+    return {record.id,
+            record.author + (record.author.empty() ? u"" : u"  \u00B7  ") + AnnotTypeName(record.type),
+            FlattenRowText(record.contents.empty() ? record.subject : record.contents),
+            u"p. " + Decimal(record.page),
+            CommentIconName(record.type),
+            record.color};
+}
+
+}  // namespace
+
+std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records, CommentSortMode mode) {
+    std::vector<Entry> entries;
+    std::unordered_map<std::u16string, int64_t> sizes;
+    entries.reserve(records.size());
+    for (const AnnotInfo& record : records) ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+    if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);
+
+    std::vector<CommentsPanelRow> rows;
+    rows.reserve(entries.size() + sizes.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const std::u16string& group = entries[i].group;
+        if (i == 0 || group != entries[i - 1].group) rows.push_back({kNoComment, group, {}, Decimal(sizes[group])});
+        rows.push_back(RowOf(*entries[i].record));
+    }
+    return rows;
+}
+
+}  // namespace rireriredor::comments

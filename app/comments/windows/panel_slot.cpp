@@ -1,0 +1,70 @@
+#include "app/comments/windows/panel_slot.h"
+
+#include <optional>
+
+#include "app/chrome/sidebar.h"
+#include "app/comments/editing/comment_edits.h"
+#include "app/comments/state.h"
+#include "app/comments/windows/comments_panel.h"
+#include "app/comments/windows/open_notes.h"
+#include "app/shell/package.h"
+#include "app/shell/window/window_chrome.h"
+
+namespace rireriredor::comments {
+namespace {
+
+struct Slot : PanelHost {
+    CommentsPanel panel{*this};
+    uint64_t shownVersion = 0;
+
+    std::span<const AnnotInfo> Comments() override { return AllComments(); }
+    void SelectComment(int32_t id) override {
+        BringCommentIntoView(id);
+        SetSelectedComment(id);
+    }
+    void ActivateComment(int32_t id) override {
+        SelectComment(id);
+        OpenNotePopup(id);
+    }
+    void DeleteComment(int32_t id) override { DeleteCommentWithUndo(id); }
+};
+std::optional<Slot> slot;
+
+}  // namespace
+
+void CreateCommentsPanel() {
+    if (slot) return;
+    AppSidebar().SetPanelWindow(kCommentsPanel, slot.emplace().panel.Window());
+    if (IsCommentsPanelShown()) Relayout();
+}
+
+void DestroyCommentsPanel() {
+    slot.reset();
+}
+
+bool IsCommentsPanelShown() {
+    return AppSidebar().IsPanelActive(kCommentsPanel);
+}
+
+void ToggleCommentsPanel() {
+    CreateCommentsPanel();
+    chrome::TogglePanel(kCommentsPanel);
+    UpdateCommentsPanel();
+}
+
+void UpdateCommentsPanel() {
+    if (!slot || !IsCommentsPanelShown()) return;
+    AllComments();
+    if (std::exchange(slot->shownVersion, CommentsVersion()) != CommentsVersion()) slot->panel.RebuildRows();
+}
+
+void LayoutCommentsPanel() {
+    UpdateCommentsPanel();
+    if (slot) slot->panel.Layout();
+}
+
+void ShowSelectionInPanel() {
+    if (slot) slot->panel.Select(SelectedComment(), IsCommentsPanelShown());
+}
+
+}  // namespace rireriredor::comments
