@@ -77,7 +77,8 @@ std::vector<int32_t> AddComments(const std::u16string& label, std::span<const Co
     if (handles.empty()) {
         scope.Cancel();
     } else {
-        PushUndo({label, [handles] { return TakeOutComments(handles); }, [handles] { return PutBackComments(handles); }});
+        PushUndo(
+            {label, [handles] { return TakeOutComments(handles); }, [handles] { return PutBackComments(handles); }});
     }
     return handles;
 }

@@ -98,9 +98,12 @@ int32_t Highlight(std::vector<TextPlace> places, std::span<const AnnotInfo> boxe
         scope.Cancel();
         return 0;
     }
-    const auto bind = [bindings] { searchHighlights->insert(searchHighlights->end(), bindings.begin(), bindings.end()); };
+    const auto bind = [bindings] {
+        searchHighlights->insert(searchHighlights->end(), bindings.begin(), bindings.end());
+    };
     const auto undo = [created, bindings] {
-        std::erase_if(*searchHighlights, [&](const auto& binding) { return std::ranges::count(bindings, binding) > 0; });
+        std::erase_if(*searchHighlights,
+                      [&](const auto& binding) { return std::ranges::count(bindings, binding) > 0; });
         return TakeOutComments(created);
     };
     const auto redo = [created, bind] {
@@ -117,11 +120,12 @@ void ShowMentions(std::span<const AnnotInfo> mentions, const std::u16string& tex
     const AnnotInfo& first = mentions.front();
     BringCommentIntoView(first.id);
     SetSelectedComment(first.id);
+    if (mentions.size() > 1) {
+        Inform(u"\"" + text + u"\" was found in " + Decimal(std::ssize(mentions)) +
+                   u" comments (no page text). The first one is selected.",
+               kSearchHighlightTitle);
+    }
     if (first.type == kTypeText) OpenNotePopup(first.id);
-    if (mentions.size() == 1) return;
-    Inform(u"\"" + text + u"\" was found in " + Decimal(std::ssize(mentions)) +
-               u" comments (no page text). The first one is selected.",
-           kSearchHighlightTitle);
 }
 
 std::vector<TextPlace> PlacesIn(const AnnotInfo& box, const std::u16string& text) {

@@ -35,7 +35,8 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
         progress.Report(u"Searching page " + Decimal(page) + u" of " + Decimal(pageCount), page, pageCount);
         // The engine passes over pages without the text much faster than they could be loaded one by one.
         if (!hadSome) {
-            const int32_t next = pdfFindPageWithText(document, page, kFindIgnoreCase, text.data(), length, kPagesAtATime);
+            const int32_t next =
+                pdfFindPageWithText(document, page, kFindIgnoreCase, text.data(), length, kPagesAtATime);
             page = next ? next : page + kPagesAtATime - 1;
             if (!next) continue;
         }
@@ -60,7 +61,8 @@ std::vector<TextPlace> FindTextOnPage(Handle document, int32_t page, const std::
              places.size() < kMostOnPage && pdfPSRFindText(document, context, 0, kFindIgnoreCase, previous, text.data(),
                                                            static_cast<int32_t>(text.size()), &match);
              previous = &match) {
-            if (std::vector<float> quads = QuadPointsOf(match); !quads.empty()) places.push_back({page, std::move(quads)});
+            if (std::vector<float> quads = QuadPointsOf(match); !quads.empty())
+                places.push_back({page, std::move(quads)});
         }
     }
     pdfDeletePSRContext(&context);

@@ -57,7 +57,8 @@ void TellWhatWasLeftOut(const XfdfReport& report) {
     constexpr size_t kMostLines = 12;
     std::u16string text =
         Decimal(report.written) + u" comment(s) exported, " + Decimal(report.skipped) + u" not exportable:\n";
-    for (size_t i = 0; i < std::min(report.messages.size(), kMostLines); ++i) text += u"  " + report.messages[i] + u"\n";
+    for (size_t i = 0; i < std::min(report.messages.size(), kMostLines); ++i)
+        text += u"  " + report.messages[i] + u"\n";
     Inform(report.messages.size() > kMostLines ? text + u"  ...\n" : text, kExportTitle);
 }
 
@@ -78,7 +79,8 @@ void ExportSelectedComment() {
     if (const AnnotInfo* selected = FindComment(SelectedComment()))
         return ExportXfdf({*selected}, u" - selected comment.xfdf");
     Inform(
-        u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export again.",
+        u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export "
+        u"again.",
         u"Export Selected Comment");
 }
 
@@ -94,7 +96,8 @@ void ExportHighlightedText() {
 void ImportFdf(const std::u16string& path) {
     if (!forms::ImportFormData(path)) return Warn(u"The FDF file could not be read.", kImportTitle);
     Inform(
-        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF for "
+        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF "
+        u"for "
         u"comments.",
         kImportTitle);
 }

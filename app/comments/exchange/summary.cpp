@@ -20,7 +20,8 @@ using namespace tavro;
 constexpr char16_t kSummaryTitle[] = u"Comments summary: ";
 constexpr uint32_t kCreatorKey = 1, kTitleKey = 5;
 constexpr int32_t kOriginTopLeft = 1;
-constexpr double kPageWidth = 595, kPageHeight = 842, kMargin = 56, kLeastRightMargin = 20, kFontSize = 10, kLeading = 14;
+constexpr double kPageWidth = 595, kPageHeight = 842, kMargin = 56, kLeastRightMargin = 20, kFontSize = 10,
+                 kLeading = 14;
 constexpr size_t kLinesOnPage = 52, kLongestLine = 92;
 
 std::u16string Rounded(double points) {
@@ -73,7 +74,8 @@ class SummaryPages {
         while (length > 2) {
             const double width = pdfTextWidth(document_, std::u16string(lead).append(text.substr(0, length)).c_str());
             if (width <= kRoom) break;
-            length = std::clamp<size_t>(static_cast<size_t>(static_cast<double>(length) * kRoom / width), 2, length - 1);
+            length =
+                std::clamp<size_t>(static_cast<size_t>(static_cast<double>(length) * kRoom / width), 2, length - 1);
         }
         if (length == text.size()) return length;
         const size_t blank = text.rfind(u' ', length);

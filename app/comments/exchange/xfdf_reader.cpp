@@ -128,7 +128,8 @@ void ReadLook(const Source& source, CommentSpec& spec) {
     spec.startEnding = source.Keyword<LineEnding>("head", kXfdfEndings);
     spec.endEnding = source.Keyword<LineEnding>("tail", kXfdfEndings);
     if (const double scale = source.Number("scale"); scale > 0) {
-        spec.measurement = {source.Text("viewport"),  scale, source.Text("unit"), source.Text("area-unit"),
+        spec.measurement = {source.Text("viewport"),     scale,
+                            source.Text("unit"),         source.Text("area-unit"),
                             source.Number("label-size"), source.Number("ticks")};
     }
 }
@@ -140,7 +141,8 @@ void ReadFringe(const Source& source, CommentSpec& spec) {
 
 void ReadFreeText(const Source& source, CommentSpec& spec) {
     ReadFringe(source, spec);
-    spec.style = {std::string(source.ChildText("defaultappearance")), base::DecodeUtf8(source.ChildText("defaultstyle"))};
+    spec.style = {std::string(source.ChildText("defaultappearance")),
+                  base::DecodeUtf8(source.ChildText("defaultstyle"))};
     spec.alignment = source.Keyword<TFreeTextAlign>("justification", kXfdfAlignments);
     if (source.Has("rotation")) spec.rotation = source.Number("rotation");
     spec.unturnedBox = source.Four("unturned-box");

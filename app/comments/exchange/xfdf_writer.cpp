@@ -108,7 +108,7 @@ std::string FreeTextAttributes(const CommentSpec& record) {
 std::string TypeAttributes(const CommentSpec& record) {
     switch (record.type) {
         case kTypeText:
-            return TextAttribute("icon", !record.iconName.empty()  ? base::DecodeUtf8(record.iconName)
+            return TextAttribute("icon", !record.iconName.empty()   ? base::DecodeUtf8(record.iconName)
                                          : record.icon == kNoteNote ? u"Note"
                                                                     : u"Comment");
         case kTypeStamp:
@@ -173,7 +173,8 @@ Names NamesById(std::span<const CommentSpec> records) {
     int64_t unnamed = 0;
     for (const CommentSpec& record : records) {
         if (WhyLeftOut(record)) continue;
-        names[record.id] = record.name.empty() ? u"tavro-" + Decimal(record.id) + u"-" + Decimal(++unnamed) : record.name;
+        names[record.id] =
+            record.name.empty() ? u"tavro-" + Decimal(record.id) + u"-" + Decimal(++unnamed) : record.name;
     }
     return names;
 }
@@ -209,7 +210,8 @@ std::string FormatXfdfColor(int32_t color) {
     return text;
 }
 
-std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName, XfdfReport& report) {
+std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u16string& fileName,
+                              XfdfReport& report) {
     report = {};
     std::string text =
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"

@@ -32,8 +32,9 @@ void DescribeFreeText(Handle document, CommentSpec& spec) {
 int32_t CreateInk(Handle document, const CommentSpec& spec) {
     std::vector<float> points;
     for (const std::vector<float>& stroke : spec.strokes) points.insert(points.end(), stroke.begin(), stroke.end());
-    const int32_t handle = pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth,
-                                       spec.HasColor() ? spec.color : kBlack, 0, spec.author, spec.subject, spec.contents);
+    const int32_t handle =
+        pdfInkAnnot(document, points.data(), PointCount(points), spec.borderWidth,
+                    spec.HasColor() ? spec.color : kBlack, 0, spec.author, spec.subject, spec.contents);
     if (handle > 0 && spec.strokes.size() > 1) pdfSetInkStrokes(document, handle, spec.strokes);
     return handle;
 }
@@ -49,8 +50,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
         case kTypeSquare:
         case kTypeCircle:
             return (spec.type == kTypeSquare ? pdfSquareAnnot : pdfCircleAnnot)(
-                document, r.x0, r.y0, r.Width(), r.Height(), spec.borderWidth, spec.interiorColor, spec.color, 0, author,
-                subject, contents);
+                document, r.x0, r.y0, r.Width(), r.Height(), spec.borderWidth, spec.interiorColor, spec.color, 0,
+                author, subject, contents);
         case kTypeFreeText:  // its text comes last, so that it is laid out once
             return pdfFreeTextAnnot(document, r.x0, r.y0, r.Width(), r.Height(), author, nullptr, spec.alignment);
         case kTypeText:
@@ -61,8 +62,8 @@ int32_t CreateBare(Handle document, const CommentSpec& spec) {
             return pdfLineAnnot(document, p[0], p[1], p[2], p[3], spec.borderWidth, spec.startEnding, spec.endEnding,
                                 spec.interiorColor, spec.color, 0, author, subject, contents);
         case kTypePolygon:
-            return pdfPolygonAnnot(document, p.data(), PointCount(p), spec.borderWidth, spec.interiorColor, spec.color, 0,
-                                   author, subject, contents);
+            return pdfPolygonAnnot(document, p.data(), PointCount(p), spec.borderWidth, spec.interiorColor, spec.color,
+                                   0, author, subject, contents);
         case kTypePolyLine:
             return pdfPolyLineAnnot(document, p.data(), PointCount(p), spec.borderWidth, spec.startEnding,
                                     spec.endEnding, kNoColor, spec.color, 0, author, subject, contents);

@@ -17,7 +17,7 @@ struct CommentSpec : AnnotInfo {
     // Of a free text.
     tavro::TFreeTextStrings style;
     tavro::TFreeTextAlign alignment = tavro::kFreeTextLeft;
-    std::optional<double> rotation;        // counter-clockwise in user space; without one it stands upright as shown
+    std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
     std::optional<tavro::Rect> unturnedBox;  // the box around a slanted text does not tell its sides
 
     tavro::TLineDetails line;

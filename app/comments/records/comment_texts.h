@@ -21,7 +21,7 @@ std::u16string AuthorText(const std::u16string& author);  // also for none
 
 // "31/01/2026 11:59:59 PM" from "D:20260131235959+01'00'"; empty when not even the day is there.
 std::u16string FormatPdfDate(std::string_view date);
-std::string PdfDateNow();                              // local time, without its zone
+std::string PdfDateNow();                               // local time, without its zone
 std::u16string AnnotDateText(const AnnotInfo& record);  // of its last change, else of its creation, else now
 
 }  // namespace rireriredor::comments

@@ -39,7 +39,8 @@ void PaintEmptyHint(HDC dc, int width) {
 
 }  // namespace
 
-CommentsPanel::CommentsPanel(PanelHost& host) : ChildWindow(u"TavroCommentsPanel", WS_VSCROLL, CS_DBLCLKS), host_(host) {
+CommentsPanel::CommentsPanel(PanelHost& host)
+    : ChildWindow(u"TavroCommentsPanel", WS_VSCROLL, CS_DBLCLKS), host_(host) {
     tooltip_.Create(Window());
 }
 
@@ -130,8 +131,9 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
         if (isChosen || i == HoveredItem()) painter.Fill(button, isChosen ? colours.pressedFill : colours.hoverFill);
         painter.Text(kSortNames[i], button, SmallFont(), isChosen ? kSelectionAccent : colours.text, TextAlign::Centre);
     }
-    painter.Text(Decimal(static_cast<int64_t>(commentCount_)), {buttons.back().right, 0, width - Scaled(kMargin), height},
-                 SmallFont(), colours.secondaryText, TextAlign::Right);
+    painter.Text(Decimal(static_cast<int64_t>(commentCount_)),
+                 {buttons.back().right, 0, width - Scaled(kMargin), height}, SmallFont(), colours.secondaryText,
+                 TextAlign::Right);
 }
 
 void CommentsPanel::PaintHeader(const Painter& painter, size_t row) const {
@@ -158,10 +160,13 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     if (comment.color != tavro::kNoColor) painter.Fill(icon, TintColor(comment.color, IsDarkMode()));
     painter.Icon(AppIcons().GetIcon(comment.iconName, size), icon, size);
 
-    const int left = icon.right + Scaled(8), right = r.right - margin, top = r.top + Scaled(4), middle = r.top + Scaled(21);
-    const int labelLeft = std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
+    const int left = icon.right + Scaled(8), right = r.right - margin, top = r.top + Scaled(4),
+              middle = r.top + Scaled(21);
+    const int labelLeft =
+        std::min(r.right - Scaled(44), right - TextWidth(comment.rightLabel, SmallFont()) - Scaled(2));
     painter.Text(comment.title, {left, top, labelLeft, middle}, TitleFont(), colours.text);
-    painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText, TextAlign::Right);
+    painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
+                 TextAlign::Right);
     painter.Text(comment.text.empty() ? u"(no text)" : comment.text, {left, middle, right, r.bottom - Scaled(3)},
                  BodyFont(), comment.text.empty() ? colours.secondaryText : colours.text);
     painter.Fill({margin, r.bottom - 1, right, r.bottom}, colours.border);
@@ -173,7 +178,8 @@ int CommentsPanel::ItemAt(POINT point) const {
         return row < rows_.size() && !rows_[row].IsHeader() ? kSortButtons + static_cast<int>(row) : -1;
     }
     const std::array<RECT, kSortButtons> buttons = LayoutSortButtons();
-    const auto hit = std::ranges::find_if(buttons, [&](const RECT& r) { return point.x >= r.left && point.x < r.right; });
+    const auto hit =
+        std::ranges::find_if(buttons, [&](const RECT& r) { return point.x >= r.left && point.x < r.right; });
     return hit == buttons.end() ? -1 : static_cast<int>(hit - buttons.begin());
 }
 

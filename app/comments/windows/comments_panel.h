@@ -49,7 +49,7 @@ class CommentsPanel : public ChildWindow {
 
     std::array<RECT, kSortButtons> LayoutSortButtons() const;
     int ViewHeight() const;
-    size_t RowAt(int y) const;  // the number of rows below the last one
+    size_t RowAt(int y) const;   // the number of rows below the last one
     size_t SelectedRow() const;  // likewise for none
     RECT RowRect(size_t row) const;
     void ScrollTo(int position);

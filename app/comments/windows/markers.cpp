@@ -67,7 +67,8 @@ void PaintSelectionFrame(HDC dc, const AnnotInfo& record) {
     const int reach = Scaled(3);
     for (const int x : {frame->left, frame->right}) {
         for (const int y : {frame->top, frame->bottom})
-            DrawRectangle(dc, {x - reach, y - reach, x + reach + 1, y + reach + 1}, PS_SOLID, 2, kSelectionAccent, WHITE_BRUSH);
+            DrawRectangle(dc, {x - reach, y - reach, x + reach + 1, y + reach + 1}, PS_SOLID, 2, kSelectionAccent,
+                          WHITE_BRUSH);
     }
 }
 

@@ -47,8 +47,8 @@ NotePopup::NotePopup(Owner owner)
     : ChildWindow(kPopupClass, 0, CS_DROPSHADOW),
       owner_(std::move(owner)),
       edit_(CreateWindowExW(0, u"EDIT", u"",
-                            WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0, 0, 10,
-                            10, Window(), MenuId(kEditId), nullptr, nullptr)) {
+                            WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0, 0,
+                            10, 10, Window(), MenuId(kEditId), nullptr, nullptr)) {
     tooltip_.Create(Window());
     PassOnShortcuts(edit_, MainWindow());
     SetWindowSubclass(edit_, NoteEditSubclassProc, 1, 0);

@@ -51,7 +51,9 @@ POINT FirstCorner(const AnnotInfo& record, const RECT& anchor) {
     POINT corner{anchor.right + Scaled(8), anchor.top};
     if (corner.x + PopupSize().cx > DocumentArea().right) corner.x = anchor.left - Scaled(8) - PopupSize().cx;
     if (!record.IsReply()) return corner;
-    const auto isAbove = [&](const AnnotInfo& other) { return other.rect == record.rect && windows.contains(other.id); };
+    const auto isAbove = [&](const AnnotInfo& other) {
+        return other.rect == record.rect && windows.contains(other.id);
+    };
     const auto above = std::ranges::count_if(CommentsOnPage(record.page), isAbove) - 1;
     corner.y += static_cast<int>(above) * 2 * Scaled(NotePopup::kHeaderHeight);
     return corner;
@@ -119,8 +121,9 @@ NotePopup& WindowOf(const AnnotInfo& record) {
     std::unique_ptr<NotePopup>& window = windows[record.id];
     if (!window) {
         const int32_t id = record.id;
-        window = std::make_unique<NotePopup>(NotePopup::Owner{[id](NotePopup::Request request) { OnRequest(id, request); },
-                                                              [id](POINT corner) { OnDragged(id, corner); }});
+        window =
+            std::make_unique<NotePopup>(NotePopup::Owner{[id](NotePopup::Request request) { OnRequest(id, request); },
+                                                         [id](POINT corner) { OnDragged(id, corner); }});
         window->Show(record);
         if (const std::optional<RECT> anchor = AnchorOf(id)) PlaceWindow(id, *window, *anchor);
     }

@@ -1,6 +1,7 @@
 #include "app/comments/windows/panel_slot.h"
 
 #include <optional>
+#include <utility>
 
 #include "app/chrome/sidebar.h"
 #include "app/comments/editing/comment_edits.h"

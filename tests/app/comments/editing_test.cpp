@@ -1,0 +1,128 @@
+#include "app/comments/editing/comment_edits.h"
+#include "app/comments/windows/open_notes.h"
+#include "app/shell/reading/find.h"
+#include "reviewing.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using namespace tavro;
+
+class Editing : public Reviewing {
+  protected:
+    static void Highlight(const std::string& text, const std::vector<driver::Step>& answers = {}) {
+        std::vector<driver::Step> steps = {"command f-search-highlight", "set #101 = " + text, "press OK"};
+        steps.insert(steps.end(), answers.begin(), answers.end());
+        Run(steps);
+    }
+};
+
+TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
+    const std::vector<std::string> annotations = {
+        "/Subtype/Square/Rect[60 50 90 80]/T(small)", kRedBox, "/Subtype/Square/Rect[70 60 80 70]/F 2",
+        "/Subtype/Text/Rect[70 60 80 70]/IRT 4 0 R", "/Subtype/Link/Rect[70 60 80 70]"};
+    Open(ReviewedPdf({{annotations}, {annotations, "/Rotate 90/CropBox[20 10 380 290]"}}));
+    Run({"command rotate-view-right"});
+    for (const int32_t page : {1, 2}) {
+        const std::string click = "page " + std::to_string(page) + " click ";
+        Run({click + "75 65"});
+        EXPECT_EQ(SelectedComment(), OnPage(page).at(0).id);
+        Run({click + "131 40"});
+        EXPECT_EQ(SelectedComment(), OnPage(page).at(1).id);
+        Run({click + "135 40"});
+        EXPECT_EQ(SelectedComment(), kNoComment);
+    }
+}
+
+TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
+    Open(ReviewedPdf({{{kRedBox, "/Subtype/Text/Rect[30 30 50 50]/IRT 4 0 R", kNote}}}));
+    const AnnotInfo before = First();
+    Run({"page 1 click 80 60 right", "press Delete Comment"});
+    EXPECT_EQ(AllComments().size(), 1u);
+    EXPECT_EQ(SelectedComment(), kNoComment);
+    EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
+    Run({"key Ctrl+Z", "key Ctrl+Y", "key Ctrl+Z"});
+    EXPECT_EQ(AllComments().size(), 3u);
+    EXPECT_EQ(First().id, before.id);
+    EXPECT_EQ(PixelAt(1, 80, 60), kRed);
+}
+
+TEST_F(Editing, HidingChangesOneFlagAndUndoKnowsWhatWasHiddenBefore) {
+    Open(ReviewedPdf({{{kRedBox, "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 2"}}}));
+    Run({"command f-comments-hide-all"});
+    EXPECT_EQ(First().flags, kAnnotLocked | kAnnotPrint | kAnnotHidden);
+    EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
+    EXPECT_TRUE(ActiveCommentFlags().allHidden);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(PixelAt(1, 80, 60), kRed);
+    EXPECT_EQ(PixelAt(1, 250, 60), kPaper);
+    EXPECT_FALSE(ActiveCommentFlags().allHidden);
+    Run({"command f-comments-show-all"});
+    EXPECT_EQ(PixelAt(1, 250, 60), kRed);
+    Open(ReviewedPdf({{{"/Subtype/Link/Rect[0 0 9 9]"}}}), "bare.pdf");
+    EXPECT_FALSE(IsEnabled("f-comments-hide-all"));
+    EXPECT_TRUE(IsEnabled("f-comments-import"));
+}
+
+TEST_F(Editing, SearchHighlightsEveryOccurrenceInOneStep) {
+    std::vector<ReviewPage> pages(70);  // enough for the search to run behind its progress window
+    pages[1].entries = "/Rotate 90";
+    Open(ReviewedPdf(pages));
+    Highlight("LINE other ");
+    EXPECT_EQ(SearchText(), u"LINE other");
+    ASSERT_EQ(AllComments().size(), 70u);
+    EXPECT_EQ(First(70).contents + First(70).subject, u"LINE otherSearch & Highlight");
+    for (const int32_t page : {1, 2}) {
+        EXPECT_EQ(PixelAt(page, 148, 272), RGB(255, 255, 0));
+        EXPECT_EQ(PixelAt(page, 41, 242), RGB(255, 255, 0));
+        EXPECT_EQ(PixelAt(page, 148, 242), kPaper);
+    }
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(AllComments().empty() && !CanUndo());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(AllComments().size(), 70u);
+}
+
+TEST_F(Editing, SearchThatFindsNoPageTextChangesNothing) {
+    Open(ReviewedPdf({{}, {{kNote, kRedBox + "/Subj(Two)", kNote + "/F 2"}}}));
+    Highlight("absent", {"expect No occurrences of \"absent\" to highlight.", "press OK"});
+    Highlight("TWO", {"expect \"TWO\" was found in 2 comments (no page text).", "press OK"});
+    EXPECT_EQ(SelectedComment(), First(2).id);
+    EXPECT_TRUE(IsNotePopupOpen(First(2).id));
+    Run({"key Esc"});
+    Highlight("one");
+    EXPECT_TRUE(Popup());
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Editing, HighlightsOverATextBoxFollowIt) {
+    const std::string box = "/Subtype/FreeText/Rect[40 40 240 100]/DA(/Helv 14 Tf 0 g)/Contents(a cat)";
+    Open(ReviewedPdf({{{box, kNote}}}), "other.pdf");
+    Open(ReviewedPdf({{{box}}}));
+    Highlight("cat");
+    ASSERT_EQ(OnPage(1).size(), 2u);
+    const Rect first = OnPage(1)[1].rect;
+    EXPECT_LT(first.Width(), 30);
+    const int32_t id = First().id;
+    Run({[&] {
+        const EditScope scope(u"Move", 1);
+        pdfSetAnnotRect(ActiveDocument(), id, 140, 60, 200, 60);
+    }});
+    EXPECT_NEAR(OnPage(1).at(1).rect.x0, first.x0 + 100, 0.1);
+    EXPECT_NEAR(OnPage(1).at(1).rect.y0, first.y0 + 20, 0.1);
+    Run({[&] { EditNote(id, u"cat and cat"); }});
+    EXPECT_EQ(AllComments().size(), 3u);
+    Run({[&] { DeleteCommentWithUndo(id); }});
+    EXPECT_TRUE(OnPage(1).empty());
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 3u);
+    Run({"key Ctrl+Z", "key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 1u);
+
+    // There the same handles name other comments.
+    Run({"key Ctrl+Y", [] { ActivateTab(0); }, [&] { DeleteCommentWithUndo(AllComments().at(0).id); }});
+    EXPECT_EQ(First().rect, (Rect{40, 160, 60, 180}));
+}
+
+}  // namespace
+}  // namespace rireriredor::comments

@@ -1,0 +1,120 @@
+#include "app/comments/windows/open_notes.h"
+#include "app/shell/dialogs/dialog.h"
+#include "reviewing.h"
+
+namespace rireriredor::comments {
+namespace {
+
+class Popups : public Reviewing {
+  protected:
+    void SetUp() override {
+        Reviewing::SetUp();
+        path = Open(ReviewedPdf({{{kNote, kRedBox}}, {}, {}, {}, {}, {{kNote}}}));
+    }
+    static void OpenAndType() { Run({"page 1 click 50 170 double", "type !"}); }
+    std::string ClickPopup(int fromRight, int fromTop) const {
+        return Click(PlaceOf(Popup()).right - fromRight, PlaceOf(Popup()).top + fromTop);
+    }
+    std::string path;
+};
+
+TEST_F(Popups, EveryWayOutKeepsTheTextButEscape) {
+    const std::function<driver::Step()> ways[] = {[] { return "key Ctrl+Enter"; }, [] { return "page 1 click 20 280"; },
+                                                  [this] { return ClickPopup(10, 10); },
+                                                  [] { return [] { SetFocus(MainWindow()); }; }};
+    for (const auto& way : ways) {
+        OpenAndType();
+        ASSERT_TRUE(Popup());
+        Run({way()});
+        EXPECT_FALSE(IsNotePopupOpen(First().id));
+        EXPECT_EQ(First().contents, u"one\r\ntwo!");
+        Run({"key Ctrl+Z"});
+        EXPECT_EQ(First().contents, u"one\rtwo");
+    }
+    OpenAndType();
+    Run({"key Esc"});
+    EXPECT_FALSE(IsNotePopupOpen(First().id));
+    Run({"key Enter", "type x", "key Backspace", "key Ctrl+Enter"});
+    EXPECT_EQ(First().contents, u"one\rtwo");
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Popups, WhatIsBeingTypedSurvivesASaveAndAnotherTab) {
+    OpenAndType();
+    Run({"key Ctrl+S"});
+    EXPECT_FALSE(IsDocumentDirty());
+    EXPECT_EQ(First().contents, u"one\r\ntwo!");
+    OpenAndType();
+    Open(ReviewedPdf({{{kNote}}}), "other.pdf");
+    EXPECT_EQ(First().contents, u"one\rtwo");
+    EXPECT_FALSE(Popup());
+    Run({[] { ActivateTab(0); }});
+    EXPECT_EQ(First().contents, u"one\r\ntwo!!");
+    EXPECT_EQ(SelectedComment(), kNoComment);
+}
+
+TEST_F(Popups, UndoShowsInAnOpenOne) {
+    OpenAndType();
+    Run({Undo});
+    EXPECT_EQ(WindowText(GetFocus()), u"one\ntwo");
+    EXPECT_FALSE(IsTyping());
+}
+
+TEST_F(Popups, DeletingFromItsMenuDropsTheText) {
+    OpenAndType();
+    Run({ClickPopup(30, 35), "press Delete"});
+    EXPECT_EQ(OnPage(1).size(), 1u);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(First().contents, u"one\rtwo");
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Popups, StayWhereTheyWereDraggedBesideTheirComment) {
+    Run({"size 1200 900", [] { SetZoom(2); }, [] { ScrollToY(0); }});
+    OpenAndType();
+    const HWND popup = Popup();
+    const RECT opened = PlaceOf(popup);
+    ui_test::PressMouse(Window(), opened.left + 100, opened.top + 10);
+    ui_test::MoveMouse(Window(), opened.left + 150, opened.top + 40);
+    ui_test::ReleaseMouse(Window(), opened.left + 150, opened.top + 40);
+    Run({[] { ScrollToY(60); }});
+    EXPECT_EQ(PlaceOf(popup).left, opened.left + 50);
+    EXPECT_EQ(PlaceOf(popup).top, opened.top + 30 - 60);
+    Run({[] { GoToPage(6); }});
+    EXPECT_FALSE(IsWindowVisible(popup));
+    EXPECT_EQ(First().contents, u"one\r\ntwo!");
+    Run({[] { ScrollToY(0); }});
+    EXPECT_TRUE(IsWindowVisible(popup));
+    EXPECT_EQ(PlaceOf(popup).top, opened.top + 30);
+}
+
+TEST_F(Popups, AllOfThemStayOpenAndComeIntoViewWithTheirPages) {
+    Run({"command f-comments-open-all-popups"});
+    EXPECT_TRUE(First().open && First(6).open);
+    OpenAndType();
+    Run({"page 1 click 20 280"});
+    EXPECT_TRUE(IsNotePopupOpen(First().id));
+    EXPECT_EQ(First().contents, u"one\r\ntwo!");
+    Run({[] { GoToPage(6); }});
+    EXPECT_TRUE(IsNotePopupOpen(First(6).id));
+    Run({[] { OpenNotePopup(First(6).id); }, "type ?", "command f-comments-close-all-popups"});
+    EXPECT_FALSE(IsNotePopupOpen(First(6).id) || First(6).open);
+    EXPECT_EQ(First(6).contents, u"one\r\ntwo?");
+    while (CanUndo()) Run({"key Ctrl+Z"});
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 2u);  // the file's own pop-ups are gone again
+}
+
+TEST_F(Popups, ANewNoteIsTypedAtOnce) {
+    Run({"command f-tool-note", "page 2 click 100 150", "type Привет", "key Enter", "type b", "key Ctrl+Enter"});
+    EXPECT_EQ(First(2).contents, u"Привет\r\nb");
+}
+
+TEST_F(Popups, TheTextOfAnotherProgramsTextBoxChangesOnThePage) {
+    path =
+        Open(ReviewedPdf({{{"/Subtype/FreeText/Rect[40 40 240 100]/DA(/Helv 14 Tf 0 g)/Contents(cat)"}}}), "box.pdf");
+    Run({"page 1 click 200 50", "key F2", "type fish", "key Ctrl+S"});
+    EXPECT_NE(TextOfPdf(path).find("catfish"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace rireriredor::comments

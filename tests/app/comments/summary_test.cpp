@@ -1,0 +1,71 @@
+#include "app/comments/exchange/summary.h"
+
+#include "app/comments/records/comment_texts.h"
+#include "reviewing.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using Summarizing = Reviewing;
+
+TEST(CommentDates, AreShownAsFarAsTheyGo) {
+    const std::pair<const char*, std::u16string> cases[] = {{"D:20260131235958+01'00'", u"31/01/2026 11:59:58 PM"},
+                                                            {"20260131", u"31/01/2026 12:00:00 AM"},
+                                                            {"D:20260131120", u"31/01/2026 12:00:00 PM"},
+                                                            {"D:2026013", u""}};
+    for (const auto& [date, shown] : cases) EXPECT_EQ(FormatPdfDate(date), shown);
+}
+
+TEST_F(Summarizing, ListsCommentsByPageAndNothingElse) {
+    Open(ReviewedPdf({{{"/Subtype/Link/Rect[0 0 9 9]", "/Subtype/Odd/Rect[0 0 9 9]", kNote + "/Subj(Why)"}},
+                      {},
+                      {{"/Subtype/Odd/Rect[9 9 0 0.6]/Contents(a\\r\\nb)"}}}));
+    EXPECT_EQ(BuildCommentsSummaryText(AllComments(), u"a.pdf"),
+              u"Comments summary: a.pdf\r\n2 comments\r\n\r\n"
+              u"---- Page 1 ----\r\n[Note] Ann   at (40, 160) 20x20 pt\r\n    Subject: Why\r\n    one two\r\n\r\n"
+              u"---- Page 3 ----\r\n[Annotation] (no author)   at (0, 1) 9x8 pt\r\n    a b\r\n\r\n");
+}
+
+TEST_F(Summarizing, NoWordIsLostAtTheEdgeOrForItsScript) {
+    std::vector<AnnotInfo> records(20);
+    records[0].contents = std::u16string(150, u'W') + u" Привет";
+    for (int i = 0; i < 60; ++i) records[19].contents += u"word ";
+    ASSERT_TRUE(WriteCommentsSummaryPdf(records, u"Ж.pdf", base::DecodeUtf8(Path("s.pdf"))));
+    EXPECT_TRUE(IsSoundPdf(Path("s.pdf")));
+    const std::string text = Judge({"pdftotext", "-x", "0", "-y", "0", "-W", "580", "-H", "780", Path("s.pdf"), "-"});
+    EXPECT_EQ(std::ranges::count(text, 'W'), 150);
+    EXPECT_EQ(std::ranges::count(text, 'w'), 60);
+    EXPECT_EQ(std::ranges::count(text, '\f'), 1);
+    EXPECT_NE(text.find("Привет"), text.npos);
+    EXPECT_NE(Judge({"pdfinfo", Path("s.pdf")}).find("Comments summary: Ж.pdf"), text.npos);
+    records.resize(30);
+    ASSERT_TRUE(WriteCommentsSummaryPdf(records, u"", base::DecodeUtf8(Path("s.pdf"))));
+    EXPECT_EQ(std::ranges::count(TextOfPdf(Path("s.pdf")), '\f'), 2);
+    EXPECT_FALSE(WriteCommentsSummaryPdf(records, u"", u"/proc/s.pdf"));
+    EXPECT_FALSE(WriteUtf8TextFile(u"/dev/full", u"text"));
+}
+
+TEST_F(Summarizing, ASecondSummaryIsANewOne) {
+    Open(ReviewedPdf({{{kNote, kRedBox}}}));
+    Run({"command f-comments-summarize"});
+    EXPECT_EQ(FileNameOfPath(ActivePath()), u"document - Comments Summary.pdf");
+    Run({[] { ActivateTab(0); }, "page 1 click 80 60", "key Delete", "command f-comments-summarize"});
+    EXPECT_EQ(TabCount(), 3);
+    EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("1 comment\n"), std::string::npos);
+}
+
+TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {
+    const std::string overTwoLines =
+        "/Subtype/Highlight/T(Ann)/Rect[40 225 160 275]"
+        "/QuadPoints[112 275 160 275 112 255 160 255 40 245 100 245 40 225 100 225]";
+    Open(ReviewedPdf({{{overTwoLines}}, {{"/Subtype/StrikeOut/Rect[112 225 160 245]"}, "/Rotate 90"}}));
+    Run({"command f-comments-export 2", "file " + Path("marked.txt")});
+    EXPECT_EQ(Read("marked.txt"),
+              "\xEF\xBB\xBFHighlighted text: document.pdf\r\n\r\n[Page 1, Highlight, Ann]\r\nline other\r\n\r\n"
+              "[Page 2, Strikeout]\r\nline\r\n\r\n");
+    Open(ReviewedPdf({{{"/Subtype/Highlight/Rect[0 0 90 90]"}}}), "blank.pdf");
+    Run({"command f-comments-export 2", "expect No highlighted text to export.", "press OK"});
+}
+
+}  // namespace
+}  // namespace rireriredor::comments

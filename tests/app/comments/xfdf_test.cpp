@@ -1,0 +1,279 @@
+#include <regex>
+
+#include "app/comments/exchange/xfdf_reader.h"
+#include "app/comments/exchange/xfdf_writer.h"
+#include "reviewing.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor::comments {
+namespace {
+
+using namespace tavro;
+
+std::string Xfdf(const std::string& elements) {
+    return "<xfdf><annots>" + elements + "</annots></xfdf>";
+}
+
+std::vector<CommentSpec> Parsed(const std::string& elements) {
+    std::u16string error;
+    std::vector<CommentSpec> specs = ParseCommentsXfdf(Xfdf(elements), error);
+    EXPECT_EQ(error, u"");
+    return specs;
+}
+
+CommentSpec Spec(TAnnotType type, int32_t id, const Rect& rect) {
+    CommentSpec spec;
+    spec.type = type;
+    spec.id = id;
+    spec.page = 1;
+    spec.rect = rect;
+    return spec;
+}
+
+TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
+    std::vector<CommentSpec> specs = {Spec(kTypeSquare, 7, {72, 600.5, 144, 700}),
+                                      Spec(kTypeLine, 8, {}),
+                                      Spec(kTypeText, 9, {-0.00004, 0, 1.23456, 2}),
+                                      Spec(kTypeHighlight, 10, {10, 20, 30, 40}),
+                                      Spec(kTypeSound, 11, {}),
+                                      Spec(kTypeInk, 12, {0, 0, 9, 9})};
+    specs[0].color = 0x0000FF;
+    specs[0].author = u"Ann";
+    specs[2].name = u"n\"";
+    specs[2].contents = u"a<b\a\xD800";
+    specs[5].strokes = {{1, 2, 3, 4}, {5, 6, 7, 8}};
+    XfdfReport report;
+    const std::string text = WriteCommentsXfdf(specs, u"a&b.pdf", report);
+    EXPECT_EQ(std::regex_replace(text, std::regex(" date=\"D:[0-9]{14}\" flags=\"print\""), " *"),
+              "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+              "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n"
+              "<f href=\"a&amp;b.pdf\"/>\n<annots>\n"
+              "<square page=\"0\" rect=\"72,600.5,144,700\" color=\"#FF0000\" title=\"Ann\" name=\"tavro-7-1\" * "
+              "width=\"1\"></square>\n"
+              "<text page=\"0\" rect=\"0,0,1.2346,2\" name=\"n&quot;\" * icon=\"Comment\">"
+              "<contents>a&lt;b\uFFFD</contents></text>\n"
+              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"tavro-10-2\" * coords=\"10,40,30,40,10,20,30,20\">"
+              "</highlight>\n"
+              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"tavro-12-3\" * width=\"1\"><inklist><gesture>1,2;3,4</gesture>"
+              "<gesture>5,6;7,8</gesture></inklist></ink>\n"
+              "</annots>\n</xfdf>\n");
+    EXPECT_EQ(report.written, 4);
+    EXPECT_EQ(report.messages,
+              (std::vector<std::u16string>{u"Line on page 1: the engine returned no vertices for it",
+                                           u"Sound on page 1: XFDF has no element for this annotation type"}));
+}
+
+TEST(XfdfReader, SaysWhyADocumentCannotBeRead) {
+    std::string deep, many;
+    for (int i = 0; i < 70; ++i) deep += "<a>";
+    for (int i = 0; i < 100'001; ++i) many += "<a/>";
+    const std::pair<std::string, std::u16string> cases[] = {{"", u"not XML"},
+                                                            {"%FDF-1.2", u"not XML"},
+                                                            {"<fdf/>", u"not an XFDF document (root is <fdf>)"},
+                                                            {"<xfdf><fields/></xfdf>", u"no <annots> section"},
+                                                            {"<xfdf><annots>", u"unterminated element annots"},
+                                                            {Xfdf(deep), u"XML nested too deep"},
+                                                            {Xfdf(many), u"the file is too large"}};
+    for (const auto& [text, phrase] : cases) {
+        std::u16string error;
+        EXPECT_TRUE(ParseCommentsXfdf(text, error).empty());
+        EXPECT_EQ(error, phrase);
+    }
+}
+
+TEST(XfdfReader, PassesOverWhatCannotBeMade) {
+    const std::string place = " page='0' rect='0,0,9,9'";
+    for (const std::string& element : std::vector<std::string>{
+             "<square rect='0,0,9,9'/>", "<square page='0' rect='0,0,9'/>", "<square page='0' rect='0,0,9,nan'/>",
+             "<square page='0' rect='0,0,9,1e30'/>", "<Square" + place + "/>", "<stamp" + place + "/>",
+             "<line" + place + " start='1,2'/>", "<polygon" + place + " vertices='1,2;3,4'/>",
+             "<polyline" + place + " vertices='1,2;3,4;5'/>",
+             "<ink" + place + "><inklist><gesture>1,2</gesture><gesture>1,2;x</gesture></inklist></ink>"}) {
+        EXPECT_TRUE(Parsed(element).empty()) << element;
+    }
+}
+
+TEST(XfdfReader, TakesTheFormsOfOtherProducers) {
+    const std::vector<CommentSpec> specs = Parsed(
+        "<x:square page=' 2nd' rect=' 9 9;+1e0 .5 '/>"
+        "<text page='x' rect='0,0,9,9' "
+        "open='Yes'><contents-richtext><p>First</p><p>Second</p></contents-richtext></text>"
+        "<highlight page='2147483647' rect='0,0,100,100' color='00ff80' coords='10,40,30,40,10,20,30,20'/>"
+        "<polygon page='0' rect='0,0,9,9'><vertices>1,2;3,4;5,6 end</vertices></polygon>");
+    ASSERT_EQ(specs.size(), 4u);
+    EXPECT_EQ(specs[0].page, 3);
+    EXPECT_EQ(specs[0].rect, (Rect{1, 0.5, 9, 9}));
+    EXPECT_EQ(specs[0].color, 0x00FFFF);
+    EXPECT_EQ(specs[1].page, 1);
+    EXPECT_FALSE(specs[1].HasColor() || specs[1].open);
+    EXPECT_EQ(specs[1].contents, u"FirstSecond");
+    EXPECT_LT(specs[2].page, 1);
+    EXPECT_EQ(specs[2].rect, (Rect{10, 20, 30, 40}));
+    EXPECT_EQ(specs[2].color, 0x80FF00);
+    EXPECT_EQ(specs[3].vertices.size(), 6u);
+}
+
+class Exchanging : public Reviewing {
+  protected:
+    void Import(const std::string& name, const std::vector<driver::Step>& answers = {}) {
+        std::vector<driver::Step> steps = {"command f-comments-import", "file " + Path(name)};
+        steps.insert(steps.end(), answers.begin(), answers.end());
+        Run(steps);
+    }
+    // Saved, and drawn by another program.
+    std::string Picture(const std::string& name) {
+        Run({"command save-as", "file " + Path(name + ".pdf")});
+        EXPECT_TRUE(IsSoundPdf(Path(name + ".pdf")));
+        Judge({"mutool", "draw", "-q", "-o", Path(name + "%d.ppm"), Path(name + ".pdf")});
+        return Read(name + "1.ppm") + Read(name + "2.ppm");
+    }
+    static size_t Differences(const std::vector<COLORREF>& a, const std::vector<COLORREF>& b) {
+        EXPECT_EQ(a.size(), b.size());
+        size_t count = 0;
+        for (size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
+            count += std::abs(GetRValue(a[i]) - GetRValue(b[i])) + std::abs(GetGValue(a[i]) - GetGValue(b[i])) +
+                         std::abs(GetBValue(a[i]) - GetBValue(b[i])) >
+                     24;
+        }
+        return count;
+    }
+};
+
+TEST_F(Exchanging, EveryKindComesBackLookingTheSame) {
+    const std::vector<std::string> kinds = {
+        "/Subtype/Text/Rect[200 270 220 290]/Name/Key/C[0 1 0]/T(Zo\\353)/Subj(s)/Contents<FEFF4F60597D>/F 20",
+        "/Subtype/Highlight/Rect[40 225 160 275]/C[0 1 1]/QuadPoints[112 275 160 275 112 255 160 255 40 245 100 245 40 "
+        "225 "
+        "100 225]",
+        "/Subtype/Underline/Rect[40 255 100 275]/C[0 0 1]/QuadPoints[40 275 100 275 40 255 100 255]",
+        "/Subtype/Squiggly/Rect[112 225 160 245]/C[1 0 0]/QuadPoints[112 245 160 245 112 225 160 225]",
+        "/Subtype/StrikeOut/Rect[112 225 160 245]/C[0 0 0]/QuadPoints[112 245 160 245 112 225 160 225]",
+        "/Subtype/Caret/Rect[170 250 186 266]/C[0 0 1]",
+        "/Subtype/Square/Rect[20 150 90 210]/C[0 0 0]/IC[1 0 0]/CA 0.5/BS<</W 4/S/D/D[6 3]>>",
+        "/Subtype/Circle/Rect[100 150 190 215]/RD[9 9 9 9]/C[0 0.4 0]/BE<</S/C/I 2>>/BS<</W 2>>",
+        "/Subtype/Line/Rect[200 150 300 220]/L[215 165 285 185]/LL 14/C[0 0 1]/IC[1 1 0]/LE[/Circle/ClosedArrow]/Cap "
+        "true"
+        "/Contents(5 m)/BS<</W 2>>",
+        "/Subtype/Polygon/Rect[10 70 100 140]/Vertices[20 80 90 80 50 130]/C[0 0 0]/IC[0 1 0]",
+        "/Subtype/PolyLine/Rect[100 70 200 140]/Vertices[110 80 140 130 180 90]/C[1 0 1]/LE[/None/OpenArrow]",
+        "/Subtype/Ink/Rect[200 70 300 140]/InkList[[210 80 230 130][250 130 290 80]]/C[1 0 0]/BS<</W 5>>",
+        "/Subtype/FreeText/Rect[20 10 150 60]/DA(1 0 0 RG /Helv 14 Tf 0 0 1 rg)/C[1 1 0.8]/Q 1/Contents(a\\rb)/BS<</W "
+        "2>>",
+        "/Subtype/FreeText/Rect[190 5 390 70]/RD[70 10 10 10]/IT/FreeTextCallout/CL[200 15 230 40 260 40]/LE/OpenArrow"
+        "/DA(/Helv 10 Tf 0 g)/DS(font:bold 11pt Courier;color:#008000)/Contents(there)",
+        "/Subtype/FreeText/Rect[320 150 360 280]/Rotate 90/DA(/Helv 12 Tf 0 g)/Contents(sideways)/BS<</W 0>>"};
+    std::vector<std::string> withReplies = kinds;
+    withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 4 0 R/T(Bob)/Contents(agreed)");
+    withReplies.push_back("/Subtype/Text/Rect[200 270 220 290]/IRT 19 0 R/State(Accepted)/StateModel(Review)");
+    std::vector<std::string> onTurnedPage = kinds;
+    onTurnedPage[5] += "/Rotate 90";  // a new caret stands upright
+    const std::string turned = "/Rotate 90/CropBox[5 2 398 297]";
+    const auto look = [](int32_t page) { return PixelsOf(page, {6, 3, 397, 296}).colours; };
+    Open(ReviewedPdf({{withReplies}, {onTurnedPage, turned}}));
+    Run({"size 1200 1000", [] { SetZoom(1); }});
+    const std::vector<COLORREF> before[] = {look(1), look(2)};
+    Run({"command f-comments-export 0", "file " + Path("all.xfdf")});
+
+    Open(ReviewedPdf({{}, {{}, turned}}), "bare.pdf");
+    Run({[] { SetZoom(1); }});
+    const std::vector<COLORREF> bare = look(1);
+    Import("all.xfdf");
+    Run({"key Esc"});
+    EXPECT_GT(Differences(bare, before[0]), 5000u);
+    for (const int32_t page : {1, 2}) EXPECT_LT(Differences(look(page), before[page - 1]), 20u) << page;
+    const std::vector<AnnotInfo> made = OnPage(1);
+    ASSERT_EQ(made.size(), withReplies.size());
+    EXPECT_EQ(made[0].author + made[0].subject + made[0].contents, u"Zoës你好");
+    EXPECT_EQ(made[15].inReplyTo, made[0].id);
+    EXPECT_EQ(made[16].inReplyTo, made[15].id);
+    EXPECT_EQ(made[16].reviewState, u"Accepted");
+
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(OnPage(1).empty() && OnPage(2).empty() && !CanUndo());
+    Run({"key Ctrl+Y"});
+    EXPECT_EQ(OnPage(1).size(), made.size());
+    EXPECT_LT(Differences(look(1), before[0]), 20u);
+}
+
+TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
+    Open(ReviewedPdf({{}, {{}, "/Rotate 270"}}));
+    for (const std::string page : {"page 1 ", "page 2 "}) {
+        Run({"command f-tool-distance", page + "drag 40 40 180 70", "key Esc", "key Esc", "command f-tool-textbox",
+             page + "drag 220 100 360 200", "type some words"});
+        Run({CommitTyping, "key Esc", "key Esc"});
+    }
+    TFreeTextStyle style;
+    ASSERT_TRUE(pdfGetFreeTextStyle(ActiveDocument(), OnPage(2).at(1).id, &style));
+    style.rotation = 30;
+    style.italic = true;
+    Run({[&] {
+        const EditScope scope(u"Turn", 2);
+        pdfSetFreeTextStyle(ActiveDocument(), OnPage(2).at(1).id, &style);
+    }});
+    Run({"command f-comments-export 0", "file " + Path("all.xfdf")});
+    const std::string drawn = Picture("drawn");
+    Open(ReviewedPdf({{}, {{}, "/Rotate 270"}}), "bare.pdf");
+    Import("all.xfdf");
+    const std::string imported = Picture("imported");
+    EXPECT_LT(Differences({drawn.begin(), drawn.end()}, {imported.begin(), imported.end()}), 60u);
+}
+
+TEST_F(Exchanging, AFileThatGivesNothingLeavesTheDocumentAlone) {
+    Open(ReviewedPdf({{}}));
+    Write("cut.xfdf", "<xfdf><annots><square page='0' rect='0,0,9,9'/><squ");
+    Write("far.fdf.xfdf", Xfdf("<square page='3' rect='0,0,9,9'/>"));
+    Write("form.FDF", Xfdf(""));
+    Import("cut.xfdf", {"expect Could not import comments:", "press OK"});
+    Import("far.fdf.xfdf", {"expect holds no comments this reader can create", "press OK"});
+    Import("form.FDF", {"expect The FDF file could not be read.", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+}
+
+TEST_F(Exchanging, HostileCommentsNeitherHangNorSpoilTheFile) {
+    const std::string huge = " page='0' rect='-99999,-99999,99999,99999' ";
+    std::string strokes;
+    for (int i = 0; i < 5000; ++i) strokes += "<gesture>1,1;2,2</gesture>";
+    Write("bad.xfdf", "\xEF\xBB\xBF<!DOCTYPE x SYSTEM 'file:///etc/passwd'>" +
+                          Xfdf("<circle" + huge + "style='cloudy' width='0.0001'/>" + "<square" + huge +
+                               "style='dash' dashes='0.0001,-1' opacity='-4' width='-1'/>" +
+                               "<squiggly page='0' rect='-99999,0,99999,0.001'/><ink" + huge + "><inklist>" + strokes +
+                               "</inklist></ink><freetext" + huge +
+                               "rotation='1e5'><contents>&x;</contents><defaultappearance>) Q Q /A 1e9 Tf endstream ("
+                               "</defaultappearance></freetext>"
+                               "<text page='0' rect='0,0,9,9' name='a' inreplyto='b' icon='/a b&#0;'/>"
+                               "<text page='0' rect='0,0,9,9' name='b' inreplyto='a'/>"));
+    Open(ReviewedPdf({{}}));
+    Import("bad.xfdf");
+    EXPECT_EQ(OnPage(1).size(), 7u);
+    Run({"key Ctrl+Z", "key Ctrl+Y", "command save-as", "file " + Path("out.pdf")});
+    EXPECT_TRUE(IsSoundPdf(Path("out.pdf")));
+    EXPECT_EQ(OnPage(1).size(), 7u);
+}
+
+TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
+    Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Sound/Rect[300 0 320 20]"}}}));
+    Run({"command f-comments-export 1", "expect No comment is selected.", "press OK", "page 1 click 80 60",
+         "command f-comments-export 1", "file " + Path("one.xfdf"), "command f-comments-export 0",
+         "file " + Path("all.xfdf"), "expect 2 comment(s) exported, 1 not exportable:", "press OK"});
+    std::u16string error;
+    const std::vector<CommentSpec> one = ParseCommentsXfdf(Read("one.xfdf"), error);
+    ASSERT_EQ(one.size(), 1u);
+    EXPECT_EQ(one[0].author, u"bob");
+    Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect Could not write the file.", "press OK"});
+}
+
+TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {
+    const StandInPrograms programs;
+    programs.AddRecorder("xdg-email");
+    Open(ReviewedPdf({{{kNote}}}), "report.final.pdf");
+    Run({"page 1 click 50 170 double", "type  three", "command f-comments-fdf-email"});
+    ASSERT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("xdg-email").has_value(); }, 60000));
+    const std::string arguments = *programs.Arguments("xdg-email");
+    EXPECT_NE(arguments.find("Comments exported from report.final.pdf (XFDF, 1 comment(s))."), arguments.npos);
+    std::smatch path;
+    ASSERT_TRUE(std::regex_search(arguments, path, std::regex("/.*report.final - comments.xfdf"))) << arguments;
+    EXPECT_NE(base::ReadWholeFile(path.str()).value_or("").find("three</contents>"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace rireriredor::comments
