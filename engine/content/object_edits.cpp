@@ -33,27 +33,48 @@ bool PlacesText(PsrOperator op) {
     return op == NextLineShow || op == NextLineShowSpaced || op == BeginText || IsBetween(op, MoveText, NextLine);
 }
 
+std::vector<const TextRun*> RunsOf(const PageText& page, int32_t index) {
+    std::vector<const TextRun*> runs;
+    for (const TextRun& run : page.runs) {
+        if (run.opIndex == index) runs.push_back(&run);
+    }
+    return runs;
+}
+
+// The number that moves on as far in a TJ array as an operation does with its text.
+double AdvanceAsNumber(const PsrOp& op, const TextGState& state, std::span<const TextRun* const> runs) {
+    double number = 0;
+    for (const PsrOperand& item : ShownItems(op)) number += item.Number();
+    for (const TextRun* run : runs) {
+        const double unit = run->fontSize / 1000 * (run->font->face->IsVertical() ? 1 : -std::abs(state.horizScale));
+        if (unit != 0) number += run->advance / unit;
+    }
+    return number;
+}
+
+// The same as a step of the text matrix (ISO 32000-2, 9.4.4).
+Matrix AdvanceOf(const PsrOp& op, const TextGState& state, std::span<const TextRun* const> runs) {
+    const double way = -AdvanceAsNumber(op, state, runs) / 1000 * state.fontSize;
+    const bool isVertical = !runs.empty() && runs[0]->font->face->IsVertical();
+    return isVertical ? Matrix::Translate(0, way) : Matrix::Translate(way * state.horizScale, 0);
+}
+
+std::string SetTextMatrix(const Matrix& m) {
+    return "\n" + SerializeOperation({m.a, m.b, m.c, m.d, m.e, m.f}, TextMatrix) + "\n";
+}
+
 // The operation that moves on as far as the text did, when more text follows on the same line; else nothing.
 std::string AdvanceInstead(const PsrContent& content, int32_t index, std::span<const TextRun* const> runs) {
     const auto at = content.ops.begin() + index;
     const auto next =
         std::find_if(at + 1, content.ops.end(), [](const PsrOp& op) { return ShowsText(op.op) || PlacesText(op.op); });
     if (next == content.ops.end() || PlacesText(next->op)) return {};
-    const double scale = std::abs(TextStateAt(content, index).horizScale);
-    double number = 0;
-    for (const PsrOperand& item : ShownItems(*at)) number += item.Number();
-    for (const TextRun* run : runs) {
-        const double unit = run->fontSize / 1000 * (run->font->face->IsVertical() ? 1 : -scale);
-        if (unit != 0) number += run->advance / unit;
-    }
+    const double number = AdvanceAsNumber(*at, TextStateAt(content, index), runs);
     return "[" + FormatRealPattern("0.###", number) + "] TJ";
 }
 
 std::vector<ContentChange> DeleteText(const PsrContent& content, const PageText& page, int32_t index) {
-    std::vector<const TextRun*> runs;
-    for (const TextRun& run : page.runs) {
-        if (run.opIndex == index) runs.push_back(&run);
-    }
+    const std::vector<const TextRun*> runs = RunsOf(page, index);
     const PsrOp& op = content.ops[static_cast<size_t>(index)];
     std::vector<ContentChange> changes{{op.start, op.end, BeforeShowing(op) + AdvanceInstead(content, index, runs)}};
     if (auto dropped = runs.empty() ? std::nullopt : DropActualText(content, page, *runs[0])) {
@@ -161,6 +182,42 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
         if (goes && !goesOn) changes.push_back({op.start, op.end, {}});
         if (goes) changes.back().end = op.end;
         goesOn = goes;
+    }
+    return changes;
+}
+
+std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
+                                              const Matrix& m) {
+    const auto at = content.ops.begin() + index, end = content.ops.end();
+    if (!ShowsText(at->op) || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    int32_t lineStart = index;
+    while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
+    TextStateTracker tracker;
+    Matrix before, behind;  // from the beginning of its line
+    for (int32_t i = 0; i <= index; ++i) {
+        const PsrOp& op = content.ops[static_cast<size_t>(i)];
+        tracker.Follow(op);
+        if (i < lineStart || !ShowsText(op.op)) continue;
+        before = behind;
+        behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
+    }
+    const Matrix line = tracker.tm;
+
+    // ' and " go to their line by themselves, which would undo the matrix.
+    std::string shown(content.Source(*at));
+    if (PlacesText(at->op)) {
+        if (ShownItems(*at).empty()) return {};
+        const PsrOperand& string = ShownItems(*at).front();
+        shown = content.text.substr(string.start, string.end - string.start) + " Tj";
+    }
+    // Tm also sets the beginning of the line, from which the next line is found.
+    const auto nextLine = std::find_if(at + 1, end, [](const PsrOp& op) { return PlacesText(op.op); });
+    const bool lineGoesOn = std::any_of(at + 1, nextLine, [](const PsrOp& op) { return ShowsText(op.op); });
+    std::vector<ContentChange> changes{{at->start, at->end,
+                                        BeforeShowing(*at) + SetTextMatrix(before * line * m) + shown +
+                                            SetTextMatrix(lineGoesOn ? behind * line : line)}};
+    if (lineGoesOn && nextLine != end && nextLine->op != BeginText) {
+        changes.push_back({nextLine->start, nextLine->start, SetTextMatrix(line)});
     }
     return changes;
 }

@@ -113,6 +113,13 @@ bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
     return !changes.empty() && AddEdit(changes, {});
 }
 
+bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
+    const auto range = RangeOf(object);
+    if (!range) return false;
+    const std::vector<ContentChange> changes = TransformShownText(*content_, *text_, range->first, matrix);
+    return !changes.empty() && AddEdit(changes, {});
+}
+
 bool PSRContext::AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings) {
     Edit edit{pageNumber_, content_, {}, {}, {}};
     if (edit_.rebuiltPage == pageNumber_ && edit_.content->text == content_->text) {

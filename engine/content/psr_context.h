@@ -51,6 +51,7 @@ class PSRContext : public LObject {
     bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode);
     bool DeleteObject(int32_t object);
     bool TransformObject(int32_t object, const Matrix& matrix);
+    bool TransformText(int32_t object, const Matrix& matrix);  // without the rest of its text object
     void DropEdits() { edit_ = {}; }
     // False without edits, and when the page no longer has the content that was loaded.
     bool WriteBack(TTavroPdfDoc& doc);

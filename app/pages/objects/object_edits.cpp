@@ -7,6 +7,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/shown_text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -48,9 +49,14 @@ tavro::Rect LowerHalf(const PageObject& object) {
     return box;
 }
 
+tavro::Rect Grown(const tavro::Rect& box) {
+    return {box.x0 - 1, box.y0 - 1, box.x1 + 1, box.y1 + 1};
+}
+
 std::u16string TextBeginningIn(Handle context, const tavro::Rect& box) {
-    const float area[] = {static_cast<float>(box.x0 - 1), static_cast<float>(box.y0 - 1),
-                          static_cast<float>(box.x1 + 1), static_cast<float>(box.y1 + 1)};
+    const auto [x0, y0, x1, y1] = Grown(box);
+    const float area[] = {static_cast<float>(x0), static_cast<float>(y0), static_cast<float>(x1),
+                          static_cast<float>(y1)};
     const char16_t* units = nullptr;
     int32_t length = 0;
     if (!tavro::pdfPSRRunsInRect(ActiveDocument(), context, tavro::kRunsAsGiven, area, &units, &length)) return {};
@@ -59,23 +65,30 @@ std::u16string TextBeginningIn(Handle context, const tavro::Rect& box) {
     return text.erase(0, text.find_first_not_of(u"\r\n "));
 }
 
-double DistanceOf(const PsrFindResult& match, tavro::Point from) {
+tavro::Rect BoxOfMatch(const PsrFindResult& match) {
     tavro::TTextQuad quad{};
-    if (!tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) return std::numeric_limits<float>::max();
+    if (!tavro::pdfPSRMatchLineQuad(&match, 0, &quad)) return {};
     const float* corners = quad.points;
-    return std::hypot((corners[0] + corners[4]) / 2 - from.x, (corners[1] + corners[5]) / 2 - from.y);
+    const tavro::Rect one{corners[0], corners[1], corners[4], corners[5]},
+        other{corners[2], corners[3], corners[6], corners[7]};
+    return one.Normalised().United(other.Normalised());
 }
 
+// One that lies elsewhere on the page is another text, however alike.
 std::optional<PsrFindResult> NearestMatch(Handle document, Handle context, const std::u16string& text,
-                                          tavro::Point place) {
+                                          const PageObject& object) {
+    const tavro::Point middle = MiddleOf(object);
     std::optional<PsrFindResult> nearest;
-    double least = 0;
+    double least = std::numeric_limits<double>::max();
     PsrFindResult match{};
     match.recordSize = sizeof match;
-    while (tavro::pdfPSRFindText(document, context, 0, tavro::kFindIgnoreCase, nearest ? &match : nullptr, text.data(),
-                                 static_cast<int32_t>(text.size()), &match)) {
-        const double distance = DistanceOf(match, place);
-        if (nearest && distance >= least) continue;
+    for (const PsrFindResult* previous = nullptr;
+         tavro::pdfPSRFindText(document, context, 0, tavro::kFindIgnoreCase, previous, text.data(),
+                               static_cast<int32_t>(text.size()), &match);
+         previous = &match) {
+        const tavro::Rect box = BoxOfMatch(match);
+        const double distance = std::hypot((box.x0 + box.x1) / 2 - middle.x, (box.y0 + box.y1) / 2 - middle.y);
+        if (distance >= least || box.Intersected(Grown(BoxOf(object))).IsEmpty()) continue;
         nearest = match;
         least = distance;
     }
@@ -99,13 +112,20 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
 
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix) {
     return ChangePage(label, page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
-        return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
+        if (object.kind != PageObjectKind::Text) {
+            return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
+        }
+        // Only the text in the frame, not all that the file happens to have in one block with it.
+        const tavro::Matrix toPage{object.a, object.b, object.c, object.d, object.e, object.f};
+        const tavro::Matrix own = toPage * matrix * toPage.Inverted();
+        return toPage.IsInvertible() && tavro::pdfPSRTransformShownText(list.context, object.record, &own) &&
+               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
     });
 }
 
 bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText, const std::u16string& newText) {
     return ChangePage(u"Edit text", page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
-        const std::optional<PsrFindResult> match = NearestMatch(document, list.context, oldText, MiddleOf(object));
+        const std::optional<PsrFindResult> match = NearestMatch(document, list.context, oldText, object);
         if (!match) return false;
         const auto replace = [&] {
             return tavro::pdfPSRReplaceText(document, list.context, 0, &*match, newText.data(),

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 
+#include "engine/api/shown_text.h"
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
 #include "engine/content/psr_context.h"
@@ -286,6 +287,10 @@ int32_t pdfPSRTransformObject(Handle handle, int32_t object, double a, double b,
     return WithContext(handle, [&](PSRContext& context) {
         return context.TransformObject(object, {a, b, c, d, e, f});
     });
+}
+
+int32_t pdfPSRTransformShownText(Handle handle, int32_t object, const Matrix* matrix) {
+    return WithContext(handle, [&](PSRContext& context) { return matrix && context.TransformText(object, *matrix); });
 }
 
 int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {

@@ -42,6 +42,28 @@ TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
     EXPECT_FALSE(CanUndo());
 }
 
+TEST_F(Objects, MovedTextLeavesTheRestOfItsBlockInPlace) {
+    const auto pdf = [](const std::string& mode) {
+        const std::string start = "2 0 0 2 0 0 cm BT /F 6 Tf 10 TL 36 350 Td ";
+        const std::string end = " 0 Tr (after) Tj (next) ' 20 -10 Td (last) Tj ET";
+        return PagesPdf({{start + "200 Tz [(one) -1000 (t)] TJ /F 8 Tf 100 Tz " + mode + " [-400 (moved)] TJ" + end},
+                         {start + "(first) Tj " + mode + " 0 1 (moved) \"" + end}});
+    };
+    Write("without.pdf", pdf("3 Tr"));
+    const std::string original = Open(pdf("0 Tr"));
+    Run({"command f-edit-text", "page 1 drag 170 704 170 504", "page 2 drag 90 683 90 483"});
+    const std::string saved = Saved();
+    for (const int page : {1, 2}) {
+        const Picture rest = PictureOf(Path("without.pdf"), page);
+        const tavro::Rect was = Difference(rest, PictureOf(original, page)),
+                          is = Difference(rest, PictureOf(saved, page));
+        EXPECT_NEAR(is.x0, was.x0, 1) << page;
+        EXPECT_NEAR(is.x1, was.x1, 1) << page;
+        EXPECT_NEAR(is.y0, was.y0 + 200, 2) << page;
+        EXPECT_NEAR(is.y1, was.y1 + 200, 2) << page;
+    }
+}
+
 TEST_F(Objects, TheDialogScalesAndTurnsAboutTheMiddle) {
     const std::string blank = base::EncodeUtf8(Write("blank.pdf", PagesPdf({{}})));
     Open(PagesPdf({{"200 200 40 20 re f"}}));
