@@ -148,7 +148,7 @@ bool Ribbon::State::IsEnabled(RibbonSpot spot) const {
 }
 
 std::vector<bool> Ribbon::State::ReadStates() const {
-    std::vector<bool> states{host->IsChecked(kTouchModeCommand)};
+    std::vector<bool> states{host->IsChecked(cmd::kTouchMode)};
     for (const Placed& item : placed) {
         if (item.spot.part != RibbonPart::Qat && item.spot.part != RibbonPart::Button) continue;
         const RibbonButton* button = ButtonOf(item.spot);

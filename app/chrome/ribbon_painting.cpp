@@ -53,7 +53,7 @@ void Ribbon::State::PaintCaptionMenu(const Painter& painter, const Placed& item)
     Background(painter, item.spot, inner, false);
     RECT arrow = item.rect;
     if (item.spot.part == RibbonPart::ModeMenu) {
-        const bool touch = host->IsChecked(kTouchModeCommand);
+        const bool touch = host->IsChecked(cmd::kTouchMode);
         const RECT left{item.rect.left, item.rect.top, item.rect.left + Px(kQatSize), item.rect.bottom};
         painter.Icon(Picture(touch ? "touch-mode" : "mouse-mode", kQatIcon, true), left, Px(kQatIcon));
         arrow.left = left.right - Px(4);

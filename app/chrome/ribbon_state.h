@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/edit_box.h"
 #include "app/chrome/hover_tip.h"
 #include "app/chrome/painter.h"
@@ -17,8 +18,6 @@ namespace rireriredor {
 
 // Measures at 96 dpi.
 constexpr int kQatSize = 32, kQatIcon = 18, kQatArrow = 18, kSearchText = 30, kRibbonText = 12, kRibbonCorner = 5;
-
-constexpr int32_t kTouchModeCommand = 190;
 
 enum class RibbonPart : uint8_t {
     None,
