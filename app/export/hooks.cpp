@@ -98,6 +98,11 @@ void Init(HWND) {
     isFirstTick = true;
 }
 
+void OnDocChanged() {
+    static DocumentWatch document;
+    if (document.Changed()) CancelSnapshot();
+}
+
 void OnTimer() {
     if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
     if (!std::exchange(isFirstTick, false)) return;
@@ -126,7 +131,7 @@ FeatureHooks Hooks() {
     return {.name = "misc",
             .commands = Commands(),
             .init = Init,
-            .onDocChanged = CancelSnapshot,
+            .onDocChanged = OnDocChanged,
             .onTimer = OnTimer,
             .paintOverlay = PaintSnapshotBand,
             .onDestroy = OnDestroy,

@@ -17,6 +17,7 @@ constexpr COLORREF kHighlight = RGB(232, 98, 12);
 constexpr double kHighlightOpacity = 0.22;
 
 struct Reading {
+    DocumentWatch document;
     SpeechVoice voice;
     ReadAloudPlayer player{voice};
     bool barShown = false;
@@ -34,7 +35,7 @@ void UpdateBar() {
 void UpdateHighlight() {
     const ReadAloudPlayer& player = reading->player;
     reading->highlight.clear();
-    if (player.IsActive()) {
+    if (player.IsActive() && !player.Sentences().empty()) {
         reading->highlight =
             LocateSentence(PageText(ActiveDocument(), player.Page()), player.Sentences(), player.CurrentSentence());
     }
@@ -79,6 +80,7 @@ void ShowBar(bool shown);
 
 void StartReading(int32_t firstPage, int32_t lastPage) {
     ShowBar(true);  // without a voice it says so
+    if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // it has no room
     if (reading->voice.Get()) reading->player.Start(std::bind_front(PageTextOf, ActiveDocument()), firstPage, lastPage);
 }
 
@@ -152,9 +154,12 @@ void Init(HWND) {
 }
 
 void OnDocChanged() {
-    StopReading();
-    reading->barShown &= HasDocument();
-    PlaceReadAloudBar();
+    if (reading->document.Changed()) StopReading();
+    if (IsReading()) UpdateHighlight();  // after an edit
+    // Between two tabs, and while a file is opened anew, there is no document for a moment.
+    RunLater([] {
+        if (reading && !HasDocument()) ShowBar(false);
+    });
 }
 
 void OnTimer() {

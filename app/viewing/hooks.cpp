@@ -234,9 +234,15 @@ void ToggleReadMode() {
     if (!state->readBar.LeaveReadMode()) state->readBar.EnterReadMode();
 }
 
-void ToggleMarquee() {
+void EndMarquee() {
     state->marquee.CancelDrag();
-    state->marquee.on = !state->marquee.on;
+    state->marquee.on = false;
+}
+
+void ToggleMarquee() {
+    if (state->marquee.on) return EndMarquee();
+    features::DeselectAll();  // another tool would take the mouse first
+    state->marquee.on = true;
 }
 
 void ToggleStartPage() {
@@ -295,6 +301,8 @@ FeatureHooks Hooks() {
         .onKey = OnKey,
         .onMouse = OnMouse,
         .onCaptureLost = [] { CancelDrags(); },
+        .isToolActive = [] { return state->marquee.on; },
+        .deselectAll = EndMarquee,
     };
 }
 

@@ -138,7 +138,7 @@ std::optional<LRESULT> Loupe::OnMessage(UINT message, WPARAM wParam, LPARAM) {
 void Loupe::Paint(HDC dc) {
     const Painter painter(dc, WindowDpi());
     const RECT client = ClientRect();
-    painter.Fill(client, CurrentPalette().accent);
+    painter.Fill(client, BasePalette().accent);  // beside the page
     if (!image_.pixels.empty()) {
         const RECT& place = image_.place;
         const auto width = static_cast<DWORD>(place.right - place.left),

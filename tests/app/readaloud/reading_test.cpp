@@ -80,6 +80,20 @@ TEST_F(ReadingAloud, TakesUpTheSentenceAfterAPauseAndBeginsAnewAfterAStop) {
     reader.reset();
 }
 
+TEST_F(ReadingAloud, OutlastsAnEditAndItsBarAnotherTab) {
+    const SpeechService service;
+    const auto isBarShown = [] { return features::FindCommand(cmd::kReadActivate)->checked(); };
+    Open(Story());
+    Run({"command 133", [] { const EditScope scope(u"Highlight", 1); }});
+    EXPECT_TRUE(IsEnabled("f-read-stop"));
+    Open(Story(), "other.pdf");
+    EXPECT_TRUE(!IsEnabled("f-read-stop") && isBarShown());
+    Run({"command close", "command close", "press No"});
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return !isBarShown(); }, 30000));
+    service.GoOn();
+    reader.reset();
+}
+
 TEST(Sentences, EndWhereAReaderWouldStop) {
     const std::u16string longWord(400, u'a');
     const struct {
