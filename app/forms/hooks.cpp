@@ -29,6 +29,7 @@ void ResetForm() {
 void Init(HWND) {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     ImportFormData.Offer(ImportFormDataFdf);
+    IsEditorOpen.Offer([] { return EditedField() != 0; });
 }
 
 // The form is read once the first page is up, and not while the document opens.
@@ -50,6 +51,7 @@ bool OnMouse(UINT message, int x, int y, WPARAM) {
              !isRead && HasFormFields(), isRead);
     if (!isInDocument || !EnsureFormModel()) return false;
     if (!EndFieldEdit()) return true;
+    if (features::IsToolActive()) return false;  // the box of a signature or a snapshot may begin on a field
     const FormField* field = FieldAtPoint(x, y);
     if (!field) return false;
     if (field->HasStates()) {

@@ -17,6 +17,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/shell.h"
+#include "app/shell/documents/typing.h"
 
 namespace rireriredor::misc {
 namespace {
@@ -179,7 +180,7 @@ bool IsOpenInATab(const std::u16string& path) {
 
 void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
-    CommitTyping();
+    if (!FinishTyping()) return;
     const TargetRow& row = RowOf(kind);
     std::u16string source;
     if (!row.write && (source = AskSaveBeforeExport(row.title)).empty()) return;
@@ -199,7 +200,7 @@ void ExportToOffice(OfficeTarget kind) {
 
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
-    CommitTyping();
+    if (!FinishTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
     const auto send = [&](const office::KeepWaiting& pump) { return office::SendToEvernote(source, title, pump); };
@@ -208,7 +209,7 @@ void EvernoteCommand() {
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
-    CommitTyping();
+    if (!FinishTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
     const auto send = [&](tavro::Handle document) { return office::SendToOneNote(document, source, title); };

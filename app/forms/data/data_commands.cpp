@@ -91,7 +91,7 @@ void ExportFormDataByMail() {
 }
 
 void ImportFormDataCommand() {
-    CloseFieldEditor();
+    if (!EndFieldEdit()) return;
     const std::optional<std::u16string> path =
         ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf)", u"*.fdf"}, {u"All files", u"*.*"}}});
     if (path && !ImportFormDataFdf(*path)) Warn(u"The file could not be read as FDF form data.", u"Import Form Data");

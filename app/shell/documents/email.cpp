@@ -6,11 +6,12 @@
 #include "app/shell/paths.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
+#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 
 bool AskSaveBeforeEmail(const std::u16string& caption) {
-    CommitTyping();
+    if (!FinishTyping()) return false;
     if (!IsDocumentDirty()) return true;
     const int answer = MessageBoxW(DialogOwner(),
                                    u"The document has unsaved changes.\n\nSave it first so the email includes them?\n"

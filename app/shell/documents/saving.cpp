@@ -18,6 +18,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
+#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {
@@ -143,16 +144,14 @@ Handle CommittedDocument(int32_t tab, std::u16string* error) {
 }  // namespace
 
 bool SaveDocument() {
-    CommitTyping();
-    return HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
+    return FinishTyping() && HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
-    if (!HasDocument() || givenPath.empty()) return false;
-    CommitTyping();
+    if (!HasDocument() || givenPath.empty() || !FinishTyping()) return false;
     const std::u16string path = AbsolutePath(givenPath);
     // When another program has changed or removed the file, only the reader still has what it shows.
-    const bool isOnDisk = !IsDocumentDirty() && IsFileUnchanged(App().document.working);
+    const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
     if (SameFile(path, ActivePath())) return isOnDisk || SaveActiveDocumentTo(ActivePath(), u"Save");
     for (const TabInfo& tab : Tabs()) {
         if (!SameFile(tab.path, path)) continue;
@@ -163,15 +162,13 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
 }
 
 bool SaveAsDialog() {
-    if (!HasDocument()) return false;
-    CommitTyping();
+    if (!HasDocument() || !FinishTyping()) return false;
     const std::optional<std::u16string> path = ChooseSaveFile({.path = ActivePath()});
     return path && SaveDocumentAs(*path);
 }
 
 bool RevertDocument() {
-    if (!HasDocument()) return false;
-    CommitTyping();
+    if (!HasDocument() || !FinishTyping()) return false;
     const std::u16string path = ActivePath();
     const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
     if (IsDocumentDirty() && Tell(u"Revert", question, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {
@@ -180,6 +177,10 @@ bool RevertDocument() {
     if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
     Tell(u"Revert", u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", MB_OK | MB_ICONWARNING);
     return false;
+}
+
+bool IsActiveFileUnchanged() {
+    return IsFileUnchanged(App().document.working);
 }
 
 void MarkDocumentDirty() {

@@ -16,6 +16,8 @@ bool SaveDocumentAs(const std::u16string& path);
 bool SaveAsDialog();
 bool RevertDocument();
 
+bool IsActiveFileUnchanged();  // by other programs, since the tab has opened it
+
 // For a change that lies outside the engine's document until it is saved: a password, a signature.
 void MarkDocumentDirty();
 

@@ -21,6 +21,7 @@
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {
@@ -136,6 +137,7 @@ bool OpenDocument(const std::u16string& givenPath) {
             return ActivateTab(tab);
         }
     }
+    if (!FinishTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     WorkingDocument working;
     const OpenResult result = OpenWorking(path, false, working);
@@ -180,6 +182,7 @@ bool ActivateTab(int32_t index) {
     ApplicationState& app = App();
     if (index < 0 || index >= TabCount()) return false;
     if (index == app.tabs.active && app.hasDocument) return true;
+    if (!FinishTyping()) return false;
     ParkActive();
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
@@ -191,7 +194,7 @@ void ActivateNextTab(int32_t step) {
 }
 
 bool AskSaveTab(int32_t index) {
-    CommitTyping();
+    if (!FinishTyping()) return false;
     if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {

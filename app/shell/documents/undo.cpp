@@ -8,6 +8,7 @@
 #include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
+#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {
@@ -25,7 +26,7 @@ void BringIntoView(int32_t page) {
 bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,
                    const char16_t* done) {
     ApplicationState& app = App();
-    CommitTyping();
+    if (!FinishTyping()) return false;
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
     UndoEntry entry = std::move(source.back());

@@ -64,6 +64,37 @@ TEST_F(Filling, KeepsARefusedValueForCorrection) {
     EXPECT_EQ(Value(u"total"), "1800");
 }
 
+TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
+    const std::u16string third = Write("third.pdf", ThreePages());
+    Open(ThreePages(), "other.pdf");
+    Open(OrderForm());
+    Run({"page 1 click 30 20", "page 1 click 100 250", "type 9000"});
+    const uint64_t document = DocumentSerial();
+    const std::vector<driver::Step> attempts = {"command f-file-save", "command save-as", "command close",
+        "command f-edit-undo", "command f-form-import", "command f-export-excel 2", "close",
+        [] { ActivateTab(0); }, [&] { OpenDocument(third); }};
+    for (const driver::Step& attempt : attempts) {
+        ASSERT_TRUE(Run({attempt, "expect from 0 to 5000", "press OK"})) << &attempt - attempts.data();
+        reader->WaitForFocus();
+        ASSERT_TRUE(DocumentSerial() == document && EditedField() && Value(u"gift") == "Yes") << &attempt - attempts.data();
+    }
+    Run({"key End", "key Backspace", "command f-file-save"});
+    EXPECT_NE(TextOfPdf(Path("document.pdf")).find("$1,805.00"), std::string::npos);
+}
+
+TEST_F(Filling, LeavesTheMouseToAToolThatBeginsOnAField) {
+    Open(OrderForm());
+    Run({"command f-view-marquee", "command f-home-snapshot", "page 1 drag 30 20 90 60", "expect has been copied", "press OK",
+         "command f-sign-place", "page 1 drag 100 280 200 240", "expect Appearance", "press Cancel"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Filling, ReachesBothPagesOfASpread) {
+    Open(OrderForm());
+    Run({"command f-view-facing", "page 2 click 110 205", "type A", "page 1 click 30 20"});
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"gift"), "AYes");
+}
+
 TEST_F(Filling, LosesNoValueToAScriptThatFails) {
     Open(OrderForm(Script("K", "missing()") + Script("V", "getField('notes').value = 'seen \"' + event.value")));
     Run({"page 1 click 100 250", "type 3", "key Enter"});
