@@ -7,13 +7,15 @@
 #include "app/protect/signing/sign_command.h"
 #include "app/protect/validation/validate_command.h"
 #include "app/shell/documents/saving.h"
+#include "app/shell/services/protect.h"
 
 namespace rireriredor::protect {
 namespace {
 
 void Init(HWND) {
     SetPreSaveHook(PrePostSaveWarning);
-    SetProtectedSaveHooks(HasPendingProtection, SaveWithPendingProtection);
+    SetProtectedSaveHooks([] { return HasPendingProtection(ActiveTab()); }, SaveWithPendingProtection);
+    IsProtectionPending.Offer(HasPendingProtection);
 }
 
 void OnDestroy() {

@@ -14,8 +14,9 @@ PendingProtection& ActiveProtection() {
     return *pending;
 }
 
-bool HasPendingProtection() {
-    return pending->encryption || pending->signature || !pending->timeStampServer.empty();
+bool HasPendingProtection(int32_t tab) {
+    const PendingProtection& asked = pending.At(tab);
+    return asked.encryption || asked.signature || !asked.timeStampServer.empty();
 }
 
 ProtectionHistory& ActiveHistory() {

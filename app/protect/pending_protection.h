@@ -36,7 +36,7 @@ struct PendingProtection {
 // Like any other unsaved change it goes with a save and with a revert; whoever sets something marks the document dirty.
 // Encryption that was saved is the file's own from then on, which every save keeps.
 PendingProtection& ActiveProtection();
-bool HasPendingProtection();
+bool HasPendingProtection(int32_t tab);
 
 // What a tab remembers over its saves.
 struct ProtectionHistory {

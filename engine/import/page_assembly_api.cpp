@@ -52,6 +52,14 @@ int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* 
     });
 }
 
+int32_t pdfGetPageInSource(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> int32_t {
+        const TTavroPdfPage* record = doc.PageAt(page - 1);
+        const bool isOwn = record && doc.import.current && record->sourcePage.source == doc.import.current->id;
+        return isOwn ? record->sourcePage.index + 1 : 0;
+    });
+}
+
 int32_t pdfUseShownCoords(Handle document) {
     return ChangeDocument(document, [](TTavroPdfDoc& doc) {
         std::optional<ContentBuilder> target = CurrentContentBuilder(doc);

@@ -6,6 +6,7 @@
 #include "app/shell/package.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
+#include "app/shell/services/protect.h"
 
 namespace rireriredor::misc {
 namespace {
@@ -26,7 +27,7 @@ TabFiles CollectTabFiles(mail::Attachments& folder) {
         const bool needsSnapshot = ++index != ActiveTab() && tab.dirty && tab.document;
         if (tab.path.empty()) continue;
         const std::u16string snapshot = needsSnapshot ? folder.FreePath(tab.path) : u"";
-        const bool hasSnapshot = !snapshot.empty() && SaveTabCopyTo(index, snapshot);
+        const bool hasSnapshot = !snapshot.empty() && !protect::IsProtectionPending(index) && SaveTabCopyTo(index, snapshot);
         if (needsSnapshot && !hasSnapshot) ++files.withoutChanges;
         files.paths.push_back(hasSnapshot ? snapshot : tab.path);
     }
@@ -44,7 +45,6 @@ bool AskSendAnyway(int32_t tabs) {
 }  // namespace
 
 void EmailAllOpenTabs() {
-    CommitTyping();
     if (!AskSaveBeforeEmail(kCaption)) return;
     mail::Attachments folder;
     const auto [paths, withoutChanges] = CollectTabFiles(folder);

@@ -108,7 +108,7 @@ void RemoveSecurity() {
     const auto path = password ? AskCopyPath(u"Save Unprotected Copy As", u"_unprotected") : std::nullopt;
     std::u16string error;
     if (path && WriteUnprotectedCopy(*path, *password, error))
-        Inform(u"Unprotected copy written:\n" + *path, kRemoveTitle);
+        Inform(u"Unprotected copy written:\n" + *path + UnsavedChangesNote(), kRemoveTitle);
     if (!error.empty()) Warn(u"Security could not be removed.\n\n" + error, kRemoveTitle);
 }
 

@@ -9,7 +9,7 @@
 // `error` says why; it stays empty when the user has stopped it.
 namespace rireriredor::protect {
 
-// Offers the document's name with the suffix, and refuses its own file.
+// Offers the document's name with the suffix, and refuses a file that a tab shows.
 std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const std::u16string& suffix);
 std::u16string UnsavedChangesNote();  // a paragraph for the end of a message; empty without any
 

@@ -30,7 +30,7 @@ void SaveTimeStampedCopy(const std::u16string& server) {
     const std::optional<std::u16string> path = AskCopyPath(u"Time Stamp and Save Copy As", u"_timestamped");
     std::u16string error;
     if (path && WriteProtectedCopy(*path, {.timeStampServer = server}, error))
-        Inform(u"Time-stamped copy written:\n" + *path, kStampTitle);
+        Inform(u"Time-stamped copy written:\n" + *path + UnsavedChangesNote(), kStampTitle);
     if (!error.empty()) Warn(u"The time-stamped copy could not be written.\n\n" + error, kStampTitle);
 }
 

@@ -12,6 +12,7 @@
 #include "app/shell/services/panels.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
+#include "app/shell/documents/saving.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -66,6 +67,8 @@ std::u16string Counts(const Results& results) {
 
 std::u16string Summary(const Results& results) {
     std::u16string text = Counts(results);
+    if (!IsActiveFileUnchanged())
+        text += u"  (Another program has changed the file since it was opened: this is NOT about the pages shown.)";
     if (IsDocumentDirty()) text += u"  (Unsaved changes are not part of the file's signatures.)";
     if (ActiveProtection().signature || !ActivePlacements().empty())
         text += u"  (A pending signature will be applied on Save.)";

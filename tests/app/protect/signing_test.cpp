@@ -110,6 +110,32 @@ TEST_F(Signing, ASecondVisibleSignatureLeavesTheFirstValidAndTheFileEncrypted) {
     EXPECT_EQ(Read("broken.pdf"), "");
 }
 
+TEST_F(Signing, ACopyIsSignedOnThePageThatWasChosenWhereverThatStandsNow) {
+    Open(ThreePages());
+    const auto lastComesFirst = [] {
+        const EditScope scope(u"Move");
+        tavro::pdfMovePage(ActiveDocument(), 3, 1);
+    };
+    Run(Steps{lastComesFirst} + Place(1) + Steps{"set #227 = Here"} + Copy("signed.pdf") +
+        Steps{"expect Signed copy written", "press No"});
+    EXPECT_TRUE(Says(Judge({"pdftotext", "-f", "3", Path("signed.pdf"), "-"}), "Here"));
+}
+
+TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {
+    const Steps sign = Steps{"command f-sign-document"} + WithId();
+    Open(ThreePages());
+    Run(sign + Copy("signed.pdf") + Steps{"expect Signed copy written", "press Yes", "key Ctrl+Tab"} + sign +
+        Copy("signed.pdf") + Steps{"expect open in another tab", "press OK"});
+
+    const std::string signedFile = Read("signed.pdf");
+    ASSERT_TRUE(base::WriteFileSafely(Path("document.pdf"), AwkwardPages()));
+    ASSERT_TRUE(base::WriteFileSafely(Path("signed.pdf"), signedFile + "\n"));
+    Run(sign + Copy("unseen.pdf") +
+        Steps{"expect Another program has changed", "press OK", "key Ctrl+Tab", "command f-sign-validate",
+              "expect NOT about the pages shown", "press Close"});
+    EXPECT_EQ(Read("unseen.pdf"), "");
+}
+
 TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
     Open(AwkwardPages());
     Run(Place(2) + Steps{"set #227 = Upright", "set #231 = on", Draw} + OnSave() + Steps{"command f-file-save"});
