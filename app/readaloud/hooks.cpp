@@ -79,7 +79,7 @@ std::u16string StatusLine() {
 void ShowBar(bool shown);
 
 void StartReading(int32_t firstPage, int32_t lastPage) {
-    ShowBar(true);  // without a voice it says so
+    ShowBar(true);                                                                     // without a voice it says so
     if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // it has no room
     if (reading->voice.Get()) reading->player.Start(std::bind_front(PageTextOf, ActiveDocument()), firstPage, lastPage);
 }

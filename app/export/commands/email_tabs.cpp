@@ -4,9 +4,9 @@
 #include "app/shell/documents/email.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "app/shell/services/protect.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
-#include "app/shell/services/protect.h"
 
 namespace rireriredor::misc {
 namespace {
@@ -27,7 +27,8 @@ TabFiles CollectTabFiles(mail::Attachments& folder) {
         const bool needsSnapshot = ++index != ActiveTab() && tab.dirty && tab.document;
         if (tab.path.empty()) continue;
         const std::u16string snapshot = needsSnapshot ? folder.FreePath(tab.path) : u"";
-        const bool hasSnapshot = !snapshot.empty() && !protect::IsProtectionPending(index) && SaveTabCopyTo(index, snapshot);
+        const bool hasSnapshot =
+            !snapshot.empty() && !protect::IsProtectionPending(index) && SaveTabCopyTo(index, snapshot);
         if (needsSnapshot && !hasSnapshot) ++files.withoutChanges;
         files.paths.push_back(hasSnapshot ? snapshot : tab.path);
     }

@@ -13,11 +13,11 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
+#include "app/shell/documents/typing.h"
 #include "app/shell/package.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/shell.h"
-#include "app/shell/documents/typing.h"
 
 namespace rireriredor::misc {
 namespace {

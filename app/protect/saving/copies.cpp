@@ -5,11 +5,11 @@
 #include "app/protect/saving/engine_document.h"
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "engine/api/page_assembly.h"
 #include "engine/api/passwords.h"
 #include "engine/api/signatures.h"
-#include "engine/api/page_assembly.h"
-#include "app/shell/documents/saving.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -64,7 +64,9 @@ std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const s
         {.title = caption, .path = SuggestCopyPath(suffix), .folder = own.substr(0, own.rfind(u'/') + 1)});
     const auto showsIt = [&](const TabInfo& tab) { return SameFile(*path, tab.path); };
     if (!path || std::ranges::none_of(Tabs(), showsIt)) return path;
-    Warn(SameFile(*path, own) ? u"Choose a different file: the copy cannot replace the open document." : u"That file is open in another tab. Close it first.", caption);
+    Warn(SameFile(*path, own) ? u"Choose a different file: the copy cannot replace the open document."
+                              : u"That file is open in another tab. Close it first.",
+         caption);
     return std::nullopt;
 }
 

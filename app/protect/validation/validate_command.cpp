@@ -8,11 +8,11 @@
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
-#include "app/shell/documents/saving.h"
 
 namespace rireriredor::protect {
 namespace {

@@ -2,11 +2,11 @@
 
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving.h"
+#include "app/shell/documents/typing.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
-#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 

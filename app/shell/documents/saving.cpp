@@ -10,6 +10,7 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/safe_save.h"
 #include "app/shell/documents/tabs.h"
+#include "app/shell/documents/typing.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
@@ -18,7 +19,6 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
-#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {

@@ -10,6 +10,7 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/saving.h"
+#include "app/shell/documents/typing.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/reading/navigation.h"
@@ -21,7 +22,6 @@
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {

@@ -4,11 +4,11 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/edit_scope.h"
+#include "app/shell/documents/typing.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/layout.h"
-#include "app/shell/documents/typing.h"
 
 namespace rireriredor {
 namespace {

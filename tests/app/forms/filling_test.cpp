@@ -25,6 +25,22 @@ TEST_F(Filling, PutsEveryValueIntoTheSavedFile) {
     EXPECT_EQ(Value(u"total") + Value(u"gift") + Value(u"pin"), "34022Yes");
 }
 
+TEST_F(Filling, IsPrintedWithWhatIsBeingTypedAndWithoutTheHighlight) {
+    Open(OrderForm());
+    const auto printed = [this](const std::string& name) {
+        Run({"command print", "file " + Path(name)});
+        return Judge({"pdftoppm", "-r", "40", Path(name)});
+    };
+    const std::string empty = printed("empty.pdf");
+    FillAll();
+    const std::string filled = printed("filled.pdf");
+    Run({"page 1 click 100 220", "type 34"});
+    const std::string typed = printed("typed.pdf");
+    EXPECT_TRUE(filled != empty && typed != filled);
+    Run({"command f-form-highlight-fields", "command f-file-save"});
+    EXPECT_TRUE(printed("saved.pdf") == typed);
+}
+
 TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
     const tavro::Rect total{100, 100, 260, 120};
     Open(OrderForm());
@@ -70,13 +86,21 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     Open(OrderForm());
     Run({"page 1 click 30 20", "page 1 click 100 250", "type 9000"});
     const uint64_t document = DocumentSerial();
-    const std::vector<driver::Step> attempts = {"command f-file-save", "command save-as", "command close",
-        "command f-edit-undo", "command f-form-import", "command f-export-excel 2", "close",
-        [] { ActivateTab(0); }, [&] { OpenDocument(third); }};
+    const std::vector<driver::Step> attempts = {"command f-file-save",
+                                                "command save-as",
+                                                "command close",
+                                                "command f-edit-undo",
+                                                "command f-form-import",
+                                                "command print",
+                                                "command f-export-excel 2",
+                                                "close",
+                                                [] { ActivateTab(0); },
+                                                [&] { OpenDocument(third); }};
     for (const driver::Step& attempt : attempts) {
         ASSERT_TRUE(Run({attempt, "expect from 0 to 5000", "press OK"})) << &attempt - attempts.data();
         reader->WaitForFocus();
-        ASSERT_TRUE(DocumentSerial() == document && EditedField() && Value(u"gift") == "Yes") << &attempt - attempts.data();
+        ASSERT_TRUE(DocumentSerial() == document && EditedField() && Value(u"gift") == "Yes")
+            << &attempt - attempts.data();
     }
     Run({"key End", "key Backspace", "command f-file-save"});
     EXPECT_NE(TextOfPdf(Path("document.pdf")).find("$1,805.00"), std::string::npos);
@@ -84,8 +108,8 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
 
 TEST_F(Filling, LeavesTheMouseToAToolThatBeginsOnAField) {
     Open(OrderForm());
-    Run({"command f-view-marquee", "command f-home-snapshot", "page 1 drag 30 20 90 60", "expect has been copied", "press OK",
-         "command f-sign-place", "page 1 drag 100 280 200 240", "expect Appearance", "press Cancel"});
+    Run({"command f-view-marquee", "command f-home-snapshot", "page 1 drag 30 20 90 60", "expect has been copied",
+         "press OK", "command f-sign-place", "page 1 drag 100 280 200 240", "expect Appearance", "press Cancel"});
     EXPECT_FALSE(IsDocumentDirty());
 }
 

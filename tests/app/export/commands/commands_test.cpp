@@ -143,7 +143,8 @@ TEST_F(Exporting, ChangesThatCannotBeMailedAreToldFirst) {
 TEST_F(Exporting, ATabThatWaitsForItsPasswordIsNotMailedInTheClearUnasked) {
     programs.AddRecorder("xdg-email");
     Open(ThreePages());
-    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save", "press OK"});
+    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
+         "press OK"});
     Open(ThreePages(), "b.pdf");
     Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
 }
