@@ -26,6 +26,10 @@ bool ConfirmReadsFromDisk(const std::u16string& caption) {
                caption);
 }
 
+PageList AllPages(tavro::Handle document) {
+    return ParsePageRange({}, tavro::pdfPageCount(document)).value_or(PageList());
+}
+
 tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page) {
     tavro::PageGeometry geometry;
     tavro::GetPageGeometry(document, page, &geometry);

@@ -16,6 +16,7 @@ bool PrepareForPageEdit(const std::u16string& caption);
 // For commands that read the document's file: whether the user goes on although it lacks their changes.
 bool ConfirmReadsFromDisk(const std::u16string& caption);
 
+PageList AllPages(tavro::Handle document);
 tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
 
 // The content of some pages as it was when the object was made, to take back drawing and edits of objects.

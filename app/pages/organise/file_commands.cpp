@@ -2,8 +2,9 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/organise/page_files.h"
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/printing.h"
 #include "app/shell/package.h"
-#include "app/shell/reading/page_printing.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
@@ -30,32 +31,23 @@ struct BatchPrintResult {
     }
 };
 
-// One job for the file.
-void PrintFile(HDC printer, const std::u16string& path, BatchPrintResult& result) {
-    const OpenedFile file(path);
-    if (!file.Document()) return result.Fail(1, u"Could not open " + path);
-    const int32_t count = tavro::pdfPageCount(file.Document());
-    const std::u16string name = FileNameOfPath(path);
-    const DOCINFOW job{.lpszDocName = name.c_str()};
-    if (StartDocW(printer, &job) <= 0) return result.Fail(count, u"StartDoc failed for " + name);
-    int32_t printed = 0;
-    for (int32_t page = 1; page <= count; ++page) {
-        if (StartPage(printer) <= 0) {
-            ++result.failures;
-            break;
-        }
-        const bool isDrawn = PrintPage(file.Document(), page, printer);
-        ++(EndPage(printer) > 0 && isDrawn ? printed : result.failures);
-    }
-    (EndDoc(printer) > 0 ? result.pages : result.failures) += printed;
-}
-
+// One job for each file, until the user cancels.
 BatchPrintResult BatchPrintFiles(HDC printer, const std::vector<std::u16string>& paths) {
-    const WaitCursor wait;
+    ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
+        const OpenedFile file(path);
+        const std::u16string name = FileNameOfPath(path);
+        if (file.Document()) {
+            const PageList pages = AllPages(file.Document());
+            const PrintOutcome outcome = PrintPages(file.Document(), pages, printer, name, progress);
+            if (outcome.aborted) break;
+            result.pages += outcome.printed;
+            result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
+        } else {
+            result.Fail(1, u"Could not open " + path);
+        }
         ++result.files;
-        PrintFile(printer, path, result);
     }
     return result;
 }

@@ -75,10 +75,6 @@ std::optional<WatermarkSettings> AskWatermarkSettings(const std::u16string& capt
                              .pages = *pages};
 }
 
-PageList AllPages() {
-    return ParsePageRange({}, PageCount()).value_or(PageList());
-}
-
 // When `change` gives false, whatever it has done is taken back.
 bool ChangeWithUndo(const std::u16string& label, const PageList& pages, const std::function<bool()>& change) {
     const WaitCursor wait;
@@ -98,7 +94,7 @@ void AddWatermarkWithUndo(const std::u16string& caption, const std::u16string& a
     const std::optional<WatermarkSettings> settings = AskWatermarkSettings(caption, accept);
     if (!settings || !PrepareForPageEdit(caption)) return;
     std::u16string error;
-    const bool isAdded = ChangeWithUndo(caption, isUpdate ? AllPages() : settings->pages, [&] {
+    const bool isAdded = ChangeWithUndo(caption, isUpdate ? AllPages(ActiveDocument()) : settings->pages, [&] {
         if (isUpdate) RemoveAddedWatermarks(ActiveDocument());
         return ApplyWatermark(ActiveDocument(), *settings, error) > 0;
     });
@@ -118,7 +114,8 @@ void UpdateWatermarkCommand() {
 void RemoveWatermarksCommand() {
     const std::u16string caption = u"Remove Watermarks";
     if (!Confirm(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
-    if (ChangeWithUndo(u"Remove watermarks", AllPages(), [] { return RemoveAddedWatermarks(ActiveDocument()) > 0; })) {
+    if (ChangeWithUndo(u"Remove watermarks", AllPages(ActiveDocument()),
+                       [] { return RemoveAddedWatermarks(ActiveDocument()) > 0; })) {
         return;
     }
     Inform(

@@ -54,7 +54,7 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
     const auto count = static_cast<int32_t>(pages.size());
     const PrintOutcome allFailed{.failed = count};
     const DOCINFOW job{.lpszDocName = jobName.c_str()};
-    if (StartDocW(printer, &job) <= 0) return allFailed;
+    if (StartDocW(printer, &job) <= 0) return {.failed = count, .refused = true};
     currentProgress = &progress;
     SetAbortProc(printer, PrintAbortProc);
     PrintOutcome outcome;

@@ -17,6 +17,7 @@ void PrintDocument();
 struct PrintOutcome {
     int32_t printed = 0, failed = 0;
     bool aborted = false;  // by the user: nothing is printed
+    bool refused = false;  // the printer did not begin the job
 };
 // One job on a printer's device context. The window tells how far it is, and its Cancel works within a page too.
 PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, HDC printer,
