@@ -142,6 +142,7 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
         return false;
     }
+    if (file->Size() > kHeldInMemory) CurrentSource(doc)->witness.emplace(path, file->Size());
     if (toReadAhead) CurrentSource(doc)->readAhead = ReadAhead(toReadAhead, *doc.import.current->parser);
     return true;
 }
@@ -167,13 +168,23 @@ void CloseImportFile(TTavroPdfDoc& doc) {
     if (!source) return;
     if (IsNeeded(doc, source)) {
         FinishReadingAhead(*source);
-        if (source->parser->ReadAllIntoMemory(kReadAtClose)) return;
+        std::optional<FileWitness>& witness = static_cast<OpenedSource&>(*source).witness;
+        if (witness && !witness->IsUnchanged()) return;  // nothing true can be copied from it, and a save has to know
+        if (source->parser->ReadAllIntoMemory(kReadAtClose)) return witness.reset();
         ProcessPendingPages(doc);
         ResolveAllBookmarks(doc);
         if (doc.import.primary == source) ImportCatalog(doc);
         LoadAllImportedContent(doc);
     }
     Drop(doc, source);
+}
+
+const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
+    for (const std::shared_ptr<ImportSource>& source : doc.import.sources) {
+        const std::optional<FileWitness>& witness = static_cast<const OpenedSource&>(*source).witness;
+        if (witness && !witness->IsUnchanged()) return source.get();
+    }
+    return nullptr;
 }
 
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {

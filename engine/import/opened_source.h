@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -12,6 +13,7 @@
 
 #include "engine/document/document.h"
 #include "engine/import/destinations.h"
+#include "engine/import/file_witness.h"
 
 namespace tavro {
 
@@ -31,6 +33,7 @@ class OpenedSource final : public ImportSource {
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
     std::jthread readAhead;
+    std::optional<FileWitness> witness;  // of a file that is too large to be held in memory
     Destinations destinations;
     uint32_t importFlags = 0;  // those in force when the first page came
     bool cameWhole = false;    // by ImportPDFFile, and not page by page
@@ -78,6 +81,9 @@ bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes);
 void CreateNewPDFKeepingSource(TTavroPdfDoc& doc);
 // Pages and bookmarks that still need the file keep it, in memory; the file on disk is free.
 void CloseImportFile(TTavroPdfDoc& doc);
+
+// A file that the document still reads from its disk and that is no longer what was opened; null when there is none.
+const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
 // Takes over what the records still leave in their files, but for the content of pages. A file that came whole brings
 // its catalogue; single pages go without names, labels, attachments and structure unless ImportCatalog was asked.

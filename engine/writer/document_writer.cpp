@@ -61,10 +61,18 @@ bool LacksLockedData(const TTavroPdfDoc& doc) {
     return doc.import.missedLockedData || std::ranges::any_of(doc.import.sources, missed);
 }
 
+// Objects that cannot be read are left out like those of a damaged file, so the pages would be saved empty.
+void RefuseChangedSource(const TTavroPdfDoc& doc) {
+    if (const ImportSource* source = ChangedSource(doc)) {
+        throw StreamError(source->path + " has been changed by another program, or can no longer be read");
+    }
+}
+
 }  // namespace
 
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
     const PageChoice choice = ChoosePages(doc, options.pages);
+    RefuseChangedSource(doc);
     CompleteImport(doc, !choice.IsExcerpt());
     const std::string id = RandomBytes16();
     const FileClaims claims = ClaimsForFile(doc, id, options.path, choice.IsExcerpt());
@@ -96,6 +104,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
+    RefuseChangedSource(doc);
     if (LacksLockedData(doc)) throw StreamError("An attachment is protected by a password and would be lost");
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
