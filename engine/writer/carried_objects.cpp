@@ -25,6 +25,17 @@ uint64_t Digest(const IPdfStreamObj& stream) {
     return hash;
 }
 
+// An indirect object may be no more than a reference to another (ISO 32000-2, 7.3.10). 0 when they go round in a ring.
+uint32_t EndOfReferences(const ObjectSource& from, uint32_t objectNumber) {
+    constexpr int kLongestChain = 8;
+    for (int step = 0; step < kLongestChain; ++step) {
+        const int32_t next = RefObjNum(from.GetObject(objectNumber));
+        if (!next) return objectNumber;
+        objectNumber = static_cast<uint32_t>(next);
+    }
+    return 0;
+}
+
 }  // namespace
 
 CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32_t catalog,
@@ -69,6 +80,11 @@ uint32_t CarriedObjects::NumberOf(const ObjectSource& from, uint32_t objectNumbe
     if (copy) return NumberOf(ObjectSource(&doc_.objects), copy);
 
     const IPtr<IPdfObj> object = ObjectOf(from, objectNumber);
+    if (RefObjNum(object)) {
+        const uint32_t target = EndOfReferences(from, objectNumber);
+        const uint32_t number = target ? NumberOf(from, target) : 0;
+        return space.numbers[objectNumber] = number;
+    }
     const IPtr<IPdfDict> dict = AsDict(object);
     const std::string type = dict ? GetNameStr(dict->Get("Type")) : std::string();
     // Signatures refer to the catalogue; the old one would bring a second outline and form along.

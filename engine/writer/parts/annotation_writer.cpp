@@ -63,7 +63,9 @@ void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfD
     const IPtr<IPdfArray> old = from.ResolveKeyArray(entries, "VP"), viewports = NewPdfArray();
     for (uint32_t i = 0; old && i < old->Size(); ++i) {
         const IPtr<IPdfDict> viewport = from.ResolveDict(old->Get(i));
-        if (viewport && !viewport->Has(kViewportKey)) viewports->Append(save.carried.Carry(from, old->Get(i)));
+        // The viewports of measurements are made anew, but only from annotations that have been imported.
+        const bool isKept = viewport && (page.annotationsPending || !viewport->Has(kViewportKey));
+        if (isKept) viewports->Append(save.carried.Carry(from, old->Get(i)));
     }
     for (const IPtr<IPdfDict>& viewport : NewViewports(save.doc, page)) viewports->Append(save.Carry(viewport));
     SetOrRemove(dict, "VP", viewports->Size() ? viewports : nullptr);

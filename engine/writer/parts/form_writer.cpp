@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
 #include "engine/writer/writer_parts.h"
@@ -50,7 +51,14 @@ uint32_t WriteHelvetica(SaveContext& save) {
     return save.file.Add(save.Carry(font));
 }
 
-// Of the file that the form came from.
+// Readers that draw check boxes anew look for their font among the form's resources.
+bool NamesDingbats(const TTavroPdfDoc& doc) {
+    return std::ranges::any_of(doc.forms.Fields, [&](const FormFieldEntry& entry) {
+        return GetStringBytes(ViewOf(doc, entry).Inherited("DA")).find("/ZaDb") != std::string::npos;
+    });
+}
+
+// Whether pages were deleted from the file that the form came from.
 bool HasLostPages(const TTavroPdfDoc& doc) {
     return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) {
         const bool isOfOtherFile = doc.import.primary && doc.import.primary->id != page->sourcePage.source;
@@ -73,7 +81,8 @@ uint32_t WriteForm(SaveContext& save) {
     const FormRecords& forms = save.doc.forms;
     if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
-    // It holds every page of the form and its own copy of the values, which other readers would show in place of ours.
+    // /XFA holds every page of the form and its own copy of the values, which other readers would show in place of
+    // ours.
     if (!save.IsWholeFile() || forms.valuesChanged || HasLostPages(save.doc)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {
         settings->Set("NeedAppearances", NewPdfBool(true));
@@ -95,6 +104,9 @@ uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfDict> fonts = FormFonts(save), resources = CopyOfDict(AsDict(form->Get("DR")));
     if (fields->Size()) {
         if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
+        if (!fonts->Has("ZaDb") && !save.claims.HasConformanceClaim() && NamesDingbats(save.doc)) {
+            fonts->Set("ZaDb", Reference(save.file.Add(StandardFontDictionary("ZapfDingbats"))));
+        }
         if (!form->Has("DA")) form->Set("DA", NewPdfLitStr("/Helv 0 Tf 0 g"));
     }
     if (fonts->Count()) resources->Set("Font", fonts);

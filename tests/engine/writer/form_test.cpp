@@ -23,7 +23,7 @@ std::string Form(const std::string& settings = "") {
          "<</T(person)/FT/Tx/Kids[6 0 R]>>",
          "<</T(town)/Parent 5 0 R/V(Ulm)/DV(\\240)/RV(<p>Ulm</p>)/Kids[7 0 R 8 0 R]>>",
          widget + "/Parent 6 0 R/AP<</N 15 0 R/D 15 0 R>>>>", widget + "/Parent 6 0 R/V(own)>>",
-         widget + "/T(pin)/FT/Tx/Ff 8192/V(old)>>", widget + "/T(box)/FT/Btn>>",
+         widget + "/T(pin)/FT/Tx/Ff 8192/V(old)>>", widget + "/T(box)/FT/Btn/DA(/ZaDb 0 Tf)>>",
          widget + "/T(list)/FT/Ch/Ff 2097152/Opt[[(a)(Alpha)][(b)(Beta)](c)]/DV[(a)(c)]>>",
          "<</T(radio)/FT/Btn/Ff 49152/V/0/DV/m#E4/Kids[13 0 R 14 0 R]>>",
          widget + "/Parent 12 0 R/AS/0/AP<</N<</0 15 0 R>>>>>>",
@@ -96,6 +96,7 @@ TEST(Forms, TellWhatTheirFieldsAre) {
 TEST(Forms, AreSavedWithValuesAndAppearances) {
     const Filled form;
     EXPECT_EQ(SavedFile(form.Bytes()).Text("page 1/Annots/2/V"), "(old)");
+    EXPECT_EQ(SavedFile(form.Bytes()).Text("AcroForm/DR/Font/ZaDb/BaseFont"), "/ZapfDingbats");
     form.FillAll();
     EXPECT_FALSE(pdfSetFieldValue(form.document, form.Field(u"radio"), u"no such state"));
     EXPECT_EQ(form.Info(u"pin").value, u"secret");

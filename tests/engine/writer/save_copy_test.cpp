@@ -1,3 +1,6 @@
+#include <filesystem>
+#include <fstream>
+
 #include "complete_pdf.h"
 #include "engine/api/contents.h"
 #include "engine/document/document.h"
@@ -96,6 +99,46 @@ TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
             EXPECT_EQ(saved.Text("trailer/Encrypt/P"), std::to_string(rights));
         }
     }
+}
+
+TEST(SaveCopy, FailsWhenAFileThatIsReadFromDiskWasWrittenOver) {
+    const base::TemporaryFolder folder;
+    const std::string large = base::JoinPath(folder.Path(), "large.pdf");
+    const std::u16string path = base::DecodeUtf8(large), copy = path + u".copy";
+    const auto write = [&] {
+        std::ofstream(large) << kForm;
+        std::filesystem::resize_file(large, 97 << 20);  // a hole, which takes no room
+        std::ofstream(large, std::ios::app) << kForm.substr(kForm.rfind("startxref"));
+    };
+    write();
+    const OpenedPdf replaced(path);
+    ASSERT_TRUE(replaced.isOpen);
+    std::ofstream(large, std::ios::app) << "% an update\n";
+    EXPECT_TRUE(pdfSaveCopy(replaced.document, path.c_str()));
+    EXPECT_TRUE(pdfSaveCopy(replaced.document, path.c_str()));
+
+    write();
+    const OpenedPdf overwritten(path);
+    std::ofstream(large) << "something else";
+    EXPECT_FALSE(pdfSaveCopy(overwritten.document, copy.c_str()));
+    EXPECT_FALSE(base::FileExists(base::EncodeUtf8(copy)));
+}
+
+TEST(SaveCopy, FollowsObjectsThatAreOnlyReferences) {
+    SavedFile file(Resave(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                    "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Ring 6 0 R>>", "5 0 R",
+                                    PdfStreamText("0 0 9 9 re f"), "6 0 R"})));
+    EXPECT_EQ(file.Data("page 1/Contents"), "0 0 9 9 re f");
+    EXPECT_EQ(file.Text("page 1/Ring"), "");
+}
+
+TEST(SaveCopy, KeepsTheScaleOfAMeasurementThatWasNeverLookedAt) {
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R/Annots[4 0 R]/VP[<</Name(ours)/BBox[0 0 9 9]/TavroViewport true>>]>>",
+                  "<</Subtype/Line/Rect[0 0 9 9]/L[0 0 9 9]/TavroViewport(ours)/Measure<<>>>>"}));
+    EXPECT_EQ(SavedFile(Copy(opened.document)).Text("page 1/VP/0/Name"), "(ours)");
+    EXPECT_EQ(DocFromHandle(opened.document)->pendingPageCount, 1);
 }
 
 }  // namespace
