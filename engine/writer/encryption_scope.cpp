@@ -1,9 +1,22 @@
 #include "engine/writer/encryption_scope.h"
 
+#include "engine/cos/number_format.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/stream.h"
+#include "platform/base/ciphers.h"
 
 namespace tavro {
+namespace {
+
+// Without an owner password the user's takes its place, and whoever can open the file may lift its restrictions.
+std::string OwnerPassword(const EncryptionSettings& settings) {
+    if (!settings.ownerPassword.empty() || settings.permissions == MakePermissionsP(0)) return settings.ownerPassword;
+    std::string password;
+    for (const char byte : RandomBytes16()) AppendHex(password, static_cast<uint8_t>(byte), 2);
+    return password;
+}
+
+}  // namespace
 
 EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::string& fileId,
                                  bool leavesMetadataPlain)
@@ -11,11 +24,13 @@ EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::
     if (!settings.encrypt) return;
     constexpr int32_t kFirstWithAes = 3;
     state_.encryptMetadata = !leavesMetadataPlain || settings.strength < kFirstWithAes;  // the key depends on it
+    std::string ownerPassword = OwnerPassword(settings);
     const bool isPrepared =
         settings.strength >= 4
-            ? PrepareAes256Encryption(state_, settings.userPassword, settings.ownerPassword, settings.permissions, 6)
-            : PrepareStandardEncryption(state_, settings.strength, settings.userPassword, settings.ownerPassword,
+            ? PrepareAes256Encryption(state_, settings.userPassword, ownerPassword, settings.permissions, 6)
+            : PrepareStandardEncryption(state_, settings.strength, settings.userPassword, ownerPassword,
                                         settings.permissions, fileId);
+    base::WipeSecret(ownerPassword);
     if (!isPrepared) throw StreamError("The document cannot be encrypted");
     SetStringEncryptor(EncryptObjectData, &state_);
 }

@@ -31,9 +31,18 @@ TEST_F(Passwords, MetadataStaysReadableWhereThatIsAskedAndPossible) {
         EXPECT_EQ(Read("locked.pdf").find("<searchable/>") != std::string::npos, isReadable);
         Shell("qpdf --password=open --decrypt --qdf locked.pdf open.pdf && grep -q '<searchable/>' open.pdf");
 
+        const Source locked(Wide("locked.pdf"), false, "open");
         TImportEncryption found{};
-        pdfGetImportEncryption(Source(Wide("locked.pdf"), false, "open").document, &found);
+        pdfGetImportEncryption(locked.document, &found);
         EXPECT_EQ(found.deniedPermissions, isReadable ? kMetadataInClear | kDenyCopying : kDenyCopying);
+
+        pdfImportCatalog(locked.document);
+        const TSaveOptions keep{.keepProtection = -1};
+        ASSERT_TRUE(pdfSaveCopy(locked.document, Wide("kept.pdf").c_str(), &keep));
+        EXPECT_EQ(Read("kept.pdf").find("<searchable/>") != std::string::npos, isReadable);
+        Shell(
+            "qpdf --password=open --decrypt --qdf kept.pdf open.pdf && grep -q '<searchable/>' open.pdf && "
+            "grep -q '100 100 re' open.pdf");
     }
 }
 
@@ -43,6 +52,20 @@ TEST_F(Passwords, AnOutputThatIsToBeEncryptedIsSoEvenWithoutAny) {
     ASSERT_TRUE(pdfSetEncryptedOutput(source.document, Wide("файл.pdf").c_str(), nullptr, nullptr, 4, 0));
     ASSERT_TRUE(pdfCloseFile(source.document));
     Shell("qpdf --show-encryption файл.pdf | grep -q 'R = 6'");
+}
+
+TEST_F(Passwords, RestrictionsWithoutAPermissionsPasswordCannotBeLifted) {
+    for (const uint32_t strength : {1u, 4u}) {
+        for (const auto& [password, denied] :
+             {std::pair<const char*, int32_t>("", kDenyCopying), {"open", kDenyCopying}, {"open", 0}}) {
+            const TProtection protection{password, nullptr, strength, denied};
+            const TSaveOptions options{.protection = &protection};
+            ASSERT_TRUE(pdfSaveCopy(Source(Wide("plain.pdf"), false).document, Wide("locked.pdf").c_str(), &options));
+            const Source locked(Wide("locked.pdf"), false, password);
+            ASSERT_TRUE(locked.isOpen);
+            EXPECT_EQ(pdfImportIsOwnerPassword(locked.document, password) != 0, denied == 0) << strength << password;
+        }
+    }
 }
 
 }  // namespace
