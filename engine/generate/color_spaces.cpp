@@ -125,6 +125,15 @@ const char* DeviceSpaceName(int32_t colorMode) {
     return colorMode == kColorGray ? "DeviceGray" : colorMode == kColorCmyk ? "DeviceCMYK" : "DeviceRGB";
 }
 
+IPtr<IPdfArray> ColorInMode(const std::array<double, 3>& rgb, int32_t colorMode) {
+    const auto [r, g, b] = rgb;
+    const double light = std::max({r, g, b});
+    if (colorMode == kColorGray) return MakeRealArray({0.299 * r + 0.587 * g + 0.114 * b});
+    if (colorMode != kColorCmyk) return MakeRealArray({r, g, b});
+    return light == 0 ? MakeRealArray({0, 0, 0, 1})
+                      : MakeRealArray({1 - r / light, 1 - g / light, 1 - b / light, 1 - light});
+}
+
 int32_t AddColorSpace(TTavroPdfDoc& doc, const Definition& space) {
     const bool hasProfile = space.kind == Definition::ICCBased;
     const int32_t profileMode = space.components == 1 ? kColorGray : space.components == 4 ? kColorCmyk : kColorRgb;

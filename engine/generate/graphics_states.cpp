@@ -44,15 +44,6 @@ IPtr<IPdfDict> Halftone(const HalftoneScreen& screen) {
     return dict;
 }
 
-IPtr<IPdfArray> ColorInMode(int32_t rgb, int32_t colorMode) {
-    const double r = (rgb & 0xFF) / 255.0, g = (rgb >> 8 & 0xFF) / 255.0, b = (rgb >> 16 & 0xFF) / 255.0;
-    const double light = std::max({r, g, b});
-    if (colorMode == kColorGray) return MakeRealArray({0.299 * r + 0.587 * g + 0.114 * b});
-    if (colorMode != kColorCmyk) return MakeRealArray({r, g, b});
-    return light == 0 ? MakeRealArray({0, 0, 0, 1})
-                      : MakeRealArray({1 - r / light, 1 - g / light, 1 - b / light, 1 - light});
-}
-
 void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const SoftMask& mask) {
     const TemplateRecord* form = FindTemplate(doc, mask.form);
     if (!form) return;
@@ -60,7 +51,8 @@ void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const Sof
     dict->Set("Type", NewPdfName("Mask"));
     dict->Set("S", NewPdfName(mask.luminosity ? "Luminosity" : "Alpha"));
     dict->Set("G", NewPdfRef(form->object, 0));
-    if (mask.luminosity) dict->Set("BC", ColorInMode(mask.backdrop, form->options.groupColorMode));
+    const auto part = [&](int shift) { return (mask.backdrop >> shift & 0xFF) / 255.0; };
+    if (mask.luminosity) dict->Set("BC", ColorInMode({part(0), part(8), part(16)}, form->options.groupColorMode));
     state->Set("SMask", dict);
 }
 

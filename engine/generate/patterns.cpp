@@ -7,17 +7,12 @@
 namespace tavro {
 namespace {
 
-IPtr<IPdfArray> ColorArray(const std::array<double, 3>& rgb, bool gray) {
-    return gray ? MakeRealArray({0.299 * rgb[0] + 0.587 * rgb[1] + 0.114 * rgb[2]})
-                : MakeRealArray({rgb[0], rgb[1], rgb[2]});
-}
-
-IPtr<IPdfDict> NewShading(const Gradient& gradient, bool gray) {
+IPtr<IPdfDict> NewShading(const Gradient& gradient, int32_t colorMode) {
     const IPtr<IPdfDict> function = NewPdfDict();
     function->Set("FunctionType", NewPdfInt(2));
     function->Set("Domain", MakeRealArray({0, 1}));
-    function->Set("C0", ColorArray(gradient.startColor, gray));
-    function->Set("C1", ColorArray(gradient.endColor, gray));
+    function->Set("C0", ColorInMode(gradient.startColor, colorMode));
+    function->Set("C1", ColorInMode(gradient.endColor, colorMode));
     function->Set("N", NewPdfReal(1));
     const IPtr<IPdfArray> coords = NewPdfArray(), extend = NewPdfArray();
     for (const double number : gradient.coords) coords->Append(NewPdfReal(number));
@@ -25,7 +20,7 @@ IPtr<IPdfDict> NewShading(const Gradient& gradient, bool gray) {
 
     const IPtr<IPdfDict> shading = NewPdfDict();
     shading->Set("ShadingType", NewPdfInt(gradient.radial ? 3 : 2));
-    shading->Set("ColorSpace", NewPdfName(gray ? "DeviceGray" : "DeviceRGB"));
+    shading->Set("ColorSpace", NewPdfName(DeviceSpaceName(colorMode)));
     shading->Set("Coords", coords);
     shading->Set("Function", function);
     shading->Set("Extend", extend);
@@ -40,10 +35,10 @@ void BeginPattern(IPdfDict& pattern, int32_t type, const Matrix& m) {
 
 }  // namespace
 
-IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, bool gray) {
+IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, int32_t colorMode) {
     const IPtr<IPdfDict> pattern = NewPdfDict();
     BeginPattern(*pattern, 2, matrix);
-    pattern->Set("Shading", NewShading(gradient, gray));
+    pattern->Set("Shading", NewShading(gradient, colorMode));
     return pattern;
 }
 

@@ -20,8 +20,8 @@ struct Gradient {
     bool extendStart = true, extendEnd = true;
 };
 
-// With `gray` the colours are written by their luminance.
-IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, bool gray = false);
+// The colours are written in the device space of a colour mode (color_spaces.h).
+IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, int32_t colorMode);
 
 // A coloured pattern whose cells lie side by side.
 IPtr<IPdfStreamObj> NewTilingPattern(const std::string& cell, double width, double height, const Matrix& matrix,

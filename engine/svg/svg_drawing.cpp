@@ -13,7 +13,6 @@ namespace {
 
 // A drawing is not cut at its box, so its form reaches as far as the largest page.
 constexpr double kLargestPage = 14400;
-constexpr int32_t kGrayMode = 2;
 
 SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
     SvgResources::Store store;
@@ -26,7 +25,7 @@ SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
         if (image == 0) return nullptr;
         return NewPdfRef(doc.resources.images[static_cast<size_t>(image) - 1].object, 0);
     };
-    store.gray = doc.drawing.fillColorMode == kGrayMode;
+    store.colorMode = doc.drawing.fillColorMode;
     return store;
 }
 

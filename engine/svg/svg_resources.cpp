@@ -20,7 +20,7 @@ SvgHost SvgResources::Host() {
                " Do\nQ\n";
     };
     host.MakeShadingPattern = [this](const Gradient& gradient, const Matrix& matrix) {
-        return Name("Pattern", "Pt", Stored(NewShadingPattern(gradient, matrix, store_.gray)));
+        return Name("Pattern", "Pt", Stored(NewShadingPattern(gradient, matrix, store_.colorMode)));
     };
     host.MakeTilingPattern = [this](const std::string& cell, double width, double height, const Matrix& matrix) {
         return Name("Pattern", "Pt", Stored(NewTilingPattern(cell, width, height, matrix, UsedIn(cell))));

@@ -21,7 +21,7 @@ class SvgResources {
         std::function<IPtr<IPdfObj>(const IPtr<IPdfObj>&)> object;
         std::function<IPtr<IPdfObj>()> font;
         std::function<IPtr<IPdfObj>(std::string_view file)> image;
-        bool gray = false;
+        int32_t colorMode = 0;  // of gradients
     };
 
     explicit SvgResources(Store store) : store_(std::move(store)) {}

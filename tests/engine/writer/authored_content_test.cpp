@@ -112,6 +112,19 @@ TEST(Patterns, AHatchCrossesItsCell) {
               "0 0 1 rg\n0 0 4 4 re\nf\n0.5 w\n1 0 0 RG\n0 0 m\n4 4 l\nS\n0 4 m\n4 0 l\nS\n");
 }
 
+TEST(Patterns, AShadingHasTheComponentsOfItsColorMode) {
+    const ObjectTable noObjects;
+    const ObjectSource source(&noObjects);
+    for (const auto& [mode, red] : {std::pair<int32_t, std::vector<double>>(kColorRgb, {1, 0, 0}),
+                                    {kColorCmyk, {0, 1, 1, 0}},
+                                    {kColorGray, {0.299}}}) {
+        const IPtr<IPdfDict> shading =
+            AsDict(NewShadingPattern({false, {0, 0, 9, 0}, {1, 0, 0}}, {}, mode)->Get("Shading"));
+        EXPECT_EQ(source.NameKey(shading, "ColorSpace"), DeviceSpaceName(mode));
+        EXPECT_EQ(source.Numbers(AsDict(shading->Get("Function"))->Get("C0")), red);
+    }
+}
+
 TEST(Images, AreStoredAsWasChosenWhereThatSuitsThem) {
     const struct {
         int32_t choice, components;
