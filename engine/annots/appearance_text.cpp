@@ -254,8 +254,21 @@ const AppearanceText::Code& AppearanceText::CodeOf(char32_t character) const {
     return found == codes_.end() ? kNothing : found->second;
 }
 
+// Breaking lines measures each word many times, and joining Arabic letters is slow. No letter joins across a blank.
+double AppearanceText::WidthByWords(std::u16string_view line) {
+    double width = 0;
+    while (!line.empty()) {
+        const std::u16string_view word = line.substr(0, std::max<size_t>(line.find(u' '), 1));
+        const auto [known, isNew] = wordWidths_.try_emplace(std::u16string(word));
+        if (isNew) known->second = WidthOf(CutIntoPieces(*doc_, word, documentFont_), 1);
+        width += known->second;
+        line.remove_prefix(word.size());
+    }
+    return width;
+}
+
 double AppearanceText::Width(std::u16string_view line, double size) {
-    if (!font_) return WidthOf(CutIntoPieces(*doc_, line, documentFont_), size);
+    if (!font_) return WidthByWords(line) * size;
     double width = 0;
     for (size_t place = 0; place < line.size();) width += CodeOf(base::NextCodePoint(line, place)).width;
     return width * size;
@@ -290,13 +303,13 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
     } else {
         for (const TextPiece& piece : CutIntoPieces(*doc_, line, documentFont_)) {
             const int32_t object = FontObject(*doc_, piece.font);
-            FontRecord& record = doc_->fonts.fonts[static_cast<size_t>(piece.font)];
+            const FontRecord& record = doc_->fonts.fonts[static_cast<size_t>(piece.font)];
             std::string hex;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
                 AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);
                 if (glyph.text == u" ") hex += afterBlank;
-                if (record.HasProgram()) record.usedGlyphs.try_emplace(glyph.code, glyph.text);
             }
+            MarkGlyphsUsed(*doc_, piece);
             show("F" + std::to_string(record.id), NewPdfRef(object, 0), hex);
         }
     }

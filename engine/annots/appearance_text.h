@@ -64,6 +64,7 @@ class AppearanceText {
     bool TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
     bool TryStandardFont(const std::string& baseFont, std::u16string_view text);
     const Code& CodeOf(char32_t character) const;
+    double WidthByWords(std::u16string_view line);  // in the document's fonts, for a size of 1
 
     TTavroPdfDoc* doc_ = nullptr;
     std::string name_;  // of the one font among the resources
@@ -71,6 +72,7 @@ class AppearanceText {
     IPtr<IPdfObj> font_;
     std::unordered_map<char32_t, Code> codes_;
     int32_t documentFont_ = -1;
+    std::unordered_map<std::u16string, double> wordWidths_;
     IPtr<IPdfDict> shownFonts_ = NewPdfDict();
 };
 

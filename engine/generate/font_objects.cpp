@@ -133,7 +133,7 @@ IPtr<IPdfStreamObj> GlyphMap(std::span<const uint16_t> glyphs, int32_t compressi
     return NewDataStream(data, compression);
 }
 
-// Without a subset the whole program.
+// The font file stream: the subset, or the whole program when there is none.
 IPtr<IPdfStreamObj> ProgramStream(const TrueTypeFontInfo& info, const std::string& subset, int32_t compression) {
     const std::string& data = subset.empty() ? info.fontData : subset;
     const IPtr<IPdfStreamObj> stream = NewDataStream(data, compression);
@@ -157,6 +157,14 @@ class CompositeFont {
           name_(record.fontName) {}
 
     void Build() { record_.HasProgram() ? BuildIdentityFont() : BuildCMapFont(); }
+
+    // Loaded fonts are remembered by their dictionaries, so it takes a new one.
+    void RenewToUnicode() {
+        const IPtr<IPdfDict> font = CopyOfDict(AsDict(doc_.objects.Get(static_cast<uint32_t>(record_.object))));
+        font->Set("ToUnicode",
+                  Store(kToUnicode, NewDataStream(WriteIdentityToUnicodeCMap(record_.usedGlyphs), compression_)));
+        Store(kFont, font);
+    }
 
   private:
     enum Part : int32_t { kFont, kDescendant, kDescriptor, kProgram, kToUnicode, kGlyphMap };
@@ -265,6 +273,35 @@ void StoreCompositeFont(TTavroPdfDoc& doc, const FontRecord& record) {
     for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);
 }
 
+// The objects of a CMap font know only the codes that are in use.
+void MarkCodesUsed(TTavroPdfDoc& doc, const FontRecord& record, const TextPiece& piece) {
+    std::string codes;
+    for (const TextPiece::Glyph& glyph : piece.glyphs) codes += glyph.cmapCode;
+    CMapFontRecord& font = doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)];
+    const size_t known = font.usedCodes.size();
+    for (const uint32_t code : font.cmap->SplitCodeValues(codes)) {
+        if (font.cmap->CodeToCid(code) >= 0) font.usedCodes.insert(code);
+    }
+    if (record.object && font.usedCodes.size() != known) StoreCompositeFont(doc, record);
+}
+
+// Until it is saved, a glyph reads as the program's character map has it. That has joined letters and ligatures as
+// presentation forms or not at all, so with them the font needs its /ToUnicode at once.
+void MarkCidsUsed(TTavroPdfDoc& doc, FontRecord& record, const TextPiece& piece) {
+    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
+    bool hasNewForm = false;
+    for (const TextPiece::Glyph& glyph : piece.glyphs) {
+        if (!record.usedGlyphs.try_emplace(glyph.code, glyph.text).second || glyph.text.empty()) continue;
+        size_t end = 0;
+        const uint16_t plain = program.GlyphForCharacter(base::NextCodePoint(glyph.text, end));
+        hasNewForm |= end < glyph.text.size() || program.CidOfGlyph(plain) != glyph.code;
+    }
+    if (!hasNewForm || !record.object) return;
+    ObjectChanges parts;
+    CompositeFont(doc, record, false, parts).RenewToUnicode();
+    for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);
+}
+
 IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uint32_t flags,
                                  const Type1FontInfo& info) {
     const IPtr<IPdfDict> descriptor =
@@ -355,14 +392,13 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     return record.object;
 }
 
-void MarkGlyphsUsed(TTavroPdfDoc& doc, int32_t index, std::string_view codes) {
-    const FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
-    CMapFontRecord& font = doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)];
-    const size_t known = font.usedCodes.size();
-    for (const uint32_t code : font.cmap->SplitCodeValues(codes)) {
-        if (font.cmap->CodeToCid(code) >= 0) font.usedCodes.insert(code);
+void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece) {
+    FontRecord& record = doc.fonts.fonts[static_cast<size_t>(piece.font)];
+    if (record.HasProgram()) {
+        MarkCidsUsed(doc, record, piece);
+    } else if (record.cmapIndex >= 0) {
+        MarkCodesUsed(doc, record, piece);
     }
-    if (record.object && font.usedCodes.size() != known) StoreCompositeFont(doc, record);
 }
 
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes) {

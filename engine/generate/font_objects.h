@@ -7,14 +7,15 @@
 
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
+#include "engine/generate/text_pieces.h"
 
 namespace tavro {
 
 // The object number of a font's dictionary, from the font's index in the records. It is made when it is first asked for
 // and brings the whole program, so that text can be drawn and read at once.
 int32_t FontObject(TTavroPdfDoc& doc, int32_t font);
-// Text has been drawn with these codes of a CMap font, whose objects know only the codes that are in use.
-void MarkGlyphsUsed(TTavroPdfDoc& doc, int32_t font, std::string_view codes);
+// The piece has been drawn: its glyphs belong into the saved font, and read as their text from now on.
+void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece);
 // For a saved file: of each program what the text needs, and what its glyphs mean.
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes);
 

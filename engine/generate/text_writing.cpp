@@ -40,7 +40,7 @@ struct MadeUpStyle {
 
 void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece, const Matrix& matrix) {
     constexpr double kLean = 0.2126, kBoldWidth = 1 / 30.0;
-    FontRecord& font = doc.fonts.fonts[static_cast<size_t>(piece.font)];
+    const FontRecord& font = doc.fonts.fonts[static_cast<size_t>(piece.font)];
     const double size = doc.drawing.fontSize;
     ContentStreamWriter& content = target.content;
     const MadeUpStyle style(font.fontName);
@@ -57,13 +57,7 @@ void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece
     ShowGlyphs(content, piece, font.HasProgram(), size);
     content({}, "ET");
     if (isBold) content({}, "Q");
-    if (font.HasProgram()) {
-        for (const TextPiece::Glyph& glyph : piece.glyphs) font.usedGlyphs.try_emplace(glyph.code, glyph.text);
-    } else if (font.cmapIndex >= 0) {
-        std::string codes;
-        for (const TextPiece::Glyph& glyph : piece.glyphs) codes += glyph.cmapCode;
-        MarkGlyphsUsed(doc, piece.font, codes);
-    }
+    MarkGlyphsUsed(doc, piece);
 }
 
 void Underline(const TTavroPdfDoc& doc, ContentBuilder& target, double width, const Matrix& matrix) {

@@ -80,6 +80,23 @@ TEST_F(TextWriting, SubsetsKnowTheirTextAndGrowAgain) {
     EXPECT_EQ(textOf(pieces), u"AVAX");
 }
 
+TEST_F(TextWriting, JoinedLettersReadAsThemselvesBeforeTheyAreSaved) {
+    for (const std::u16string_view word : {u"\u0633\u0644\u0627\u0645", u"\u0643\u062A\u0628", u"\u0621"}) {
+        ASSERT_TRUE(WriteText(doc, 0, 0, word));
+        const TextPiece piece = CutIntoPieces(doc, word, 0).at(0);
+        std::string bytes;
+        for (const TextPiece::Glyph& glyph : piece.glyphs) {
+            bytes.insert(0, {static_cast<char>(glyph.code >> 8), static_cast<char>(glyph.code)});
+        }
+        const auto font = Font(static_cast<size_t>(piece.font));
+        std::vector<TextCode> codes;
+        font->Decode(bytes, codes);
+        std::u16string text;
+        for (const TextCode& code : codes) text += code.text;
+        EXPECT_EQ(text, word);
+    }
+}
+
 // In this program the glyphs 1 to 3 show "abc" and have the CIDs 5, 6 and 300.
 TEST_F(TextWriting, CidKeyedProgramsAreWrittenByCid) {
     ASSERT_EQ(LoadFontFile(doc, TEST_DATA "/cids.otf", 10), 2);
