@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
+#include "engine/api/signature_appearance.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {
@@ -48,7 +49,10 @@ bool DrawPicture(Handle document, const std::u16string& path, double width, doub
 }
 
 bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& placement) {
-    const int32_t canvas = pdfBeginFieldAppearance(document, field);
+    const bool showsSigner = placement.appearance == kPicture || !placement.strokes.empty() ||
+                             (placement.appearance == kTypedName && !placement.text.empty());
+    const int32_t canvas =
+        showsSigner ? pdfBeginSignatureAppearance(document, field) : pdfBeginFieldAppearance(document, field);
     if (canvas <= 0) return false;
     const double width = pdfTemplateWidth(document, canvas), height = pdfTemplateHeight(document, canvas);
     if (placement.appearance == kTypedName) DrawName(document, placement.text, width, height);

@@ -222,8 +222,7 @@ bool SetFieldFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags, bool replac
     return true;
 }
 
-int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle) {
-    constexpr std::u16string_view kWord = u"Signature";
+int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
     const std::optional<Rect> rect = field ? AnnotRect(ObjectSource(&doc.objects), field->FieldDict) : std::nullopt;
     if (!rect) return 0;
@@ -233,9 +232,9 @@ int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle) {
     const int32_t form = BeginTemplate(doc, width, height, {.matrix = Rotation(rotation)});
     if (!form) return 0;
     ContentBuilder target = *CurrentContentBuilder(doc);
-    AppearanceText font(doc, "Helv", kWord);
+    AppearanceText font(doc, "Helv", word);
     target.content({}, "q")({0.5, 0.5, width - 1, height - 1}, "re")({}, "S");
-    font.Show(target.content, kWord, 10, 4, height / 2 - 4);
+    font.Show(target.content, word, 10, 4, height / 2 - 4);
     target.content({}, "Q");
     target.page.resourcesObject = static_cast<int32_t>(doc.objects.Append(font.Resources()));
     const IPtr<IPdfDict> appearances = NewPdfDict();

@@ -18,6 +18,7 @@ int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::
 bool SetButtonIcon(TTavroPdfDoc& doc, int32_t handle, int32_t icon, std::string_view imageFile);
 bool SetFieldBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width);
 bool SetFieldFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags, bool replace);
-int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle);  // the template; 0 when there is none
+// Opens a template with a frame and the word in it; 0 when there is none.
+int32_t BeginFieldAppearance(TTavroPdfDoc& doc, int32_t handle, std::u16string_view word);
 
 }  // namespace tavro

@@ -9,6 +9,7 @@
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
+#include "engine/api/signature_appearance.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
 #include "engine/document/values/pdf_text.h"
@@ -251,7 +252,11 @@ int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t 
 }
 
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field); });
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u"Signature"); });
+}
+
+int32_t pdfBeginSignatureAppearance(Handle document, int32_t field) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u""); });
 }
 
 int32_t pdfDeleteField(Handle document, int32_t field) {
