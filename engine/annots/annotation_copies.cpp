@@ -78,7 +78,7 @@ AnnotCopy CopyAnnot(TTavroPdfDoc& doc, AnnotRecord& annot) {
         if (member->deleted && (!annot.deleted || member->deletedWith != annot.deletedWith)) continue;
         const IPtr<IPdfDict> dict = CopyOfDict(member->dict);
         for (const char* key : {"P", "StructParent", "OC"}) dict->Remove(key);
-        // Its fonts are the document's whole programs, which only that document knows how to cut down.
+        // A generated appearance uses whole font programs, which only their own document can subset.
         copy->needsAppearance.push_back(HasGeneratedAppearance(table, dict));
         if (copy->needsAppearance.back()) dict->Remove("AP");
         objects.push_back(dict);

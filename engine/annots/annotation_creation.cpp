@@ -61,7 +61,7 @@ IPtr<IPdfDict> NewIcon(const TTavroPdfDoc& doc, TAnnotType type, const Rect& sho
     return dict;
 }
 
-// What it shows is turned against its page.
+// /Rotate turns the annotation's content against the rotation of its page.
 void StandUpright(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict) {
     if (const int rotation = OpenPageRotation(doc)) dict->Set("Rotate", NewPdfInt(rotation));
 }
@@ -75,7 +75,7 @@ int32_t AddToOpenPage(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict) {
     return annot.handle;
 }
 
-// It is read in the thread of what it answers. An empty appearance keeps readers from drawing a note for it.
+// A reply is read in the thread of its /IRT annotation. An empty appearance keeps readers from drawing a note for it.
 AnnotRecord* AddAnswer(TTavroPdfDoc& doc, int32_t target, const AnnotTexts& texts) {
     const AnnotRecord* answered = FindLiveAnnotation(doc, target);
     if (!answered) return nullptr;

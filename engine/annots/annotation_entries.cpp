@@ -15,7 +15,7 @@ constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
 constexpr std::string_view kLineEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
                                              "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 
-// Both take the first of the names for what is not among them.
+// An unknown name or code counts as the first of the list.
 int32_t CodeOf(std::span<const std::string_view> names, std::string_view name) {
     const auto found = std::ranges::find(names, name);
     return found == names.end() ? 0 : static_cast<int32_t>(found - names.begin());

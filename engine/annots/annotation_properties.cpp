@@ -44,7 +44,7 @@ struct Change {
     IPtr<IPdfDict> dict;
 };
 
-// Its corners and dashes stay.
+// Sets the width in a link's /Border; the corner radii and dashes there stay.
 void SetLinkBorder(const Change& change, double width) {
     const IPtr<IPdfArray> old = change.table.ResolveKeyArray(change.dict, "Border"), border = NewPdfArray();
     for (uint32_t i = 0; i < 2; ++i) border->Append(old && old->Size() > 2 ? old->Get(i) : NewPdfInt(0));

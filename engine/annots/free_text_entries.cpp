@@ -24,7 +24,7 @@ constexpr std::string_view kScripts[] = {"baseline", "super", "sub"};
 constexpr std::string_view kLists[] = {"none", "disc", "decimal"};
 constexpr std::string_view kHelveticaFaces[] = {"Helv", "HeBo", "HeOb", "HeBO"};  // bold counts 1, italic 2
 
-// Those that are written only when they differ from the default.
+// Numeric CSS properties of /DS, which are written only when they differ from the default.
 constexpr struct {
     const char* name;
     double TFreeTextStyle::*field;

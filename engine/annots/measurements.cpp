@@ -42,7 +42,7 @@ IPtr<IPdfDict> NewMeasure(double factor, const MeasureUnits& units) {
     return measure;
 }
 
-// They point up as the page is shown, and to the right from a line that runs straight up there.
+// The ticks at a line's ends point up as the page is shown, and to the right from a line that runs straight up there.
 void SetTicks(const ObjectSource& table, const AnnotRecord& line, double length) {
     const std::vector<Point> ends = PointsOf(table, line.dict->Get("L"));
     if (ends.size() < 2) return;

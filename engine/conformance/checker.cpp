@@ -135,7 +135,7 @@ void CheckPages(TTavroPdfDoc& doc, PdfParserContext& file, int32_t mode, const C
     }
 }
 
-// Those get their programs when they are saved.
+// Fonts that the document has drawn with get their programs when it is saved.
 bool IsOwnFont(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& font) {
     return std::ranges::any_of(doc.fonts.fonts, [&](const FontRecord& record) {
         return AsDict(doc.objects.Get(static_cast<uint32_t>(record.object))) == font;

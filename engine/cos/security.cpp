@@ -49,7 +49,7 @@ std::string PadPassword(std::string_view password) {
     return padded.append(kPasswordPadding, kPasswordSize - padded.size());
 }
 
-// Rc4 again and again, each pass under the key changed by its number.
+// RC4 again and again, each pass under the key XORed with its number, as algorithms 3, 5 and 7 have it.
 std::string Rc4Passes(std::string data, const std::string& key, int from, int to) {
     const int step = from <= to ? 1 : -1;
     for (int pass = from; pass != to + step; pass += step) {
@@ -60,6 +60,7 @@ std::string Rc4Passes(std::string data, const std::string& key, int from, int to
     return data;
 }
 
+// Algorithm 2 (ISO 32000-2, 7.6.4.3.2).
 std::string ComputeFileKey(const SecurityHandlerState& state, const std::string& password) {
     const size_t size = static_cast<size_t>(state.keyLength);
     Secret input(PadPassword(password) + state.O + LittleEndian(static_cast<uint32_t>(state.P), 4) + state.id);
@@ -70,12 +71,14 @@ std::string ComputeFileKey(const SecurityHandlerState& state, const std::string&
     return key;
 }
 
+// Algorithms 4 and 5 (ISO 32000-2, 7.6.4.4.3 and 7.6.4.4.4).
 std::string ComputeUserValue(const SecurityHandlerState& state, const std::string& fileKey) {
     const std::string padding(kPasswordPadding, kPasswordSize);
     if (state.R == 2) return Rc4Crypt(padding, fileKey);
     return Rc4Passes(Md5(padding + state.id), fileKey, 0, 19) + std::string(16, '\0');
 }
 
+// Algorithm 3, steps a to d.
 std::string OwnerKey(const SecurityHandlerState& state, const std::string& ownerPassword) {
     std::string key = Md5(Secret(PadPassword(ownerPassword)));
     for (int i = 0; i < 50 && state.R >= 3; ++i) key = Md5(key);
@@ -83,6 +86,7 @@ std::string OwnerKey(const SecurityHandlerState& state, const std::string& owner
     return key;
 }
 
+// Algorithm 3 (ISO 32000-2, 7.6.4.4.2).
 std::string ComputeOwnerValue(const SecurityHandlerState& state, const std::string& userPassword,
                               const std::string& ownerPassword) {
     return Rc4Passes(PadPassword(userPassword), Secret(OwnerKey(state, ownerPassword)), 0, state.R == 2 ? 0 : 19);
@@ -98,6 +102,7 @@ bool GivesUserValue(const SecurityHandlerState& state, const std::string& fileKe
            ComputeUserValue(state, fileKey).compare(0, compared, state.U, 0, compared) == 0;
 }
 
+// Algorithm 6 (ISO 32000-2, 7.6.4.4.5).
 bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& password) {
     Secret key(ComputeFileKey(state, password));
     if (!GivesUserValue(state, key)) return false;
@@ -105,13 +110,14 @@ bool AuthenticateUserPassword(SecurityHandlerState& state, const std::string& pa
     return state.ready = true;
 }
 
+// Algorithm 7 (ISO 32000-2, 7.6.4.4.6).
 bool AuthenticateOwnerPassword(SecurityHandlerState& state, const std::string& password) {
     return AuthenticateUserPassword(state, Secret(UserPasswordFromOwner(state, password)));
 }
 
 // --- Revisions 5 and 6: SHA-2 and AES-256 ---
 
-// Rounds of AES and SHA-2 that make guessing slow.
+// Algorithm 2.B (ISO 32000-2, 7.6.4.3.4): rounds of AES and SHA-2 that make guessing slow.
 std::string HashR6(const std::string& password, std::string_view salt, std::string_view userData) {
     std::string key = base::Sha256(password + std::string(salt) + std::string(userData));
     for (int round = 0;; ++round) {
@@ -142,6 +148,7 @@ std::string AesCbcZeroIv(std::string_view data, std::string_view key, bool encry
     return encrypt ? AesCbcEncrypt(data, key, vector) : AesCbcDecrypt(data, key, vector);
 }
 
+// Algorithm 10 (ISO 32000-2, 7.6.4.4.9).
 std::string ComputePermsValue(const SecurityHandlerState& state, const std::string& fourRandomBytes) {
     const std::string rights = LittleEndian(static_cast<uint32_t>(state.P), 4) + "\xFF\xFF\xFF\xFF";
     return AesCbcZeroIv(rights + (state.encryptMetadata ? "Tadb" : "Fadb") + fourRandomBytes, state.fileKey, true);
@@ -157,6 +164,7 @@ struct StoredPassword {
     static constexpr size_t kSize = kHashSize + 2 * kSaltSize;
 };
 
+// Algorithm 2.A (ISO 32000-2, 7.6.4.3.3), without the check of /Perms.
 bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& given) {
     if (state.U.size() < StoredPassword::kSize) return false;
     const Secret password(given.substr(0, kMaxUtf8Password));
@@ -175,6 +183,7 @@ bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& 
 
 // --- Data of one object ---
 
+// Algorithms 1 and 1.A (ISO 32000-2, 7.6.3.2 and 7.6.3.3).
 std::string ComputeObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_t objNum, uint16_t generation) {
     if (cipher == kCipherAes256) return state.fileKey;
     Secret input(state.fileKey + LittleEndian(objNum, 3) + LittleEndian(generation, 2));
@@ -210,7 +219,7 @@ std::optional<std::string> OwnCryptFilter(const IPdfDict& stream) {
     return name.empty() ? "Identity" : name;
 }
 
-// Once it is undone it would name something that a saved file does not have.
+// A /Crypt filter goes once the stream is decrypted: it names an entry of /CF, which a saved file does not have.
 void RemoveFirstFilter(IPdfDict& stream) {
     for (const char* key : {"Filter", "DecodeParms"}) {
         const IPtr<IPdfArray> all = AsArray(stream.Get(key)), rest = NewPdfArray();
@@ -429,7 +438,7 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     return false;
 }
 
-// ISO 32000-2, 7.6.4.4.6 and 7.6.4.4.11
+// Algorithms 7 and 12 (ISO 32000-2, 7.6.4.4.6 and 7.6.4.4.11).
 bool IsOwnerPassword(const SecurityHandlerState& state, const std::string& password) {
     const auto isOwners = [&](const std::string& bytes) {
         if (state.R < 5)
@@ -473,6 +482,7 @@ bool PrepareStandardEncryption(SecurityHandlerState& state, int keyStrength, con
     return state.ready = true;
 }
 
+// Algorithms 8 and 9 (ISO 32000-2, 7.6.4.4.7 and 7.6.4.4.8).
 bool PrepareAes256Encryption(SecurityHandlerState& state, const std::string& userPassword,
                              const std::string& ownerPassword, int P, int R) {
     state.ready = false;

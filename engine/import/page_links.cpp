@@ -21,7 +21,7 @@ PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const De
             DestinationTop(destination.fit, destination.values)};
 }
 
-// They lead to pages of the same file.
+// The links of a source page that lead to pages of the same file.
 std::vector<PageLink> LinksInFile(OpenedSource& source, int32_t sourcePageIndex) {
     std::vector<PageLink> links;
     const ObjectSource file(source.parser.get());

@@ -12,13 +12,13 @@ namespace {
 
 constexpr char kUnfadedName[] = "Unfaded";
 
-// As it stands there: a reference, or the form itself.
+// The value of /AP /N, unresolved: a reference, or the form itself.
 IPtr<IPdfObj> NormalAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const IPtr<IPdfDict> appearances = source.ResolveKeyDict(annotation, "AP");
     return appearances ? appearances->Get("N") : nullptr;
 }
 
-// Those for the mouse would show the old look.
+// The rollover and down appearances go, since they would show the old look.
 void SetAppearance(const IPtr<IPdfDict>& annotation, const IPtr<IPdfObj>& form) {
     const IPtr<IPdfDict> appearances = NewPdfDict();
     appearances->Set("N", form);

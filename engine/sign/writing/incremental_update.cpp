@@ -107,7 +107,7 @@ IPtr<IPdfDict> IncrementalUpdate::Trailer(int32_t size) const {
     return trailer;
 }
 
-// 7.5.4
+// A cross-reference table (ISO 32000-2, 7.5.4).
 void IncrementalUpdate::WriteTable(const IPtr<IPdfStream>& out, const std::map<int32_t, size_t>& offsets) const {
     WriteToStream(out, "xref\n");
     for (const auto& [first, count] : Subsections(offsets)) {
@@ -121,7 +121,7 @@ void IncrementalUpdate::WriteTable(const IPtr<IPdfStream>& out, const std::map<i
     WriteToStream(out, "\n");
 }
 
-// 7.5.8
+// A cross-reference stream (ISO 32000-2, 7.5.8).
 void IncrementalUpdate::WriteStream(const IPtr<IPdfStream>& out, std::map<int32_t, size_t> offsets) const {
     constexpr int kWidths[] = {1, 5, 2};
     constexpr uint64_t kInUse = 1;

@@ -63,7 +63,7 @@ bool IsNew(const AnnotRecord& annot) {
     return !annot.imported && annot.PageIndex() >= 0;
 }
 
-// Of a signature field that was made in the document; those stand at the top of the form.
+// The name of a signature field that was made in the document; such fields stand at the top of the form.
 std::optional<std::u16string> NewSignatureName(const AnnotRecord& annot) {
     if (!IsNew(annot) || GetNameStr(annot.dict->Get("FT")) != "Sig") return std::nullopt;
     return PdfTextToWide(GetStringBytes(annot.dict->Get("T")));

@@ -16,7 +16,8 @@ std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpda
 
 // The name of the first signature field that was made in the document.
 std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc);
-// Whether that of this name shows only the engine's placeholder, and nothing that its maker has drawn.
+// Whether the new signature field of this name shows only the engine's placeholder, and nothing that its maker has
+// drawn.
 bool ShowsPlaceholder(const TTavroPdfDoc& doc, const std::u16string& name);
 
 }  // namespace tavro

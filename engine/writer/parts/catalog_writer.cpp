@@ -21,7 +21,7 @@ constexpr int32_t kUseOutlines = 1, kUseAttachments = 5;
 constexpr std::string_view kReservedKeys[] = {"Type",     "Pages",    "Root",           "URI",     "Names",
                                               "AcroForm", "Outlines", "StructTreeRoot", "Metadata"};
 
-// What belongs to a file as a whole. Pages that were taken out of it go without.
+// Catalogue entries that describe a file as a whole. A file of pages that were extracted from it does not get them.
 constexpr const char* kEntriesOfWholeFile[] = {"AF", "Collection", "DPartRoot", "DSS", "MarkInfo", "NeedsRendering"};
 
 IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
@@ -32,7 +32,7 @@ IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
     return action;
 }
 
-// Those with a relationship belong to the document as a whole, such as the data of an invoice.
+// Attachments with an /AFRelationship, such as the data of an invoice, are listed in the catalogue's /AF too.
 void SetAttachments(SaveContext& save, const IPtr<IPdfDict>& catalog, NameTree& tree) {
     const CatalogRecords& records = save.doc.catalog;
     const std::vector<uint32_t> numbers = WriteEmbeddedFiles(save);
@@ -187,7 +187,7 @@ IPtr<IPdfDict> OtherCatalogEntries(SaveContext& save) {
     for (const char* key : kEntriesOfWholeFile) {
         if (!save.IsWholeFile()) entries->Remove(key);
     }
-    // What is replaced would stay in the file unseen.
+    // Old metadata and output intents that were carried over and then replaced would stay in the file unseen.
     entries->Remove("Metadata");
     if (!save.claims.OutputIntents.empty()) entries->Remove("OutputIntents");
     return save.CarryEntries(entries);
