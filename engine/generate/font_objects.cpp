@@ -286,17 +286,20 @@ void MarkCodesUsed(TTavroPdfDoc& doc, const FontRecord& record, const TextPiece&
 }
 
 // Until it is saved, a glyph reads as the program's character map has it. That has joined letters and ligatures as
-// presentation forms or not at all, so with them the font needs its /ToUnicode at once.
+// presentation forms or not at all, so with them the font needs its /ToUnicode at once, and from then on for all
+// glyphs.
 void MarkCidsUsed(TTavroPdfDoc& doc, FontRecord& record, const TextPiece& piece) {
     const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
-    bool hasNewForm = false;
+    const bool hasToUnicode =
+        AsDict(doc.objects.Get(static_cast<uint32_t>(FontObject(doc, piece.font))))->Has("ToUnicode");
+    bool isStale = false;
     for (const TextPiece::Glyph& glyph : piece.glyphs) {
         if (!record.usedGlyphs.try_emplace(glyph.code, glyph.text).second || glyph.text.empty()) continue;
         size_t end = 0;
         const uint16_t plain = program.GlyphForCharacter(base::NextCodePoint(glyph.text, end));
-        hasNewForm |= end < glyph.text.size() || program.CidOfGlyph(plain) != glyph.code;
+        isStale |= hasToUnicode || end < glyph.text.size() || program.CidOfGlyph(plain) != glyph.code;
     }
-    if (!hasNewForm || !record.object) return;
+    if (!isStale) return;
     ObjectChanges parts;
     CompositeFont(doc, record, false, parts).RenewToUnicode();
     for (const auto& [number, part] : parts) doc.objects.Store(static_cast<uint32_t>(number), part);

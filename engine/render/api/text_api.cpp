@@ -113,17 +113,16 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
     if (!font.tableObject || record == records.end() || !record->HasProgram())
         return EncodeTextForFont(font, text, bytes);
     const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
-    std::map<uint16_t, std::u16string> used;
+    TextPiece used{static_cast<int32_t>(record - records.begin()), {}};
     bytes.clear();
     for (size_t at = 0, start = 0; at < text.size(); start = at) {
         const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at)),
                        cid = program.CidOfGlyph(glyph);
         if (glyph == 0) return false;
-        used.try_emplace(cid, text.substr(start, at - start));
+        used.glyphs.push_back({cid, 0, std::u16string(text.substr(start, at - start))});
         bytes += {static_cast<char>(cid >> 8), static_cast<char>(cid)};
     }
-    record->usedGlyphs.merge(used);
-    FontObject(doc, static_cast<int32_t>(record - records.begin()));
+    MarkGlyphsUsed(doc, used);
     return true;
 }
 
