@@ -18,15 +18,17 @@ namespace {
 
 namespace input = desktop::testing;
 
-constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 25;
+constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 14;
 
 // By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
 // themselves.
 constexpr std::string_view kNever[] = {"exit", "f-read-", "f-sign-time-stamp", "f-view-auto-scroll"};
 constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edit-object", "hand", "select-text"};
 constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-", "f-search-",
-                                       "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-",     "f-panel-"};
+                                       "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place",     "f-panel-"};
 constexpr std::string_view kAny[] = {""};
+// While one of these is on, little can be edited.
+constexpr const char* kInPlaceOfPages[] = {"f-view-reflow", "f-view-text-viewer", "f-view-read-mode", "full-screen"};
 
 bool IsAmong(std::string_view id, std::span<const std::string_view> beginnings) {
     return std::ranges::any_of(beginnings, [id](std::string_view beginning) { return id.starts_with(beginning); });
@@ -69,15 +71,22 @@ std::string RandomUser::NextLine() {
 
 std::string RandomUser::InWindow() {
     static constexpr std::pair<int, std::string (RandomUser::*)()> kWeights[] = {
-        {200, &RandomUser::OnPage}, {170, &RandomUser::Tool},     {230, &RandomUser::Command},
-        {80, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
-        {60, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
+        {130, &RandomUser::OnPage}, {270, &RandomUser::Tool},     {230, &RandomUser::Command},
+        {75, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
+        {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
         {15, &RandomUser::Save},    {35, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
         {53, &RandomUser::Check},   {2, &RandomUser::CloseAll}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
-    if (gesturesLeft_ > 0) return --gesturesLeft_, OnPage();
+    for (const char* id : kInPlaceOfPages) {
+        if (AppHost()->IsChecked(CommandFromId(id)) && Chance(15)) return std::string("command ") + id;
+    }
+    if (gesturesLeft_ > 0) {
+        --gesturesLeft_;
+        if (Chance(20)) planned_.push_back("key " + OneOf({"Enter", "Delete", "Ctrl+C", "Ctrl+X"}));
+        return OnPage();
+    }
     int thrown = Below(1000);
     const auto* row = std::begin(kWeights);
     while ((thrown -= row->first) >= 0) ++row;
@@ -92,12 +101,12 @@ std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
 }
 
 std::string RandomUser::Command() {
-    return CommandAmong(Chance(45) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
+    return CommandAmong(Chance(55) ? EnabledCommands(kEdits) : EnabledCommands(kAny));
 }
 
 std::string RandomUser::Tool() {
     gesturesLeft_ = 1 + Below(3);
-    if (Chance(35)) return "command " + OneOf({"f-tool-select-annot", "f-tool-select-annot", "hand"});
+    if (Chance(35)) return "command " + OneOf({"f-tool-select-annot", "f-tool-select-annot", "hand", "hand", "f-edit-object"});
     return CommandAmong(EnabledCommands(kTools));
 }
 
@@ -127,7 +136,7 @@ tavro::Point RandomUser::PointOn(int32_t page) {
 
 std::string RandomUser::OnPage() {
     const int32_t page = Chance(88) ? App().CurrentPage() : 1 + Below(static_cast<size_t>(PageCount()));
-    const bool drags = Chance(50);
+    const bool drags = Chance(55);
     std::string line = "page " + base::FormatInt(page) + (drags ? " drag" : " click");
     for (int points = !drags ? 1 : Chance(85) ? 2 : 4; points > 0; --points) line += Words(PointOn(page));
     if (!drags && Chance(35)) return line + " " + OneOf({"double", "right"});
@@ -160,7 +169,8 @@ std::string RandomUser::Key() {
 
 // None of them leads out of the folder where it is taken for a path.
 std::string RandomUser::Text() {
-    return OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page", "a (b) \\ <c> & \"d\"",
+    if (Chance(25)) return lastText_;  // a new password is typed twice
+    return lastText_ = OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page", "a (b) \\ <c> & \"d\"",
                   "Zo\u00EB \u0416\u0443\u043A", "\u65E5\u672C \U0001F600",
                   "Some more words than there is room for in one line of a narrow box"});
 }

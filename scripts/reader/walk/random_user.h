@@ -62,6 +62,7 @@ class RandomUser {
     std::deque<std::string> planned_;  // for when no dialog is open
     int gesturesLeft_ = 0;             // with the tool that was just chosen
     int stepsInDialogs_ = 0;
+    std::string lastText_ = "1";
     bool closing_ = false;
 };
 

@@ -77,7 +77,8 @@ class Walk {
 
     // Recognised text and the deletion of a page's object cannot be undone.
     static bool MayChangeForGood(const std::string& line) {
-        return line.starts_with("command f-ocr-") || AppHost()->IsChecked(cmd::kEditObject);
+        const bool mayDelete = line == "key Delete" || line == "key Backspace" || line.starts_with("press");
+        return line.starts_with("command f-ocr-") || (mayDelete && AppHost()->IsChecked(cmd::kEditObject));
     }
 
     std::vector<Step> StepsOf(const std::string& line, bool isModal) {

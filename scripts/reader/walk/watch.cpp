@@ -13,6 +13,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/state.h"
+#include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
@@ -22,7 +23,8 @@ namespace {
 
 constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
-constexpr double kBetweenRenderers = 1.5, kBetweenDrawings = 0.01;  // percent
+// In percent. mutool draws fields above all comments, whatever their order.
+constexpr double kBetweenRenderers = 3, kBetweenDrawings = 0.01;
 constexpr size_t kKeptHeap = size_t{96} << 20;                      // fonts, icons and the clipboard stay
 constexpr int kQpdfWarnings = 3;
 
@@ -158,6 +160,11 @@ void Watch::FollowTab(int32_t index) {
     if (history >= kUndoSteps || (document.history && !history)) document.start.reset();
     if (document.inBackground && history != document.history) Fault("the history of another tab has changed");
     document.history = history;
+    std::vector<bool> layers;
+    for (const auto& layer : tavro::pdfListLayers(tab.working.document)) layers.push_back(layer.visible);
+    const auto [before, now] = std::ranges::mismatch(document.layers, layers);
+    if (before != document.layers.end() && now != layers.end()) document.start.reset();
+    document.layers = layers;
     if (index == ActiveTab()) {
         CheckBackground(index);
         document.inBackground.reset();
@@ -219,7 +226,9 @@ void Watch::CheckHistory() {
     std::optional<Look>& start = documents_[DocumentSerial()].start;
     if (start && !IsDocumentDirty()) ExpectSame(*start, end, "a tab without changes differs from its file");
     const size_t steps = App().document.undo.size();
-    if (!steps && !start) start = end;
+    std::cout << "# to undo:";
+    for (const UndoEntry& entry : App().document.undo) std::cout << " " << base::EncodeUtf8(entry.label) << ";";
+    std::cout << std::endl;
     for (size_t step = 0; step < steps; ++step) {
         if (!Undo()) Fault("a step cannot be undone");
     }
