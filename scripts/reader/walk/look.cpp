@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <sstream>
 
+#include "app/view/page_text.h"
 #include "engine/api/fields.h"
+#include "engine/api/listings.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -41,6 +43,23 @@ void AddAnnotations(Handle document, int32_t page, std::vector<std::string>& fac
                         " with flags " + base::FormatInt(info.flags) + ", colour " + base::FormatInt(info.color) +
                         " and the texts \"" +
                         base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");
+    }
+}
+
+void AddLinks(Handle document, int32_t page, std::vector<std::string>& facts) {
+    std::vector<tavro::TPageLink> links(static_cast<size_t>(std::max(tavro::pdfImportLinkCount(document, page), 0)));
+    tavro::pdfGetImportLinks(document, page, links.data(), static_cast<int32_t>(links.size()));
+    for (const tavro::TPageLink& link : links) {
+        if (link.destinationPage <= 0) continue;
+        facts.push_back("page " + base::FormatInt(page) + " has a link to " + base::FormatInt(link.destinationPage));
+    }
+}
+
+// Those whose page is deleted may leave the file.
+void AddBookmarks(Handle document, std::vector<std::string>& facts) {
+    for (int32_t bookmark = 1; bookmark <= tavro::pdfBookmarkCount(document); ++bookmark) {
+        const int32_t page = tavro::pdfBookmarkPage(document, bookmark);
+        if (page > 0) facts.push_back("a bookmark leads to page " + base::FormatInt(page));
     }
 }
 
@@ -91,9 +110,16 @@ Look LookOf(Handle document) {
     look.facts.push_back("there are " + base::FormatInt(pages) + " pages");
     for (int32_t page = 1; page <= std::min(pages, kMostPictures); ++page) {
         AddAnnotations(document, page, look.facts);
+        AddLinks(document, page, look.facts);
+        const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
+        look.facts.push_back("page " + base::FormatInt(page) + " reads \"" + base::EncodeUtf8(text) + "\"");
         look.pages.push_back(Draw(document, page));
     }
+    AddBookmarks(document, look.facts);
     AddFields(document, look.facts);
+    if (const auto attachments = tavro::pdfListImportAttachments(document)) {
+        for (const auto& file : *attachments) look.facts.push_back(base::EncodeUtf8(file.name) + " is attached");
+    }
     return look;
 }
 

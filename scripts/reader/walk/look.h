@@ -20,7 +20,7 @@ struct Picture {
 double Distance(const Picture& a, const Picture& b, int cell);
 
 struct Look {
-    std::vector<std::string> facts;  // pages, annotations, values of fields
+    std::vector<std::string> facts;  // text, annotations, links, bookmarks, values of fields, attachments
     std::vector<Picture> pages;      // the first ones of a long document
 };
 Look LookOf(tavro::Handle document);

@@ -19,13 +19,14 @@ namespace {
 namespace input = desktop::testing;
 
 constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 14;
+constexpr size_t kHabits = 12;
 
 // By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
 // themselves.
 constexpr std::string_view kNever[] = {"exit", "f-read-", "f-sign-time-stamp", "f-view-auto-scroll"};
 constexpr std::string_view kTools[] = {"f-tool-", "f-fs-", "f-edit-text", "f-edit-object", "hand", "select-text"};
-constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-", "f-search-",
-                                       "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place",     "f-panel-"};
+constexpr std::string_view kEdits[] = {"f-pages-",   "f-watermark-", "f-form-",    "f-comments-",  "f-search-",
+                                       "f-edit-cut", "f-edit-paste", "f-protect-", "f-sign-place", "f-panel-"};
 constexpr std::string_view kAny[] = {""};
 // While one of these is on, little can be edited.
 constexpr const char* kInPlaceOfPages[] = {"f-view-reflow", "f-view-text-viewer", "f-view-read-mode", "full-screen"};
@@ -95,7 +96,13 @@ std::string RandomUser::InWindow() {
 
 std::string RandomUser::CommandAmong(const std::vector<std::string>& ids) {
     if (ids.empty()) return Open();
-    const std::string id = OneOf(ids);
+    // Faults lie between a few commands that are used again and again, which an even choice among all seldom does.
+    std::vector<std::string> habits;
+    std::ranges::copy_if(ids, std::back_inserter(habits),
+                         [this](const auto& id) { return std::ranges::count(used_, id); });
+    const std::string id = OneOf(!habits.empty() && Chance(45) ? habits : ids);
+    used_.push_back(id);
+    if (used_.size() > kHabits) used_.pop_front();
     if (id == "zoom-to") return "command zoom-to " + OneOf({"10", "50", "100", "400"});
     return "command " + id + (Chance(15) ? " " + base::FormatInt(Below(4)) : "");
 }
@@ -106,7 +113,8 @@ std::string RandomUser::Command() {
 
 std::string RandomUser::Tool() {
     gesturesLeft_ = 1 + Below(3);
-    if (Chance(35)) return "command " + OneOf({"f-tool-select-annot", "f-tool-select-annot", "hand", "hand", "f-edit-object"});
+    if (Chance(35))
+        return "command " + OneOf({"f-tool-select-annot", "f-tool-select-annot", "hand", "hand", "f-edit-object"});
     return CommandAmong(EnabledCommands(kTools));
 }
 
@@ -170,9 +178,9 @@ std::string RandomUser::Key() {
 // None of them leads out of the folder where it is taken for a path.
 std::string RandomUser::Text() {
     if (Chance(25)) return lastText_;  // a new password is typed twice
-    return lastText_ = OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page", "a (b) \\ <c> & \"d\"",
-                  "Zo\u00EB \u0416\u0443\u043A", "\u65E5\u672C \U0001F600",
-                  "Some more words than there is room for in one line of a narrow box"});
+    return lastText_ = OneOf({"1", "1", "2", "2", "3", "1-2", "40", "0", "-1", "99999", "e", "page",
+                              "a (b) \\ <c> & \"d\"", "Zo\u00EB \u0416\u0443\u043A", "\u65E5\u672C \U0001F600",
+                              "Some more words than there is room for in one line of a narrow box"});
 }
 
 std::string RandomUser::Type() {

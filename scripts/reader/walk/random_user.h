@@ -60,6 +60,7 @@ class RandomUser {
     std::mt19937_64 dice_;
     int64_t stepsLeft_;
     std::deque<std::string> planned_;  // for when no dialog is open
+    std::deque<std::string> used_;     // the last commands
     int gesturesLeft_ = 0;             // with the tool that was just chosen
     int stepsInDialogs_ = 0;
     std::string lastText_ = "1";

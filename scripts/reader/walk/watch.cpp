@@ -25,7 +25,7 @@ constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
 // In percent. mutool draws fields above all comments, whatever their order.
 constexpr double kBetweenRenderers = 3, kBetweenDrawings = 0.01;
-constexpr size_t kKeptHeap = size_t{96} << 20;                      // fonts, icons and the clipboard stay
+constexpr size_t kKeptHeap = size_t{96} << 20;  // fonts, icons and the clipboard stay
 constexpr int kQpdfWarnings = 3;
 
 // A document that no tab knows of.

@@ -40,7 +40,7 @@ class Watch {
   private:
     struct Document {
         std::optional<Look> start;         // as it would be saved with all undone; nothing while that is not known
-        std::vector<bool> layers;  // which are on: that is saved, but no edit
+        std::vector<bool> layers;          // which are on: that is saved, but no edit
         size_t history = 0;                // steps to undo and to redo
         std::optional<Look> inBackground;  // since its tab was left
     };
