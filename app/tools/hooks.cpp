@@ -2,6 +2,7 @@
 
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
+#include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
@@ -9,10 +10,13 @@
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/host.h"
+#include "app/tools/images/page_images.h"
 #include "app/tools/painting/overlay.h"
 #include "app/tools/selecting/cursors.h"
 #include "app/tools/selecting/select_tool.h"
 #include "app/tools/settings/tool_settings.h"
+#include "app/tools/signatures/fill_sign.h"
+#include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -59,11 +63,6 @@ constexpr struct {
                      {cmd::kFillSignDraw, ToolKind::FsSignDraw},
                      {cmd::kFillSignType, ToolKind::FsSignType}};
 
-// The test of a command that is shown as pressed while the tool that it chose is in use.
-std::function<bool()> ChosenBy(int32_t command) {
-    return [command] { return IsToolActive() && Controller().toolCommand == command; };
-}
-
 void ToggleTool(ToolKind kind, int32_t command) {
     if (Controller().toolKind == kind) return EndTool();
     SelectTool(kind, command);
@@ -90,6 +89,8 @@ std::vector<PackageCommand> Commands() {
         commands.push_back(
             {tool.command, [tool] { ToggleTool(tool.kind, tool.command); }, HasDocument, ChosenBy(tool.command)});
     }
+    for (const std::vector<PackageCommand>& more : {StampCommands(), FillSignCommands(), CutPasteCommands()})
+        commands.insert(commands.end(), more.begin(), more.end());
     return commands;
 }
 
@@ -102,10 +103,22 @@ void Init(HWND) {
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->Handle() : 0; });
 }
 
+void OnDocChanged() {
+    ForgetPageImages();
+    SyncShapesWithDocument();
+    if (!HasDocument()) DeselectAll();
+}
+
+bool OnMouse(UINT message, int x, int y, WPARAM keys) {
+    if (message == WM_LBUTTONDOWN && HasDocument()) RememberClick(x, y);
+    return OnToolMouse(message, x, y, keys);
+}
+
 void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
     const std::u16string author = ReadSettingString(u"Author", u"");
     CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
+    host::PlaceFormatPanel();
     KeepEditorOnShape();
 }
 
@@ -119,6 +132,8 @@ void FinishInput() {
 void OnDestroy() {
     host::CloseStampGallery();
     CloseEditor(false);
+    host::DestroyFormatPanel();
+    EmptyAnnotClipboard();
 }
 
 }  // namespace
@@ -127,12 +142,13 @@ FeatureHooks Hooks() {
     return {.name = "tools",
             .commands = Commands(),
             .init = Init,
-            .onDocChanged = SyncShapesWithDocument,
+            .onDocChanged = OnDocChanged,
             .onLayout = OnLayout,
+            .onThemeChanged = host::RepaintFormatPanel,
             .paintOverlay = PaintOverlay,
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,
-            .onMouse = OnToolMouse,
+            .onMouse = OnMouse,
             .onSetCursor = OnSetCursor,
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,

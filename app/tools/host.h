@@ -4,6 +4,10 @@
 #include <optional>
 #include <string>
 
+namespace rireriredor::tools {
+class FormatPanel;
+}
+
 // What the controller and the gestures need of the window, and of the package's own windows. Points are in client
 // coordinates of the main window.
 namespace rireriredor::tools::host {
@@ -19,6 +23,10 @@ uint32_t DoubleClickTime();
 
 void ShowFormatPanel(bool show);
 void RefreshFormatPanel();
+void PlaceFormatPanel();  // when the window was laid out
+void RepaintFormatPanel();
+void DestroyFormatPanel();
+const FormatPanel* FormatPanelWindow();  // null until it was shown
 bool DismissStampGallery();  // as by a click beside it; whether it was open
 void CloseStampGallery();
 std::optional<std::u16string> ChooseAttachmentFile();

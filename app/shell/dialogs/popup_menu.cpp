@@ -2,10 +2,26 @@
 
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/host.h"
+#include "platform/ui/gdi.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
+namespace {
+
+void GiveFace(HMENU menu, UINT id, SIZE size, const std::function<void(HDC)>& paint) {
+    const HDC dc = CreateCompatibleDC(nullptr);
+    const HBITMAP face = CreateCompatibleBitmap(dc, size.cx, size.cy);
+    const RECT all{0, 0, size.cx, size.cy};
+    SelectObject(dc, face);
+    FillRect(dc, &all, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
+    paint(dc);
+    DeleteDC(dc);
+    SetMenuItemFace(menu, id, face);
+    DeleteObject(face);
+}
+
+}  // namespace
 
 PopupMenu& PopupMenu::Add(std::u16string text, std::function<void()> run, bool enabled, bool checked) {
     rows_.push_back({std::move(text), std::move(run), enabled, checked, {}});
@@ -29,6 +45,12 @@ PopupMenu& PopupMenu::Line() {
     return *this;
 }
 
+PopupMenu& PopupMenu::Face(SIZE size, std::function<void(HDC)> paint) {
+    rows_.back().faceSize = size;
+    rows_.back().paintFace = std::move(paint);
+    return *this;
+}
+
 HMENU PopupMenu::Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered) {
     const HMENU menu = CreatePopupMenu();
     for (const Row& row : rows) {
@@ -41,6 +63,7 @@ HMENU PopupMenu::Build(const std::vector<Row>& rows, std::vector<const Row*>& nu
         const UINT flags =
             (text.empty() ? MF_SEPARATOR : 0) | (row.enabled ? 0 : MF_GRAYED) | (row.checked ? MF_CHECKED : 0);
         AppendMenuW(menu, flags, numbered.size(), text.c_str());
+        if (row.paintFace) GiveFace(menu, static_cast<UINT>(numbered.size()), row.faceSize, row.paintFace);
     }
     return menu;
 }

@@ -18,6 +18,8 @@ class PopupMenu {
     PopupMenu& Command(std::u16string text, int32_t command, int32_t argument = 0);  // greyed and ticked as it is now
     PopupMenu& Sub(std::u16string text, PopupMenu menu);
     PopupMenu& Line();
+    // The row that was added last shows a drawing in place of its text: what `paint` draws in black on a white bitmap.
+    PopupMenu& Face(SIZE size, std::function<void(HDC)> paint);
 
     // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
     // menu is gone; false when nothing was.
@@ -29,6 +31,8 @@ class PopupMenu {
         std::function<void()> run;
         bool enabled = true, checked = false;
         std::vector<Row> rows;
+        SIZE faceSize = {};
+        std::function<void(HDC)> paintFace = nullptr;
     };
     static HMENU Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
 

@@ -332,6 +332,10 @@ void ShowMoreMenu() {
     Parts().ribbon.ShowMoreMenu();
 }
 
+bool FindButtonRect(const char* icon, RECT& rect) {
+    return Parts().ribbon.FindButtonRect(icon, &rect);
+}
+
 void ShowAbout() {
     ShowAboutBox(MainWindow());
 }

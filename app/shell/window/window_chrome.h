@@ -58,6 +58,7 @@ void ShowStatusBar(bool show);
 bool IsStatusBarShown();
 void FocusPageBox();
 void ShowMoreMenu();
+bool FindButtonRect(const char* icon, RECT& rect);  // of the ribbon's button, when it is to be seen
 void ShowAbout();
 
 }  // namespace rireriredor::chrome

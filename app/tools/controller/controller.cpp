@@ -112,6 +112,10 @@ bool IsToolActive() {
     return Controller().toolKind != ToolKind::None;
 }
 
+std::function<bool()> ChosenBy(int32_t command) {
+    return [command] { return IsToolActive() && Controller().toolCommand == command; };
+}
+
 void DeselectAll() {
     ClearImageSelection();
     CloseEditor(true);

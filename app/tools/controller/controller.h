@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -48,6 +49,8 @@ void EndTool();
 void EndOfUse();  // after a shape was made: the tool is put away, unless the user wants it kept
 void ResetGesture();
 bool IsToolActive();
+// The test of a command that is shown as pressed while the tool that it chose is in use.
+std::function<bool()> ChosenBy(int32_t command);
 void DeselectAll();  // selection and tool
 
 void SelectShape(Created shape);  // a multi-selection that has it stays

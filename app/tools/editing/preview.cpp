@@ -8,6 +8,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/painting/annot_painter.h"
 #include "app/annotwriters/writers/write_shape.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
@@ -83,32 +84,13 @@ void Lift(const Created& shape, bool lifted) {
     if (!lifted) PaintUntilPageHolds(shape.page, shape.handles);
 }
 
-// Over the pixels that are there, as the page's picture would have it: a highlight darkens them.
 void PaintAnnot(HDC dc, const PageView& view, tavro::Handle document, int32_t handle, const tavro::Matrix& moved = {}) {
     const AnnotPage page = ActivePage(view.page);
     tavro::TAnnotationInfo info;
     if (!tavro::pdfGetAnnotInfo(document, handle, &info) || info.deleted) return;
     const tavro::Matrix toPage = page.fromUser * moved;
     const PdfRect onPage = Grown(toPage.Apply(info.rect), 1 / view.Zoom()).Intersected(page.bounds);
-    RECT area = view.ToView(onPage), clip;
-    GetClipBox(dc, &clip);
-    if (onPage.IsEmpty() || !IntersectRect(&area, &area, &clip)) return;
-
-    const int width = area.right - area.left, height = area.bottom - area.top;
-    BITMAPINFO format;
-    format.bmiHeader.biWidth = width;
-    format.bmiHeader.biHeight = -height;
-    void* pixels = nullptr;
-    const HBITMAP bitmap = CreateDIBSection(nullptr, &format, DIB_RGB_COLORS, &pixels, nullptr, 0);
-    if (!bitmap) return;
-    const HDC memory = CreateCompatibleDC(dc);
-    SelectObject(memory, bitmap);
-    BitBlt(memory, 0, 0, width, height, dc, area.left, area.top, SRCCOPY);
-    const tavro::Matrix toPixels = toPage * view.toView * tavro::Matrix::Translate(-area.left, -area.top);
-    if (tavro::pdfDrawAnnot(document, handle, toPixels, pixels, width, height))
-        BitBlt(dc, area.left, area.top, width, height, memory, 0, 0, SRCCOPY);
-    DeleteDC(memory);
-    DeleteObject(bitmap);
+    if (!onPage.IsEmpty()) DrawAnnotToDc(dc, view.ToView(onPage), document, handle, toPage * view.toView);
 }
 
 }  // namespace

@@ -20,6 +20,7 @@ namespace {
 constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
 constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
+constexpr double kEndless = 1e7;  // a width in which no line is broken
 constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCorrectionWidth = 200, kSmallestBox = 8;
 
 // From opening the editor to closing it.
@@ -30,6 +31,7 @@ struct Typing {
     POINT shift = {};  // that brought the editor into view
     RECT placed = {};  // where it stands before it grows
     int fontPixels = 0;
+    bool selectsShape = false;  // when it is made
 
     bool IsNew() const { return shape.handles.empty(); }
 };
@@ -85,7 +87,6 @@ void FitToEditor(Created& shape, const RECT& editor, double zoom) {
 
 // The editor breaks lines only at the edge of its room, and neither does the box, whatever its spacing.
 void KeepLinesWhole(Created& shape, double widest) {
-    constexpr double kEndless = 1e7;
     const double needed = LayoutOf(shape, kEndless).neededWidth;
     if (needed > shape.Box().Width() && needed <= widest) ResizeBox(shape, needed, shape.Box().Height());
 }
@@ -153,7 +154,8 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         });
         return;
     }
-    CreateShape(ToolKindName(shape.kind), shape);
+    const std::optional<Created> made = CreateShape(ToolKindName(shape.kind), shape);
+    if (made && done->selectsShape) SelectShape(*made);
     if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
     EndOfUse();
 }
@@ -247,6 +249,11 @@ void CloseEditor(bool commit) {
     Editor().Commit();
 }
 
+void CommitAndSelectText() {
+    if (typing) typing->selectsShape = true;
+    CloseEditor(true);
+}
+
 void KeepEditorOnShape() {
     const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
     if (!view) return;
@@ -257,6 +264,15 @@ void KeepEditorOnShape() {
     if (EqualRect(&box, &typing->placed)) return;
     typing->placed = box;
     Editor().Move(box, EditorRoom(*typing));
+}
+
+void FitRestyledText(Created& shape, const ToolStyle& before) {
+    // A box that was dragged open, or made so narrow that it breaks lines, keeps its width.
+    Created old = shape;
+    old.style = before;
+    if (GestureOf(shape.kind) == Gesture::Click && LayoutOf(old, kEndless).neededWidth <= shape.Box().Width() + 0.5)
+        KeepLinesWhole(shape, ActivePage(shape.page).bounds.x1 - shape.Box().x0);
+    MakeRoomForLines(shape);
 }
 
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {

@@ -16,7 +16,11 @@ void EditTextShape(Created shape);
 
 bool IsEditorOpen();
 void CloseEditor(bool commit);
+void CommitAndSelectText();
 void KeepEditorOnShape();  // after scrolling and zooming
+
+// Gives the box of a text whose style was `before` the room that the text needs now.
+void FitRestyledText(Created& shape, const ToolStyle& before);
 
 // A typed signature of the current style that hangs from the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);

@@ -1,19 +1,177 @@
 #include "app/tools/images/page_images.h"
 
-namespace rireriredor::tools {
+#include <algorithm>
+#include <map>
+#include <utility>
 
-bool OnImageMouse(UINT, int, int) {
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/images/image_files.h"
+#include "app/annotwriters/images/image_locator.h"
+#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/outline_painter.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/package.h"
+#include "app/shell/reading/view_pixels.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/host.h"
+#include "platform/base/files.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using tavro::PictureFormat;
+
+constexpr size_t kRememberedPages = 64;
+constexpr char16_t kSaveTitle[] = u"Save Image As";
+
+struct SelectedImage {
+    int32_t page;
+    PdfRect box;
+};
+std::optional<SelectedImage> selectedImage;
+
+PerDocument<std::map<int32_t, PageImages>> pageImageCache;
+
+const PageImages& ImagesFor(int32_t page) {
+    if (!pageImageCache->contains(page)) {
+        if (pageImageCache->size() >= kRememberedPages) pageImageCache->clear();
+        const PageImages& found = (*pageImageCache)[page] = LocatePageImages(ActivePage(page));
+        ToolsLog("ImagesFor page %d: %zu images (forms=%d)", page, found.images.size(), found.forms);
+    }
+    return pageImageCache->at(page);
+}
+
+bool IsOnText(const AnnotPage& page, PdfPt point) {
+    return std::ranges::any_of(PageLineBoxes(page.document, page.number),
+                               [&](const SelectionRect& line) { return line.Box().Contains(page.toUser.Apply(point)); });
+}
+
+bool IsOnAnnotation(const AnnotPage& page, PdfPt point) {
+    constexpr tavro::TAnnotType kSeeThrough[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink, tavro::kTypePopup};
+    return std::ranges::any_of(tavro::pdfGetPageAnnots(page.document, page.number), [&](int32_t handle) {
+        tavro::TAnnotationInfo info;
+        return tavro::pdfGetAnnotInfo(page.document, handle, &info) && !IsHiddenAnnot(info) &&
+               !std::ranges::count(kSeeThrough, info.type) && info.rect.Contains(page.toUser.Apply(point));
+    });
+}
+
+// Text and annotations win over the picture behind them.
+bool ImageSelectAt(int x, int y) {
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view) return false;
+    const PdfPt point = view->ToPage(x, y);
+    const std::vector<LocatedImage>& images = ImagesFor(view->page).images;
+    const int32_t index = HitImageIndex(images, point);
+    if (index < 0) return false;
+    if (IsOnText(ActivePage(view->page), point)) {
+        ToolsLog("ImageSelectAt (%d,%d) page %d: on text", x, y, view->page);
+        return false;
+    }
+    if (IsOnAnnotation(ActivePage(view->page), point)) return false;
+    const auto& [box, name] = images[static_cast<size_t>(index)];
+    selectedImage = {view->page, box};
+    ToolsLog("ImageSelectAt (%d,%d) page %d: image %d '%s' bbox=(%.1f,%.1f,%.1f,%.1f)", x, y, view->page, index,
+             name.c_str(), box.x0, box.y0, box.x1, box.y1);
+    ClearSelection();
+    host::TakeFocus();
+    host::InvalidateAll();
+    return true;
+}
+
+std::optional<RECT> SelectedImageRect() {
+    const std::optional<PageView> view = selectedImage ? ViewOfPage(selectedImage->page) : std::nullopt;
+    return view ? std::optional(view->ToView(selectedImage->box)) : std::nullopt;
+}
+
+// As it is seen: at this zoom, and as far as it is in view.
+std::optional<PixelImage> SelectedImagePixels() {
+    const std::optional<RECT> rect = SelectedImageRect();
+    return rect ? ViewPixels(*rect) : std::nullopt;
+}
+
+std::optional<std::u16string> ChooseImageFile() {
+    const FileTypes types = {{u"PNG image (*.png)", u"*.png"}, {u"JPEG image (*.jpg)", u"*.jpg;*.jpeg"}, {u"Bitmap (*.bmp)", u"*.bmp"}};
+    constexpr std::u16string_view kExtensions[] = {u".png", u".jpg", u".bmp"};
+    int type = 0;
+    std::optional<std::u16string> path = ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
+    if (!path || type <= 0 || PictureFormatOf(*path) != PictureFormat::Png) return path;
+    // The name that was offered is left over from the first type. The dialog has not asked about the new one.
+    path->replace(path->rfind(u'.'), path->npos, kExtensions[type]);
+    if (base::FileExists(base::EncodeUtf8(*path)) && !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
+        return std::nullopt;
+    return path;
+}
+
+void SaveSelectedImageAs() {
+    const std::optional<PixelImage> image = SelectedImagePixels();
+    const std::optional<std::u16string> path = image ? ChooseImageFile() : std::nullopt;
+    if (path && !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
+                                            image->pixels.data(), image->width, image->height))
+        host::WarningBox(kSaveTitle, u"The image could not be saved.");
+}
+
+bool ImageContextMenu(int x, int y) {
+    const std::optional<RECT> rect = SelectedImageRect();
+    if (!(rect && PtInRect(&*rect, {x, y})) && !ImageSelectAt(x, y)) return false;
+    PopupMenu()
+        .Add(u"Copy Image\tCtrl+C", CopySelectedImage)
+        .Add(u"Save Image As...", SaveSelectedImageAs)
+        .Line()
+        .Add(u"Deselect", ClearImageSelection)
+        .Show(MainWindow(), {x, y});
+    return true;
+}
+
+}  // namespace
+
+bool OnImageMouse(UINT message, int x, int y) {
+    if (!IsInDocumentArea(x, y) || features::IsToolActive()) return false;
+    if (message == WM_RBUTTONUP) return ImageContextMenu(x, y);
+    if (message != WM_LBUTTONDOWN) return false;
+    // The press goes on to the shell, for a link on the picture and for a drag over the text of a scanned page.
+    if (!ImageSelectAt(x, y)) ClearImageSelection();
     return false;
 }
 
 bool ClearImageSelection() {
-    return false;
+    if (!std::exchange(selectedImage, std::nullopt)) return false;
+    host::InvalidateAll();
+    return true;
 }
 
 bool CopySelectedImage() {
-    return false;
+    if (!selectedImage || HasTextSelection()) return false;
+    if (const std::optional<PixelImage> image = SelectedImagePixels()) {
+        const bool copied = CopyPixelsToClipboard(*image);
+        ToolsLog("CopySelectedImage %dx%d ok=%d", image->width, image->height, copied);
+    } else {
+        ToolsLog("CopySelectedImage: no pixels");
+    }
+    return true;
 }
 
-void PaintSelectedImage(HDC) {}
+void PaintSelectedImage(HDC dc) {
+    constexpr double kVeil = 0.22, kCornerSide = 7;
+    if (HasTextSelection()) selectedImage.reset();  // the press has become a drag
+    const std::optional<PageView> view = selectedImage ? ViewOfPage(selectedImage->page) : std::nullopt;
+    if (!view) return;
+    const Canvas::Pen pen{ArgbOf(kHandleColor), 1.5};
+    const std::array<PdfPt, 4> corners = CornersOf(view->toView.Apply(selectedImage->box));
+    Canvas canvas(dc);
+    canvas.AddPolyline(corners, true);
+    canvas.Fill(ArgbOf(kHandleColor, kVeil)).Stroke(pen).Clear();
+    for (const PdfPt& corner : corners) {
+        canvas.AddPolyline(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
+        canvas.Fill(ArgbOf(0xFFFFFF)).Stroke(pen).Clear();
+    }
+}
+
+void ForgetPageImages() {
+    pageImageCache->clear();
+    ClearImageSelection();
+}
 
 }  // namespace rireriredor::tools

@@ -10,5 +10,6 @@ bool OnImageMouse(UINT message, int x, int y);
 bool ClearImageSelection();
 bool CopySelectedImage();
 void PaintSelectedImage(HDC dc);
+void ForgetPageImages();  // after an edit, which may have moved them
 
 }  // namespace rireriredor::tools

@@ -1,13 +1,141 @@
 #include "app/tools/stamps/stamp_tool.h"
 
+#include <algorithm>
+
+#include "app/annotwriters/images/image_files.h"
+#include "app/shell/package.h"
+#include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"
+#include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/host.h"
+#include "app/tools/stamps/stamp_gallery.h"
+#include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
 
 namespace rireriredor::tools {
+namespace {
 
-void SelectImageStamp(const std::u16string&, int32_t) {}
+// Of the stamp that is being dragged open.
+PerDocument<std::unique_ptr<StampPicture>> preview;
 
-void PaintStampPreview(HDC, const PageView&, const PdfRect&) {}
+void Arm(ToolKind kind, const StampSpec& stamp, int32_t index, int32_t command) {
+    SelectTool(kind, command);
+    Controller().stamp = stamp;
+    Controller().stampIndex = index;
+    preview->reset();
+}
+
+void ToggleStandardStamp(int32_t index) {
+    if (Controller().toolKind == ToolKind::Stamp && Controller().stampIndex == index) return EndTool();
+    SelectStandardStamp(index, cmd::kToolStamp);
+}
+
+void CreateCustomStamp(int32_t command) {
+    const std::optional<CustomStamp> stamp = CreateCustomStampDialog(command == cmd::kToolCustomStampDynamic);
+    if (!stamp) return;
+    std::vector<CustomStamp> stamps = LoadCustomStamps();
+    stamps.push_back(*stamp);
+    SaveCustomStamps(stamps);
+    if (HasDocument()) SelectCustomStamp(*stamp, command);
+}
+
+POINT GalleryAnchor() {
+    POINT anchor;
+    GetCursorPos(&anchor);
+    if (RECT button; chrome::FindButtonRect("stamp", button)) {
+        anchor = {button.left, button.bottom};
+        ClientToScreen(MainWindow(), &anchor);
+    }
+    return anchor;
+}
+
+// The press that closes the gallery goes to nobody else, so one on its own button does not open it again.
+void ToggleGallery() {
+    if (Gallery().IsOpen()) return Gallery().Close();
+    std::vector<CustomStamp> stamps = LoadCustomStamps();
+    std::ranges::stable_partition(stamps, &CustomStamp::favorite);
+    Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
+        if (!HasDocument()) return;
+        if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
+        SelectStandardStamp(index, cmd::kToolStampGallery);
+    });
+    host::InvalidateAll();
+}
+
+// A third as wide as the page, but never nearly as high as that.
+StampSpec ClipboardStampSpec(const std::u16string& path, SIZE pixels) {
+    constexpr double kLeastWidth = 24, kLeastHeight = 8, kMostOfPage = 0.9;
+    const PdfRect page = ActivePage(CurrentPage()).bounds;
+    const double width = std::max(page.Width() / 3, kLeastWidth), highest = kMostOfPage * page.Height();
+    const double height = std::max(width * pixels.cy / pixels.cx, kLeastHeight);
+    if (height <= highest) return ImageStampSpec(path, width, height);
+    return ImageStampSpec(path, std::max(highest * pixels.cx / pixels.cy, 2.0), highest);
+}
+
+void ArmClipboardStamp() {
+    const std::optional<std::u16string> path = ClipboardImageToFile();
+    const std::optional<SIZE> pixels = path ? GetImageFileSize(*path) : std::nullopt;
+    if (!pixels) {
+        MessageBoxW(MainWindow(), u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp", MB_ICONINFORMATION);
+        return;
+    }
+    const StampSpec stamp = ClipboardStampSpec(*path, *pixels);
+    Arm(ToolKind::CustomStamp, stamp, -1, cmd::kToolStampClipboard);
+    ToolsLog("ArmClipboardStamp %s %dx%d nat=%.1fx%.1f", base::EncodeUtf8(*path).c_str(), pixels->cx, pixels->cy,
+             static_cast<double>(stamp.width), static_cast<double>(stamp.height));
+}
+
+void ToggleClipboardStamp() {
+    if (Controller().toolCommand == cmd::kToolStampClipboard) return EndTool();
+    ArmClipboardStamp();
+}
+
+}  // namespace
+
+std::vector<PackageCommand> StampCommands() {
+    const auto create = [](int32_t command) -> PackageCommand {
+        return {command, [command] { CreateCustomStamp(command); }, Always, ChosenBy(command)};
+    };
+    return {
+        {cmd::kToolStamp, ToggleStandardStamp, HasDocument, ChosenBy(cmd::kToolStamp)},
+        create(cmd::kToolCustomStampCreate),
+        create(cmd::kToolCustomStampDynamic),
+        {cmd::kToolCustomStampManage, ManageStamps, Always},
+        {cmd::kToolCustomStampFavorites, SetFavoriteStamps, Always},
+        {cmd::kToolCustomStampPalette, ToggleGallery},
+        {cmd::kToolStampGallery, ToggleGallery, HasDocument, [] { return Gallery().IsOpen() || IsStampKind(Controller().toolKind); }},
+        {cmd::kToolStampClipboard, ToggleClipboardStamp, [] { return HasDocument() && ClipboardHasImage(); }, ChosenBy(cmd::kToolStampClipboard)},
+    };
+}
+
+StampGallery& Gallery() {
+    static StampGallery gallery;
+    return gallery;
+}
+
+void SelectStandardStamp(int32_t index, int32_t command) {
+    if (index >= 0 && index < StandardStampCount()) Arm(ToolKind::Stamp, StandardStampAt(index), index, command);
+}
+
+void SelectCustomStamp(const CustomStamp& stamp, int32_t command) {
+    Arm(ToolKind::CustomStamp, CustomStampSpec(stamp), -1, command);
+}
+
+void SelectImageStamp(const std::u16string& path, int32_t command) {
+    SelectCustomStamp({CustomStamp::Image, path}, command);
+}
+
+void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box) {
+    static StampSpec shown;
+    StampSpec stamp = Controller().stamp;
+    stamp.opacity = static_cast<float>(CurrentToolStyle().opacity);
+    if (!*preview || stamp != shown) {
+        *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp), stamp.width, stamp.height);
+        shown = stamp;
+    }
+    if (!box.IsEmpty()) (*preview)->Draw(dc, box, view.toView);
+}
 
 void PlaceStamp(int32_t page, const PdfRect& box) {
     const ToolController& tools = Controller();
@@ -15,7 +143,8 @@ void PlaceStamp(int32_t page, const PdfRect& box) {
     shape.rects = {box};
     shape.stamp = tools.stamp;
     shape.stamp.opacity = static_cast<float>(shape.style.opacity);
-    shape.stampIndex = tools.stampIndex;
+    shape.text = SecondLineNow(shape.stamp);
+    preview->reset();
     CreateShape(shape.stamp.style == StampStyle::Image ? u"Image stamp" : u"Stamp", shape);
     EndOfUse();
 }

@@ -10,15 +10,18 @@
 #include "engine/annots/measurements.h"
 #include "engine/annots/taking_back.h"
 #include "engine/api/annotation_details.h"
+#include "engine/api/annotation_data.h"
 #include "engine/api/contents.h"
 #include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
 
 // More than a page holds. Shaping all of a megabyte that was pasted would take many seconds.
 constexpr size_t kMostFreeTextLines = 1000;
+constexpr char kPrivateTextKey[] = "TavroPrivate";
 
 // A question about one annotation. It does not wait for pages that are being drawn, and imports nothing unless the
 // handle is one that nobody has been given yet.
@@ -192,6 +195,19 @@ int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text) 
 }
 int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target) {
     return Forward(document, SetAnnotInReplyTo, annotation, target);
+}
+
+int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
+        if (annot) annot->dict->Set(kPrivateTextKey, NewPdfLitStr(TextArgument(text)));
+        return annot != nullptr;
+    });
+}
+std::u16string pdfGetAnnotPrivateText(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
+        return AnnotTextEntry(ObjectSource(&doc.objects), annot.dict, kPrivateTextKey);
+    });
 }
 
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation) {

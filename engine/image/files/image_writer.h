@@ -18,6 +18,7 @@ struct PictureRows {
 bool WriteBmpFile(const std::string& path, const PictureRows& picture);
 bool WritePngFile(const std::string& path, const PictureRows& picture);
 bool WriteJpegFile(const std::string& path, const PictureRows& picture, int32_t quality = 85);
+bool WriteGifFile(const std::string& path, const PictureRows& picture);  // in 256 fixed colours
 bool WriteTiffFile(const std::string& path, const PictureRows& picture, bool compress);
 
 }  // namespace tavro

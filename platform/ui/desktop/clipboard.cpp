@@ -1,12 +1,14 @@
 #include "platform/ui/clipboard.h"
 
 #include <QApplication>
+#include <QBuffer>
 #include <QClipboard>
 #include <QImage>
 #include <QMimeData>
 #include <cstring>
 #include <memory>
 
+#include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/drawing/drawing_objects.h"
 
 namespace {
@@ -26,6 +28,7 @@ QClipboard* Board() {
 bool isOpen = false;
 std::unique_ptr<QMimeData> collected;            // handed over when the clipboard is closed
 std::vector<std::unique_ptr<Memory>> handedOut;  // until then
+DropHandle copiedFiles;
 
 constexpr size_t kFileHeader = 14;  // what a picture file has before the rest
 
@@ -63,6 +66,13 @@ HGLOBAL PictureData(const QImage& picture) {
     QByteArray data(reinterpret_cast<const char*>(&header), sizeof header);
     data.append(reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes());
     return HandOut(data.constData(), static_cast<size_t>(data.size()), 0);
+}
+
+// What is offered as one already is not decoded here.
+HGLOBAL PngData(const QMimeData& offered) {
+    QByteArray file = offered.data("image/png");
+    if (QBuffer buffer(&file); file.isEmpty() && !Board()->image().save(&buffer, "PNG")) return nullptr;
+    return HandOut(file.constData(), static_cast<size_t>(file.size()), 0);
 }
 
 }  // namespace
@@ -120,12 +130,17 @@ HGLOBAL SetClipboardData(UINT format, HGLOBAL data) {
 
 BOOL IsClipboardFormatAvailable(UINT format) {
     const QMimeData* data = Board() ? Board()->mimeData() : nullptr;
-    return data && ((format == CF_UNICODETEXT && data->hasText()) || (format == CF_DIB && data->hasImage()));
+    if (!data) return FALSE;
+    if (format == CF_HDROP) return !desktop::LocalFiles(*data).isEmpty();
+    if (format == CF_PNG) return data->hasImage() || data->hasFormat("image/png");
+    return (format == CF_UNICODETEXT && data->hasText()) || (format == CF_DIB && data->hasImage());
 }
 
 HGLOBAL GetClipboardData(UINT format) {
     if (!isOpen || !IsClipboardFormatAvailable(format)) return nullptr;
     if (format == CF_DIB) return PictureData(Board()->image());
+    if (format == CF_PNG) return PngData(*Board()->mimeData());
+    if (format == CF_HDROP) return &(copiedFiles = {desktop::LocalFiles(*Board()->mimeData())});
     const QString text = Board()->text().remove('\r').replace('\n', "\r\n");
     return HandOut(text.constData(), static_cast<size_t>(text.size()) * sizeof(QChar), sizeof(QChar));
 }

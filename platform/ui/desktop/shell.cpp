@@ -9,17 +9,18 @@
 #include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/windows/window_object.h"
 
-struct DropHandle {
-    QStringList files;
-};
-
 namespace desktop {
 
-bool DropFiles(Window* window, QDropEvent* event) {
+QStringList LocalFiles(const QMimeData& data) {
     QStringList files;
-    for (const QUrl& url : event->mimeData()->urls()) {
+    for (const QUrl& url : data.urls()) {
         if (url.isLocalFile()) files << url.toLocalFile();
     }
+    return files;
+}
+
+bool DropFiles(Window* window, QDropEvent* event) {
+    const QStringList files = LocalFiles(*event->mimeData());
     while (window && !window->acceptsFiles) window = window->IsTopLevel() ? nullptr : window->parent;
     if (!window || files.isEmpty()) {
         event->ignore();

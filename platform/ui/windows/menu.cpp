@@ -1,12 +1,55 @@
 #include "platform/ui/menu.h"
 
 #include <QMenu>
+#include <QStyleOptionMenuItem>
+#include <map>
 #include <memory>
 
 #include "platform/ui/windows/window_object.h"
 
+namespace {
+
+// A row with a face keeps its text, by which screen readers know it, and does not show it.
+class MenuWithFaces final : public QMenu {
+  public:
+    void SetFace(const QAction* row, const QImage& drawing) {
+        QImage coverage = drawing.convertToFormat(QImage::Format_Grayscale8);
+        coverage.invertPixels();
+        QImage& face = faces_[row] = QImage(drawing.size(), QImage::Format_ARGB32_Premultiplied);
+        face.fill(palette().color(QPalette::Text));
+        face.setAlphaChannel(coverage);
+        setMinimumWidth(std::max(minimumWidth(), face.width() + 3 * fontMetrics().height()));  // and its tick
+    }
+
+  protected:
+    void initStyleOption(QStyleOptionMenuItem* option, const QAction* row) const override {
+        QMenu::initStyleOption(option, row);
+        if (faces_.contains(row)) option->text.clear();
+    }
+    void paintEvent(QPaintEvent* event) override {
+        QMenu::paintEvent(event);
+        QPainter painter(this);
+        for (const auto& [row, face] : faces_) {
+            const QRect place = actionGeometry(const_cast<QAction*>(row));
+            painter.drawImage(place.right() - face.width() - fontMetrics().height() / 2,
+                              place.top() + (place.height() - face.height()) / 2, face);
+        }
+    }
+
+  private:
+    std::map<const QAction*, QImage> faces_;
+};
+
+QAction* RowOf(const QMenu& menu, UINT id) {
+    const QList<QAction*> rows = menu.actions();
+    const auto row = std::ranges::find_if(rows, [id](const QAction* each) { return each->data().toULongLong() == id; });
+    return row == rows.end() ? nullptr : *row;
+}
+
+}  // namespace
+
 struct MenuHandle {
-    QMenu menu;
+    MenuWithFaces menu;
     std::vector<std::unique_ptr<MenuHandle>> inner;
 };
 
@@ -40,13 +83,18 @@ BOOL AppendMenuW(HMENU menu, UINT flags, UINT_PTR id, LPCWSTR text) {
 }
 
 BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture) {
-    for (QAction* action : menu->menu.actions()) {
-        if (action->data().toULongLong() != id || !picture) continue;
-        action->setIcon(QIcon(PictureOf(picture)));
-        action->setIconVisibleInMenu(true);
-        return TRUE;
-    }
-    return FALSE;
+    QAction* row = RowOf(menu->menu, id);
+    if (!row || !picture) return FALSE;
+    row->setIcon(QIcon(PictureOf(picture)));
+    row->setIconVisibleInMenu(true);
+    return TRUE;
+}
+
+BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face) {
+    const QAction* row = RowOf(menu->menu, id);
+    if (!row || !face) return FALSE;
+    menu->menu.SetFace(row, face->pixels->Image());
+    return TRUE;
 }
 
 BOOL DestroyMenu(HMENU menu) {

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "app/annotwriters/document/annot_page.h"
+
+namespace rireriredor::tools {
+
+struct LocatedImage {
+    PdfRect box;       // in page space
+    std::string name;  // an inline image has none
+};
+struct PageImages {
+    std::vector<LocatedImage> images;  // from the bottom to the top; none that is a mere line
+    int32_t forms = 0;
+};
+
+PageImages LocatePageImages(const AnnotPage& page);
+int32_t HitImageIndex(std::span<const LocatedImage> images, PdfPt point);  // of the topmost; -1 for none
+
+}  // namespace rireriredor::tools

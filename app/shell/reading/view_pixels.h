@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "platform/ui/types.h"
+
+namespace rireriredor {
+
+struct PixelImage {
+    int32_t width = 0, height = 0;
+    std::vector<uint8_t> pixels;  // red, green, blue; rows from the top without padding
+};
+
+// The pages as they are seen in a rectangle of the client area, without what is painted over them. Nothing when less
+// than two by two pixels of it lie in the document area.
+std::optional<PixelImage> ViewPixels(RECT rect);
+
+bool CopyPixelsToClipboard(const PixelImage& image);
+
+}  // namespace rireriredor

@@ -1,0 +1,58 @@
+#include "app/tools/attachments/open_attachment.h"
+
+#include <cstdlib>
+
+#include "app/shell/attachments.h"
+#include "app/shell/package.h"
+#include "app/tools/attachments/document_trust.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/controller/trace.h"
+#include "app/tools/host.h"
+#include "platform/base/text.h"
+#include "platform/ui/shell.h"
+
+namespace rireriredor::tools {
+namespace {
+
+void Fail(const std::u16string& text) {
+    host::WarningBox(u"File attachment", text);
+}
+
+void Launch(const SafeFileName& name) {
+    constexpr INT_PTR kLastFailure = 32;
+    const std::u16string path = ExtractionPath(name);
+    if (ShellExecuteW(MainWindow(), nullptr, path.c_str(), nullptr, nullptr, SW_SHOWNORMAL) <= kLastFailure)
+        Fail(u"No application is registered to open \"" + name.fileName + u"\".\n\nIt was saved to:\n" + path);
+}
+
+}  // namespace
+
+int32_t AttachmentAt(int x, int y) {
+    const std::optional<PageView> view = ViewAtPoint(x, y);
+    if (!view) return -1;
+    const std::vector<int32_t> under = AnnotsAtPoint(ActivePage(view->page), view->ToPage(x, y), tavro::kTypeFileAttachment);
+    const std::optional<Created>& selected = Controller().selected;
+    const int32_t handle = !under.empty() ? under.back() : selected && selected->type == tavro::kTypeFileAttachment ? selected->Handle() : -1;
+    ToolsLog("OpenAttachmentAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
+    return handle;
+}
+
+void OpenAttachment(int32_t annotation) {
+    tavro::TAnnotationInfo info;
+    std::string bytes;
+    const bool exists = tavro::pdfGetAnnotInfo(ActiveDocument(), annotation, &info) && !info.deleted;
+    const bool wasRead = exists && tavro::pdfGetAnnotFile(ActiveDocument(), annotation, &bytes);
+    if (!exists || (!wasRead && info.fileName.empty())) return Fail(u"This annotation has no embedded file.");
+    if (bytes.empty()) return Fail(u"The embedded file could not be read.");
+
+    const SafeFileName name = SanitizeAttachmentFileName(info.fileName.empty() ? u"attachment.bin" : info.fileName);
+    if (IsBlockedExtension(name.extension)) return WarnOfBlockedAttachment(info.fileName);
+    const bool isProbe = std::getenv("TR_ATTACH_PROBE");  // it is written without a question, and not opened
+    if (!isProbe && !ConfirmDocumentTrust()) return;
+    if (!ExtractAttachment(name, bytes)) return Fail(u"The attachment could not be written to the temporary folder.");
+    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(ExtractionPath(name)).c_str(), bytes.size());
+    if (!isProbe) Launch(name);
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,139 @@
+#include "app/tools/clipboard/cut_paste.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/document/read_shape.h"
+#include "app/annotwriters/document/shape_names.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/editing/shape_edits.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using namespace tavro;
+
+constexpr double kPickMargin = 2, kPasteShift = 12;
+
+struct ClipAnnot {
+    struct Piece {
+        AnnotCopy copy;
+        PdfRect box;  // where it stood, in page space
+    };
+    std::vector<Piece> pieces;  // a cross has two
+    ToolKind tool = ToolKind::None;  // that drew it, if one did
+};
+ClipAnnot clipboard;
+
+struct LastClick {
+    int32_t page = 0;
+    PdfPt point;
+    int32_t picked = 0;  // the annotation under it
+};
+PerDocument<LastClick> lastClick;
+
+bool IsClipAnnotType(TAnnotType type) {
+    return IsTextMarkupType(type) || type == kTypeCircle || type == kTypeSquare || type == kTypeInk || type == kTypeText;
+}
+
+TAnnotationInfo InfoOf(int32_t handle) {
+    TAnnotationInfo info;
+    pdfGetAnnotInfo(ActiveDocument(), handle, &info);
+    return info;
+}
+
+// The smallest, so that what lies within another can be had too; 0 for none.
+int32_t HitTestAnnot(int32_t pageNumber, PdfPt point) {
+    const AnnotPage page = ActivePage(pageNumber);
+    int32_t smallest = 0;
+    double smallestArea = HUGE_VAL;
+    for (const Created& shape : ShapesOnPage(pageNumber)) {
+        if (!IsClipAnnotType(shape.type)) continue;
+        const PdfRect box = page.fromUser.Apply(InfoOf(shape.Handle()).rect);
+        if (!Grown(box, kPickMargin).Contains(point) || box.Width() * box.Height() >= smallestArea) continue;
+        smallest = shape.Handle();
+        smallestArea = box.Width() * box.Height();
+    }
+    return smallest;
+}
+
+std::optional<Created> ShapeToCut() {
+    std::optional<Created> shape = Controller().selected;
+    if (!shape && lastClick->picked) shape = ReadShape(ActiveDocument(), lastClick->picked);
+    return shape && IsClipAnnotType(shape->type) && !shape->hidden ? shape : std::nullopt;
+}
+
+void CutAnnotation() {
+    const std::optional<Created> shape = ShapeToCut();
+    if (!shape) return;
+    ClipAnnot cut;
+    if (OriginOfName(InfoOf(shape->Handle()).name)) cut.tool = shape->kind;
+    for (const int32_t handle : shape->handles) {
+        cut.pieces.push_back({pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape->page).fromUser.Apply(InfoOf(handle).rect)});
+        if (!cut.pieces.back().copy) return;
+    }
+    if (!DeleteAnnots(u"Cut annotation", shape->page, shape->handles)) return;
+    clipboard = std::move(cut);
+    lastClick->picked = 0;
+}
+
+// Onto the click, or without one a little beside its old place; within the page as far as it fits.
+PdfPt PasteOffset(const AnnotPage& page) {
+    const PdfRect box = clipboard.pieces.front().box;
+    PdfPt corner{box.x0 + kPasteShift, box.y0 - kPasteShift};
+    if (lastClick->page == page.number) corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
+    return {std::max(0.0, std::min(corner.x, page.bounds.x1 - box.Width())) - box.x0,
+            std::max(0.0, std::min(corner.y, page.bounds.y1 - box.Height())) - box.y0};
+}
+
+// None, and nothing is left behind, after a failure.
+std::vector<int32_t> CreateFromClipAnnot(const AnnotPage& page) {
+    const PdfPt offset = PasteOffset(page);
+    const std::u16string name = NewShapeName(clipboard.tool);
+    std::vector<int32_t> handles;
+    for (const ClipAnnot::Piece& piece : clipboard.pieces) {
+        const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(piece.box);
+        const int32_t handle = pdfPasteAnnot(page.document, piece.copy, page.number, place.x0, place.y0);
+        if (handle <= 0) {
+            for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
+            return {};
+        }
+        if (clipboard.tool != ToolKind::None)
+            pdfSetAnnotString(page.document, handle, kAnnotName, handles.empty() ? name : SecondPartName(name));
+        handles.push_back(handle);
+    }
+    return handles;
+}
+
+void PasteAnnotation() {
+    constexpr char16_t kLabel[] = u"Paste annotation";
+    const int32_t page = lastClick->page >= 1 && lastClick->page <= PageCount() ? lastClick->page : CurrentPage();
+    ClearShapeSelection();
+    EditScope scope(kLabel, page);
+    const std::vector<int32_t> handles = CreateFromClipAnnot(ActivePage(page));
+    if (handles.empty()) return scope.Cancel();
+    RecordCreation(kLabel, page, handles);
+    lastClick->picked = handles.front();
+}
+
+}  // namespace
+
+std::vector<PackageCommand> CutPasteCommands() {
+    return {{cmd::kCut, CutAnnotation, [] { return HasDocument() && ShapeToCut(); }},
+            {cmd::kPaste, PasteAnnotation, [] { return HasDocument() && !clipboard.pieces.empty(); }}};
+}
+
+void RememberClick(int x, int y) {
+    lastClick->picked = 0;
+    const bool draws = IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot;
+    if (const std::optional<PageView> view = draws ? std::nullopt : ViewAtPoint(x, y))
+        *lastClick = {view->page, view->ToPage(x, y), HitTestAnnot(view->page, view->ToPage(x, y))};
+}
+
+void EmptyAnnotClipboard() {
+    clipboard = {};
+}
+
+}  // namespace rireriredor::tools

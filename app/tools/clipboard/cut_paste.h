@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "app/shell/feature_hooks.h"
+
+// A clipboard for one annotation, apart from the desktop's. It outlives the document that the annotation came from.
+namespace rireriredor::tools {
+
+std::vector<PackageCommand> CutPasteCommands();
+// Cut takes what is selected, or else what lay under the last press; Paste centres its copy on that press.
+void RememberClick(int x, int y);
+void EmptyAnnotClipboard();
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,125 @@
+#include "app/tools/format/arrange.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/host.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr char16_t kArrange[] = u"Arrange", kMatchSize[] = u"Match size";
+
+// As it is seen: with its stroke, its label and its rotation.
+PdfRect FrameBounds(const Created& shape) {
+    return IsTextKind(shape.kind) ? BoundsOf(TextBoxCorners(shape)) : ShapeOutlineOf(shape).bounds;
+}
+
+std::vector<Created> ArrangeSelection(const Created& primary) {
+    std::vector<Created> shapes = SelectedShapes();
+    std::erase_if(shapes, [&](const Created& shape) { return shape.page != primary.page; });
+    return shapes;
+}
+
+PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRect& page) {
+    const PdfPt toCentre{CentreOf(page).x - CentreOf(frame).x, CentreOf(page).y - CentreOf(frame).y};
+    switch (arrangement) {
+        case kCenterVertically:
+        case kAlignMiddle:
+            return {0, toCentre.y};
+        case kCenterHorizontally:
+        case kAlignCenter:
+            return {toCentre.x, 0};
+        case kAlignLeft:
+            return {page.x0 - frame.x0, 0};
+        case kAlignRight:
+            return {page.x1 - frame.x1, 0};
+        case kAlignTop:
+            return {0, page.y1 - frame.y1};
+        case kAlignBottom:
+            return {0, page.y0 - frame.y0};
+        default:
+            return toCentre;
+    }
+}
+
+void PlaceOnPage(const Created& shape, Arrangement arrangement) {
+    if (!IsMovableShape(shape)) return host::WarningBox(kArrange, u"This annotation's position is fixed and cannot be arranged.");
+    const PdfPt offset = PlacementOffset(arrangement, FrameBounds(shape), ActivePage(shape.page).bounds);
+    MoveShape(shape, offset.x, offset.y, kArrange);
+}
+
+// The outermost two stay where they are.
+void Distribute(std::vector<Created> shapes, bool horizontal) {
+    if (shapes.size() < 3) return host::WarningBox(kArrange, u"Select at least three objects to distribute them.");
+    const auto centreOf = [horizontal](const Created& shape) {
+        const PdfPt centre = CentreOf(FrameBounds(shape));
+        return horizontal ? centre.x : centre.y;
+    };
+    std::ranges::stable_sort(shapes, {}, centreOf);
+    const double first = centreOf(shapes.front());
+    const double step = (centreOf(shapes.back()) - first) / static_cast<double>(shapes.size() - 1);
+    for (size_t i = 1; i + 1 < shapes.size(); ++i) {
+        const double offset = first + static_cast<double>(i) * step - centreOf(shapes[i]);
+        MoveShape(shapes[i], horizontal ? offset : 0, horizontal ? 0 : offset, u"Distribute");
+    }
+}
+
+std::optional<PdfRect> MeasureBox(const Created& shape) {
+    PdfRect box = ShapeBounds(shape);
+    if (IsTextKind(shape.kind) && !shape.points.empty()) box = box.United(BoundsOf(shape.points));
+    return box.Width() > 0 || box.Height() > 0 ? std::optional(box) : std::nullopt;
+}
+
+bool CanMatchSize(const Created& shape) {
+    if (shape.shape == ShapeType::ImportedShape) return IsResizableShape(shape);
+    return shape.shape == ShapeType::StampShape || shape.shape == ShapeType::OutlineShape || IsTextKind(shape.kind);
+}
+
+// Its top left corner stays. A line gets no extent across itself.
+void ResizeShapeTo(const Created& shape, const PdfRect& model, bool matchWidth, bool matchHeight) {
+    constexpr double kNoExtent = 0.01;
+    const PdfRect from = *MeasureBox(shape);
+    PdfRect to = from;
+    if (matchWidth && from.Width() > kNoExtent) to.x1 = from.x0 + model.Width();
+    if (matchHeight && from.Height() > kNoExtent) to.y0 = from.y1 - model.Height();
+    ApplyEdit(shape, kMatchSize, [&](Created& resized) { StretchShape(resized, from, to); });
+}
+
+void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool matchWidth, bool matchHeight) {
+    constexpr double kSmallestModel = 0.5;
+    if (shapes.size() < 2) return host::WarningBox(kArrange, u"Select at least two objects to match their size.");
+    const std::optional<PdfRect> model = MeasureBox(primary);
+    if (!model) return host::WarningBox(kMatchSize, u"The first selected object has no measurable size.");
+    if ((matchWidth && model->Width() < kSmallestModel) || (matchHeight && model->Height() < kSmallestModel))
+        return host::WarningBox(kMatchSize, u"The first selected object has no size to match on that axis.");
+    if (std::ranges::any_of(shapes, [](const Created& shape) { return !MeasureBox(shape); }))
+        return host::WarningBox(kMatchSize, u"One of the selected objects has no measurable size.");
+    bool someAreFixed = false;
+    for (const Created& shape : shapes) {
+        if (shape.Handle() == primary.Handle()) continue;
+        someAreFixed |= !CanMatchSize(shape);
+        if (CanMatchSize(shape)) ResizeShapeTo(shape, *model, matchWidth, matchHeight);
+    }
+    if (someAreFixed) host::WarningBox(kMatchSize, u"Some of the selected annotations have a fixed size and were left unchanged.");
+}
+
+}  // namespace
+
+void ArrangeShapes(Arrangement arrangement) {
+    const std::optional<Created> primary = Controller().selected;
+    if (!primary) return;
+    if (arrangement >= kMatchWidth) {
+        MatchSize(*primary, ArrangeSelection(*primary), arrangement != kMatchHeight, arrangement != kMatchWidth);
+    } else if (arrangement >= kDistributeHorizontally) {
+        Distribute(ArrangeSelection(*primary), arrangement == kDistributeHorizontally);
+    } else {
+        PlaceOnPage(*primary, arrangement);
+    }
+}
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,193 @@
+#include "app/tools/format/format_commands.h"
+
+#include <algorithm>
+
+#include "app/annotwriters/geometry/measuring.h"
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
+#include "app/annotwriters/stamps/stamp_catalogue.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/editing/preview.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/format/arrange.h"
+#include "app/tools/gestures/text_shapes.h"
+#include "app/tools/host.h"
+#include "app/tools/settings/tool_settings.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using enum FormatChange;
+using State = FormatPanelState;
+
+constexpr double kSmallestMark = 4;
+
+bool IsOneOf(FormatChange change, std::initializer_list<FormatChange> changes) {
+    return std::ranges::count(changes, change) > 0;
+}
+
+bool IsOfBorder(FormatChange change) {
+    return IsOneOf(change, {StrokeColor, FillColor, FormatChange::LineStyle, LineWidth});
+}
+
+bool IsOfFont(FormatChange change) {
+    return IsOneOf(change, {FontName, FontSize, TextColor, BoldItalic});
+}
+
+// ---- The style
+
+void ApplyLineChange(FormatChange change, ToolKind kind, const State& state, ToolStyle& style) {
+    if (change == StrokeColor) style.*ColorFieldOf(kind) = state.lineColour;
+    if (change == FillColor) (IsTextKind(kind) ? style.boxFillColor : style.fillColor) = state.fillColour;
+    if (change == Opacity) style.opacity = state.opacity / 100.0;
+    if (change == FormatChange::LineStyle) (IsTextKind(kind) ? style.boxLineStyle : style.lineStyle) = state.lineStyle;
+    if (change == LineWidth) style.*WidthFieldOf(kind) = state.lineWidth;
+    if (change == StartEnding || change == EndEnding) {
+        (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = state.startEnding;
+        (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = state.endEnding;
+    }
+    if (change == FormatChange::MeasureUnit || change == ScaleRatio) SetMeasureUnit(style, state.unitName, state.unitsPerInch);
+    if (change == ShowMeasureLabel) style.showMeasureLabel = state.showMeasureLabel;
+}
+
+void ApplyFontChange(FormatChange change, const State& state, ToolStyle& style) {
+    if (change == FontName) style.fontName = state.fontName;
+    if (change == FontSize) style.fontSize = state.fontSize > 0 ? state.fontSize : ToolStyle().fontSize;
+    if (change == TextColor) style.textColor = state.textColour;
+    if (change == BoldItalic) std::tie(style.bold, style.italic) = std::tie(state.bold, state.italic);
+}
+
+void ApplyParagraphChange(FormatChange change, const State& state, ToolStyle& style) {
+    if (change == UnderlineStrikeout) std::tie(style.underline, style.strikeout) = std::tie(state.underline, state.strikeout);
+    if (change == Script) style.script = state.script;
+    if (change == Align) style.align = state.alignment;
+    if (change == Indent) style.indent = state.indent;
+    if (change == ListType) style.listType = state.listType;
+    if (change == LineSpacing) style.lineSpacing = state.lineSpacing;
+    if (change == ParagraphSpacing) std::tie(style.spaceBefore, style.spaceAfter) = std::tie(state.spaceBefore, state.spaceAfter);
+    if (change == CharSpacing) style.charSpacing = state.charSpacing;
+    if (change == WordSpacing) style.wordSpacing = state.wordSpacing;
+    if (change == HorizontalScale) style.horizontalScale = state.horizontalScale;
+    if (change == Rise) style.rise = state.verticalOffset;
+    if (change == Rotation) style.rotation = state.rotation;
+}
+
+// ---- The selected shape
+
+void ApplyStampChange(FormatChange change, const State& state, StampSpec& stamp) {
+    if (change == Opacity) stamp.opacity = static_cast<float>(state.opacity) / 100;
+    if (change == StrokeColor) stamp = RecolorStampSpec(stamp, state.lineColour);
+    if (change == LineWidth) stamp.lineWidth = static_cast<float>(state.lineWidth);
+    if (change == FillColor) stamp.fillColor = state.fillColour == kNoColor ? kNoStampColor : state.fillColour;
+    if (change == FormatChange::LineStyle) stamp.dashStyle = state.lineStyle <= kLastDashedStyle ? state.lineStyle : kLineSolid;
+    if (change == FontName) stamp.fontName = state.fontName;
+    if (change == FontSize) stamp.fontSize = static_cast<float>(state.fontSize);
+    if (change == TextColor) stamp.textColor = state.textColour;
+    if (change == BoldItalic) std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
+}
+
+// About its middle. All but the square marks keep their proportions.
+void ResizeMark(Created& shape, double size) {
+    const PdfRect old = ShapeBounds(shape);
+    const bool isSquare = IsKindIn(shape.kind, ToolKind::FsCheck, ToolKind::FsDot);
+    const double height = std::max(size, kSmallestMark);
+    const double width = isSquare ? height : height * std::max(old.Width(), 1.0) / std::max(old.Height(), 1.0);
+    const PdfPt centre = CentreOf(old);
+    StretchShape(shape, old, {centre.x - width / 2, centre.y - height / 2, centre.x + width / 2, centre.y + height / 2});
+}
+
+void ApplyToShape(FormatChange change, int32_t value, const State& state, Created& shape) {
+    const ToolStyle before = shape.style;
+    ApplyFormatChange(change, shape.kind, state, value, shape.style);
+    if (shape.shape == ShapeType::StampShape) {
+        ApplyStampChange(change, state, shape.stamp);
+    } else if (shape.type == tavro::kTypeFreeText) {
+        if (change >= FontName && !IsOneOf(change, {TextColor, Rotation})) FitRestyledText(shape, before);
+    } else if (change == MarkSize) {
+        ResizeMark(shape, state.markSize);
+    }
+}
+
+// The label of the undo step; null for a change that means nothing to such a shape.
+const char16_t* EditLabel(const Created& shape, FormatChange change) {
+    const auto labelFor = [&](std::initializer_list<FormatChange> changes, const char16_t* label) {
+        return IsOneOf(change, changes) ? label : nullptr;
+    };
+    if (shape.kind == ToolKind::Note) return labelFor({StrokeColor, Opacity, Icon}, u"Note properties");
+    if (shape.shape == ShapeType::ImportedShape) return IsOfBorder(change) || change == Opacity ? u"Format" : nullptr;
+    if (shape.kind == ToolKind::FileAttachment) return labelFor({StrokeColor, Opacity, Icon}, u"Change attachment properties");
+    if (shape.kind == ToolKind::Pencil) return labelFor({StrokeColor, Opacity, LineWidth}, u"Change pencil properties");
+    if (IsFillSignKind(shape.kind)) return labelFor({StrokeColor, Opacity, LineWidth, MarkSize}, u"Change Fill & Sign properties");
+    if (IsTextKind(shape.kind)) return u"Change text properties";
+    if (shape.shape != ShapeType::StampShape) return u"Change properties";
+    if (shape.stamp.style == StampStyle::Image) return labelFor({Opacity}, u"Change stamp properties");
+    return IsOfFont(change) ? u"Change stamp text" : IsOfBorder(change) || change == Opacity ? u"Change stamp properties" : nullptr;
+}
+
+// Why the shape cannot have the change; null when it can.
+const char16_t* Refusal(const Created& shape, FormatChange change, const State& state) {
+    const bool losesColour = change == StrokeColor && state.lineColour == kNoColor;
+    if (shape.kind == ToolKind::Note) return losesColour ? u"A note needs a colour." : nullptr;
+    if (shape.shape != ShapeType::ImportedShape) return nullptr;
+    if (change == StartEnding || change == EndEnding) return u"An imported annotation's line endings cannot be changed.";
+    if (!ShapeUsesFormatPanel(shape)) return u"This annotation's appearance cannot be restyled. It can be moved, resized or deleted.";
+    return losesColour ? u"An imported annotation needs a border colour." : nullptr;
+}
+
+void RestyleShape(const Created& shape, FormatChange change, int32_t value, const State& state) {
+    if (const char16_t* refusal = Refusal(shape, change, state)) {
+        host::WarningBox(shape.kind == ToolKind::Note ? u"Note" : u"Format", refusal);
+    } else if (const char16_t* label = EditLabel(shape, change)) {
+        ApplyEdit(shape, label, [&](Created& edited) { ApplyToShape(change, value, state, edited); });
+    }
+}
+
+void PreviewOpacity(const std::optional<Created>& shape, const State& state) {
+    CurrentToolStyle().opacity = state.opacity / 100.0;
+    if (!shape || Refusal(*shape, Opacity, state)) return;
+    Created faded = *shape;
+    ApplyToShape(Opacity, state.opacity, state, faded);
+    PreviewEdit(*shape, faded);
+}
+
+void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State& state) {
+    if (IsTextKind(kind) && IsOfBorder(change)) Controller().textShapeChosen = true;
+    if (change != Rotation) ApplyFormatChange(change, kind, state, value, CurrentToolStyle());
+    SaveToolSettings();
+}
+
+}  // namespace
+
+void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
+    const std::optional<Created> selected = Controller().selected;
+    if (change == ClosePanel) {
+        Controller().panelClosedByUser = true;
+        return host::ShowFormatPanel(false);
+    }
+    if (change == OpacityPreview) return PreviewOpacity(selected, state);
+    if (change == Arrange) {
+        ArrangeShapes(static_cast<Arrangement>(value));
+    } else {
+        RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
+        if (selected) RestyleShape(*selected, change, value, state);
+    }
+    host::RefreshFormatPanel();
+    host::InvalidateAll();
+}
+
+void ApplyFormatChange(FormatChange change, ToolKind kind, const State& state, int32_t value, ToolStyle& style) {
+    constexpr double kUsualSignatureSize = 24;
+    ApplyLineChange(change, kind, state, style);
+    if (IsTextKind(kind)) ApplyFontChange(change, state, style);
+    ApplyParagraphChange(change, state, style);
+    if (change == Icon && kind == ToolKind::Note) style.noteIcon = std::clamp<int32_t>(value, tavro::kNoteComment, tavro::kNoteParagraph);
+    if (change == Icon && kind == ToolKind::FileAttachment)
+        style.attachIcon = std::clamp<int32_t>(value, tavro::kAttachGraph, tavro::kAttachTag);
+    if (change == MarkSize && kind == ToolKind::FsSignType) {
+        style.fontSize = state.markSize >= kSmallestMark ? state.markSize : kUsualSignatureSize;
+    } else if (change == MarkSize) {
+        style.fsSize = std::max(state.markSize, kSmallestMark);
+    }
+}
+
+}  // namespace rireriredor::tools

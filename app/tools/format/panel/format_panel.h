@@ -1,0 +1,50 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "app/annotwriters/records/format_change.h"
+#include "app/chrome/hover_tip.h"
+#include "app/shell/window/child_window.h"
+#include "app/tools/format/panel/pane.h"
+
+namespace rireriredor::tools {
+
+// The panel at the right of the pages. It shows a FormatPanelState and reports what the user changes in it; of tools,
+// shapes and documents it knows nothing.
+class FormatPanel final : public ChildWindow {
+  public:
+    static constexpr int kWidth = 330;  // at 96 dpi
+
+    FormatPanel();
+
+    std::function<void()> onPress;  // before a control is used; it may set another state
+    // The value is that of the control. The state is a copy, so the receiver may set a new one.
+    std::function<void(FormatChange change, int32_t value, const FormatPanelState& state)> onChange;
+
+    void SetDpi(int dpi);
+    void SetState(const FormatPanelState& state);
+    const FormatPanelState& State() const { return state_; }
+    const PaneView& View() const { return view_; }  // as it was painted last
+
+  private:
+    void Paint(HDC dc) override;
+    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    int ItemAt(POINT point) const override;
+
+    void Press(POINT point);
+    void Report(FormatChange change, int32_t value, FormatPanelState state);
+    void MoveSlider(int x);
+    void ReleaseSlider();
+    void ShowTipAt(POINT point) const;
+    void OnScrollBar(int request);
+    void ScrollTo(int y);
+    void UpdateScrollBar();
+
+    FormatPanelState state_;
+    PaneView view_;
+    HoverTip tip_;
+    bool draggingOpacity_ = false;
+};
+
+}  // namespace rireriredor::tools

@@ -1,0 +1,282 @@
+#include "app/tools/format/panel/panel_choices.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/annotwriters/geometry/measuring.h"
+#include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/popup_menu.h"
+#include "app/shell/window/layout.h"
+#include "app/tools/format/panel/samples.h"
+#include "app/tools/format/panel/text_properties.h"
+#include "app/tools/settings/number_text.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using State = FormatPanelState;
+using Change = FormatChange;
+
+constexpr int32_t kBlack = 0, kWhite = 0xFFFFFF;
+
+// ---- Asking. Each says whether it has set its field.
+
+bool AskColour(int32_t& field, int32_t insteadOfNone) {
+    const std::optional<COLORREF> colour = ChooseColour(static_cast<COLORREF>(field == kNoColor ? insteadOfNone : field));
+    if (colour) field = static_cast<int32_t>(*colour);
+    return colour.has_value();
+}
+
+bool AskNumber(const char16_t* caption, const std::u16string& question, std::u16string text, double& field, double least, double most) {
+    if (!PromptForText(caption, question, text)) return false;
+    const double value = LeadingNumber(text);
+    if (value < least || value > most) return false;
+    field = value;
+    return true;
+}
+
+// The menu below a control.
+class Choices {
+  public:
+    Choices(HWND panel, const RECT& control) : panel_(panel), at_{control.left, control.bottom} {}
+
+    template <class Field>
+    PopupMenu& Offer(const std::u16string& text, Field& field, const std::type_identity_t<Field>& value, bool checked) {
+        const auto set = [&field, value] {
+            field = value;
+            return true;
+        };
+        return Offer(text, set, checked);
+    }
+    PopupMenu& Offer(const std::u16string& text, const std::function<bool()>& set, bool checked = false) {
+        return menu_.Add(text, [this, set] { wasSet_ = set(); }, true, checked);
+    }
+    void OfferNumbers(double& field, std::initializer_list<double> numbers, int decimals, const char16_t* unit = u"") {
+        constexpr double kSame = 0.01;
+        for (const double number : numbers) Offer(FixedText(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
+    }
+    void OfferCustom(const std::function<bool()>& ask) {
+        menu_.Line();
+        Offer(u"Custom...", ask);
+    }
+    bool Show() { return menu_.Show(panel_, at_) && wasSet_; }
+
+  private:
+    const HWND panel_;
+    const POINT at_;
+    PopupMenu menu_;
+    bool wasSet_ = false;
+};
+
+bool ChooseLineColour(Choices& menu, State& state, int32_t swatch) {
+    if (swatch != kCustomColour) {
+        state.lineColour = swatch == kNoBorder ? kNoColor : kPanelPalette[swatch].colour;
+        return true;
+    }
+    if (!state.textBoxMode) return AskColour(state.lineColour, kBlack);
+    menu.Offer(u"No border", state.lineColour, kNoColor, state.lineColour == kNoColor);
+    menu.Offer(u"More colours...", [&] { return AskColour(state.lineColour, kBlack); }, state.lineColour != kNoColor);
+    return menu.Show();
+}
+
+bool ChooseTextColour(State& state, int32_t swatch) {
+    if (swatch == kCustomColour) return AskColour(state.textColour, kBlack);
+    state.textColour = kPanelPalette[swatch].colour;
+    return true;
+}
+
+bool ChooseFill(Choices& menu, State& state) {
+    menu.Offer(u"No fill", state.fillColour, kNoColor, state.fillColour == kNoColor);
+    for (const NamedColour& entry : kPanelPalette) menu.Offer(entry.inMenu, state.fillColour, entry.colour, state.fillColour == entry.colour);
+    menu.Offer(u"Custom...", [&] { return AskColour(state.fillColour, kWhite); });
+    return menu.Show();
+}
+
+bool ChooseLineStyle(Choices& menu, State& state) {
+    constexpr std::pair<int32_t, const char16_t*> kStyles[] = {
+        {kLineSolid, u"Solid"}, {kLineDotted, u"Dot"}, {3, u"Short dash"}, {kLineDashed, u"Dash"}, {4, u"Dash-dot"},
+        {5, u"Long dash"}, {6, u"Long dash-dot"}, {kLineCloudy, u"Cloud (small)"}, {kLineCloudier, u"Cloud (big)"}};
+    const SIZE size{Scaled(96), Scaled(20)};
+    for (const auto& row : kStyles) {
+        const int32_t style = row.first;
+        if (IsCloudyLineStyle(style) && !state.textBoxMode) continue;
+        menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle).Face(size, [=](HDC dc) {
+            PaintLineStylePreview(dc, {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
+        });
+    }
+    return menu.Show();
+}
+
+bool ChooseLineWidth(Choices& menu, State& state) {
+    if (!state.textBoxMode) {
+        menu.OfferNumbers(state.lineWidth, {0.5, 1, 1.5, 2, 3, 4, 6, 8, 12}, 2);
+        return menu.Show();
+    }
+    menu.OfferNumbers(state.lineWidth, {0.5, 1, 2, 3, 4, 6, 9}, 2);
+    menu.OfferCustom([&] {
+        return AskNumber(u"Border width", u"Points (for none, pick No border on the colour wheel):",
+                         FixedText(state.lineWidth > 0 ? state.lineWidth : 1, 2), state.lineWidth, 0.05, 12);
+    });
+    return menu.Show();
+}
+
+bool ChooseUnit(Choices& menu, State& state) {
+    for (const MeasureUnit& unit : MeasureUnits()) {
+        const auto set = [&] {
+            state.unitName = unit.name;
+            state.unitsPerInch = 72 / unit.points;
+            return true;
+        };
+        menu.Offer(unit.name, set, state.unitName == unit.name);
+    }
+    return menu.Show();
+}
+
+bool AskScale(State& state) {
+    return AskNumber(u"Scale Ratio", u"1 inch on the page equals how many " + state.unitName + u'?',
+                     SignificantText(state.unitsPerInch, 4), state.unitsPerInch, std::nextafter(0.0, 1.0), HUGE_VAL);
+}
+
+bool ChooseMarkSize(Choices& menu, State& state) {
+    menu.OfferNumbers(state.markSize, {8, 10, 12, 14, 18, 24, 28, 36, 48, 72}, 0, u" pt");
+    menu.OfferCustom([&] { return AskNumber(u"Size", u"Points (4 .. 400):", FixedText(state.markSize, 0), state.markSize, 4, 400); });
+    return menu.Show();
+}
+
+bool ChooseFont(Choices& menu, State& state) {
+    menu.Offer(u"Default (Arial / Helvetica)", state.fontName, u"", state.fontName.empty());
+    for (const char16_t* family : {u"Arial", u"Helvetica", u"Times New Roman", u"Courier New", u"Verdana", u"Georgia", u"Segoe UI",
+                                   u"Tahoma", u"Calibri", u"Impact", u"Comic Sans MS", u"Trebuchet MS"})
+        menu.Offer(family, state.fontName, family, state.fontName == family);
+    return menu.Show();
+}
+
+bool ChooseFontSize(Choices& menu, State& state) {
+    if (!state.showTextStyle) menu.Offer(u"Auto", state.fontSize, 0, state.fontSize < 1);
+    for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48})
+        menu.Offer(FixedText(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
+    if (state.showTextStyle) {
+        menu.OfferCustom([&] {
+            return AskNumber(u"Font size", u"Points:", FixedText(state.fontSize > 0 ? state.fontSize : 12, 2), state.fontSize, 1, 400);
+        });
+    }
+    return menu.Show();
+}
+
+bool ChooseLineSpacing(Choices& menu, State& state) {
+    menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
+    menu.OfferCustom([&] {
+        return AskNumber(u"Line spacing", u"Multiple of the font size:", FixedText(state.lineSpacing, 2), state.lineSpacing,
+                         std::nextafter(0.05, 1.0), std::nextafter(10.0, 1.0));
+    });
+    return menu.Show();
+}
+
+bool ChooseRotation(State& state, int32_t angle) {
+    double degrees = angle;
+    if (angle == kTypedAngle &&
+        !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):", FixedText(state.rotation, 0), degrees, -HUGE_VAL, HUGE_VAL))
+        return false;
+    state.rotation = std::fmod(std::fmod(degrees, 360) + 360, 360);
+    return true;
+}
+
+bool AskTextProperty(State& state, const TextProperty& property) {
+    double& field = state.*property.field;
+    return AskNumber(property.name, property.question, FixedText(field, 2), field, property.least, property.most);
+}
+
+// ---- The controls
+
+std::optional<Change> If(bool wasSet, Change change) {
+    return wasSet ? std::optional(change) : std::nullopt;
+}
+
+template <class Field>
+Change Set(Field& field, std::type_identity_t<Field> value, Change change) {
+    field = value;
+    return change;
+}
+
+Change Toggle(bool& field, Change change) {
+    return Set(field, !field, change);
+}
+
+std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_t value, State& state) {
+    using enum PanelControl;
+    constexpr int32_t kDeepestIndent = 10;
+    switch (control) {
+        case FontNameButton:
+            return If(ChooseFont(menu, state), Change::FontName);
+        case FontSizeButton:
+            return If(ChooseFontSize(menu, state), Change::FontSize);
+        case TextColourSwatch:
+            return If(ChooseTextColour(state, value), Change::TextColor);
+        case TextColourButton:
+            return If(ChooseTextColour(state, kCustomColour), Change::TextColor);
+        case FontStyleToggle:
+            return Toggle(value == 0 ? state.bold : value == 1 ? state.italic : state.outline, Change::BoldItalic);
+        case DecorationToggle:
+            return Toggle(value == 0 ? state.underline : state.strikeout, Change::UnderlineStrikeout);
+        case ScriptToggle:
+            return Set(state.script, state.script == value ? 0 : value, Change::Script);
+        case AlignButton:
+            return Set(state.alignment, value, Change::Align);
+        case IndentButton:
+            if (state.indent + value < 0 || state.indent + value > kDeepestIndent) return std::nullopt;
+            return Set(state.indent, state.indent + value, Change::Indent);
+        case ListToggle:
+            return Set(state.listType, state.listType == value ? 0 : value, Change::ListType);
+        case LineSpacingButton:
+            return If(ChooseLineSpacing(menu, state), Change::LineSpacing);
+        case RotationButton:
+            return If(ChooseRotation(state, value), Change::Rotation);
+        case TextPropertyField:
+            return If(AskTextProperty(state, kTextProperties[value]), kTextProperties[value].change);
+        default:
+            return std::nullopt;
+    }
+}
+
+}  // namespace
+
+std::optional<FormatChange> UseControl(HWND panel, const PanelHit& hit, FormatPanelState& state) {
+    using enum PanelControl;
+    Choices menu(panel, hit.rect);
+    switch (hit.control) {
+        case CloseButton:
+            return Change::ClosePanel;
+        case LineColourSwatch:
+            return If(ChooseLineColour(menu, state, hit.value), Change::StrokeColor);
+        case FillColourButton:
+            return If(ChooseFill(menu, state), Change::FillColor);
+        case LineStyleButton:
+            return If(ChooseLineStyle(menu, state), Change::LineStyle);
+        case LineWidthButton:
+            return If(ChooseLineWidth(menu, state), Change::LineWidth);
+        case StartEndingSwatch:
+            return Set(state.startEnding, hit.value, Change::StartEnding);
+        case EndEndingSwatch:
+            return Set(state.endEnding, hit.value, Change::EndEnding);
+        case ArrangeButton:
+            return If(CanArrange(state, hit.value), Change::Arrange);
+        case UnitButton:
+            return If(ChooseUnit(menu, state), Change::MeasureUnit);
+        case ScaleButton:
+            return If(AskScale(state), Change::ScaleRatio);
+        case MeasureLabelCheck:
+            return Toggle(state.showMeasureLabel, Change::ShowMeasureLabel);
+        case IconSwatch:
+            return Set(state.iconIndex, hit.value, Change::Icon);
+        case ThicknessButton:
+            return Set(state.lineWidth, kThicknessPresets[hit.value], Change::LineWidth);
+        case SizePresetButton:
+            return Set(state.markSize, kSizePresets[hit.value].points, Change::MarkSize);
+        case SizeButton:
+            return If(ChooseMarkSize(menu, state), Change::MarkSize);
+        default:
+            return UseTextControl(menu, hit.control, hit.value, state);
+    }
+}
+
+}  // namespace rireriredor::tools

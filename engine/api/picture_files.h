@@ -1,0 +1,15 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace tavro {
+
+enum class PictureFormat { Png, Jpeg, Bmp, Gif, Tiff };
+
+// `pixels` holds red, green and blue of each, rows from the top without padding. A file that is there is replaced only
+// by a complete one.
+int32_t pdfWritePictureFile(const std::string& path, PictureFormat format, const uint8_t* pixels, int32_t width,
+                            int32_t height);
+
+}  // namespace tavro

@@ -1,0 +1,36 @@
+#include "engine/api/picture_files.h"
+
+#include "engine/image/files/image_writer.h"
+
+namespace tavro {
+namespace {
+
+bool WritePicture(const std::string& path, PictureFormat format, const PictureRows& picture) {
+    switch (format) {
+        case PictureFormat::Png:
+            return WritePngFile(path, picture);
+        case PictureFormat::Jpeg:
+            return WriteJpegFile(path, picture);
+        case PictureFormat::Bmp:
+            return WriteBmpFile(path, picture);
+        case PictureFormat::Gif:
+            return WriteGifFile(path, picture);
+        case PictureFormat::Tiff:
+            return WriteTiffFile(path, picture, true);
+    }
+    return false;
+}
+
+}  // namespace
+
+int32_t pdfWritePictureFile(const std::string& path, PictureFormat format, const uint8_t* pixels, int32_t width,
+                            int32_t height) {
+    try {
+        const auto row = [&](int32_t y) { return pixels + int64_t{y} * width * 3; };
+        return pixels && WritePicture(path, format, {width, height, 0, 0, row}) ? -1 : 0;
+    } catch (const std::exception&) {
+        return 0;
+    }
+}
+
+}  // namespace tavro
