@@ -1,5 +1,8 @@
 #include "app/tools/host.h"
 
+#include <memory>
+#include <utility>
+
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"

@@ -27,7 +27,7 @@ void PlaceFormatPanel();  // when the window was laid out
 void RepaintFormatPanel();
 void DestroyFormatPanel();
 const FormatPanel* FormatPanelWindow();  // null until it was shown
-bool DismissStampGallery();  // as by a click beside it; whether it was open
+bool DismissStampGallery();              // as by a click beside it; whether it was open
 void CloseStampGallery();
 std::optional<std::u16string> ChooseAttachmentFile();
 bool OpenAttachmentAt(int x, int y);  // whether there is one

@@ -33,7 +33,8 @@ TPageImages ScanContentForImages(PageContent page) {
             found.images.push_back({{}, toUser});
         } else if (op.op == PsrOperator::XObject && !op.operands.empty()) {
             const std::string name(op.operands.back().Text());
-            const std::string subtype = page.source.NameKey(page.source.ResolveKeyDict(objects, name.c_str()), "Subtype");
+            const std::string subtype =
+                page.source.NameKey(page.source.ResolveKeyDict(objects, name.c_str()), "Subtype");
             if (subtype == "Image") found.images.push_back({name, toUser});
             if (subtype == "Form") ++found.forms;
         }
@@ -46,7 +47,8 @@ TPageImages ScanContentForImages(PageContent page) {
 TPageImages pdfGetPageImages(Handle document, int32_t page) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         PageContent content;
-        return page > 0 && PageContentOf(doc, page - 1, content) ? ScanContentForImages(std::move(content)) : TPageImages();
+        return page > 0 && PageContentOf(doc, page - 1, content) ? ScanContentForImages(std::move(content))
+                                                                 : TPageImages();
     });
 }
 

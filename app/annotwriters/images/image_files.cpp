@@ -21,8 +21,9 @@ using tavro::PictureFormat;
 constexpr char kClipStampsFolder[] = "clipstamps";
 
 constexpr std::pair<std::string_view, PictureFormat> kExtensions[] = {
-    {".png", PictureFormat::Png}, {".jpg", PictureFormat::Jpeg}, {".jpeg", PictureFormat::Jpeg}, {".bmp", PictureFormat::Bmp},
-    {".gif", PictureFormat::Gif}, {".tif", PictureFormat::Tiff}, {".tiff", PictureFormat::Tiff}};
+    {".png", PictureFormat::Png},  {".jpg", PictureFormat::Jpeg}, {".jpeg", PictureFormat::Jpeg},
+    {".bmp", PictureFormat::Bmp},  {".gif", PictureFormat::Gif},  {".tif", PictureFormat::Tiff},
+    {".tiff", PictureFormat::Tiff}};
 
 // The first of the files on the clipboard, when it is an image file; else empty.
 std::string CopiedImageFile() {
@@ -75,7 +76,8 @@ std::optional<std::u16string> ClipboardImageToFile() {
     }
     if (bytes.empty()) return std::nullopt;
     base::RemoveOldHandOvers(kClipStampsFolder);
-    const std::string name = "clip_" + base::FormatInt(getpid()) + '_' + std::to_string(base::MonotonicMilliseconds()) + extension;
+    const std::string name =
+        "clip_" + base::FormatInt(getpid()) + '_' + std::to_string(base::MonotonicMilliseconds()) + extension;
     const std::string path = base::JoinPath(base::HandOverFolder(kClipStampsFolder), name);
     return base::WritePrivateFile(path, bytes) ? std::optional(base::DecodeUtf8(path)) : std::nullopt;
 }

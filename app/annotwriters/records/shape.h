@@ -36,7 +36,6 @@ struct Created {
     std::u16string text;  // of a text box, a note or a mark; the second line of a stamp
 
     StampSpec stamp;
-    int32_t stampIndex = -1;        // in the catalogue
     std::u16string attachmentPath;  // of the file that is about to be attached
 
     int32_t Handle() const { return handles.empty() ? 0 : handles.front(); }

@@ -14,7 +14,8 @@ constexpr int32_t kRound = 1, kFilledText = 0, kStrokedText = 1;
 
 class PdfSink final : public StampSink {
   public:
-    PdfSink(Handle document, double sx, double sy) : document_(document), scale_(Matrix::Scale(sx, sy)), least_(std::min(sx, sy)) {}
+    PdfSink(Handle document, double sx, double sy)
+        : document_(document), scale_(Matrix::Scale(sx, sy)), least_(std::min(sx, sy)) {}
 
     bool Succeeded() const { return succeeded_; }
 
@@ -24,7 +25,8 @@ class PdfSink final : public StampSink {
         for (float& length : dashes) length *= static_cast<float>(least_);
         if (!dashes.empty()) Check(pdfSetDashArray(document_, dashes.data(), static_cast<int32_t>(dashes.size()), 0));
         const PdfRect r = scale_.Apply(box);
-        Check(pdfRoundRect(document_, r.x0, r.y0, r.Width(), r.Height(), radius * scale_.a, radius * scale_.d, PaintingCode(paint)));
+        Check(pdfRoundRect(document_, r.x0, r.y0, r.Width(), r.Height(), radius * scale_.a, radius * scale_.d,
+                           PaintingCode(paint)));
         if (!dashes.empty()) Check(pdfSetDashArray(document_, nullptr, 0, 0));
     }
 
@@ -68,7 +70,9 @@ class PdfSink final : public StampSink {
     void Check(int32_t answer) { succeeded_ &= answer != 0; }
 
     static int32_t PaintingCode(const StampPaint& paint) {
-        return paint.stroke == kNoStampColor ? kCloseAndFill : paint.fill == kNoStampColor ? kCloseAndStroke : kCloseFillAndStroke;
+        return paint.stroke == kNoStampColor ? kCloseAndFill
+               : paint.fill == kNoStampColor ? kCloseAndStroke
+                                             : kCloseFillAndStroke;
     }
 
     // False when there is nothing to paint with.
@@ -84,8 +88,9 @@ class PdfSink final : public StampSink {
                                                      {u"Helvetica-Bold", u"Helvetica-BoldOblique"}};
         const uint32_t style = (font.bold ? kFontBold : 0) | (font.italic ? kFontItalic : 0);
         const double size = font.size * least_;
-        const bool selected = (!font.family.empty() && SetFont(document_, font.family.c_str(), style, size, true) > 0) ||
-                              SetFont(document_, kStandard[font.bold][font.italic], 0, size, false) > 0;
+        const bool selected =
+            (!font.family.empty() && SetFont(document_, font.family.c_str(), style, size, true) > 0) ||
+            SetFont(document_, kStandard[font.bold][font.italic], 0, size, false) > 0;
         Check(selected);
         return selected;
     }
@@ -98,14 +103,16 @@ class PdfSink final : public StampSink {
 
 }  // namespace
 
-bool DrawStampToPdf(Handle document, double width, double height, const StampSpec& spec, const std::u16string& dynamicLine) {
+bool DrawStampToPdf(Handle document, double width, double height, const StampSpec& spec,
+                    const std::u16string& dynamicLine) {
     if (!(width > 0 && height > 0 && spec.width > 0 && spec.height > 0)) return false;
     PdfSink sink(document, width / spec.width, height / spec.height);
     PlayStamp(spec, dynamicLine, sink);
     return sink.Succeeded();
 }
 
-bool DrawStampAppearance(Handle document, int32_t annotation, const StampSpec& spec, const std::u16string& dynamicLine) {
+bool DrawStampAppearance(Handle document, int32_t annotation, const StampSpec& spec,
+                         const std::u16string& dynamicLine) {
     const int32_t appearance = pdfCreateAnnotAP(document, annotation);
     if (appearance <= 0) return false;
     const bool drawn = DrawStampToPdf(document, pdfTemplateWidth(document, appearance),

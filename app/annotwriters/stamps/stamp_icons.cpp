@@ -21,7 +21,7 @@ StampPath Open(std::initializer_list<PdfPt> points) {
 
 StampPath Closed(std::initializer_list<PdfPt> points) {
     StampPath path = Open(points);
-    path.push_back({Close});
+    path.push_back({Close, {}});
     return path;
 }
 
@@ -32,7 +32,7 @@ StampPath Circle(double x, double y, double r) {
             {Curve, {{x - k, y + r}, {x - r, y + k}, {x - r, y}}},
             {Curve, {{x - r, y - k}, {x - k, y - r}, {x, y - r}}},
             {Curve, {{x + k, y - r}, {x + r, y - k}, {x + r, y}}},
-            {Close}};
+            {Close, {}}};
 }
 
 const std::vector<std::vector<Figure>>& Icons() {
@@ -42,7 +42,8 @@ const std::vector<std::vector<Figure>>& Icons() {
         // A cross
         {{0.14, Open({{0.18, 0.18}, {0.82, 0.82}})}, {0.14, Open({{0.18, 0.82}, {0.82, 0.18}})}},
         // A checkmark in a triangle
-        {{0.09, Closed({{0.5, 0.96}, {0.04, 0.1}, {0.96, 0.1}})}, {0.1, Open({{0.3, 0.42}, {0.45, 0.26}, {0.7, 0.62}})}},
+        {{0.09, Closed({{0.5, 0.96}, {0.04, 0.1}, {0.96, 0.1}})},
+         {0.1, Open({{0.3, 0.42}, {0.45, 0.26}, {0.7, 0.62}})}},
         // A pencil
         {{kFilled, Closed({{0.22, 0.1}, {0.72, 0.6}, {0.86, 0.46}, {0.36, 0}})},
          {kFilled, Closed({{0.22, 0.1}, {0.36, 0}, {0.1, 0}})},
@@ -57,7 +58,9 @@ const std::vector<std::vector<Figure>>& Icons() {
          {0.09, Open({{0.38, 0.36}, {0.38, 0.1}, {0.62, 0.1}, {0.62, 0.36}})},
          {0.08, Open({{0.42, 0.02}, {0.58, 0.02}})}},
         // A clock
-        {{0.09, Circle(0.5, 0.5, 0.42)}, {0.09, Open({{0.5, 0.5}, {0.5, 0.8}})}, {0.09, Open({{0.5, 0.5}, {0.72, 0.5}})}},
+        {{0.09, Circle(0.5, 0.5, 0.42)},
+         {0.09, Open({{0.5, 0.5}, {0.5, 0.8}})},
+         {0.09, Open({{0.5, 0.5}, {0.72, 0.5}})}},
         // A warning sign
         {{0.09, Closed({{0.5, 0.96}, {0.02, 0.08}, {0.98, 0.08}})},
          {0.12, Open({{0.5, 0.72}, {0.5, 0.4}})},

@@ -34,7 +34,8 @@ std::vector<std::u16string> SplitStampLines(const StampSpec& spec) {
 
 class StampPlayer {
   public:
-    StampPlayer(const StampSpec& spec, StampSink& sink) : spec_(spec), sink_(sink), box_{0, 0, spec.width, spec.height} {}
+    StampPlayer(const StampSpec& spec, StampSink& sink)
+        : spec_(spec), sink_(sink), box_{0, 0, spec.width, spec.height} {}
 
     void PlayDynamic(const std::u16string& dynamicLine) {
         constexpr double kMargin = 9, kAbove = 8, kLineSize = 8.5;
@@ -77,10 +78,13 @@ class StampPlayer {
   private:
     void DrawStampFrame(double inset, double radius) {
         const double width = StampBorderWidth(spec_);
-        sink_.Box(Grown(box_, -inset), radius, {spec_.fillColor, spec_.borderColor, width, DashPattern(spec_.dashStyle, width)});
+        sink_.Box(Grown(box_, -inset), radius,
+                  {spec_.fillColor, spec_.borderColor, width, DashPattern(spec_.dashStyle, width)});
     }
     double SizeOr(double ofStyle) const { return spec_.fontSize > 0 ? spec_.fontSize : ofStyle; }
-    StampFont Font(double size, bool bold) const { return {spec_.fontName, size, bold, spec_.italic, spec_.outlineText}; }
+    StampFont Font(double size, bool bold) const {
+        return {spec_.fontName, size, bold, spec_.italic, spec_.outlineText};
+    }
     double MiddleBaseline(const StampFont& font) const { return (box_.y1 - kCapitalHeight * font.size) / 2; }
     double CentredLeft(const std::u16string& text, const StampFont& font) {
         return (box_.x1 - sink_.MeasureText(text, font)) / 2;

@@ -10,7 +10,7 @@ namespace rireriredor::tools {
 
 struct StampPathOp {
     enum Kind : char { Move = 'M', Line = 'L', Curve = 'C', Close = 'Z' } kind;
-    PdfPt points[3] = {};  // a curve has all three, Close none
+    PdfPt points[3];  // a curve has all three, Close none
 };
 using StampPath = std::vector<StampPathOp>;
 

@@ -45,7 +45,8 @@ std::optional<StampRecord> DecodeStampRecord(std::u16string_view text) {
     record.secondLine = TakeUpTo(u'\n', text);
     record.spec.text = text;
     const StampSpec& spec = record.spec;
-    isSound = isSound && spec.style >= StampStyle::Dynamic && spec.style <= StampStyle::Image && spec.width > 0 && spec.height > 0;
+    isSound = isSound && spec.style >= StampStyle::Dynamic && spec.style <= StampStyle::Image && spec.width > 0 &&
+              spec.height > 0;
     return isSound ? std::optional(std::move(record)) : std::nullopt;
 }
 

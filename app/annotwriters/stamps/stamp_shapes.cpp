@@ -29,7 +29,8 @@ int32_t WritePlainStamp(const AnnotPage& page, const Created& shape) {
 
 bool Draw(const AnnotPage& page, int32_t handle, const Created& shape) {
     const StampSpec& spec = shape.stamp;
-    return (spec.borderColor == kNoStampColor || pdfSetAnnotColor(page.document, handle, kAnnotBorderColor, 0, spec.borderColor)) &&
+    return (spec.borderColor == kNoStampColor ||
+            pdfSetAnnotColor(page.document, handle, kAnnotBorderColor, 0, spec.borderColor)) &&
            DrawStampAppearance(page.document, handle, spec, shape.text) &&
            pdfSetAnnotPrivateText(page.document, handle, EncodeStampRecord({spec, shape.text}));
 }
@@ -55,7 +56,8 @@ int32_t WriteTextStampFallback(const AnnotPage& page, const Created& shape) {
 
 // Without its record it is a picture like any other: it can fade, but is never drawn anew.
 StampRecord RecordOf(const AnnotPage& page, int32_t handle) {
-    return DecodeStampRecord(pdfGetAnnotPrivateText(page.document, handle)).value_or(StampRecord{ImageStampSpec({}, 0, 0), {}});
+    return DecodeStampRecord(pdfGetAnnotPrivateText(page.document, handle))
+        .value_or(StampRecord{ImageStampSpec({}, 0, 0), {}});
 }
 
 }  // namespace
@@ -64,7 +66,8 @@ int32_t WriteStampShape(const AnnotPage& page, const Created& shape) {
     const StampSpec& spec = shape.stamp;
     const double least = shape.kind == ToolKind::Stamp ? kSmallestStandardStamp : kSmallestCustomStamp;
     if (shape.Box().Width() < least || shape.Box().Height() < least) return 0;
-    if (const int32_t drawn = WriteStampWithAppearance(page, shape); drawn || spec.style == StampStyle::Image) return drawn;
+    if (const int32_t drawn = WriteStampWithAppearance(page, shape); drawn || spec.style == StampStyle::Image)
+        return drawn;
     const bool engineKnowsIt = spec.stampNameIndex >= 0 && !spec.dynamic;
     const int32_t handle = engineKnowsIt ? WritePlainStamp(page, shape) : WriteTextStampFallback(page, shape);
     pdfSetAnnotOpacity(page.document, handle, spec.opacity);

@@ -7,7 +7,7 @@ namespace rireriredor::tools {
 
 // On the open page, into the shape's box; the handle, or 0 with nothing left behind.
 int32_t WriteStampShape(const AnnotPage& page, const Created& shape);
-// Fills `stamp`, `stampIndex` and `text` of a stamp that the tools have placed.
+// Fills `stamp` and `text` of a stamp that the tools have placed.
 void ReadStampShape(const AnnotPage& page, const tavro::TAnnotationInfo& info, Created& shape);
 // Gives the annotation the look of a changed `stamp` or `text`.
 bool RedrawStampShape(const AnnotPage& page, const Created& shape);

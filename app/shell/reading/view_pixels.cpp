@@ -43,7 +43,8 @@ std::optional<PixelImage> ViewPixels(RECT rect) {
     if (!HasDocument() || !View().Compose(ScrollY(), ViewZoom(), ViewRotation(), &frame) || !frame.pixels)
         return std::nullopt;
     const RECT area = DocumentArea();
-    const RECT shown{0, 0, std::min(frame.width, area.right - area.left), std::min(frame.height, area.bottom - area.top)};
+    const RECT shown{0, 0, std::min(frame.width, area.right - area.left),
+                     std::min(frame.height, area.bottom - area.top)};
     OffsetRect(&rect, -area.left, -area.top);
     IntersectRect(&rect, &rect, &shown);
     PixelImage image{rect.right - rect.left, rect.bottom - rect.top, {}};

@@ -22,7 +22,8 @@ enum Trust : int { kNotTrusted, kThisTime, kAlways };
 // The separator can be part of a name.
 std::u16string Escaped(const std::u16string& path) {
     std::u16string escaped;
-    for (const char16_t unit : path) escaped += unit == u'%' ? u"%25" : unit == kSeparator ? u"%7C" : std::u16string(1, unit);
+    for (const char16_t unit : path)
+        escaped += unit == u'%' ? u"%25" : unit == kSeparator ? u"%7C" : std::u16string(1, unit);
     return escaped;
 }
 
@@ -53,7 +54,8 @@ void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
     KillTimer(dialog, timer);
     const desktop::testing::Pixels shot = desktop::testing::Screenshot(dialog);
     std::vector<uint8_t> rgb;
-    for (const COLORREF colour : shot.colours) rgb.insert(rgb.end(), {GetRValue(colour), GetGValue(colour), GetBValue(colour)});
+    for (const COLORREF colour : shot.colours)
+        rgb.insert(rgb.end(), {GetRValue(colour), GetGValue(colour), GetBValue(colour)});
     if (const char* path = std::getenv(kProbeVariable))
         tavro::pdfWritePictureFile(path, tavro::PictureFormat::Bmp, rgb.data(), shot.width, shot.height);
     PostMessageW(dialog, WM_COMMAND, IDCANCEL, 0);
@@ -65,7 +67,11 @@ Trust TrustDialog() {
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
     dialog.Canvas({}, kSignSide, kSignSide, WarningSignProcedure);
-    dialog.Note(u"Some features have been disabled to avoid potential security risks.\nOnly enable these features if you trust this document.").Beside();
+    dialog
+        .Note(
+            u"Some features have been disabled to avoid potential security risks.\nOnly enable these features if you "
+            u"trust this document.")
+        .Beside();
     dialog.Radio(u"Trust this document one time only", choice, kThisTime).Id(kOnceId).Indent();
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
     dialog.Answer(kTrustButton, u"Trust");

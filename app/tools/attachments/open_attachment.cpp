@@ -31,9 +31,12 @@ void Launch(const SafeFileName& name) {
 int32_t AttachmentAt(int x, int y) {
     const std::optional<PageView> view = ViewAtPoint(x, y);
     if (!view) return -1;
-    const std::vector<int32_t> under = AnnotsAtPoint(ActivePage(view->page), view->ToPage(x, y), tavro::kTypeFileAttachment);
+    const std::vector<int32_t> under =
+        AnnotsAtPoint(ActivePage(view->page), view->ToPage(x, y), tavro::kTypeFileAttachment);
     const std::optional<Created>& selected = Controller().selected;
-    const int32_t handle = !under.empty() ? under.back() : selected && selected->type == tavro::kTypeFileAttachment ? selected->Handle() : -1;
+    const int32_t handle = !under.empty()                                             ? under.back()
+                           : selected && selected->type == tavro::kTypeFileAttachment ? selected->Handle()
+                                                                                      : -1;
     ToolsLog("OpenAttachmentAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
     return handle;
 }
@@ -51,7 +54,8 @@ void OpenAttachment(int32_t annotation) {
     const bool isProbe = std::getenv("TR_ATTACH_PROBE");  // it is written without a question, and not opened
     if (!isProbe && !ConfirmDocumentTrust()) return;
     if (!ExtractAttachment(name, bytes)) return Fail(u"The attachment could not be written to the temporary folder.");
-    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(ExtractionPath(name)).c_str(), bytes.size());
+    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(ExtractionPath(name)).c_str(),
+             bytes.size());
     if (!isProbe) Launch(name);
 }
 

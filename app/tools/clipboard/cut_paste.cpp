@@ -22,7 +22,7 @@ struct ClipAnnot {
         AnnotCopy copy;
         PdfRect box;  // where it stood, in page space
     };
-    std::vector<Piece> pieces;  // a cross has two
+    std::vector<Piece> pieces;       // a cross has two
     ToolKind tool = ToolKind::None;  // that drew it, if one did
 };
 ClipAnnot clipboard;
@@ -35,7 +35,8 @@ struct LastClick {
 PerDocument<LastClick> lastClick;
 
 bool IsClipAnnotType(TAnnotType type) {
-    return IsTextMarkupType(type) || type == kTypeCircle || type == kTypeSquare || type == kTypeInk || type == kTypeText;
+    return IsTextMarkupType(type) || type == kTypeCircle || type == kTypeSquare || type == kTypeInk ||
+           type == kTypeText;
 }
 
 TAnnotationInfo InfoOf(int32_t handle) {
@@ -71,7 +72,8 @@ void CutAnnotation() {
     ClipAnnot cut;
     if (OriginOfName(InfoOf(shape->Handle()).name)) cut.tool = shape->kind;
     for (const int32_t handle : shape->handles) {
-        cut.pieces.push_back({pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape->page).fromUser.Apply(InfoOf(handle).rect)});
+        cut.pieces.push_back(
+            {pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape->page).fromUser.Apply(InfoOf(handle).rect)});
         if (!cut.pieces.back().copy) return;
     }
     if (!DeleteAnnots(u"Cut annotation", shape->page, shape->handles)) return;
@@ -83,7 +85,8 @@ void CutAnnotation() {
 PdfPt PasteOffset(const AnnotPage& page) {
     const PdfRect box = clipboard.pieces.front().box;
     PdfPt corner{box.x0 + kPasteShift, box.y0 - kPasteShift};
-    if (lastClick->page == page.number) corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
+    if (lastClick->page == page.number)
+        corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
     return {std::max(0.0, std::min(corner.x, page.bounds.x1 - box.Width())) - box.x0,
             std::max(0.0, std::min(corner.y, page.bounds.y1 - box.Height())) - box.y0};
 }

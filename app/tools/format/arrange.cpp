@@ -48,7 +48,8 @@ PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRe
 }
 
 void PlaceOnPage(const Created& shape, Arrangement arrangement) {
-    if (!IsMovableShape(shape)) return host::WarningBox(kArrange, u"This annotation's position is fixed and cannot be arranged.");
+    if (!IsMovableShape(shape))
+        return host::WarningBox(kArrange, u"This annotation's position is fixed and cannot be arranged.");
     const PdfPt offset = PlacementOffset(arrangement, FrameBounds(shape), ActivePage(shape.page).bounds);
     MoveShape(shape, offset.x, offset.y, kArrange);
 }
@@ -105,7 +106,8 @@ void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool 
         someAreFixed |= !CanMatchSize(shape);
         if (CanMatchSize(shape)) ResizeShapeTo(shape, *model, matchWidth, matchHeight);
     }
-    if (someAreFixed) host::WarningBox(kMatchSize, u"Some of the selected annotations have a fixed size and were left unchanged.");
+    if (someAreFixed)
+        host::WarningBox(kMatchSize, u"Some of the selected annotations have a fixed size and were left unchanged.");
 }
 
 }  // namespace

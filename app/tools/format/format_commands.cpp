@@ -46,7 +46,8 @@ void ApplyLineChange(FormatChange change, ToolKind kind, const State& state, Too
         (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = state.startEnding;
         (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = state.endEnding;
     }
-    if (change == FormatChange::MeasureUnit || change == ScaleRatio) SetMeasureUnit(style, state.unitName, state.unitsPerInch);
+    if (change == FormatChange::MeasureUnit || change == ScaleRatio)
+        SetMeasureUnit(style, state.unitName, state.unitsPerInch);
     if (change == ShowMeasureLabel) style.showMeasureLabel = state.showMeasureLabel;
 }
 
@@ -58,13 +59,15 @@ void ApplyFontChange(FormatChange change, const State& state, ToolStyle& style) 
 }
 
 void ApplyParagraphChange(FormatChange change, const State& state, ToolStyle& style) {
-    if (change == UnderlineStrikeout) std::tie(style.underline, style.strikeout) = std::tie(state.underline, state.strikeout);
+    if (change == UnderlineStrikeout)
+        std::tie(style.underline, style.strikeout) = std::tie(state.underline, state.strikeout);
     if (change == Script) style.script = state.script;
     if (change == Align) style.align = state.alignment;
     if (change == Indent) style.indent = state.indent;
     if (change == ListType) style.listType = state.listType;
     if (change == LineSpacing) style.lineSpacing = state.lineSpacing;
-    if (change == ParagraphSpacing) std::tie(style.spaceBefore, style.spaceAfter) = std::tie(state.spaceBefore, state.spaceAfter);
+    if (change == ParagraphSpacing)
+        std::tie(style.spaceBefore, style.spaceAfter) = std::tie(state.spaceBefore, state.spaceAfter);
     if (change == CharSpacing) style.charSpacing = state.charSpacing;
     if (change == WordSpacing) style.wordSpacing = state.wordSpacing;
     if (change == HorizontalScale) style.horizontalScale = state.horizontalScale;
@@ -79,11 +82,13 @@ void ApplyStampChange(FormatChange change, const State& state, StampSpec& stamp)
     if (change == StrokeColor) stamp = RecolorStampSpec(stamp, state.lineColour);
     if (change == LineWidth) stamp.lineWidth = static_cast<float>(state.lineWidth);
     if (change == FillColor) stamp.fillColor = state.fillColour == kNoColor ? kNoStampColor : state.fillColour;
-    if (change == FormatChange::LineStyle) stamp.dashStyle = state.lineStyle <= kLastDashedStyle ? state.lineStyle : kLineSolid;
+    if (change == FormatChange::LineStyle)
+        stamp.dashStyle = state.lineStyle <= kLastDashedStyle ? state.lineStyle : kLineSolid;
     if (change == FontName) stamp.fontName = state.fontName;
     if (change == FontSize) stamp.fontSize = static_cast<float>(state.fontSize);
     if (change == TextColor) stamp.textColor = state.textColour;
-    if (change == BoldItalic) std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
+    if (change == BoldItalic)
+        std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
 }
 
 // About its middle. All but the square marks keep their proportions.
@@ -93,7 +98,8 @@ void ResizeMark(Created& shape, double size) {
     const double height = std::max(size, kSmallestMark);
     const double width = isSquare ? height : height * std::max(old.Width(), 1.0) / std::max(old.Height(), 1.0);
     const PdfPt centre = CentreOf(old);
-    StretchShape(shape, old, {centre.x - width / 2, centre.y - height / 2, centre.x + width / 2, centre.y + height / 2});
+    StretchShape(shape, old,
+                 {centre.x - width / 2, centre.y - height / 2, centre.x + width / 2, centre.y + height / 2});
 }
 
 void ApplyToShape(FormatChange change, int32_t value, const State& state, Created& shape) {
@@ -115,13 +121,17 @@ const char16_t* EditLabel(const Created& shape, FormatChange change) {
     };
     if (shape.kind == ToolKind::Note) return labelFor({StrokeColor, Opacity, Icon}, u"Note properties");
     if (shape.shape == ShapeType::ImportedShape) return IsOfBorder(change) || change == Opacity ? u"Format" : nullptr;
-    if (shape.kind == ToolKind::FileAttachment) return labelFor({StrokeColor, Opacity, Icon}, u"Change attachment properties");
+    if (shape.kind == ToolKind::FileAttachment)
+        return labelFor({StrokeColor, Opacity, Icon}, u"Change attachment properties");
     if (shape.kind == ToolKind::Pencil) return labelFor({StrokeColor, Opacity, LineWidth}, u"Change pencil properties");
-    if (IsFillSignKind(shape.kind)) return labelFor({StrokeColor, Opacity, LineWidth, MarkSize}, u"Change Fill & Sign properties");
+    if (IsFillSignKind(shape.kind))
+        return labelFor({StrokeColor, Opacity, LineWidth, MarkSize}, u"Change Fill & Sign properties");
     if (IsTextKind(shape.kind)) return u"Change text properties";
     if (shape.shape != ShapeType::StampShape) return u"Change properties";
     if (shape.stamp.style == StampStyle::Image) return labelFor({Opacity}, u"Change stamp properties");
-    return IsOfFont(change) ? u"Change stamp text" : IsOfBorder(change) || change == Opacity ? u"Change stamp properties" : nullptr;
+    return IsOfFont(change)                          ? u"Change stamp text"
+           : IsOfBorder(change) || change == Opacity ? u"Change stamp properties"
+                                                     : nullptr;
 }
 
 // Why the shape cannot have the change; null when it can.
@@ -129,8 +139,10 @@ const char16_t* Refusal(const Created& shape, FormatChange change, const State& 
     const bool losesColour = change == StrokeColor && state.lineColour == kNoColor;
     if (shape.kind == ToolKind::Note) return losesColour ? u"A note needs a colour." : nullptr;
     if (shape.shape != ShapeType::ImportedShape) return nullptr;
-    if (change == StartEnding || change == EndEnding) return u"An imported annotation's line endings cannot be changed.";
-    if (!ShapeUsesFormatPanel(shape)) return u"This annotation's appearance cannot be restyled. It can be moved, resized or deleted.";
+    if (change == StartEnding || change == EndEnding)
+        return u"An imported annotation's line endings cannot be changed.";
+    if (!ShapeUsesFormatPanel(shape))
+        return u"This annotation's appearance cannot be restyled. It can be moved, resized or deleted.";
     return losesColour ? u"An imported annotation needs a border colour." : nullptr;
 }
 
@@ -180,7 +192,8 @@ void ApplyFormatChange(FormatChange change, ToolKind kind, const State& state, i
     ApplyLineChange(change, kind, state, style);
     if (IsTextKind(kind)) ApplyFontChange(change, state, style);
     ApplyParagraphChange(change, state, style);
-    if (change == Icon && kind == ToolKind::Note) style.noteIcon = std::clamp<int32_t>(value, tavro::kNoteComment, tavro::kNoteParagraph);
+    if (change == Icon && kind == ToolKind::Note)
+        style.noteIcon = std::clamp<int32_t>(value, tavro::kNoteComment, tavro::kNoteParagraph);
     if (change == Icon && kind == ToolKind::FileAttachment)
         style.attachIcon = std::clamp<int32_t>(value, tavro::kAttachGraph, tavro::kAttachTag);
     if (change == MarkSize && kind == ToolKind::FsSignType) {

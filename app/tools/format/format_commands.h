@@ -10,6 +10,7 @@ namespace rireriredor::tools {
 void OnFormatCommand(FormatChange change, int32_t value, const FormatPanelState& state);
 
 // The kind of tool says which of the style's colours, widths and endings is meant.
-void ApplyFormatChange(FormatChange change, ToolKind kind, const FormatPanelState& state, int32_t value, ToolStyle& style);
+void ApplyFormatChange(FormatChange change, ToolKind kind, const FormatPanelState& state, int32_t value,
+                       ToolStyle& style);
 
 }  // namespace rireriredor::tools

@@ -73,7 +73,9 @@ void FillMark(FormatPanelState& state, ToolKind kind, const ToolStyle& style, co
     state.fillSignKind = IsKindIn(kind, FsCheck, FsDot)        ? FillSignKind::Mark
                          : IsKindIn(kind, FsLine, FsRoundRect) ? FillSignKind::Outline
                                                                : FillSignKind::Signature;
-    state.markSize = kind == FsSignType ? style.fontSize : shape ? std::max(ShapeBounds(*shape).Height(), 1.0) : style.fsSize;
+    state.markSize = kind == FsSignType ? style.fontSize
+                     : shape            ? std::max(ShapeBounds(*shape).Height(), 1.0)
+                                        : style.fsSize;
 }
 
 }  // namespace

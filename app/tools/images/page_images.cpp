@@ -45,12 +45,14 @@ const PageImages& ImagesFor(int32_t page) {
 }
 
 bool IsOnText(const AnnotPage& page, PdfPt point) {
-    return std::ranges::any_of(PageLineBoxes(page.document, page.number),
-                               [&](const SelectionRect& line) { return line.Box().Contains(page.toUser.Apply(point)); });
+    return std::ranges::any_of(PageLineBoxes(page.document, page.number), [&](const SelectionRect& line) {
+        return line.Box().Contains(page.toUser.Apply(point));
+    });
 }
 
 bool IsOnAnnotation(const AnnotPage& page, PdfPt point) {
-    constexpr tavro::TAnnotType kSeeThrough[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink, tavro::kTypePopup};
+    constexpr tavro::TAnnotType kSeeThrough[] = {tavro::kTypeFileLink, tavro::kTypePageLink, tavro::kTypeWebLink,
+                                                 tavro::kTypePopup};
     return std::ranges::any_of(tavro::pdfGetPageAnnots(page.document, page.number), [&](int32_t handle) {
         tavro::TAnnotationInfo info;
         return tavro::pdfGetAnnotInfo(page.document, handle, &info) && !IsHiddenAnnot(info) &&
@@ -93,14 +95,17 @@ std::optional<PixelImage> SelectedImagePixels() {
 }
 
 std::optional<std::u16string> ChooseImageFile() {
-    const FileTypes types = {{u"PNG image (*.png)", u"*.png"}, {u"JPEG image (*.jpg)", u"*.jpg;*.jpeg"}, {u"Bitmap (*.bmp)", u"*.bmp"}};
+    const FileTypes types = {
+        {u"PNG image (*.png)", u"*.png"}, {u"JPEG image (*.jpg)", u"*.jpg;*.jpeg"}, {u"Bitmap (*.bmp)", u"*.bmp"}};
     constexpr std::u16string_view kExtensions[] = {u".png", u".jpg", u".bmp"};
     int type = 0;
-    std::optional<std::u16string> path = ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
+    std::optional<std::u16string> path =
+        ChooseSaveFile({.title = kSaveTitle, .types = types, .path = u"image.png", .type = &type});
     if (!path || type <= 0 || PictureFormatOf(*path) != PictureFormat::Png) return path;
     // The name that was offered is left over from the first type. The dialog has not asked about the new one.
     path->replace(path->rfind(u'.'), path->npos, kExtensions[type]);
-    if (base::FileExists(base::EncodeUtf8(*path)) && !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
+    if (base::FileExists(base::EncodeUtf8(*path)) &&
+        !Ask(FileNameOfPath(*path) + u" already exists.\nDo you want to replace it?"))
         return std::nullopt;
     return path;
 }
@@ -108,8 +113,9 @@ std::optional<std::u16string> ChooseImageFile() {
 void SaveSelectedImageAs() {
     const std::optional<PixelImage> image = SelectedImagePixels();
     const std::optional<std::u16string> path = image ? ChooseImageFile() : std::nullopt;
-    if (path && !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
-                                            image->pixels.data(), image->width, image->height))
+    if (path &&
+        !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
+                                    image->pixels.data(), image->width, image->height))
         host::WarningBox(kSaveTitle, u"The image could not be saved.");
 }
 

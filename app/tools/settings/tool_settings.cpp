@@ -131,9 +131,11 @@ void SaveToolSettings() {
     key.WriteString(kUnit, style.measureUnit);
     key.WriteString(kRatio, SignificantText(style.scaleRatio, 6));
     for (const WholeSetting& setting : kWholeNumbers) key.WriteNumber(setting.name, style.*setting.field);
-    for (const RealSetting& setting : kRealNumbers) key.WriteString(setting.name, SignificantText(style.*setting.field, 4));
+    for (const RealSetting& setting : kRealNumbers)
+        key.WriteString(setting.name, SignificantText(style.*setting.field, 4));
     for (const auto& [name, field] : kFlags) key.WriteNumber(name, style.*field);
-    for (const auto& [name, field] : kBoxColors) key.WriteString(name, FixedText(static_cast<uint32_t>(style.*field), 0));
+    for (const auto& [name, field] : kBoxColors)
+        key.WriteString(name, FixedText(static_cast<uint32_t>(style.*field), 0));
     key.WriteNumber(kOpacity, static_cast<int32_t>(std::lround(style.opacity * 100)));
     key.WriteString(kFont, style.fontName);
     key.WriteNumber(kShapeChosen, Controller().textShapeChosen);

@@ -30,7 +30,9 @@ std::optional<CustomStamp> StampOfValue(std::u16string_view value) {
 Dialog::Texts RowsOf(const std::vector<CustomStamp>& stamps) {
     Dialog::Texts rows;
     for (const CustomStamp& stamp : stamps) {
-        const char16_t* kind = stamp.kind == CustomStamp::Image ? u"[image] " : stamp.kind == CustomStamp::Dynamic ? u"[dynamic] " : u"[text] ";
+        const char16_t* kind = stamp.kind == CustomStamp::Image     ? u"[image] "
+                               : stamp.kind == CustomStamp::Dynamic ? u"[dynamic] "
+                                                                    : u"[text] ";
         rows.push_back(std::u16string(stamp.favorite ? u"\u2605 " : u"   ") + kind + stamp.text);
     }
     return rows;
@@ -53,12 +55,16 @@ void ManageStampsDialog(bool favoritesMode) {
         rows = RowsOf(stamps);
     };
     Dialog dialog(favoritesMode ? u"Set Favorite Stamps" : u"Manage Stamps");
-    dialog.List(favoritesMode ? u"Favorites are listed first in the stamps palette." : u"Custom stamps (this user):", rows, chosen, 10)
+    dialog
+        .List(favoritesMode ? u"Favorites are listed first in the stamps palette." : u"Custom stamps (this user):",
+              rows, chosen, 10)
         .Id(kListId)
         .LabelAbove()
         .Width(440);
     if (!favoritesMode) dialog.Action(u"&Delete", remove).Id(kFirstButtonId).EnabledIf(isChosen);
-    dialog.Action(u"Toggle &Favorite", toggleFavorite).Id(favoritesMode ? kFirstButtonId : kSecondButtonId).EnabledIf(isChosen);
+    dialog.Action(u"Toggle &Favorite", toggleFavorite)
+        .Id(favoritesMode ? kFirstButtonId : kSecondButtonId)
+        .EnabledIf(isChosen);
     dialog.Buttons(u"Close", {});
     dialog.Run();
     if (stamps != stored) SaveCustomStamps(stamps);
@@ -84,7 +90,9 @@ void SaveCustomStamps(const std::vector<CustomStamp>& stamps) {
     std::vector<std::u16string> leftOver = key.ValueNames();
     for (size_t i = 0; i < stamps.size(); ++i) {
         const CustomStamp& stamp = stamps[i];
-        if (!key.WriteString(ValueName(i), (stamp.favorite ? u"*" : u"") + std::u16string{stamp.kind, u':'} + stamp.text)) return;
+        if (!key.WriteString(ValueName(i),
+                             (stamp.favorite ? u"*" : u"") + std::u16string{stamp.kind, u':'} + stamp.text))
+            return;
         std::erase(leftOver, ValueName(i));
     }
     for (const std::u16string& name : leftOver) key.Delete(name);
@@ -105,15 +113,19 @@ FileType ImageFileType() {
 std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
     std::u16string text, path;
     Dialog dialog(dynamic ? u"Create Custom Dynamic Stamp" : u"Create Custom Stamp");
-    dialog.Text(dynamic ? u"Stamp text (author and date are added when placed):" : u"Stamp text:", text).Id(kTextId).LabelAbove();
-    dialog.Path(u"...or an image file (PNG, JPEG, BMP, TIFF):", path, PathKind::Open,
-                {.title = u"Stamp image", .types = {ImageFileType(), {u"All files (*.*)", u"*.*"}}})
+    dialog.Text(dynamic ? u"Stamp text (author and date are added when placed):" : u"Stamp text:", text)
+        .Id(kTextId)
+        .LabelAbove();
+    dialog
+        .Path(u"...or an image file (PNG, JPEG, BMP, TIFF):", path, PathKind::Open,
+              {.title = u"Stamp image", .types = {ImageFileType(), {u"All files (*.*)", u"*.*"}}})
         .Id(kPathId)
         .BrowseId(kBrowseId)
         .LabelAbove();
     dialog.check = [&] {
         if (!text.empty() || !path.empty()) return true;
-        MessageBoxW(dialog.Window(), u"Enter a stamp text or choose an image file.", u"Create Custom Stamp", MB_ICONINFORMATION);
+        MessageBoxW(dialog.Window(), u"Enter a stamp text or choose an image file.", u"Create Custom Stamp",
+                    MB_ICONINFORMATION);
         return false;
     };
     if (!dialog.Run()) return std::nullopt;

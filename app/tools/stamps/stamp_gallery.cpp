@@ -41,8 +41,9 @@ void StampGallery::Show(HWND owner, POINT at, int dpi, std::vector<CustomStamp> 
     scrollY_ = 0;
     Build();
     const RECT place = PlaceAt(at);
-    window_ = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, kClassName, u"Stamps", WS_POPUP, place.left, place.top,
-                              place.right - place.left, place.bottom - place.top, owner, nullptr, nullptr, nullptr);
+    window_ =
+        CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOOLWINDOW, kClassName, u"Stamps", WS_POPUP, place.left, place.top,
+                        place.right - place.left, place.bottom - place.top, owner, nullptr, nullptr, nullptr);
     if (!window_) return;
     SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     SetWindowSubclass(owner, OwnerProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
@@ -135,11 +136,14 @@ void StampGallery::Paint(HDC dc) {
         rect.left += Px(kMargin);
         painter.Text(section.title, rect, ChromeFont(12, dpi_, FW_SEMIBOLD), colours.text);
     }
-    if (hover_ >= 0) painter.Rounded(Shown(cells_[static_cast<size_t>(hover_)].rect, kHoverMargin), 6, colours.hover, colours.accent);
+    if (hover_ >= 0)
+        painter.Rounded(Shown(cells_[static_cast<size_t>(hover_)].rect, kHoverMargin), 6, colours.hover,
+                        colours.accent);
     for (Cell& cell : cells_) {
         const RECT rect = Shown(cell.rect);
         if (!RectVisible(dc, &rect)) continue;
-        if (!cell.picture) cell.picture = std::make_unique<StampPicture>(cell.spec, SecondLineNow(cell.spec), kCellWidth, kCellHeight);
+        if (!cell.picture)
+            cell.picture = std::make_unique<StampPicture>(cell.spec, SecondLineNow(cell.spec), kCellWidth, kCellHeight);
         // A signature is mostly dark ink on nothing.
         if (cell.spec.style == StampStyle::Image) painter.Rounded(rect, 2, RGB(255, 255, 255));
         cell.picture->Draw(dc, rect);
@@ -230,10 +234,12 @@ LRESULT StampGallery::StampGalleryWndProc(HWND window, UINT message, WPARAM wPar
 }
 
 // Only the owner hears that the user has turned to another program.
-LRESULT StampGallery::OwnerProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
+LRESULT StampGallery::OwnerProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
+                                     DWORD_PTR data) {
     const LRESULT answer = DefSubclassProc(window, message, wParam, lParam);
     auto* gallery = reinterpret_cast<StampGallery*>(data);
-    if (message == WM_ACTIVATE && LOWORD(wParam) == WA_INACTIVE && GetForegroundWindow() != gallery->window_) gallery->Close();
+    if (message == WM_ACTIVATE && LOWORD(wParam) == WA_INACTIVE && GetForegroundWindow() != gallery->window_)
+        gallery->Close();
     return answer;
 }
 

@@ -55,11 +55,12 @@ void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     std::ranges::stable_partition(stamps, &CustomStamp::favorite);
-    Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
-        if (!HasDocument()) return;
-        if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
-        SelectStandardStamp(index, cmd::kToolStampGallery);
-    });
+    Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps),
+                   [](int32_t index, const CustomStamp* custom) {
+                       if (!HasDocument()) return;
+                       if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
+                       SelectStandardStamp(index, cmd::kToolStampGallery);
+                   });
     host::InvalidateAll();
 }
 
@@ -77,7 +78,8 @@ void ArmClipboardStamp() {
     const std::optional<std::u16string> path = ClipboardImageToFile();
     const std::optional<SIZE> pixels = path ? GetImageFileSize(*path) : std::nullopt;
     if (!pixels) {
-        MessageBoxW(MainWindow(), u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp", MB_ICONINFORMATION);
+        MessageBoxW(MainWindow(), u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp",
+                    MB_ICONINFORMATION);
         return;
     }
     const StampSpec stamp = ClipboardStampSpec(*path, *pixels);
@@ -104,8 +106,10 @@ std::vector<PackageCommand> StampCommands() {
         {cmd::kToolCustomStampManage, ManageStamps, Always},
         {cmd::kToolCustomStampFavorites, SetFavoriteStamps, Always},
         {cmd::kToolCustomStampPalette, ToggleGallery},
-        {cmd::kToolStampGallery, ToggleGallery, HasDocument, [] { return Gallery().IsOpen() || IsStampKind(Controller().toolKind); }},
-        {cmd::kToolStampClipboard, ToggleClipboardStamp, [] { return HasDocument() && ClipboardHasImage(); }, ChosenBy(cmd::kToolStampClipboard)},
+        {cmd::kToolStampGallery, ToggleGallery, HasDocument,
+         [] { return Gallery().IsOpen() || IsStampKind(Controller().toolKind); }},
+        {cmd::kToolStampClipboard, ToggleClipboardStamp, [] { return HasDocument() && ClipboardHasImage(); },
+         ChosenBy(cmd::kToolStampClipboard)},
     };
 }
 

@@ -61,7 +61,8 @@ void PaintRotationGroup(Pane& pane) {
     for (int quarter = 0; quarter < kQuarters; ++quarter) {
         const int angle = 90 * quarter;
         const RECT cell = pane.At(quarter * kStep, kButtonWidth, kButtonHeight);
-        pane.Button(cell, PanelControl::RotationButton, angle, Pane::ChosenIf(std::lround(pane.state.rotation) % 360 == angle));
+        pane.Button(cell, PanelControl::RotationButton, angle,
+                    Pane::ChosenIf(std::lround(pane.state.rotation) % 360 == angle));
         // A letter A, turned about the middle of the cell.
         const auto at = [&](double x, double y) { return RotatePoint({15 + x, 13 + y}, {15, 13}, -angle); };
         pane.Stroke(cell, {at(-4.5, 5.5), at(0, -5.5), at(4.5, 5.5)}, pane.colours.text);
@@ -80,7 +81,8 @@ void PaintArrangeSection(Pane& pane) {
     for (const auto& group : kGroups) {
         PaintGroupTitle(pane, group.title);
         for (int32_t arrangement = group.first; arrangement <= group.last; ++arrangement)
-            PaintArrangeButton(pane, pane.At((arrangement - group.first) * kStep, kButtonWidth, kButtonHeight), arrangement);
+            PaintArrangeButton(pane, pane.At((arrangement - group.first) * kStep, kButtonWidth, kButtonHeight),
+                               arrangement);
         pane.Advance(kButtonHeight + 6);
     }
     pane.Advance(6);

@@ -26,7 +26,8 @@ void FormatPanel::Paint(HDC dc) {
 }
 
 int FormatPanel::ItemAt(POINT point) const {
-    const auto hit = std::ranges::find_if(view_.hits, [&](const PanelHit& each) { return PtInRect(&each.rect, point); });
+    const auto hit =
+        std::ranges::find_if(view_.hits, [&](const PanelHit& each) { return PtInRect(&each.rect, point); });
     return hit == view_.hits.end() ? -1 : static_cast<int>(hit - view_.hits.begin());
 }
 
@@ -81,7 +82,8 @@ void FormatPanel::Press(POINT point) {
         return MoveSlider(point.x);
     }
     FormatPanelState changed = state_;
-    if (const std::optional<FormatChange> change = UseControl(Window(), hit, changed)) Report(*change, hit.value, std::move(changed));
+    if (const std::optional<FormatChange> change = UseControl(Window(), hit, changed))
+        Report(*change, hit.value, std::move(changed));
 }
 
 void FormatPanel::Report(FormatChange change, int32_t value, FormatPanelState state) {

@@ -12,7 +12,12 @@ constexpr COLORREF kNoneStroke = 0x0000DC;
 }  // namespace
 
 Pane::Pane(HDC dc, int clientWidth, const FormatPanelState& shown, int hovered, PaneView& paneView)
-    : Painter(dc, paneView.dpi), state(shown), view(paneView), fullWidth(clientWidth), top(-paneView.scrollY), hovered_(hovered) {}
+    : Painter(dc, paneView.dpi),
+      state(shown),
+      view(paneView),
+      fullWidth(clientWidth),
+      top(-paneView.scrollY),
+      hovered_(hovered) {}
 
 RECT Pane::At(int x, int width, int height, int down) const {
     return Within({Px(kMargin), top, 0, 0}, x, down, width, height);
@@ -40,7 +45,10 @@ bool Pane::Record(const RECT& rect, PanelControl control, int32_t value) {
 void Pane::Button(const RECT& rect, PanelControl control, int32_t value, Look look) {
     const bool hot = Record(rect, control, value) && look != Look::Disabled;
     const COLORREF fill = look == Look::Chosen ? colours.pressed : hot ? colours.hover : colours.window;
-    const COLORREF line = look == Look::Chosen ? colours.accent : look == Look::Flat ? fill : look == Look::Framed ? colours.separator : colours.border;
+    const COLORREF line = look == Look::Chosen   ? colours.accent
+                          : look == Look::Flat   ? fill
+                          : look == Look::Framed ? colours.separator
+                                                 : colours.border;
     Rounded(rect, kRadius, fill, line);
 }
 
@@ -61,7 +69,8 @@ void Pane::Well(const RECT& rect, int32_t colour) const {
     if (colour != kNoColor) return;
     const RECT inner = Inset(rect, 2, 2);
     const auto real = [](LONG value) { return static_cast<float>(value); };
-    Line(real(inner.left), real(inner.bottom - 1), real(inner.right - 1), real(inner.top), kNoneStroke, real(Px(5)) / 4);
+    Line(real(inner.left), real(inner.bottom - 1), real(inner.right - 1), real(inner.top), kNoneStroke,
+         real(Px(5)) / 4);
 }
 
 void Pane::Swatch(const RECT& rect, int32_t colour, bool chosen, PanelControl control, int32_t value) {
@@ -109,10 +118,12 @@ void Pane::Heading(const std::u16string& text, const RECT& rect) const {
     Text(text, rect, ChromeFont(12, view.dpi, FW_SEMIBOLD), colours.text);
 }
 
-void Pane::Stroke(const RECT& control, std::initializer_list<tavro::Point> points, COLORREF colour, double width) const {
+void Pane::Stroke(const RECT& control, std::initializer_list<tavro::Point> points, COLORREF colour,
+                  double width) const {
     const double scale = view.dpi / 96.0;
     Canvas canvas(Dc());
-    canvas.AddPolyline(points, false, tavro::Matrix::Scale(scale, scale) * tavro::Matrix::Translate(control.left, control.top));
+    canvas.AddPolyline(points, false,
+                       tavro::Matrix::Scale(scale, scale) * tavro::Matrix::Translate(control.left, control.top));
     canvas.Stroke({ArgbOf(static_cast<int32_t>(colour)), width * scale, true});
 }
 

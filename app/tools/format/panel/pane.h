@@ -51,9 +51,11 @@ class Pane : public Painter {
     bool SectionHeader(const char16_t* title, PanelSection section);  // whether it is open
 
     void Label(const std::u16string& text, const RECT& rect, TextAlign align = TextAlign::Left) const;
-    void Caption(const std::u16string& text, const RECT& rect, TextAlign align = TextAlign::Left) const;  // small and grey
+    void Caption(const std::u16string& text, const RECT& rect,
+                 TextAlign align = TextAlign::Left) const;  // small and grey
     void Heading(const std::u16string& text, const RECT& rect) const;
-    void Stroke(const RECT& control, std::initializer_list<tavro::Point> points, COLORREF colour, double width = 1.2) const;
+    void Stroke(const RECT& control, std::initializer_list<tavro::Point> points, COLORREF colour,
+                double width = 1.2) const;
     int32_t Ink() const { return static_cast<int32_t>(colours.text); }
 
     const FormatPanelState& state;

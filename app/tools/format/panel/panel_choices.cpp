@@ -22,12 +22,14 @@ constexpr int32_t kBlack = 0, kWhite = 0xFFFFFF;
 // ---- Asking. Each says whether it has set its field.
 
 bool AskColour(int32_t& field, int32_t insteadOfNone) {
-    const std::optional<COLORREF> colour = ChooseColour(static_cast<COLORREF>(field == kNoColor ? insteadOfNone : field));
+    const std::optional<COLORREF> colour =
+        ChooseColour(static_cast<COLORREF>(field == kNoColor ? insteadOfNone : field));
     if (colour) field = static_cast<int32_t>(*colour);
     return colour.has_value();
 }
 
-bool AskNumber(const char16_t* caption, const std::u16string& question, std::u16string text, double& field, double least, double most) {
+bool AskNumber(const char16_t* caption, const std::u16string& question, std::u16string text, double& field,
+               double least, double most) {
     if (!PromptForText(caption, question, text)) return false;
     const double value = LeadingNumber(text);
     if (value < least || value > most) return false;
@@ -49,11 +51,13 @@ class Choices {
         return Offer(text, set, checked);
     }
     PopupMenu& Offer(const std::u16string& text, const std::function<bool()>& set, bool checked = false) {
-        return menu_.Add(text, [this, set] { wasSet_ = set(); }, true, checked);
+        return menu_.Add(
+            text, [this, set] { wasSet_ = set(); }, true, checked);
     }
     void OfferNumbers(double& field, std::initializer_list<double> numbers, int decimals, const char16_t* unit = u"") {
         constexpr double kSame = 0.01;
-        for (const double number : numbers) Offer(FixedText(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
+        for (const double number : numbers)
+            Offer(FixedText(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
     }
     void OfferCustom(const std::function<bool()>& ask) {
         menu_.Line();
@@ -75,7 +79,8 @@ bool ChooseLineColour(Choices& menu, State& state, int32_t swatch) {
     }
     if (!state.textBoxMode) return AskColour(state.lineColour, kBlack);
     menu.Offer(u"No border", state.lineColour, kNoColor, state.lineColour == kNoColor);
-    menu.Offer(u"More colours...", [&] { return AskColour(state.lineColour, kBlack); }, state.lineColour != kNoColor);
+    menu.Offer(
+        u"More colours...", [&] { return AskColour(state.lineColour, kBlack); }, state.lineColour != kNoColor);
     return menu.Show();
 }
 
@@ -87,15 +92,22 @@ bool ChooseTextColour(State& state, int32_t swatch) {
 
 bool ChooseFill(Choices& menu, State& state) {
     menu.Offer(u"No fill", state.fillColour, kNoColor, state.fillColour == kNoColor);
-    for (const NamedColour& entry : kPanelPalette) menu.Offer(entry.inMenu, state.fillColour, entry.colour, state.fillColour == entry.colour);
+    for (const NamedColour& entry : kPanelPalette)
+        menu.Offer(entry.inMenu, state.fillColour, entry.colour, state.fillColour == entry.colour);
     menu.Offer(u"Custom...", [&] { return AskColour(state.fillColour, kWhite); });
     return menu.Show();
 }
 
 bool ChooseLineStyle(Choices& menu, State& state) {
-    constexpr std::pair<int32_t, const char16_t*> kStyles[] = {
-        {kLineSolid, u"Solid"}, {kLineDotted, u"Dot"}, {3, u"Short dash"}, {kLineDashed, u"Dash"}, {4, u"Dash-dot"},
-        {5, u"Long dash"}, {6, u"Long dash-dot"}, {kLineCloudy, u"Cloud (small)"}, {kLineCloudier, u"Cloud (big)"}};
+    constexpr std::pair<int32_t, const char16_t*> kStyles[] = {{kLineSolid, u"Solid"},
+                                                               {kLineDotted, u"Dot"},
+                                                               {3, u"Short dash"},
+                                                               {kLineDashed, u"Dash"},
+                                                               {4, u"Dash-dot"},
+                                                               {5, u"Long dash"},
+                                                               {6, u"Long dash-dot"},
+                                                               {kLineCloudy, u"Cloud (small)"},
+                                                               {kLineCloudier, u"Cloud (big)"}};
     const SIZE size{Scaled(96), Scaled(20)};
     for (const auto& row : kStyles) {
         const int32_t style = row.first;
@@ -139,14 +151,16 @@ bool AskScale(State& state) {
 
 bool ChooseMarkSize(Choices& menu, State& state) {
     menu.OfferNumbers(state.markSize, {8, 10, 12, 14, 18, 24, 28, 36, 48, 72}, 0, u" pt");
-    menu.OfferCustom([&] { return AskNumber(u"Size", u"Points (4 .. 400):", FixedText(state.markSize, 0), state.markSize, 4, 400); });
+    menu.OfferCustom([&] {
+        return AskNumber(u"Size", u"Points (4 .. 400):", FixedText(state.markSize, 0), state.markSize, 4, 400);
+    });
     return menu.Show();
 }
 
 bool ChooseFont(Choices& menu, State& state) {
     menu.Offer(u"Default (Arial / Helvetica)", state.fontName, u"", state.fontName.empty());
-    for (const char16_t* family : {u"Arial", u"Helvetica", u"Times New Roman", u"Courier New", u"Verdana", u"Georgia", u"Segoe UI",
-                                   u"Tahoma", u"Calibri", u"Impact", u"Comic Sans MS", u"Trebuchet MS"})
+    for (const char16_t* family : {u"Arial", u"Helvetica", u"Times New Roman", u"Courier New", u"Verdana", u"Georgia",
+                                   u"Segoe UI", u"Tahoma", u"Calibri", u"Impact", u"Comic Sans MS", u"Trebuchet MS"})
         menu.Offer(family, state.fontName, family, state.fontName == family);
     return menu.Show();
 }
@@ -157,7 +171,8 @@ bool ChooseFontSize(Choices& menu, State& state) {
         menu.Offer(FixedText(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
     if (state.showTextStyle) {
         menu.OfferCustom([&] {
-            return AskNumber(u"Font size", u"Points:", FixedText(state.fontSize > 0 ? state.fontSize : 12, 2), state.fontSize, 1, 400);
+            return AskNumber(u"Font size", u"Points:", FixedText(state.fontSize > 0 ? state.fontSize : 12, 2),
+                             state.fontSize, 1, 400);
         });
     }
     return menu.Show();
@@ -166,16 +181,16 @@ bool ChooseFontSize(Choices& menu, State& state) {
 bool ChooseLineSpacing(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
     menu.OfferCustom([&] {
-        return AskNumber(u"Line spacing", u"Multiple of the font size:", FixedText(state.lineSpacing, 2), state.lineSpacing,
-                         std::nextafter(0.05, 1.0), std::nextafter(10.0, 1.0));
+        return AskNumber(u"Line spacing", u"Multiple of the font size:", FixedText(state.lineSpacing, 2),
+                         state.lineSpacing, std::nextafter(0.05, 1.0), std::nextafter(10.0, 1.0));
     });
     return menu.Show();
 }
 
 bool ChooseRotation(State& state, int32_t angle) {
     double degrees = angle;
-    if (angle == kTypedAngle &&
-        !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):", FixedText(state.rotation, 0), degrees, -HUGE_VAL, HUGE_VAL))
+    if (angle == kTypedAngle && !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):", FixedText(state.rotation, 0),
+                                           degrees, -HUGE_VAL, HUGE_VAL))
         return false;
     state.rotation = std::fmod(std::fmod(degrees, 360) + 360, 360);
     return true;

@@ -14,7 +14,9 @@ std::u16string TooltipOf(const PanelHit& hit) {
             return u"Close";
         case LineColourSwatch:
         case TextColourSwatch:
-            return value < kCustomColour ? kPanelPalette[value].tip : value == kNoBorder ? u"No border" : u"Custom Color";
+            return value < kCustomColour ? kPanelPalette[value].tip
+                   : value == kNoBorder  ? u"No border"
+                                         : u"Custom Color";
         case FillColourButton:
             return u"Fill Color";
         case LineStyleButton:
@@ -23,12 +25,13 @@ std::u16string TooltipOf(const PanelHit& hit) {
             return u"Line Width";
         case StartEndingSwatch:
         case EndEndingSwatch:
-            return oneOf({u"None", u"Butt", u"Circle", u"Closed Arrow", u"Diamond", u"Open Arrow", u"Reverse Closed Arrow",
-                          u"Reverse Open Arrow", u"Slash", u"Square"});
+            return oneOf({u"None", u"Butt", u"Circle", u"Closed Arrow", u"Diamond", u"Open Arrow",
+                          u"Reverse Closed Arrow", u"Reverse Open Arrow", u"Slash", u"Square"});
         case ArrangeButton:
-            return oneOf({u"Center Vertically", u"Center Horizontally", u"Center on Page", u"Align Left", u"Align Center",
-                          u"Align Right", u"Align Top", u"Align Middle", u"Align Bottom", u"Distribute Horizontally",
-                          u"Distribute Vertically", u"Match Width", u"Match Height", u"Match Width and Height"});
+            return oneOf({u"Center Vertically", u"Center Horizontally", u"Center on Page", u"Align Left",
+                          u"Align Center", u"Align Right", u"Align Top", u"Align Middle", u"Align Bottom",
+                          u"Distribute Horizontally", u"Distribute Vertically", u"Match Width", u"Match Height",
+                          u"Match Width and Height"});
         case ThicknessButton:
             return u"Line Thickness";
         case SizePresetButton:

@@ -65,9 +65,10 @@ struct NamedColour {
     const char16_t *tip, *inMenu = tip;
 };
 inline constexpr NamedColour kPanelPalette[kCustomColour] = {
-    {0x1BE0FF, u"Yellow"}, {0xF0E37F, u"Cyan"}, {0x4DE4A6, u"Light Green", u"Light green"}, {0xCB9AF7, u"Pink"},
-    {0x2E20E5, u"Red"}, {0x2A9E1E, u"Green"}, {0xE96329, u"Blue"}, {0x000000, u"Black"},
-    {0x9A9A9A, u"Gray", u"Grey"}, {0xFFFFFF, u"White"}};
+    {0x1BE0FF, u"Yellow"}, {0xF0E37F, u"Cyan"},  {0x4DE4A6, u"Light Green", u"Light green"},
+    {0xCB9AF7, u"Pink"},   {0x2E20E5, u"Red"},   {0x2A9E1E, u"Green"},
+    {0xE96329, u"Blue"},   {0x000000, u"Black"}, {0x9A9A9A, u"Gray", u"Grey"},
+    {0xFFFFFF, u"White"}};
 
 inline constexpr double kThicknessPresets[] = {1, 2, 3, 5};
 inline constexpr struct SizePreset {

@@ -39,9 +39,11 @@ void AddCloudArcs(Canvas& canvas, PdfPt from, PdfPt to, double size) {
 void PaintBorderPreview(HDC dc, PdfRect box, int32_t lineStyle, int32_t colour, double width) {
     Canvas canvas(dc);
     if (IsCloudyLineStyle(lineStyle)) {
-        const double size = std::max(std::min(box.Width(), box.Height()) * (lineStyle == kLineCloudy ? 0.2 : 0.34), 4.0);
+        const double size =
+            std::max(std::min(box.Width(), box.Height()) * (lineStyle == kLineCloudy ? 0.2 : 0.34), 4.0);
         const std::array<PdfPt, 4> corners = CornersOf(Grown(box, -size / 4));
-        for (size_t i = 0; i < corners.size(); ++i) AddCloudArcs(canvas, corners[i], corners[(i + 1) % corners.size()], size);
+        for (size_t i = 0; i < corners.size(); ++i)
+            AddCloudArcs(canvas, corners[i], corners[(i + 1) % corners.size()], size);
     } else {
         canvas.AddPolyline(CornersOf(box), true);
     }
@@ -51,15 +53,22 @@ void PaintBorderPreview(HDC dc, PdfRect box, int32_t lineStyle, int32_t colour, 
 class StylePreview {
   public:
     StylePreview(const RECT& card, int dpi, const FormatPanelState& state)
-        : card_(card), centre_(CentreOf(BoxOf(card))), dpi_(dpi), scale_(dpi / 96.0), state_(state), opacity_(state.opacity / 100.0),
-          ink_(state.lineColour == kNoColor ? 0 : state.lineColour), pen_(std::max(scale_ * state.lineWidth, 1.0)) {}
+        : card_(card),
+          centre_(CentreOf(BoxOf(card))),
+          dpi_(dpi),
+          scale_(dpi / 96.0),
+          state_(state),
+          opacity_(state.opacity / 100.0),
+          ink_(state.lineColour == kNoColor ? 0 : state.lineColour),
+          pen_(std::max(scale_ * state.lineWidth, 1.0)) {}
 
     void Paint(HDC dc) const {
         if (state_.showTextStyle) return PaintWithOpacity(dc, card_, opacity_, [&](HDC on) { PaintTextSample(on); });
         if (state_.markupMode) return PaintMarkupSample(dc);
         if (state_.fillSignMode) return PaintFillSignSample(dc);
         if (!state_.pencilMode) return PaintShapeSample(dc);
-        const int x = static_cast<int>(centre_.x), y = static_cast<int>(centre_.y), reach = (card_.right - card_.left) * 22 / 100;
+        const int x = static_cast<int>(centre_.x), y = static_cast<int>(centre_.y),
+                  reach = (card_.right - card_.left) * 22 / 100;
         PaintWavyStroke(dc, {x - reach, y - Px(22), x + reach, y + Px(22)}, ink_, opacity_, pen_);
     }
 
@@ -70,17 +79,23 @@ class StylePreview {
         RECT box = card_;
         InflateRect(&box, -Px(8), -Px(8));
         if (state_.fillColour != kNoColor) Painter(dc, dpi_).Fill(box, static_cast<COLORREF>(state_.fillColour));
-        if (state_.lineColour != kNoColor && state_.lineWidth > 0) PaintBorderPreview(dc, BoxOf(box), state_.lineStyle, ink_, pen_);
+        if (state_.lineColour != kNoColor && state_.lineWidth > 0)
+            PaintBorderPreview(dc, BoxOf(box), state_.lineStyle, ink_, pen_);
 
         const double points = state_.fontSize > 0 ? std::min(state_.fontSize, 400.0) : 12;
         const int height = std::max(8, static_cast<int>(std::lround(scale_ * points * 1.4)));
-        const HFONT font = CreateFontW(-height, 0, 0, 0, state_.bold ? FW_BOLD : FW_NORMAL, state_.italic, state_.underline,
-                                       state_.strikeout, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY,
-                                       DEFAULT_PITCH, state_.fontName.empty() ? u"Arial" : state_.fontName.c_str());
-        const double shift = state_.script == tavro::kSuperscript ? -0.22 : state_.script == tavro::kSubscript ? 0.14 : 0;
+        const HFONT font =
+            CreateFontW(-height, 0, 0, 0, state_.bold ? FW_BOLD : FW_NORMAL, state_.italic, state_.underline,
+                        state_.strikeout, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY,
+                        DEFAULT_PITCH, state_.fontName.empty() ? u"Arial" : state_.fontName.c_str());
+        const double shift = state_.script == tavro::kSuperscript ? -0.22
+                             : state_.script == tavro::kSubscript ? 0.14
+                                                                  : 0;
         InflateRect(&box, -Px(8), Px(8));
         OffsetRect(&box, 0, static_cast<int>(shift * height));
-        const UINT align = state_.alignment == tavro::kFreeTextLeft ? DT_LEFT : state_.alignment == tavro::kFreeTextRight ? DT_RIGHT : DT_CENTER;
+        const UINT align = state_.alignment == tavro::kFreeTextLeft    ? DT_LEFT
+                           : state_.alignment == tavro::kFreeTextRight ? DT_RIGHT
+                                                                       : DT_CENTER;
         SelectObject(dc, font);
         SetTextColor(dc, static_cast<COLORREF>(state_.textColour));
         DrawTextW(dc, kSampleText, -1, &box, align | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX);
@@ -89,7 +104,8 @@ class StylePreview {
 
     void PaintMarkupSample(HDC dc) const {
         Canvas canvas(dc);
-        canvas.AddPolyline(CornersOf({centre_.x - Px(70), centre_.y - Px(12), centre_.x + Px(70), centre_.y + Px(12)}), true);
+        canvas.AddPolyline(CornersOf({centre_.x - Px(70), centre_.y - Px(12), centre_.x + Px(70), centre_.y + Px(12)}),
+                           true);
         canvas.Fill(ArgbOf(ink_, opacity_));
     }
 
@@ -99,15 +115,19 @@ class StylePreview {
         const LineEndings endings{state_.startEnding, state_.endEnding};
         const double width = state_.lineWidth;
         const ShapeOutline outline =
-            state_.showMeasure ? DistanceOutline(kFrom, kTo, width, endings, FormatMeasureLabel(state_.unitsPerInch * kInches, state_.unitName), kLabelSize, kLeader)
+            state_.showMeasure    ? DistanceOutline(kFrom, kTo, width, endings,
+                                                    FormatMeasureLabel(state_.unitsPerInch * kInches, state_.unitName),
+                                                    kLabelSize, kLeader)
             : state_.showLineEnds ? LineOutline(kFrom, kTo, width, endings)
                                   : RectOutline({-70, -12, 70, 12}, width);
-        PaintShapeOutline(dc, outline, {scale_, 0, 0, -scale_, centre_.x, centre_.y + (state_.showMeasure ? Px(6) : 0)},
-                          {state_.lineColour, state_.fillColour, width, state_.lineStyle, opacity_, state_.showMeasureLabel});
+        PaintShapeOutline(
+            dc, outline, {scale_, 0, 0, -scale_, centre_.x, centre_.y + (state_.showMeasure ? Px(6) : 0)},
+            {state_.lineColour, state_.fillColour, width, state_.lineStyle, opacity_, state_.showMeasureLabel});
     }
 
     void PaintFillSignSample(HDC dc) const {
-        const double size = std::max(6.0, std::min<double>(scale_ * state_.markSize, card_.bottom - card_.top - Px(12)));
+        const double size =
+            std::max(6.0, std::min<double>(scale_ * state_.markSize, card_.bottom - card_.top - Px(12)));
         const double reach = 0.3 * (card_.right - card_.left), swing = 0.35 * size;
         const auto [x, y] = centre_;
         Canvas::Pen pen{ArgbOf(ink_, opacity_), pen_, state_.fillSignKind != FillSignKind::Outline};
@@ -118,7 +138,8 @@ class StylePreview {
             canvas.MoveTo({x - reach, y + swing});
             canvas.CurveTo({x - reach / 2, y - 2 * swing}, {x, y + 2 * swing}, {x + reach, y - swing});
         } else {
-            canvas.AddPolyline(std::array<PdfPt, 3>{{{-0.5, -0.05}, {-0.15, 0.4}, {0.5, -0.45}}}, false, {size, 0, 0, size, x, y});
+            canvas.AddPolyline(std::array<PdfPt, 3>{{{-0.5, -0.05}, {-0.15, 0.4}, {0.5, -0.45}}}, false,
+                               {size, 0, 0, size, x, y});
             pen.width = std::max(0.125 * size, 1.0);
         }
         canvas.Stroke(pen);
@@ -154,7 +175,8 @@ void PaintLineEndingGlyph(HDC dc, const RECT& rect, int32_t ending, bool isStart
     const PdfRect box = BoxOf(rect);
     const double scale = std::max(std::min(box.Width(), box.Height()) / 24, 0.5);
     const LineEndings endings = isStart ? LineEndings{.start = ending} : LineEndings{.end = ending};
-    PaintShapeOutline(dc, LineOutline({-9, 0}, {9, 0}, kWidth, endings), {scale, 0, 0, -scale, CentreOf(box).x, CentreOf(box).y + 0.5},
+    PaintShapeOutline(dc, LineOutline({-9, 0}, {9, 0}, kWidth, endings),
+                      {scale, 0, 0, -scale, CentreOf(box).x, CentreOf(box).y + 0.5},
                       {.color = colour, .width = kWidth});
 }
 

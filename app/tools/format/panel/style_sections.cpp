@@ -22,8 +22,10 @@ void PaintCard(const Pane& pane, const RECT& card) {
 
 void PaintTitleBand(Pane& pane) {
     constexpr int kHeight = 30;
-    pane.Text(pane.state.title, pane.RestFrom(0, kHeight), ChromeFont(13, pane.view.dpi, FW_SEMIBOLD), pane.colours.text);
-    const RECT close{pane.fullWidth - pane.Px(30), pane.top + pane.Px(6), pane.fullWidth - pane.Px(12), pane.top + pane.Px(24)};
+    pane.Text(pane.state.title, pane.RestFrom(0, kHeight), ChromeFont(13, pane.view.dpi, FW_SEMIBOLD),
+              pane.colours.text);
+    const RECT close{pane.fullWidth - pane.Px(30), pane.top + pane.Px(6), pane.fullWidth - pane.Px(12),
+                     pane.top + pane.Px(24)};
     pane.Button(close, CloseButton, 0, Look::Flat);
     pane.Stroke(close, {{5, 5}, {13, 13}}, pane.colours.secondaryText);
     pane.Stroke(close, {{13, 5}, {5, 13}}, pane.colours.secondaryText);
@@ -46,12 +48,12 @@ void PaintColourGrid(Pane& pane) {
     for (int32_t entry = 0; entry < kCustomColour; ++entry) {
         if (entry == kPerRow) pane.ColourWheel(pane.At(0, kSwatch, kSwatch, kSwatchStep), LineColourSwatch);
         const int32_t colour = kPanelPalette[entry].colour;
-        pane.Swatch(pane.At((1 + entry % kPerRow) * kSwatchStep, kSwatch, kSwatch, entry / kPerRow * kSwatchStep), colour,
-                    colour == state.lineColour, LineColourSwatch, entry);
+        pane.Swatch(pane.At((1 + entry % kPerRow) * kSwatchStep, kSwatch, kSwatch, entry / kPerRow * kSwatchStep),
+                    colour, colour == state.lineColour, LineColourSwatch, entry);
     }
     if (state.textBoxMode) {
-        pane.Swatch(pane.At((1 + kPerRow) * kSwatchStep, kSwatch, kSwatch, kSwatchStep), kNoColor, state.lineColour == kNoColor,
-                    LineColourSwatch, kNoBorder);
+        pane.Swatch(pane.At((1 + kPerRow) * kSwatchStep, kSwatch, kSwatch, kSwatchStep), kNoColor,
+                    state.lineColour == kNoColor, LineColourSwatch, kNoBorder);
     }
     pane.Advance(kSwatchStep + kSwatch + 12);
 }
@@ -90,7 +92,8 @@ void PaintIconBlock(Pane& pane) {
     for (int icon = 0; icon < count; ++icon) {
         const RECT cell = pane.At(icon % columns * kStep, kCell, kCell, icon / columns * kStep);
         pane.Button(cell, IconSwatch, icon, Pane::ChosenIf(icon == chosen, Look::Flat));
-        DrawIconProgram(pane.Dc(), pane.Inset(cell, 6, 6), programOf(icon), icon == chosen ? state.lineColour : 0xC8C8C8);
+        DrawIconProgram(pane.Dc(), pane.Inset(cell, 6, 6), programOf(icon),
+                        icon == chosen ? state.lineColour : 0xC8C8C8);
     }
     pane.Advance((count + columns - 1) / columns * kStep + 6);
     DrawIconProgram(pane.Dc(), pane.Inset(pane.At(0, kSwatch, kSwatch), 2, 2), programOf(chosen), state.lineColour);
@@ -109,7 +112,8 @@ void PaintLeadCell(const Pane& pane) {
         pane.Frame(cell, 3, pane.colours.text);
         pane.Label(u"A", cell, TextAlign::Centre);
     } else {
-        PaintLineEndingGlyph(pane.Dc(), cell, state.showLineEnds ? tavro::kEndingOpenArrow : tavro::kEndingNone, false, pane.Ink());
+        PaintLineEndingGlyph(pane.Dc(), cell, state.showLineEnds ? tavro::kEndingOpenArrow : tavro::kEndingNone, false,
+                             pane.Ink());
     }
 }
 
@@ -118,7 +122,8 @@ void PaintThicknessRow(Pane& pane) {
     int index = 0;
     for (const double points : kThicknessPresets) {
         const RECT button = pane.At(index * kStep, kWidth, kRow);
-        pane.Button(button, ThicknessButton, index++, Pane::ChosenIf(std::abs(points - pane.state.lineWidth) < kSamePreset, Look::Flat));
+        pane.Button(button, ThicknessButton, index++,
+                    Pane::ChosenIf(std::abs(points - pane.state.lineWidth) < kSamePreset, Look::Flat));
         PaintWavyStroke(pane.Dc(), pane.Inset(button, 7, 3), pane.Ink(), 1, points * pane.view.dpi / 96 * 0.9);
     }
     pane.DropDown(pane.RestFrom(index * kStep, kRow), FixedText(pane.state.lineWidth, 2), LineWidthButton);
@@ -129,7 +134,8 @@ void PaintSizeRow(Pane& pane) {
     int index = 0;
     for (const auto& [name, points] : kSizePresets) {
         const RECT button = pane.At(index * kStep, kWidth, kRow);
-        pane.Button(button, SizePresetButton, index++, Pane::ChosenIf(std::abs(points - pane.state.markSize) < kSamePreset));
+        pane.Button(button, SizePresetButton, index++,
+                    Pane::ChosenIf(std::abs(points - pane.state.markSize) < kSamePreset));
         pane.Label(name, button, TextAlign::Centre);
     }
     pane.DropDown(pane.RestFrom(index * kStep, kRow), FixedText(pane.state.markSize, 0) + u" pt", SizeButton);
@@ -141,13 +147,16 @@ void PaintFillAndLineRow(Pane& pane) {
     pane.Well(pane.Within(fill, 4, 4, 18, 16), pane.state.fillColour);
     pane.DropDown(style, {}, LineStyleButton);
     PaintLineStylePreview(pane.Dc(), pane.Within(style, 6, 4, 36, 16), pane.state.lineStyle, pane.Ink(), pane.Px(2));
-    for (const auto& [y, thickness] : {std::pair{5, 1}, {10, 2}, {16, 3}}) pane.Fill(pane.Within(sign, 2, y, 18, thickness), pane.colours.text);
+    for (const auto& [y, thickness] : {std::pair{5, 1}, {10, 2}, {16, 3}})
+        pane.Fill(pane.Within(sign, 2, y, 18, thickness), pane.colours.text);
     pane.DropDown(pane.RestFrom(142, kRow), FixedText(pane.state.lineWidth, 2), LineWidthButton);
 }
 
 void PaintStyleSection(Pane& pane) {
     const FormatPanelState& state = pane.state;
-    const char16_t* title = state.fillSignMode ? u"Fill & Sign Style" : state.pencilMode ? u"Pencil Style" : u"Shape Style";
+    const char16_t* title = state.fillSignMode ? u"Fill & Sign Style"
+                            : state.pencilMode ? u"Pencil Style"
+                                               : u"Shape Style";
     if (!pane.SectionHeader(title, StyleSection)) return;
     PaintLeadCell(pane);
     PaintColourGrid(pane);
@@ -167,8 +176,9 @@ void PaintEndingSwatches(Pane& pane, PanelControl control, int32_t current) {
     using namespace tavro;
     constexpr int kPerRow = 7, kWidth = 42, kHeight = 30;
     int place = 0;
-    for (const LineEnding ending : {kEndingNone, kEndingOpenArrow, kEndingClosedArrow, kEndingROpenArrow, kEndingDiamond,
-                                    kEndingRClosedArrow, kEndingButt, kEndingSquare, kEndingSlash, kEndingCircle}) {
+    for (const LineEnding ending :
+         {kEndingNone, kEndingOpenArrow, kEndingClosedArrow, kEndingROpenArrow, kEndingDiamond, kEndingRClosedArrow,
+          kEndingButt, kEndingSquare, kEndingSlash, kEndingCircle}) {
         const RECT cell = pane.At(place % kPerRow * kWidth, kWidth - 2, kHeight - 2, place / kPerRow * kHeight);
         pane.Button(cell, control, ending, Pane::ChosenIf(ending == current, Look::Flat));
         PaintLineEndingGlyph(pane.Dc(), pane.Inset(cell, 3, 2), ending, control == StartEndingSwatch, pane.Ink());
@@ -218,7 +228,8 @@ void PaintPropertiesPanel(HDC dc, const RECT& client, const FormatPanelState& st
         PaintStyleSection(pane);
     }
     if (state.showLineEnds) {
-        if (pane.SectionHeader(u"Start of line", StartSection)) PaintEndingSwatches(pane, StartEndingSwatch, state.startEnding);
+        if (pane.SectionHeader(u"Start of line", StartSection))
+            PaintEndingSwatches(pane, StartEndingSwatch, state.startEnding);
         if (pane.SectionHeader(u"End of line", EndSection)) PaintEndingSwatches(pane, EndEndingSwatch, state.endEnding);
     }
     if (state.canAlign) PaintArrangeSection(pane);

@@ -13,12 +13,18 @@ struct TextProperty {
     double least, most;
 };
 inline constexpr TextProperty kTextProperties[] = {
-    {&FormatPanelState::spaceBefore, FormatChange::ParagraphSpacing, u"\u2912", u"Space before", u"Points above the paragraph:", 0, 200},
-    {&FormatPanelState::spaceAfter, FormatChange::ParagraphSpacing, u"\u2913", u"Space after", u"Points below the paragraph:", 0, 200},
-    {&FormatPanelState::horizontalScale, FormatChange::HorizontalScale, u"\u2194", u"Horizontal scale", u"Percent (100 = normal):", 1, 1000},
-    {&FormatPanelState::verticalOffset, FormatChange::Rise, u"\u2195", u"Vertical offset", u"Points (+ up, - down):", -200, 200},
-    {&FormatPanelState::charSpacing, FormatChange::CharSpacing, u"A|B", u"Character spacing", u"Points between glyphs:", -50, 200},
-    {&FormatPanelState::wordSpacing, FormatChange::WordSpacing, u"A B", u"Word spacing", u"Points added to spaces:", -50, 200},
+    {&FormatPanelState::spaceBefore, FormatChange::ParagraphSpacing, u"\u2912", u"Space before",
+     u"Points above the paragraph:", 0, 200},
+    {&FormatPanelState::spaceAfter, FormatChange::ParagraphSpacing, u"\u2913", u"Space after",
+     u"Points below the paragraph:", 0, 200},
+    {&FormatPanelState::horizontalScale, FormatChange::HorizontalScale, u"\u2194", u"Horizontal scale",
+     u"Percent (100 = normal):", 1, 1000},
+    {&FormatPanelState::verticalOffset, FormatChange::Rise, u"\u2195", u"Vertical offset", u"Points (+ up, - down):",
+     -200, 200},
+    {&FormatPanelState::charSpacing, FormatChange::CharSpacing, u"A|B", u"Character spacing", u"Points between glyphs:",
+     -50, 200},
+    {&FormatPanelState::wordSpacing, FormatChange::WordSpacing, u"A B", u"Word spacing", u"Points added to spaces:",
+     -50, 200},
 };
 
 }  // namespace rireriredor::tools

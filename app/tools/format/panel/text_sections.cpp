@@ -17,15 +17,16 @@ RECT AddButton(Pane& pane, int column, PanelControl control, int32_t value, bool
 
 // In the style for which it stands.
 void PaintLetter(const Pane& pane, const RECT& button, char16_t letter) {
-    const HFONT font = CreateFontW(-pane.Px(14), 0, 0, 0, letter == u'B' ? FW_BOLD : FW_NORMAL, letter == u'I', letter == u'U',
-                                   letter == u'S', DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY,
-                                   DEFAULT_PITCH, u"Segoe UI");
+    const HFONT font = CreateFontW(-pane.Px(14), 0, 0, 0, letter == u'B' ? FW_BOLD : FW_NORMAL, letter == u'I',
+                                   letter == u'U', letter == u'S', DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
+                                   CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, DEFAULT_PITCH, u"Segoe UI");
     pane.Text({letter}, button, font, pane.colours.text, TextAlign::Centre);
     DeleteObject(font);
 }
 
 void PaintDigit(const Pane& pane, const RECT& button, int x, int y, int digit, int size) {
-    pane.Text(FixedText(digit, 0), pane.Within(button, x, y, 8, 12), ChromeFont(size, pane.view.dpi), pane.colours.text, TextAlign::Centre);
+    pane.Text(FixedText(digit, 0), pane.Within(button, x, y, 8, 12), ChromeFont(size, pane.view.dpi), pane.colours.text,
+              TextAlign::Centre);
 }
 
 void PaintRule(const Pane& pane, const RECT& button, int from, int to, int y) {
@@ -62,12 +63,14 @@ void PaintParagraphRow(Pane& pane) {
     int column = 0;
     for (const auto& [from, to] : kShortLines) {
         const RECT button = AddButton(pane, column, AlignButton, column, pane.state.alignment == column);
-        for (int line = 0; line < kLines; ++line) PaintRule(pane, button, line % 2 ? from : 6, line % 2 ? to : 24, kFirstLine + line * kLineStep);
+        for (int line = 0; line < kLines; ++line)
+            PaintRule(pane, button, line % 2 ? from : 6, line % 2 ? to : 24, kFirstLine + line * kLineStep);
         ++column;
     }
     for (const int direction : {-1, 1}) {
         const RECT button = AddButton(pane, column++, IndentButton, direction, false);
-        for (int line = 0; line < kLines; ++line) PaintRule(pane, button, line == 1 || line == 2 ? 14 : 6, 24, kFirstLine + line * kLineStep);
+        for (int line = 0; line < kLines; ++line)
+            PaintRule(pane, button, line == 1 || line == 2 ? 14 : 6, 24, kFirstLine + line * kLineStep);
         const double tip = 8.5 + 1.5 * direction, back = 8.5 - 1.5 * direction;
         pane.Stroke(button, {{back, 10.5}, {tip, 13.5}, {back, 16.5}}, pane.colours.text);
     }
@@ -101,7 +104,8 @@ void PaintPropertyFields(Pane& pane) {
         const int x = index % 2 * kColumnStep;
         const double value = pane.state.*property.field;
         pane.Caption(property.sign, pane.At(x, kSignWidth - 2, kRow), TextAlign::Centre);
-        pane.Field(pane.At(x + kSignWidth, 80, kRow), property.change == FormatChange::HorizontalScale ? FixedText(value, 0) + u'%' : FixedText(value, 2),
+        pane.Field(pane.At(x + kSignWidth, 80, kRow),
+                   property.change == FormatChange::HorizontalScale ? FixedText(value, 0) + u'%' : FixedText(value, 2),
                    TextPropertyField, index);
         if (index++ % 2) pane.Advance(kRow + 6);
     }
@@ -123,8 +127,10 @@ void PaintTextSection(Pane& pane) {
     constexpr int kSwatch = 22, kSwatchStep = 26;
     const FormatPanelState& state = pane.state;
     if (!pane.SectionHeader(u"Text", TextSection)) return;
-    pane.DropDown(pane.At(0, 150, kFontRow), state.fontName.empty() ? u"Arial (default)" : state.fontName, FontNameButton);
-    pane.DropDown(pane.At(158, 70, kFontRow), state.fontSize > 0 ? FixedText(state.fontSize, 0) : u"Auto", FontSizeButton);
+    pane.DropDown(pane.At(0, 150, kFontRow), state.fontName.empty() ? u"Arial (default)" : state.fontName,
+                  FontNameButton);
+    pane.DropDown(pane.At(158, 70, kFontRow), state.fontSize > 0 ? FixedText(state.fontSize, 0) : u"Auto",
+                  FontSizeButton);
     pane.Advance(kFontRow + 8);
 
     PaintLetter(pane, AddButton(pane, 0, FontStyleToggle, 0, state.bold), u'B');
@@ -139,7 +145,8 @@ void PaintTextSection(Pane& pane) {
     pane.Advance(24);
     for (int32_t entry = 0; entry < kCustomColour; ++entry) {
         const int32_t colour = kPanelPalette[entry].colour;
-        pane.Swatch(pane.At(entry * kSwatchStep, kSwatch, kSwatch), colour, colour == state.textColour, TextColourSwatch, entry);
+        pane.Swatch(pane.At(entry * kSwatchStep, kSwatch, kSwatch), colour, colour == state.textColour,
+                    TextColourSwatch, entry);
     }
     pane.ColourWheel(pane.At(kCustomColour * kSwatchStep + 2, kSwatch, kSwatch), TextColourSwatch);
     pane.Advance(kSwatch + 10);

@@ -95,5 +95,16 @@ TEST(ImageWriter, FailuresLeaveTheOldFile) {
     }
 }
 
+TEST(ImageWriter, AGifComesBackInTheNearestColoursHoweverOftenItsTableFills) {
+    constexpr int32_t kWidth = 300, kHeight = 200, kHalfStep = 26;
+    std::vector<uint8_t> pixels = Sample(kWidth, kHeight);
+    for (size_t i = 0; i < pixels.size() / 2; ++i) pixels[i] = static_cast<uint8_t>(i * i / 7);
+    const base::TemporaryFolder folder;
+    const std::string path = base::JoinPath(folder.Path(), "a.gif");
+    ImageData read;
+    ASSERT_TRUE(WriteGifFile(path, RowsOf(pixels, kWidth, kHeight)) && LoadImageFile(path, read));
+    EXPECT_TRUE(std::ranges::equal(read.pixels, pixels, [](int a, int b) { return std::abs(a - b) <= kHalfStep; }));
+}
+
 }  // namespace
 }  // namespace tavro

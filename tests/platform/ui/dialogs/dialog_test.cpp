@@ -2,11 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QImage>
+#include <QMimeData>
+#include <QUrl>
+
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/menu.h"
+#include "platform/ui/shell.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -276,6 +283,24 @@ TEST(Clipboard, TextsComeBackWithTheirLines) {
     OpenClipboard(nullptr);
     EXPECT_EQ(std::u16string(static_cast<const WCHAR*>(GlobalLock(GetClipboardData(CF_UNICODETEXT)))), text);
     EXPECT_EQ(GetClipboardData(CF_DIB), nullptr);
+    CloseClipboard();
+}
+
+TEST(Clipboard, CopiedFilesAndTransparentPicturesOfOtherProgramsCanBeRead) {
+    auto* offered = new QMimeData;
+    offered->setUrls({QUrl("https://example.org/a.png"), QUrl::fromLocalFile("/home/a b.png")});
+    QImage clear(2, 2, QImage::Format_ARGB32);
+    clear.fill(Qt::transparent);
+    offered->setImageData(clear);
+    QGuiApplication::clipboard()->setMimeData(offered);
+    OpenClipboard(nullptr);
+    WCHAR path[32] = {};
+    DragQueryFileW(static_cast<HDROP>(GetClipboardData(CF_HDROP)), 0, path, 32);
+    EXPECT_EQ(std::u16string(path), u"/home/a b.png");
+    const HGLOBAL png = GetClipboardData(CF_PNG);
+    const QImage read =
+        QImage::fromData(static_cast<const uchar*>(GlobalLock(png)), static_cast<int>(GlobalSize(png)), "PNG");
+    EXPECT_EQ(read.pixelColor(1, 1).alpha(), 0);
     CloseClipboard();
 }
 

@@ -1,0 +1,153 @@
+#include "annotating.h"
+#include "app/shell/reading/view_pixels.h"
+#include "app/tools/settings/tool_settings.h"
+#include "app/tools/stamps/stamp_gallery.h"
+#include "app/tools/stamps/stamp_tool.h"
+#include "engine/api/picture_files.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr COLORREF kRed = RGB(255, 0, 0), kBlue = RGB(0, 0, 255);
+
+// Red on the left, blue on the right.
+PixelImage TwoColours(int32_t width, int32_t height) {
+    PixelImage image{width, height, {}};
+    for (int32_t i = 0; i < width * height; ++i) {
+        const COLORREF colour = i % width < width / 2 ? kRed : kBlue;
+        image.pixels.insert(image.pixels.end(), {GetRValue(colour), 0, GetBValue(colour)});
+    }
+    return image;
+}
+
+class Stamping : public Annotating {
+  protected:
+    std::string WritePicture(const std::string& name, int32_t width, int32_t height) const {
+        tavro::pdfWritePictureFile(Path(name), tavro::PictureFormat::Png, TwoColours(width, height).pixels.data(),
+                                   width, height);
+        return Path(name);
+    }
+    static driver::Step Pick(size_t cell) {
+        return [cell] {
+            const RECT rect = Gallery().Cells().at(cell).rect;
+            SendMessageW(Gallery().Window(), WM_LBUTTONDOWN, MK_LBUTTON, MAKELPARAM(rect.left, rect.top));
+        };
+    }
+};
+
+TEST_F(Stamping, AStampFromTheGalleryIsSavedUnderItsNameWithItsText) {
+    const std::string path = Open(PagesToAnnotate());
+    Run({"command f-tool-stamp-gallery", Pick(0), "page 1 click 50 200", "command f-tool-stamp 6",
+         "page 1 drag 50 100 130 90"});
+    EXPECT_FALSE(Gallery().IsOpen());
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {50, 148, 240, 200}));
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {50, 78, 130, 100}));
+    EXPECT_EQ(InfoOf(Shapes()[0]).iconName, "Approved");
+    EXPECT_NE(InfoOf(Shapes()[1]).iconName, "Draft");
+    Run({"command save"});
+    EXPECT_TRUE(IsSoundPdf(path));
+    for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(StampUserName())})
+        EXPECT_NE(TextOfPdf(path).find(text), std::string::npos) << text;
+}
+
+TEST_F(Stamping, TheGalleryListsFavouritesFirstAndClosesOnAnythingElse) {
+    Open(PagesToAnnotate());
+    SaveCustomStamps({{CustomStamp::Text, u"plain"}, {CustomStamp::Image, u"/gone/logo.png", true}});
+    for (const char* closing : {"key Esc", "command f-tool-custom-stamp-palette"}) {
+        Run({"command f-tool-stamp-gallery"});
+        ASSERT_EQ(Gallery().Cells().size(), 24u);
+        EXPECT_EQ(Gallery().Cells()[22].label, u"\u2605 logo.png");
+        EXPECT_EQ(ui_test::Screenshot(Gallery().Window()).At(170, 210), 0xB46D2Eu) << "the sixth, a blue one";
+        Run({closing});
+        EXPECT_FALSE(Gallery().IsOpen()) << closing;
+    }
+    Run({"command f-tool-stamp-gallery",
+         [] { SendMessageW(GetCapture(), WM_RBUTTONDOWN, MK_RBUTTON, MAKELPARAM(-5, 20)); }});
+    EXPECT_FALSE(Gallery().IsOpen() || IsToolActive());
+    Run({"command f-tool-stamp-gallery", Pick(23)});
+    EXPECT_EQ(Controller().stamp.text, u"plain");
+}
+
+TEST_F(Stamping, CustomStampsAreMadeKeptAndDeleted) {
+    const std::string path = Open(PagesToAnnotate());
+    Run({"command f-tool-custom-stamp-dynamic", "press OK", "expect Enter a stamp text", "press OK",
+         "set Stamp text = Оплачено", "press OK", "page 1 click 50 200", "command save"});
+    EXPECT_NE(TextOfPdf(path).find("Оплачено"), std::string::npos);
+    const CustomStamp huge{CustomStamp::Text, std::u16string(5000, u'x')};
+    SaveCustomStamps({huge, {CustomStamp::Text, u"old"}, LoadCustomStamps().at(0)});
+    Run({"command f-tool-custom-stamp-manage", "set #101 = [text] old", "press Delete", "press Toggle Favorite",
+         "key Esc"});
+    EXPECT_EQ(LoadCustomStamps(), (std::vector<CustomStamp>{huge, {CustomStamp::Dynamic, u"Оплачено", true}}));
+}
+
+TEST_F(Stamping, AnImageStandsUprightKeepsItsProportionsAndNeedsItsFileNoMore) {
+    Open(PagesToAnnotate("/Rotate 90/CropBox[20 30 390 290]"));
+    const std::string picture = WritePicture("flat.png", 60, 10);
+    Run({"command f-fs-sign-image", "file " + picture, "page 1 click 100 50"});
+    std::remove(picture.c_str());
+    EXPECT_TRUE(IsAbout(InfoOf(OnlyShape()).rect, {100, 50, 124, 194}));
+    Run({"page 1 drag 110 100 210 100"});
+    EXPECT_EQ(PixelAt(1, 210, 70), kRed);
+    EXPECT_EQ(PixelAt(1, 210, 170), kBlue);
+}
+
+TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
+    Open(PagesToAnnotate());
+    WritePicture("whole.png", 8, 8);
+    Write("cut.png", Read("whole.png").substr(0, 30));
+    Write("text.jpg", "no picture");
+    for (const char* name : {"cut.png", "text.jpg", "missing.png"}) {
+        Run({"command f-tool-custom-stamp-create", "set #103 = " + Path(name), "press OK", "page 1 drag 50 200 150 100",
+             "expect could not be created", "press OK"});
+    }
+    EXPECT_TRUE(Shapes().empty());
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Stamping, TheClipboardsPictureBecomesAStampThatFitsThePage) {
+    Open(PagesToAnnotate());
+    CopyText(u"words");
+    EXPECT_FALSE(IsEnabled("f-tool-stamp-clipboard"));
+    CopyPixelsToClipboard(TwoColours(10, 100));
+    Run({"command f-tool-stamp-clipboard"});
+    EXPECT_EQ(Controller().stamp.height, 270);
+    CopyPixelsToClipboard(TwoColours(30, 10));
+    Run({"command f-tool-stamp-clipboard", "command f-tool-stamp-clipboard", "page 1 click 50 200"});
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {50, 155.6, 183.3, 200}));
+    EXPECT_EQ(PixelAt(1, 70, 180), kRed);
+}
+
+TEST_F(Stamping, SignaturesOfEachKindAreKeptAndPlacedAgain) {
+    Open(PagesToAnnotate());
+    Run({"command f-fs-sign-saved", "expect No saved signature yet", "press OK"});
+    Run({"command f-tool-fill-sign", "press Draw Signature", "page 1 drag 20 20 40 40 60 20", "key Esc", "key Esc",
+         "command f-fs-sign-type", "page 1 click 200 60", "key Ctrl+A", "type A&B", "key Ctrl+Enter",
+         "command f-fs-sign-image", "file " + WritePicture("name.png", 40, 10), "key Esc"});
+    const std::string drawn = "Drawn signature (" + std::to_string(LoadFsSignatures().at(2).points.size()) + " points)";
+    Restart();
+    Open(PagesToAnnotate(), "other.pdf");
+    Run({"command f-fs-sign-saved", "press " + drawn, "page 1 click 20 20", "key Esc", "command f-fs-sign-saved",
+         "press Typed: A&B", "page 1 click 200 200", "key Esc", "command f-fs-sign-saved", "press Image: name.png",
+         "page 1 click 200 100"});
+    ASSERT_EQ(Shapes().size(), 3u);
+    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {20, 20, 170, 95}, 6));
+    EXPECT_EQ(Shapes()[1].text, u"A&B");
+    EXPECT_EQ(PixelAt(1, 220, 80), kRed);
+
+    Run({"command f-fs-sign-manage", "press Delete: Typed: A&B"});
+    ASSERT_EQ(LoadFsSignatures().size(), 2u);
+    EXPECT_EQ(LoadFsSignatures()[1].kind, SignatureKind::Drawn);
+    Run({"command f-fs-sign-manage", "press Delete all saved signatures"});
+    EXPECT_EQ(ReadSettingString(u"FsSig1Pts", u"gone"), u"gone");
+}
+
+TEST_F(Stamping, TenSignaturesAreKeptAndNoneTwice) {
+    for (const char16_t letter : std::u16string(u"abcdefghijkk")) AddFsSignature(SignatureKind::Typed, {letter}, {});
+    std::u16string kept;
+    for (const FsSignature& signature : LoadFsSignatures()) kept += signature.text;
+    EXPECT_EQ(kept, u"kjihgfedcb");
+}
+
+}  // namespace
+}  // namespace rireriredor::tools

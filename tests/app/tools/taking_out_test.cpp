@@ -1,0 +1,165 @@
+// What leaves a page: pictures, attached files, annotations that are cut.
+
+#include "annotating.h"
+#include "app/annotwriters/images/image_files.h"
+#include "app/annotwriters/images/image_locator.h"
+#include "app/tools/attachments/document_trust.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/images/page_images.h"
+#include "platform/ui/clipboard.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor::tools {
+namespace {
+
+using TakingOut = Annotating;
+
+// A red picture from 50 50 to 250 150 with a word, a note and a link on it; a small one over its corner, a thin one,
+// and a form.
+std::string PageWithPictures(const std::string& entries = "") {
+    const std::string image = "/W 1/H 1/BPC 8/CS/RGB/F/AHx ID 0000FF> EI";
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R/Resources<</XObject<</Im1 5 0 R/Fm 6 0 R>>"
+         "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>/Annots[<</Subtype/Text/Rect[60 60 80 80]>>"
+         "<</Subtype/Link/Border[0 0 0]/Rect[100 60 140 80]>>]" +
+             entries + ">>",
+         PdfStreamText(
+             "q 1 0 0 1 50 50 cm 200 0 0 100 0 0 cm /Im1 Do Q q 40 0 0 40 230 130 cm BI" + image +
+             " Q q 100 0 0 0.4 0 0 cm /Im1 Do Q q 50 0 0 50 300 50 cm /Fm Do Q BT /F 20 Tf 60 120 Td (word) Tj ET"),
+         PdfStreamText("FF0000>",
+                       "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/ASCIIHexDecode"),
+         PdfStreamText("0 0 1 1 re f", "/Subtype/Form/BBox[0 0 1 1]")});
+}
+
+TEST_F(TakingOut, AClickSelectsThePictureUnlessSomethingLiesOnIt) {
+    Open(PageWithPictures("/Rotate 270/CropBox[20 30 390 290]"));
+    const PageImages located = LocatePageImages(ActivePage(1));
+    ASSERT_EQ(located.images.size(), 2u);
+    EXPECT_TRUE(IsAbout(ActivePage(1).toUser.Apply(located.images[0].box), {50, 50, 250, 150}, 0.01));
+    EXPECT_EQ(HitImageIndex(located.images, ActivePage(1).fromUser.Apply(PdfPt{240, 140})), 1);
+    SetHandMode(false);
+    for (const auto& [point, selects] : {std::pair{"200 100", true},
+                                         {"120 70", true},
+                                         {"80 125", false},
+                                         {"320 70", false},
+                                         {"300 250", false},
+                                         {"70 70", false}}) {
+        Run({std::string("page 1 click ") + point});
+        EXPECT_EQ(ClearImageSelection(), selects) << point;
+    }
+    Run({"key Esc", "page 1 drag 150 125 62 125"});
+    EXPECT_TRUE(HasTextSelection());
+    EXPECT_FALSE(CopySelectedImage());
+}
+
+TEST_F(TakingOut, APictureIsCopiedAndSavedAsItIsSeen) {
+    Open(PageWithPictures());
+    SetHandMode(false);
+    CopyText(u"words");
+    Run({"page 1 click 200 100", "key Ctrl+C"});
+    const std::optional<SIZE> copied = GetImageFileSize(ClipboardImageToFile().value_or(u""));
+    ASSERT_TRUE(copied);
+    EXPECT_NEAR(copied->cx, 200 * ViewZoom(), 2);
+    const auto save = [&](const std::string& name) {
+        return Run({"page 1 click 200 100 right", "press Save Image As", "file " + Path(name)});
+    };
+    for (const auto& [name, start] : {std::pair{"a.png", "\x89PNG"},
+                                      {"a.JPG", "\xFF\xD8"},
+                                      {"a.bmp", "BM"},
+                                      {"a.gif", "GIF"},
+                                      {"a.tiff", "II*"},
+                                      {"a.webp", "\x89PNG"}}) {
+        save(name);
+        EXPECT_TRUE(Read(name).starts_with(start)) << name;
+        EXPECT_EQ(GetImageFileSize(base::DecodeUtf8(Path(name))).value_or(SIZE{}).cy, copied->cy) << name;
+    }
+}
+
+std::string WithAttachment(const std::string& name, const std::string& file = "/EF<</F 4 0 R>>") {
+    return SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[<</Subtype/FileAttachment/Rect[100 100 120 120]"
+         "/FS<</F(" +
+             name + ")" + file + ">>>>]>>",
+         PdfStreamText("the attached bytes")});
+}
+constexpr char kOpenAttachment[] = "page 1 click 110 110 double";
+
+TEST_F(TakingOut, AnAttachmentIsOpenedOnlyWhenItsDocumentIsTrusted) {
+    const StandInPrograms programs;
+    programs.AddRecorder("xdg-open");
+    const std::string path = Open(WithAttachment("notes.txt"), "a|b.pdf");
+    Run({kOpenAttachment, "key Enter", kOpenAttachment, "key Esc"});
+    {
+        const ScopedVariable probe("TR_TRUST_PROBE", Path("probe.bmp"));
+        Run({kOpenAttachment, [&] { ui_test::PumpUntil([&] { return !Read("probe.bmp").empty(); }, 30000); }});
+    }
+    EXPECT_FALSE(programs.Arguments("xdg-open"));
+    Run({kOpenAttachment, "set Trust this document always = on", "press Trust", kOpenAttachment});
+    EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("xdg-open").has_value(); }));
+    EXPECT_TRUE(IsTrustedDocument(base::DecodeUtf8(path)));
+    for (const std::string& other : {Path("a"), Path("A|B.pdf"), std::string("b.pdf"), std::string()})
+        EXPECT_FALSE(IsTrustedDocument(base::DecodeUtf8(other))) << other;
+}
+
+TEST_F(TakingOut, WhateverItsNameAnAttachmentStaysInItsFolder) {
+    const ScopedVariable probe("TR_ATTACH_PROBE", "1"), cache("XDG_CACHE_HOME", Path("cache"));
+    int number = 0;
+    const auto open = [&](const std::string& pdf) { Open(pdf, std::to_string(number++) + ".pdf"); };
+    for (const auto& [name, written] : {std::pair{"../../x.txt", "x.txt"},
+                                        {"c:\\\\d?.txt", "d_.txt"},
+                                        {"..", "attachment"},
+                                        {"", "attachment.bin"}}) {
+        open(WithAttachment(name));
+        Run({kOpenAttachment});
+        EXPECT_EQ(base::ReadWholeFile(base::CacheFolder() + "/attachments/" + written), "the attached bytes") << name;
+    }
+    open(WithAttachment("run.desktop"));
+    Run({kOpenAttachment, "expect will not extract", "press OK"});
+    open(WithAttachment("", ""));
+    Run({kOpenAttachment, "expect has no embedded file", "press OK"});
+}
+
+const std::string kAnnotations =
+    "/Annots[<</Subtype/Square/Rect[20 20 220 200]>><</Subtype/Ink/Rect[50 50 150 100]/CA 0.5/NM(mine)"
+    "/InkList[[50 50 100 100][100 50 150 100]]>><</Subtype/Line/Rect[300 20 350 60]/L[300 20 350 60]>>]";
+
+TEST_F(TakingOut, CutTakesTheSmallestUnderTheClickAndUndoPutsThatVeryOneBack) {
+    Open(PagesToAnnotate(kAnnotations));
+    const std::vector<int32_t> all = tavro::pdfGetPageAnnots(ActiveDocument(), 1);
+    EXPECT_FALSE(IsEnabled("f-edit-paste"));
+    for (const char* miss : {"page 1 click 320 40", "page 1 click 300 200"}) {
+        Run({"page 1 click 100 70", miss});
+        EXPECT_FALSE(IsEnabled("f-edit-cut")) << miss;
+    }
+    Run({"page 1 click 100 70", "key Ctrl+X", "key Ctrl+X"});
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), (std::vector{all[0], all[2]}));
+    Undo();
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), all);
+}
+
+TEST_F(TakingOut, PasteCentresACopyOnTheClickWithinAnyPage) {
+    Open(PagesToAnnotate(kAnnotations));
+    Run({"page 1 click 100 70", "key Ctrl+X"});
+    Open(PagesToAnnotate("/Rotate 90/CropBox[20 30 390 290]"), "other.pdf");
+    Run({"key Ctrl+V", "page 1 click 200 280", "key Ctrl+V", "page 2 click 200 150", "key Ctrl+V"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_TRUE(IsAbout(Shapes()[0].Box(), {62, 38, 162, 88}));
+    EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {160, 165, 260, 215}));
+    EXPECT_TRUE(IsAbout(Shapes(2).at(0).Box(), {150, 125, 250, 175}));
+    EXPECT_EQ(InfoOf(Shapes(2)[0]).strokes.size(), 2u);
+    EXPECT_EQ(InfoOf(Shapes(2)[0]).opacity, 0.5);
+    Undo();
+    EXPECT_TRUE(Shapes(2).empty());
+}
+
+TEST_F(TakingOut, TheSelectedCrossIsCutAndPastedAsOne) {
+    Open(PagesToAnnotate());
+    Run({"command f-fs-cross", "page 1 click 100 100", "key Ctrl+X", "page 1 click 200 150", "key Ctrl+V"});
+    EXPECT_EQ(OnlyShape().kind, ToolKind::FsCross);
+    EXPECT_TRUE(IsAbout(OnlyShape().Box(), {191, 141, 209, 159}));
+}
+
+}  // namespace
+}  // namespace rireriredor::tools
