@@ -100,7 +100,7 @@ void PlaceFormatPanel() {
     formatPanel->SetDpi(WindowDpi());
     const RECT band = BandRect(kPanelBand);
     if (!shown || IsRectEmpty(&band)) return formatPanel->Hide();
-    formatPanel->Place(band);
+    formatPanel->Place(band, HWND_BOTTOM);  // the File view covers it
 }
 
 void RepaintFormatPanel() {

@@ -116,6 +116,7 @@ tavro::TFreeTextStyle FreeTextStyleOf(ToolKind kind, const ToolStyle& style) {
 
 void ReadFreeTextStyle(const tavro::TFreeTextStyle& text, ToolStyle& style) {
     ForEachTextField(style, text, [](auto& to, const auto& from) { to = from; });
+    if (style.rotation < 0) style.rotation += 360;
     style.boxLineStyle = text.cloudIntensity > 1    ? kLineCloudier
                          : text.cloudIntensity == 1 ? kLineCloudy
                                                     : LineStyleOfDashes(text.dashes, text.borderWidth);

@@ -114,6 +114,10 @@ void DoubleClick(HWND window, int x, int y) {
 void Wheel(HWND handle, int x, int y, int delta, unsigned modifiers, bool horizontal) {
     const QPoint screen = ScreenPoint(handle, x, y);
     QWidget* target = QApplication::widgetAt(screen);
+    if (const Window* window = Find(handle); window && !target) {  // it reaches beyond the screen
+        QWidget* child = window->widget->childAt(window->widget->mapFromGlobal(screen));
+        target = child ? child : window->widget.data();
+    }
     if (!target) return;
     const QPoint angle = horizontal ? QPoint(-delta, 0) : QPoint(0, delta);
     QWheelEvent event(target->mapFromGlobal(QPointF(screen)), screen, {}, angle, held, ToQt(modifiers),

@@ -25,6 +25,11 @@ class Annotating : public ReaderTest {
   protected:
     static constexpr COLORREF kPaper = RGB(255, 255, 255), kStroke = 0x2E20E5;
 
+    void SetUp() override {
+        ReaderTest::SetUp();
+        Run({"size 1280 800"});  // for the format panel beside the page
+    }
+
     static std::vector<Created> Shapes(int32_t page = 1) { return ReadPageShapes({ActiveDocument(), page}); }
     static Created OnlyShape() {
         const std::vector<Created> shapes = Shapes();

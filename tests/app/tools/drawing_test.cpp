@@ -190,6 +190,7 @@ TEST_F(Annotating, TypedTextIsNeverLostOnTheWayToSomethingElse) {
 
 TEST_F(Annotating, TypedTextReadsAcrossTheScreenFromTheClick) {
     Open(PagesToAnnotate("/Rotate 90"));
+    SetZoom(1);  // all of it is in view beside the format panel, however it is turned
     for (int turns = 0; turns < 4; ++turns, RotateView(90)) {
         Run({"command f-tool-typewriter", "page 1 click 200 150", "type a longer line", "key Ctrl+Enter"});
         const RECT seen = ClientMapping(1)->ToView(InfoOf(OnlyShape()).rect);

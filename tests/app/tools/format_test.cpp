@@ -14,10 +14,6 @@ constexpr int32_t kGreenSwatch = 5, kGreen = 0x2A9E1E;
 
 class Formatting : public Annotating {
   protected:
-    void SetUp() override {
-        Annotating::SetUp();
-        Run({"size 1280 800"});
-    }
     static const FormatPanel& Panel() { return *host::FormatPanelWindow(); }
 
     // It is scrolled into view first.
@@ -184,7 +180,7 @@ TEST_F(Formatting, AChangeWhileTypingGoesToThatTextWhoseBoxGrowsWithIt) {
 
 TEST_F(Formatting, AStampIsDrawnAnewAlsoAfterItsFileWasOpenedAgain) {
     Open(PagesToAnnotate("/Rotate 90"));
-    Run({"command f-tool-stamp 6", "page 1 click 100 50", "command save", "command f-tool-select-annot",
+    Run({"command f-tool-stamp 6", "page 1 click 100 50", "command f-file-save", "command f-tool-select-annot",
          "page 1 click 120 100", Use(LineColourSwatch, kGreenSwatch), Use(FontStyleToggle, 1)});
     EXPECT_EQ(PixelAt(1, 122, 200), COLORREF{kGreen});
     EXPECT_EQ(OnlyShape().stamp.text, u"VOID");
@@ -201,7 +197,7 @@ TEST_F(Formatting, WhatAnotherProgramMadeIsRestyledInPlaceOrLeftWithAReason) {
     Run({"command f-tool-select-annot", "page 1 click 50 40", Use(LineColourSwatch, kGreenSwatch),
          "page 1 click 110 30", Use(IconSwatch, tavro::kNoteKey), "page 1 click 250 40",
          Use(LineColourSwatch, kGreenSwatch), "expect cannot be restyled", "press OK", "page 1 click 325 30",
-         Use(ArrangeButton, kAlignLeft), "expect position is fixed", "press OK", "command save"});
+         Use(ArrangeButton, kAlignLeft), "expect position is fixed", "press OK", "command f-file-save"});
     EXPECT_EQ(InfoOf(Shapes()[0]).color, kGreen);
     EXPECT_EQ(InfoOf(Shapes()[1]).icon, tavro::kNoteKey);
     EXPECT_NE(Judge({"mutool", "show", Path("document.pdf"), "pages/1/Annots/1"}).find("kept"), std::string::npos);

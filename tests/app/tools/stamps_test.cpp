@@ -45,7 +45,7 @@ TEST_F(Stamping, AStampFromTheGalleryIsSavedUnderItsNameWithItsText) {
     EXPECT_TRUE(IsAbout(Shapes()[1].Box(), {50, 78, 130, 100}));
     EXPECT_EQ(InfoOf(Shapes()[0]).iconName, "Approved");
     EXPECT_NE(InfoOf(Shapes()[1]).iconName, "Draft");
-    Run({"command save"});
+    Run({"command f-file-save"});
     EXPECT_TRUE(IsSoundPdf(path));
     for (const std::string& text : {std::string("APPROVED"), std::string("VOID"), base::EncodeUtf8(StampUserName())})
         EXPECT_NE(TextOfPdf(path).find(text), std::string::npos) << text;
@@ -72,7 +72,7 @@ TEST_F(Stamping, TheGalleryListsFavouritesFirstAndClosesOnAnythingElse) {
 TEST_F(Stamping, CustomStampsAreMadeKeptAndDeleted) {
     const std::string path = Open(PagesToAnnotate());
     Run({"command f-tool-custom-stamp-dynamic", "press OK", "expect Enter a stamp text", "press OK",
-         "set Stamp text = Оплачено", "press OK", "page 1 click 50 200", "command save"});
+         "set Stamp text = Оплачено", "press OK", "page 1 click 50 200", "command f-file-save"});
     EXPECT_NE(TextOfPdf(path).find("Оплачено"), std::string::npos);
     const CustomStamp huge{CustomStamp::Text, std::u16string(5000, u'x')};
     SaveCustomStamps({huge, {CustomStamp::Text, u"old"}, LoadCustomStamps().at(0)});
