@@ -27,11 +27,7 @@ std::unique_ptr<FormatPanel> formatPanel;
 void CreateFormatPanel() {
     formatPanel = std::make_unique<FormatPanel>();
     formatPanel->onChange = OnFormatCommand;
-    // The keys stay the document's, and a change is meant for the text that is being typed.
-    formatPanel->onPress = [] {
-        CommitAndSelectText();
-        TakeFocus();
-    };
+    formatPanel->onPress = CommitAndSelectText;  // a change is meant for the text that is being typed
 }
 
 void ShowProperties() {

@@ -249,7 +249,9 @@ class Layout {
     }
 
     void PlaceFooter(int top, int dialogWidth) const {
-        const auto isRight = [](const DialogItem* button) { return button->id == IDOK || button->id == IDCANCEL; };
+        const auto isRight = [](const DialogItem* button) {
+            return button->id == IDOK || button->id == IDCANCEL || button->id == IDYES;
+        };
         int left = Px(kMargin), right = dialogWidth - Px(kMargin) + Px(kGap);
         for (const DialogItem* button : footer_) right -= isRight(button) ? Width(*button, false) + Px(kGap) : 0;
         for (const DialogItem* button : footer_) {

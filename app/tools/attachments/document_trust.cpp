@@ -62,7 +62,7 @@ void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
 }
 
 Trust TrustDialog() {
-    constexpr int kTrustButton = 3, kOnceId = 101, kAlwaysId = 102, kSignSide = 32;
+    constexpr int kOnceId = 101, kAlwaysId = 102, kSignSide = 32;
     constexpr UINT kProbeDelay = 700;
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
@@ -74,12 +74,12 @@ Trust TrustDialog() {
         .Beside();
     dialog.Radio(u"Trust this document one time only", choice, kThisTime).Id(kOnceId).Indent();
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
-    dialog.Answer(kTrustButton, u"Trust");
+    dialog.Answer(IDYES, u"Trust");
     dialog.Buttons(u"Not Trust", {});  // what Enter presses
     dialog.onOpen = [&] {
         if (std::getenv(kProbeVariable)) SetTimer(dialog.Window(), 1, kProbeDelay, TakeProbe);
     };
-    return dialog.Run() == kTrustButton ? static_cast<Trust>(choice) : kNotTrusted;
+    return dialog.Run() == IDYES ? static_cast<Trust>(choice) : kNotTrusted;
 }
 
 }  // namespace

@@ -98,6 +98,7 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
+        if (type == CT_MenuItem) size.rwidth() += Scaled(8);  // else the longest row is cut on a fine screen
         if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if (type == CT_ComboBox && option) {  // as high as an edit beside it
             size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));

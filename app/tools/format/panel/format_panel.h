@@ -11,7 +11,7 @@
 namespace rireriredor::tools {
 
 // The panel at the right of the pages. It shows a FormatPanelState and reports what the user changes in it; of tools,
-// shapes and documents it knows nothing.
+// shapes and documents it knows nothing. It leaves the keyboard where it is.
 class FormatPanel final : public ChildWindow {
   public:
     static constexpr int kWidth = 330;  // at 96 dpi

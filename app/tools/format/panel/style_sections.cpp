@@ -92,6 +92,7 @@ void PaintIconBlock(Pane& pane) {
     for (int icon = 0; icon < count; ++icon) {
         const RECT cell = pane.At(icon % columns * kStep, kCell, kCell, icon / columns * kStep);
         pane.Button(cell, IconSwatch, icon, Pane::ChosenIf(icon == chosen, Look::Flat));
+        if (IsDarkMode()) PaintCard(pane, pane.Inset(cell, 3, 3));
         DrawIconProgram(pane.Dc(), pane.Inset(cell, 6, 6), programOf(icon),
                         icon == chosen ? state.lineColour : 0xC8C8C8);
     }
