@@ -95,10 +95,14 @@ Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& 
     return declarations;
 }
 
-void WriteDeclarations(const IPtr<IPdfDict>& annotation, const Declarations& declarations) {
+std::u16string DeclarationsText(const Declarations& declarations) {
     std::string css;
     for (const auto& [name, value] : declarations) css += (css.empty() ? "" : "; ") + name + ":" + value;
-    annotation->Set("DS", NewPdfLitStr(EncodePdfText(base::DecodeUtf8(css))));
+    return base::DecodeUtf8(css);
+}
+
+void WriteDeclarations(const IPtr<IPdfDict>& annotation, const Declarations& declarations) {
+    annotation->Set("DS", NewPdfLitStr(EncodePdfText(DeclarationsText(declarations))));
 }
 
 std::string CssColor(int32_t color) {
@@ -237,6 +241,10 @@ void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annota
     SetBorderEntry(source, annotation, "S", NewPdfName(style.dashes.empty() ? "S" : "D"));
     SetBorderEntry(source, annotation, "D", style.dashes.empty() ? nullptr : MakeRealArray(style.dashes));
     SetBorderEffect(annotation, style.cloudIntensity);
+}
+
+std::u16string DefaultStyleText(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    return DeclarationsText(ReadDeclarations(source, annotation));
 }
 
 void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {

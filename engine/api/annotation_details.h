@@ -9,7 +9,7 @@
 // What files that carry comments from one document to another need beyond TAnnotationInfo.
 namespace tavro {
 
-// The style of a free text as such files hold it, word for word. Either may be empty.
+// The style of a free text as such files hold it. Either may be empty.
 struct TFreeTextStrings {
     std::string defaultAppearance;
     std::u16string defaultStyle;

@@ -120,12 +120,11 @@ void ShowMentions(std::span<const AnnotInfo> mentions, const std::u16string& tex
     const AnnotInfo& first = mentions.front();
     BringCommentIntoView(first.id);
     SetSelectedComment(first.id);
-    if (mentions.size() > 1) {
-        Inform(u"\"" + text + u"\" was found in " + Decimal(std::ssize(mentions)) +
-                   u" comments (no page text). The first one is selected.",
-               kSearchHighlightTitle);
-    }
     if (first.type == kTypeText) OpenNotePopup(first.id);
+    if (mentions.size() == 1) return;
+    Inform(u"\"" + text + u"\" was found in " + Decimal(std::ssize(mentions)) +
+               u" comments (no page text). The first one is selected.",
+           kSearchHighlightTitle);
 }
 
 std::vector<TextPlace> PlacesIn(const AnnotInfo& box, const std::u16string& text) {

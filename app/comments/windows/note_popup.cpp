@@ -32,7 +32,7 @@ void Post(HWND popup, NotePopup::Request request) {
 
 // Another pop-up, the format panel, a dialog or another program.
 bool BelongsToTheWork(HWND focus) {
-    if (!focus || GetAncestor(focus, GA_ROOT) != MainWindow()) return true;
+    if (!focus || !IsWindowEnabled(MainWindow()) || GetAncestor(focus, GA_ROOT) != MainWindow()) return true;
     for (HWND window = focus; window && window != MainWindow(); window = GetParent(window)) {
         char16_t name[64] = {};
         GetClassNameW(window, name, static_cast<int>(std::size(name)));

@@ -14,6 +14,8 @@
 namespace rireriredor::comments {
 namespace {
 
+constexpr int kPanelWidth = 260;  // at 96 dpi; the sort bar with its count needs more than the pages do
+
 struct Slot : PanelHost {
     CommentsPanel panel{*this};
     uint64_t shownVersion = 0;
@@ -36,6 +38,7 @@ std::optional<Slot> slot;
 void CreateCommentsPanel() {
     if (slot) return;
     AppSidebar().SetPanelWindow(kCommentsPanel, slot.emplace().panel.Window());
+    AppSidebar().SetPanelWidth(kCommentsPanel, kPanelWidth);
     if (IsCommentsPanelShown()) Relayout();
 }
 

@@ -53,6 +53,21 @@ TEST_F(Popups, WhatIsBeingTypedSurvivesASaveAndAnotherTab) {
     EXPECT_EQ(SelectedComment(), kNoComment);
 }
 
+TEST_F(Popups, ADialogLeavesItOpen) {
+    OpenAndType();
+    Run({[] { Inform(u"Meanwhile"); }, "press OK", "command f-search-highlight", "press Cancel", "type ?"});
+    EXPECT_EQ(First().contents, u"one\r\ntwo!");
+    EXPECT_EQ(WindowText(GetFocus()), u"one\ntwo!?");
+}
+
+TEST_F(Popups, ATipShowsTheNoteUnderThePointer) {
+    const auto showsTip = [] { return std::ranges::count(PixelsOf(1, {40, 120, 100, 158}).colours, 0xE1FFFFu) > 0; };
+    Run({"page 1 click 20 280"});
+    EXPECT_FALSE(showsTip());
+    ui_test::MoveMouse(Window(), Reader::Point(1, 50, 170).x, Reader::Point(1, 50, 170).y);
+    EXPECT_TRUE(showsTip());
+}
+
 TEST_F(Popups, UndoShowsInAnOpenOne) {
     OpenAndType();
     Run({Undo});
@@ -105,7 +120,11 @@ TEST_F(Popups, AllOfThemStayOpenAndComeIntoViewWithTheirPages) {
 }
 
 TEST_F(Popups, ANewNoteIsTypedAtOnce) {
-    Run({"command f-tool-note", "page 2 click 100 150", "type Привет", "key Enter", "type b", "key Ctrl+Enter"});
+    Run({"command f-tool-note", "page 2 click 100 150", "type Привет", "key Enter", "type b"});
+    POINT beside{DocumentArea().right + 60, DocumentArea().top + 10};
+    ClientToScreen(Window(), &beside);
+    Run({[&] { SetFocus(WindowFromPoint(beside)); }});  // the format panel, where the note gets its colour
+    EXPECT_TRUE(IsNotePopupOpen(First(2).id));
     EXPECT_EQ(First(2).contents, u"Привет\r\nb");
 }
 
