@@ -12,12 +12,20 @@
 #include "engine/generate/image_encoding.h"
 #include "engine/generate/page_resources.h"
 #include "engine/image/files/image_file.h"
+#include "platform/base/jpeg.h"
 
 namespace tavro {
 namespace {
 
 std::string_view BytesOf(const std::vector<uint8_t>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Of a JPEG file only the header has been read so far, and it may end there.
+bool ShowsAnything(std::string_view jpeg) {
+    const std::unique_ptr<base::JpegReader> reader = base::JpegReader::Open(jpeg, {.reduce = 8});
+    std::vector<uint8_t> row(reader ? size_t{reader->width} * static_cast<size_t>(reader->components) : 0);
+    return reader && reader->ReadRow(row.data());
 }
 
 IPtr<IPdfStreamObj> ImageObject(const ImageData& image, int32_t components, int32_t bits) {
@@ -77,7 +85,7 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     });
     if (known != images.end()) return static_cast<int32_t>(known - images.begin()) + 1;
     ImageData data;
-    if (!LoadImageMemory(file, data)) return 0;
+    if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(file))) return 0;
     ImageRecord record;
     record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
     record.width = static_cast<uint32_t>(data.width);

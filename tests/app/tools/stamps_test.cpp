@@ -96,8 +96,10 @@ TEST_F(Stamping, AnImageThatCannotBeReadIsReportedAndLeavesNothing) {
     Open(PagesToAnnotate());
     WritePicture("whole.png", 8, 8);
     Write("cut.png", Read("whole.png").substr(0, 30));
+    tavro::pdfWritePictureFile(Path("whole.jpg"), tavro::PictureFormat::Jpeg, TwoColours(8, 8).pixels.data(), 8, 8);
+    Write("cut.jpg", Read("whole.jpg").substr(0, Read("whole.jpg").find("\xFF\xDA")));  // where its pixels begin
     Write("text.jpg", "no picture");
-    for (const char* name : {"cut.png", "text.jpg", "missing.png"}) {
+    for (const char* name : {"cut.png", "cut.jpg", "text.jpg", "missing.png"}) {
         Run({"command f-tool-custom-stamp-create", "set #103 = " + Path(name), "press OK", "page 1 drag 50 200 150 100",
              "expect could not be created", "press OK"});
     }

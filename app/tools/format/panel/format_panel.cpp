@@ -137,7 +137,9 @@ void FormatPanel::UpdateScrollBar() {
     bar.nMax = std::max(view_.contentHeight - 1, 0);
     bar.nPage = static_cast<UINT>(std::max(ClientRect().bottom, 1));
     bar.nPos = view_.scrollY;
+    const int width = ClientRect().right;
     SetScrollInfo(Window(), SB_VERT, &bar, TRUE);
+    if (ClientRect().right != width) Repaint();  // the bar has come or gone
 }
 
 }  // namespace rireriredor::tools
