@@ -6,7 +6,6 @@
 
 #include "app/annotwriters/document/read_shape.h"
 #include "app/shell/package.h"
-#include "app/shell/services/pages.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/host.h"
@@ -62,7 +61,7 @@ ToolController& Controller() {
 
 void SelectTool(ToolKind kind, int32_t command) {
     ToolController& tools = Controller();
-    pages::LeaveObjectEditMode();
+    if (!IsToolActive() && features::IsToolActive()) features::DeselectAll();  // another package has the mouse
     CloseEditor(true);
     ResetGesture();
     tools.toolKind = kind;

@@ -63,16 +63,17 @@ void AddBookmarks(Handle document, std::vector<std::string>& facts) {
     }
 }
 
-void AddFields(Handle document, std::vector<std::string>& facts) {
+void AddFields(Handle document, Look& look) {
     std::vector<std::string> fields;
     for (const int32_t field : tavro::pdfGetFieldNumbers(document)) {
         tavro::TFieldInfo info;
         tavro::pdfGetFieldInfo(document, field, &info);
+        look.hasUnsignedField |= info.type == tavro::kFieldSignature && !info.signature;
         const bool secret = info.flags & tavro::kFieldFlagPassword;  // what is typed there is never saved
         fields.push_back(base::EncodeUtf8(u"field " + info.name + u" is \"" + (secret ? u"" : info.value) + u"\""));
     }
     std::ranges::sort(fields);
-    facts.insert(facts.end(), fields.begin(), fields.end());
+    look.facts.insert(look.facts.end(), fields.begin(), fields.end());
 }
 
 bool CellDiffers(const Picture& a, const Picture& b, int left, int top, int cell) {
@@ -116,7 +117,7 @@ Look LookOf(Handle document) {
         look.pages.push_back(Draw(document, page));
     }
     AddBookmarks(document, look.facts);
-    AddFields(document, look.facts);
+    AddFields(document, look);
     if (const auto attachments = tavro::pdfListImportAttachments(document)) {
         for (const auto& file : *attachments) look.facts.push_back(base::EncodeUtf8(file.name) + " is attached");
     }

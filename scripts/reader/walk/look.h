@@ -21,7 +21,8 @@ double Distance(const Picture& a, const Picture& b, int cell);
 
 struct Look {
     std::vector<std::string> facts;  // text, annotations, links, bookmarks, values of fields, attachments
-    std::vector<Picture> pages;      // the first ones of a long document
+    bool hasUnsignedField = false;
+    std::vector<Picture> pages;  // the first ones of a long document
 };
 Look LookOf(tavro::Handle document);
 // Empty when there is none. Pictures that differ are left in the current folder as expected.ppm and found.ppm.

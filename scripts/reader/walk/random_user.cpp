@@ -158,7 +158,8 @@ std::string RandomUser::BesidePages() {
                                window.belowTabs};
     for (const ReservedBand& band : window.bands) parts.push_back(band.rect);
     std::erase_if(parts, [](const RECT& part) { return IsRectEmpty(&part); });
-    if (parts.empty()) return Key();
+    if (parts.empty() || Chance(6))
+        return OneOf({"size 1280 800", "size 1100 700", "size 700 500", "dpi 96", "dpi 120"});
     const RECT part = OneOf(parts);
     tavro::Rect area{part.left + 1.0, part.top + 1.0, part.right - 2.0, part.bottom - 2.0};
     if (Chance(50)) area.y1 = area.y0 + area.Height() / 3;  // lists begin at the top

@@ -1,4 +1,6 @@
 #include "../forms/sample_form.h"
+#include "app/chrome/commands.h"
+#include "app/shell/host.h"
 #include "platform/base/process.h"
 #include "reader/reader_test.h"
 
@@ -41,6 +43,22 @@ TEST_P(MixedUse, LosesNothing) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, MixedUse, testing::Values(1, 2));
+
+using Modes = ReaderTest;
+
+TEST_F(Modes, OnlyTheOneChosenLastHasTheMouse) {
+    const std::string modes[] = {"f-tool-rectangle", "f-sign-place", "f-home-snapshot", "f-view-marquee",
+                                 "f-edit-object"};
+    const auto isOn = [](const std::string& id) { return AppHost()->IsChecked(CommandFromId(id.c_str())); };
+    Open(ThreePages());
+    for (const std::string& first : modes) {
+        for (const std::string& second : modes) {
+            if (first == second) continue;
+            Run({"command hand", "command " + first, "command " + second});
+            EXPECT_TRUE(!isOn(first) && isOn(second)) << first << ", then " << second;
+        }
+    }
+}
 
 }  // namespace
 }  // namespace rireriredor
