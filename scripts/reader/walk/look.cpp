@@ -33,16 +33,23 @@ Picture Draw(Handle document, int32_t page) {
     return picture;
 }
 
-void AddAnnotations(Handle document, int32_t page, std::vector<std::string>& facts) {
+void AddAnnotations(Handle document, int32_t page, Look& look) {
+    std::vector<tavro::Rect> fields;
     for (const int32_t annotation : tavro::pdfGetPageAnnots(document, page)) {
         tavro::TAnnotationInfo info;
         tavro::pdfGetAnnotInfo(document, annotation, &info);
         // Opening a note gives it a pop-up, which is no edit.
         if (info.type == tavro::kTypePopup) continue;
-        facts.push_back("page " + base::FormatInt(page) + " has an annotation of type " + base::FormatInt(info.type) +
-                        " with flags " + base::FormatInt(info.flags) + ", colour " + base::FormatInt(info.color) +
-                        " and the texts \"" +
-                        base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");
+        if (info.type == tavro::kTypeWidget) {
+            fields.push_back(info.rect);
+        } else if (std::ranges::any_of(fields,
+                                       [&](const auto& box) { return !box.Intersected(info.rect).IsEmpty(); })) {
+            look.disputedPages.insert(page);
+        }
+        look.facts.push_back("page " + base::FormatInt(page) + " has an annotation of type " +
+                             base::FormatInt(info.type) + " with flags " + base::FormatInt(info.flags) + ", colour " +
+                             base::FormatInt(info.color) + " and the texts \"" +
+                             base::EncodeUtf8(info.author + u"|" + info.contents + u"|" + info.reviewState) + "\"");
     }
 }
 
@@ -68,7 +75,7 @@ void AddFields(Handle document, Look& look) {
     for (const int32_t field : tavro::pdfGetFieldNumbers(document)) {
         tavro::TFieldInfo info;
         tavro::pdfGetFieldInfo(document, field, &info);
-        look.hasUnsignedField |= info.type == tavro::kFieldSignature && !info.signature;
+        if (info.type == tavro::kFieldSignature && !info.signature) look.disputedPages.insert(info.page);
         const bool secret = info.flags & tavro::kFieldFlagPassword;  // what is typed there is never saved
         fields.push_back(base::EncodeUtf8(u"field " + info.name + u" is \"" + (secret ? u"" : info.value) + u"\""));
     }
@@ -110,7 +117,7 @@ Look LookOf(Handle document) {
     const int32_t pages = tavro::pdfPageCount(document);
     look.facts.push_back("there are " + base::FormatInt(pages) + " pages");
     for (int32_t page = 1; page <= std::min(pages, kMostPictures); ++page) {
-        AddAnnotations(document, page, look.facts);
+        AddAnnotations(document, page, look);
         AddLinks(document, page, look.facts);
         const std::u16string text = PageText(document, page).Between(nullptr, nullptr).text;
         look.facts.push_back("page " + base::FormatInt(page) + " reads \"" + base::EncodeUtf8(text) + "\"");

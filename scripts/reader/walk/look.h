@@ -2,7 +2,7 @@
 
 // What can be told of a document from outside, to compare two states of it.
 
-#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,8 +21,10 @@ double Distance(const Picture& a, const Picture& b, int cell);
 
 struct Look {
     std::vector<std::string> facts;  // text, annotations, links, bookmarks, values of fields, attachments
-    bool hasUnsignedField = false;
-    std::vector<Picture> pages;  // the first ones of a long document
+    std::vector<Picture> pages;      // the first ones of a long document
+    // From 1. Renderers differ there: mutool puts a sign of its own on a field that is not signed, and draws fields
+    // above the comments that cover them.
+    std::set<int32_t> disputedPages;
 };
 Look LookOf(tavro::Handle document);
 // Empty when there is none. Pictures that differ are left in the current folder as expected.ppm and found.ppm.

@@ -19,7 +19,7 @@ namespace {
 namespace input = desktop::testing;
 
 constexpr int kMostTabs = 4, kMostPages = 60, kMostStepsInDialogs = 14;
-constexpr size_t kHabits = 12;
+constexpr size_t kHabits = 12, kMostFilesToInsert = 10;
 
 // By the beginnings of their ids. Those that are never chosen end the program, speak, use the network or go on by
 // themselves.
@@ -270,8 +270,8 @@ std::string RandomUser::InDialog(const Offer& offer) {
             const std::string extension = offer.extensions.empty() ? ".bin" : OneOf(offer.extensions);
             return "file " + (Chance(10) ? OldFile({extension}) : "new" + base::FormatInt(Below(4)) + extension);
         }
-        case Offer::Kind::Folder:
-            return "file .";
+        case Offer::Kind::Folder:  // inserting all files into one of them, again and again, has no end
+            return FilesInFolder().size() <= kMostFilesToInsert ? "file ." : "press Cancel";
         case Offer::Kind::Print:
             return "file ../printed.pdf";
         case Offer::Kind::Colour:

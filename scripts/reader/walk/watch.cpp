@@ -23,7 +23,7 @@ namespace {
 
 constexpr const char* kCopy = "../copy.pdf";
 constexpr int kCoarseCell = 6;
-// In percent. mutool draws fields above all comments, whatever their order.
+// In percent.
 constexpr double kBetweenRenderers = 3, kBetweenDrawings = 0.01;
 constexpr size_t kKeptHeap = size_t{96} << 20;  // fonts, icons and the clipboard stay
 constexpr int kQpdfWarnings = 3;
@@ -201,9 +201,9 @@ void Watch::CheckSave() {
 
 void Watch::CheckAgainstJudges(const std::string& path, const Look& shown, const std::string& password) const {
     if (std::string text; Complaints(path, &text) > sourcesComplaints_) Fault("qpdf refuses " + path + ": " + text);
-    if (shown.hasUnsignedField) return;  // mutool puts a sign of its own there
     const std::vector<Picture> theirs = JudgesPictures(path, shown.pages.size(), password);
     for (size_t page = 0; page < shown.pages.size(); ++page) {
+        if (shown.disputedPages.contains(static_cast<int32_t>(page) + 1)) continue;
         const Picture other = page < theirs.size() ? theirs[page] : Picture();
         const double distance = Distance(shown.pages[page], other, kCoarseCell);
         if (distance <= sourcesDistance_ + kBetweenRenderers) continue;
