@@ -351,7 +351,8 @@ class DisplayListBuilder {
         text->entry = static_cast<int32_t>(list_.commands.size());
         text->reserved3 = -1;
         // Text that follows other text on its line begins where that ended.
-        const Matrix matrix = first && state.ctm.IsInvertible() ? first->toPage * state.ctm.Inverted() : tracker_.tm;
+        const Matrix matrix =
+            first && state.ctm.IsInvertible() ? first->toPage * state.ctm.Inverted() : tracker_.matrices.tm;
         Copy(matrix, text->textMatrix);
         if (flags_ & kPsrLoadMeasureText) {
             text->measure = MeasureOf(first, last, matrix);
@@ -377,7 +378,7 @@ class DisplayListBuilder {
         measure->y = static_cast<float>(first ? first->Y() : matrix.f);
         measure->strokeColor = paint_.stroke;
         measure->horizontalScale = static_cast<float>(state.horizScale * 100);
-        measure->renderMode = ToInteger(state.renderMode);
+        measure->renderMode = state.renderMode;
         measure->wordSpacing = static_cast<float>(state.wordSpacing);
         return measure;
     }

@@ -201,7 +201,7 @@ std::vector<ContentChange> TransformShownText(const PsrContent& content, const P
         before = behind;
         behind = AdvanceOf(op, tracker.state, RunsOf(page, i)) * behind;
     }
-    const Matrix line = tracker.tm;
+    const Matrix line = tracker.matrices.tm;
 
     // ' and " go to their line by themselves, which would undo the matrix.
     std::string shown(content.Source(*at));

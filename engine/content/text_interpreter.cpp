@@ -104,7 +104,7 @@ class TextInterpreter {
   private:
     void Execute(const PsrOp& op) {
         tracker_.Follow(op);
-        const Matrix tm = tracker_.tm;
+        const Matrix tm = tracker_.matrices.tm;
         const size_t firstRun = session_.result.runs.size();
         if (op.op == PsrOperator::Font) SetFont();
         if (op.op == PsrOperator::ExtGState) SetFontOfState(OperandText(op, 0));
@@ -195,9 +195,9 @@ class TextInterpreter {
 
     // In text space, along the axis of writing.
     void TextAdvance(double distance) {
-        const Point shift = tracker_.tm.ApplyVector(IsVertical() ? Point{0, distance} : Point{distance, 0});
-        tracker_.tm.e += shift.x;
-        tracker_.tm.f += shift.y;
+        const Point shift = tracker_.matrices.tm.ApplyVector(IsVertical() ? Point{0, distance} : Point{distance, 0});
+        tracker_.matrices.tm.e += shift.x;
+        tracker_.matrices.tm.f += shift.y;
     }
 
     void ShowTextArray(std::span<const PsrOperand> items) {
@@ -225,7 +225,7 @@ class TextInterpreter {
         const Matrix toText = vertical ? Matrix{0, forward, up, 0, 0, state.rise}  //
                                        : Matrix{forward, 0, 0, up, 0, state.rise};
         TextRun run;
-        run.toPage = toText * tracker_.tm * state.ctm;
+        run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;
         run.itemIndex = itemIndex;
         run.advance = PlaceGlyphs(bytes, forward * (vertical ? 1 : state.horizScale));

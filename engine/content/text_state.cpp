@@ -1,5 +1,8 @@
 #include "engine/content/text_state.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/content/content_serializer.h"
 
 namespace tavro {
@@ -10,8 +13,61 @@ constexpr size_t kMaxSavedStates = 2000;
 
 }  // namespace
 
-void TextStateTracker::Follow(const PsrOp& op) {
+void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& matrices) {
+    const auto moveLine = [&](double x, double y) {
+        matrices.tm = matrices.tlm = Matrix::Translate(x, y) * matrices.tlm;
+    };
     const double value = OperandNumberOr(op, 0, 0);
+    switch (op.op) {
+        case PsrOperator::BeginText:
+            matrices = {};
+            break;
+        case PsrOperator::CharSpacing:
+            text.charSpacing = value;
+            break;
+        case PsrOperator::WordSpacing:
+            text.wordSpacing = value;
+            break;
+        case PsrOperator::HorizontalScaling:
+            if (value != 0) text.horizScale = value / 100;
+            break;
+        case PsrOperator::Leading:
+            text.leading = value;
+            break;
+        case PsrOperator::TextRise:
+            text.rise = value;
+            break;
+        case PsrOperator::TextRenderMode:
+            text.renderMode = static_cast<int32_t>(std::lround(std::clamp(value, 0.0, 7.0)));
+            break;
+        case PsrOperator::Font:
+            text.fontSize = OperandNumberOr(op, 1, text.fontSize);
+            break;
+        case PsrOperator::TextMatrix:
+            if (op.operands.size() >= 6) matrices.tm = matrices.tlm = MatrixOperands(op);
+            break;
+        case PsrOperator::MoveTextSetLeading:
+            text.leading = -OperandNumberOr(op, 1, 0);
+            [[fallthrough]];
+        case PsrOperator::MoveText:
+            moveLine(value, OperandNumberOr(op, 1, 0));
+            break;
+        case PsrOperator::NextLineShowSpaced:
+            if (op.operands.size() >= 3) {
+                text.wordSpacing = value;
+                text.charSpacing = OperandNumberOr(op, 1, 0);
+            }
+            [[fallthrough]];
+        case PsrOperator::NextLineShow:
+        case PsrOperator::NextLine:
+            moveLine(0, -text.leading);
+            break;
+        default:
+            break;
+    }
+}
+
+void TextStateTracker::Follow(const PsrOp& op) {
     switch (op.op) {
         case PsrOperator::Save:
             if (saveStack_.size() < kMaxSavedStates) {
@@ -31,52 +87,11 @@ void TextStateTracker::Follow(const PsrOp& op) {
         case PsrOperator::Concat:
             if (op.operands.size() >= 6) state.ctm = MatrixOperands(op) * state.ctm;
             break;
-        case PsrOperator::BeginText:
-            tm = tlm_ = Matrix();
-            break;
-        case PsrOperator::CharSpacing:
-            state.charSpacing = value;
-            break;
-        case PsrOperator::WordSpacing:
-            state.wordSpacing = value;
-            break;
-        case PsrOperator::HorizontalScaling:
-            if (value != 0) state.horizScale = value / 100;  // drawing ignores 0 too
-            break;
-        case PsrOperator::Leading:
-            state.leading = value;
-            break;
-        case PsrOperator::TextRise:
-            state.rise = value;
-            break;
-        case PsrOperator::TextRenderMode:
-            state.renderMode = value;
-            break;
         case PsrOperator::Font:
             state.fontAlias = OperandText(op, 0);
-            state.fontSize = OperandNumberOr(op, 1, state.fontSize);
-            break;
-        case PsrOperator::TextMatrix:
-            if (op.operands.size() >= 6) tm = tlm_ = MatrixOperands(op);
-            break;
-        case PsrOperator::MoveTextSetLeading:
-            state.leading = -OperandNumberOr(op, 1, 0);
             [[fallthrough]];
-        case PsrOperator::MoveText:
-            MoveLine(value, OperandNumberOr(op, 1, 0));
-            break;
-        case PsrOperator::NextLineShowSpaced:
-            if (op.operands.size() >= 3) {
-                state.wordSpacing = value;
-                state.charSpacing = OperandNumberOr(op, 1, 0);
-            }
-            [[fallthrough]];
-        case PsrOperator::NextLineShow:
-        case PsrOperator::NextLine:
-            MoveLine(0, -state.leading);
-            break;
         default:
-            break;
+            FollowTextOperator(op, state, matrices);
     }
 }
 

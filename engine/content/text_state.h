@@ -11,17 +11,29 @@ namespace tavro {
 
 struct RunFont;
 
-// The part of the graphics state that says where text stands.
-struct TextGState {
-    Matrix ctm;
+// The text state (ISO 32000-1, 9.3) without its font, which each reader looks up in its own way.
+struct TextParameters {
     double fontSize = 0, charSpacing = 0, wordSpacing = 0, horizScale = 1, leading = 0, rise = 0;
-    double renderMode = 0;
+    int32_t renderMode = 0;  // 0 to 7
+};
+
+// The text matrix and the text line matrix (9.4.2). Showing text moves `tm` by the widths of a font, which is the
+// caller's business.
+struct TextMatrices {
+    Matrix tm, tlm;
+};
+
+// What a text operator does before it shows anything. Other operators are ignored.
+void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& matrices);
+
+// The part of the graphics state that says where text stands.
+struct TextGState : TextParameters {
+    Matrix ctm;
     std::string_view fontAlias;
     const RunFont* font = nullptr;  // for whoever looks into the resources to set
 };
 
-// Follows the operations of one content stream. Showing text moves `tm` by the widths of a font, which is the caller's
-// business.
+// Follows the operations of one content stream.
 class TextStateTracker {
   public:
     explicit TextStateTracker(const TextGState& initial = {}) : state(initial) {}
@@ -29,12 +41,9 @@ class TextStateTracker {
     void Follow(const PsrOp& op);
 
     TextGState state;
-    Matrix tm;
+    TextMatrices matrices;
 
   private:
-    void MoveLine(double x, double y) { tm = tlm_ = Matrix::Translate(x, y) * tlm_; }
-
-    Matrix tlm_;
     std::vector<TextGState> saveStack_;
     size_t unsaved_ = 0;  // saves beyond the limit of the stack
 };

@@ -138,7 +138,7 @@ void ContentRenderer::ApplyExtGState(const IPtr<IPdfDict>& dict) {
         } else if (key == "Font") {
             if (const IPtr<IPdfArray> font = AsArray(value)) {
                 state_.text.font = scope_->Font(source.Resolve(font->Get(0)));
-                state_.text.size = GetRealOr(source.Resolve(font->Get(1)), 0);
+                state_.text.fontSize = GetRealOr(source.Resolve(font->Get(1)), 0);
             }
         } else if (key == "ca") {
             state_.fill.alpha = ClampToByte(GetRealOr(value, 1));

@@ -59,8 +59,7 @@ class ContentRenderer {
     void UseInk(std::shared_ptr<const PaintSource> source, uint8_t alpha, const IntRect& area);
 
     // Text
-    void ShowText(const PsrOp& op, size_t operand);  // a string, or an array of strings and shifts
-    void MoveTextLine(double x, double y);
+    void ShowText(const PsrOp& op);  // a string, or an array of strings and shifts
     void LayOutText(std::span<const PsrOperand> items);
     void DrawCachedGlyphs(const Matrix& glyphToPixels);
     void DrawGlyph(const TextCode& code, const Matrix& toPixels);
@@ -98,7 +97,7 @@ class ContentRenderer {
     FillRule pendingClipRule_ = FillRule::NonZero;
     PolygonList shape_, strokeShape_;  // reused
 
-    Matrix textMatrix_, lineMatrix_;
+    TextMatrices textMatrices_;
     Path textClip_;
     bool clipsText_ = false;
     std::vector<TextCode> codes_;

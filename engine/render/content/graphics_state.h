@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "engine/content/text_state.h"
 #include "engine/fonts/page_font.h"
 #include "engine/image/color/color_space.h"
 #include "engine/render/content/resource_scope.h"
@@ -34,14 +35,10 @@ struct SoftMask {
     Matrix ctm;
 };
 
-struct TextState {
+struct TextState : TextParameters {
+    TextState() { fontSize = 12; }  // for a stream that shows text without having chosen a font
+
     std::shared_ptr<const PageFont> font;
-    double size = 12;
-    double charSpacing = 0, wordSpacing = 0;
-    double horizontalScale = 1;
-    double leading = 0;
-    double rise = 0;
-    int renderMode = 0;
 };
 
 // All that "q" saves.

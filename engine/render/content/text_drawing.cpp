@@ -55,114 +55,47 @@ bool KeepsInside(const Bitmap& bitmap) {
 }  // namespace
 
 void ContentRenderer::ExecuteText(const PsrOp& op) {
-    TextState& text = state_.text;
-    const double value = OperandNumberOr(op, 0, 0);
-    switch (op.op) {
-        case PsrOperator::BeginText:
-            textMatrix_ = lineMatrix_ = Matrix();
-            break;
-        case PsrOperator::EndText:
-            EndText();
-            break;
-        case PsrOperator::CharSpacing:
-            text.charSpacing = value;
-            break;
-        case PsrOperator::WordSpacing:
-            text.wordSpacing = value;
-            break;
-        case PsrOperator::HorizontalScaling:
-            if (const double percent = OperandNumberOr(op, 0, 100); percent != 0) text.horizontalScale = percent / 100;
-            break;
-        case PsrOperator::Leading:
-            text.leading = value;
-            break;
-        case PsrOperator::Font:
-            text.font = scope_->Font(OperandText(op, 0));
-            text.size = OperandNumberOr(op, 1, text.size);
-            break;
-        case PsrOperator::TextRenderMode:
-            text.renderMode = static_cast<int>(std::lround(std::clamp(value, 0.0, 7.0)));
-            break;
-        case PsrOperator::TextRise:
-            text.rise = value;
-            break;
-        case PsrOperator::MoveText:
-            MoveTextLine(value, OperandNumberOr(op, 1, 0));
-            break;
-        case PsrOperator::MoveTextSetLeading:
-            text.leading = -OperandNumberOr(op, 1, 0);
-            MoveTextLine(value, OperandNumberOr(op, 1, 0));
-            break;
-        case PsrOperator::TextMatrix:
-            textMatrix_ = lineMatrix_ = {value,
-                                         OperandNumberOr(op, 1, 0),
-                                         OperandNumberOr(op, 2, 0),
-                                         OperandNumberOr(op, 3, 0),
-                                         OperandNumberOr(op, 4, 0),
-                                         OperandNumberOr(op, 5, 0)};
-            break;
-        case PsrOperator::NextLine:
-            MoveTextLine(0, -text.leading);
-            break;
-        case PsrOperator::ShowText:
-        case PsrOperator::ShowTextArray:
-            ShowText(op, 0);
-            break;
-        case PsrOperator::NextLineShow:
-            MoveTextLine(0, -text.leading);
-            ShowText(op, 0);
-            break;
-        case PsrOperator::NextLineShowSpaced:
-            text.wordSpacing = value;
-            text.charSpacing = OperandNumberOr(op, 1, 0);
-            MoveTextLine(0, -text.leading);
-            ShowText(op, 2);
-            break;
-        default:
-            break;
-    }
-}
-
-void ContentRenderer::MoveTextLine(double x, double y) {
-    textMatrix_ = lineMatrix_ = Matrix::Translate(x, y) * lineMatrix_;
+    FollowTextOperator(op, state_.text, textMatrices_);
+    if (op.op == PsrOperator::Font) state_.text.font = scope_->Font(OperandText(op, 0));
+    if (op.op == PsrOperator::EndText) EndText();
+    if (ShowsText(op.op)) ShowText(op);
 }
 
 // Finds the codes and their places, and moves the text matrix behind them.
 void ContentRenderer::LayOutText(std::span<const PsrOperand> items) {
     const TextState& text = state_.text;
     const bool isVertical = text.font->IsVertical();
-    const Matrix textToPixels = textMatrix_ * state_.ctm;
+    const Matrix textToPixels = textMatrices_.tm * state_.ctm;
     codes_.clear();
     origins_.clear();
     double pen = 0;  // along the line, before horizontal scaling
     for (const PsrOperand& item : items) {
-        pen -= item.Number() / 1000 * text.size;
+        pen -= item.Number() / 1000 * text.fontSize;
         if (item.kind != PsrOperandKind::String) continue;
         text.font->DecodeGlyphs(item.Text(), codes_);
         for (const TextCode& code : std::span(codes_).subspan(origins_.size())) {
             const Point at =
-                isVertical ? Point{-code.originX * text.size, pen - code.originY * text.size} : Point{pen, 0};
-            origins_.push_back(textToPixels.Apply(Point{at.x * text.horizontalScale, at.y + text.rise}));
-            pen += (isVertical ? code.verticalAdvance : code.width) * text.size + text.charSpacing +
+                isVertical ? Point{-code.originX * text.fontSize, pen - code.originY * text.fontSize} : Point{pen, 0};
+            origins_.push_back(textToPixels.Apply(Point{at.x * text.horizScale, at.y + text.rise}));
+            pen += (isVertical ? code.verticalAdvance : code.width) * text.fontSize + text.charSpacing +
                    (code.isSpace ? text.wordSpacing : 0);
         }
     }
-    textMatrix_ =
-        (isVertical ? Matrix::Translate(0, pen) : Matrix::Translate(pen * text.horizontalScale, 0)) * textMatrix_;
+    textMatrices_.tm =
+        (isVertical ? Matrix::Translate(0, pen) : Matrix::Translate(pen * text.horizScale, 0)) * textMatrices_.tm;
 }
 
-void ContentRenderer::ShowText(const PsrOp& op, size_t operand) {
+void ContentRenderer::ShowText(const PsrOp& op) {
     const TextState& text = state_.text;
-    if (operand >= op.operands.size()) return;
     if (!text.font) state_.text.font = scope_->Font(IPtr<IPdfObj>());
-    const PsrOperand& shown = op.operands[operand];
-    LayOutText(shown.kind == PsrOperandKind::String ? std::span(&shown, 1) : shown.Items());
+    LayOutText(ShownItems(op));
     constexpr size_t kGlyphCost = 5;
     session_.work.Spend(codes_.size() * kGlyphCost);
 
     const PageFont::Type3* type3 = text.font->AsType3();
     const ModeRow mode = type3 ? ModeRow{text.renderMode % 4 != 3, false, false} : kRenderModes[text.renderMode];
-    const Matrix glyphToPixels = Matrix::Scale(text.size * text.horizontalScale, text.size) * textMatrix_ * state_.ctm;
+    const Matrix glyphToPixels =
+        Matrix::Scale(text.fontSize * text.horizScale, text.fontSize) * textMatrices_.tm * state_.ctm;
     const double size = PixelSize(glyphToPixels);
     if (codes_.empty() || IsHidden() || !(mode.fill || mode.stroke || mode.clip) || !std::isfinite(size)) return;
     if (!mode.stroke && !mode.clip && size <= kMaxCachedSize) return DrawCachedGlyphs(glyphToPixels);
