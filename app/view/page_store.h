@@ -27,7 +27,7 @@ struct PageStoreConfig {
 
     // What finished pictures may take. The rest is for running renders and for what the engine keeps of them.
     uint64_t KeptBytes() const { return budget / 3 * 2; }
-    // Of that. Without a limit the previews of a long document would crowd out the pages that one looks at.
+    // The previews' share of KeptBytes. Without it those of a long document would crowd out the pages on screen.
     uint64_t KeptPreviewBytes() const { return budget / 4; }
 };
 
