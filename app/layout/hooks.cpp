@@ -25,8 +25,7 @@ void ShowSplit() {
 
 // Choosing the split that is shown closes it.
 void SetSplit(Split mode) {
-    LayoutLog("SetSplit(" + std::to_string(static_cast<int>(mode)) + ") was " +
-              std::to_string(static_cast<int>(split)) + " open=" + std::to_string(HasDocument()));
+    LayoutLog("SetSplit(%d) was %d open=%d", static_cast<int>(mode), static_cast<int>(split), HasDocument());
     split = mode == split ? Split::None : mode;
     ShowSplit();
     ScrollToX(0);

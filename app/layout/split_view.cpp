@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <fstream>
 #include <utility>
 
 #include "app/shell/package.h"
@@ -91,10 +90,10 @@ void SplitView::LayOut() {
     if (upright_) places.push_back({column, main.top, right.right, main.bottom});
     if (level_) places.push_back({main.left, row, main.right, lower.bottom});
     if (upright_ && level_) places.push_back({column, row, right.right, lower.bottom});
-    LayoutLog("split=" + std::to_string(static_cast<int>(mode_)) + " docRect=" + Text(all) + " primary=" + Text(main));
+    LayoutLog("split=%d docRect=%s primary=%s", static_cast<int>(mode_), Text(all).c_str(), Text(main).c_str());
     for (size_t i = 0; i < places.size(); ++i) {
         panes_[i].Place(places[i]);
-        LayoutLog("  pane[" + std::to_string(i) + "]=" + Text(places[i]));
+        LayoutLog("  pane[%zu]=%s", i, Text(places[i]).c_str());
     }
     if (level_) level_->Place({lower.left, lower.top, lower.right, row});
     if (upright_) upright_->Place({right.left, right.top, column, all.bottom});
@@ -107,14 +106,6 @@ void SplitView::FollowMainView() {
             *position = static_cast<int32_t>(std::min(*position * growth, 2e9));
     }
     for (SplitPane& pane : panes_) pane.FollowMainView();
-}
-
-void LayoutLog(const std::string& line) {
-    static std::ofstream log = [] {
-        const char* path = std::getenv("TR_LAYOUT_LOG");
-        return path ? std::ofstream(path, std::ios::app) : std::ofstream();
-    }();
-    log << line << std::endl;
 }
 
 }  // namespace rireriredor::layout

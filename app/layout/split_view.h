@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/layout/split_pane.h"
+#include "app/shell/trace_log.h"
 
 namespace rireriredor::layout {
 
@@ -37,7 +38,6 @@ class SplitView {
     float zoom_;  // at which those count
 };
 
-// Into the file that TR_LAYOUT_LOG names.
-void LayoutLog(const std::string& line);
+inline const TraceLog LayoutLog("TR_LAYOUT_LOG");
 
 }  // namespace rireriredor::layout

@@ -158,8 +158,7 @@ void TTavroPdfDoc::Clear() {
     for (CMapFontRecord& font : fonts.cmapFonts) font.usedCodes.clear();
 
     conformance = {};
-    signing.signatureWidget = {};
-    signing.timeStampServerUrl.clear();
+    signing = {};
     output.XmpMetadata.clear();
 
     const uint32_t importFlags = import.flags;

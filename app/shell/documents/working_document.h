@@ -46,9 +46,6 @@ struct DocumentFacts {
     bool signedFile = false;     // it has signatures that a rewrite breaks
     bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
     int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
-    // What the file has and a save would not write.
-    bool dropsTaggedStructure = false, dropsPageLabels = false, dropsNamedDestinations = false;
-    bool dropsJavaScript = false, dropsArticleThreads = false, dropsViewerPreferences = false;
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open

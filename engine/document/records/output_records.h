@@ -56,15 +56,7 @@ struct OutputRecords {
 };
 
 struct SigningRecords {
-    bool signingMode = false;
-    std::string signingReason, signingLocation, signingDate, signerName, timeStampServerUrl;
-    bool hasAuthoredSignatureField = false;
-    IPtr<IPdfDict> signatureWidget;
-    bool docTimeStampMode = false;
-    bool signatureAppearanceRequested = false;
-    int32_t signatureFieldHandle = 0, signatureTemplateHandle = 0;
-    bool hasSignedBytes = false;
-    std::string signedBytes;
+    std::string timeStampServerUrl;  // asked at the next signing
 };
 
 }  // namespace tavro
