@@ -20,6 +20,11 @@ auto WithWaitCursor(Work work) {
     return work();
 }
 
+bool IsSignedFile(const std::u16string& path) {
+    const OpenedFile file(path);
+    return file.Document() && FindDocumentFacts(file.Document())->signedFile;
+}
+
 struct BatchPrintResult {
     int32_t files = 0, pages = 0;
     int32_t failures = 0;  // files and pages alike
@@ -78,6 +83,11 @@ void InsertPagesIntoFileCommand() {
     }
     const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
     if (!pages) return;
+    if (IsSignedFile(target) &&
+        !Confirm(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
+                 caption)) {
+        return;
+    }
     WriteSettingString(kTargetSetting, target);
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
     std::u16string error;
