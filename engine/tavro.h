@@ -3,6 +3,8 @@
 // The flat API of the engine: plain functions over opaque handles. This is all that the application sees. Every
 // function checks its handle, catches every exception and answers with a plain result.
 
+#include "engine/api/annotation_data.h"
+#include "engine/api/annotation_details.h"
 #include "engine/api/annotation_figures.h"
 #include "engine/api/annotations.h"
 #include "engine/api/contents.h"
@@ -18,13 +20,17 @@
 #include "engine/api/loose_annotations.h"
 #include "engine/api/outline.h"
 #include "engine/api/page_assembly.h"
+#include "engine/api/page_images.h"
 #include "engine/api/page_output.h"
 #include "engine/api/page_walk.h"
 #include "engine/api/pages.h"
 #include "engine/api/passwords.h"
+#include "engine/api/picture_files.h"
 #include "engine/api/pictures.h"
 #include "engine/api/render.h"
 #include "engine/api/save.h"
+#include "engine/api/shown_text.h"
+#include "engine/api/signature_appearance.h"
 #include "engine/api/signatures.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"

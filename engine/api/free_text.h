@@ -60,7 +60,8 @@ struct TFreeTextLayout {
     double neededHeight = 0;           // of a box as wide as this one that shows them all
     double neededWidth = 0;            // of a box in which none of them is broken further
 };
-// The lines that such an annotation would show in a box of this size. A very large width measures unbroken text.
+// The lines that such an annotation would show in a box of this size, at most 1,000. A very large width measures
+// unbroken text.
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout);
 
