@@ -121,7 +121,10 @@ class TextAreaControl final : public Control {
         QTextOption option = edit_->document()->defaultTextOption();
         option.setAlignment(Alignment(style));
         edit_->document()->setDefaultTextOption(option);
-        if (!(style & WS_VSCROLL)) edit_->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        // A bar that comes when it is needed wraps the text anew, which can send it away again, without end.
+        edit_->setVerticalScrollBarPolicy(style & WS_VSCROLL ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+        if (edit_->lineWrapMode() != QPlainTextEdit::NoWrap)
+            edit_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         SetReadOnly(style & ES_READONLY);
         Adopt(edit_, edit_->viewport());
         connect(edit_, &QPlainTextEdit::textChanged, this, [this] {
