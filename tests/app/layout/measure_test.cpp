@@ -19,12 +19,12 @@ TEST_F(Measure, ScrollingInEveryView) {
     for (const std::string view : {"single-page", "f-view-facing", "f-view-continuous-facing", "f-view-separate-cover",
                                    "f-view-reverse", "continuous", "rotate-view-right", "f-view-split-v",
                                    "f-view-split-spreadsheet", "f-view-loupe", "f-view-reflow"}) {
-        Run({"command " + view, "move 500 300"});
+        Run({"command " + view, "move 380 300"});
         const int32_t first = CurrentPage();
         std::vector<uint64_t> steps;
         for (int step = 0; step < 120; ++step) {
             const uint64_t begin = base::MonotonicMilliseconds();
-            ui_test::Wheel(MainWindow(), 500, 300, -600);
+            ui_test::Wheel(MainWindow(), 380, 300, -600);
             UpdateWindow(MainWindow());
             ui_test::Pump();
             steps.push_back(base::MonotonicMilliseconds() - begin);
