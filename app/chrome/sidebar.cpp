@@ -71,6 +71,12 @@ struct Sidebar::State {
         return panel == kBookmarksPanel || panel == kPagesPanel || panels[static_cast<size_t>(panel)].window;
     }
 
+    RECT Rail() const { return {owner.rect.left, owner.rect.top, owner.rect.left + Px(kRail), owner.rect.bottom}; }
+    void InvalidateRail() const {
+        const RECT rail = Rail();
+        InvalidateRect(main, &rail, FALSE);
+    }
+
     RECT RailButton(int panel) const {
         int row = 0;
         for (int i = 0; i < panel; ++i) row += IsOffered(i);
@@ -165,15 +171,14 @@ struct Sidebar::State {
     void Hover(int panel) {
         if (panel == hovered) return;
         hovered = panel;
-        const RECT rail{owner.rect.left, owner.rect.top, owner.rect.left + Px(kRail), owner.rect.bottom};
-        InvalidateRect(main, &rail, FALSE);
+        InvalidateRail();
         if (panel < 0) return tip.Clear();
         tip.Set(RailButton(panel), panels[static_cast<size_t>(panel)].title);
     }
 
     void PaintRail(const Painter& painter) const {
         const ChromeColours& colours = CurrentChromeColours();
-        const RECT rail{owner.rect.left, owner.rect.top, owner.rect.left + Px(kRail), owner.rect.bottom};
+        const RECT rail = Rail();
         painter.Fill(rail, colours.band);
         painter.Fill({rail.right - 1, rail.top, rail.right, rail.bottom}, colours.border);
         for (int i = 0; i < Count(); ++i) {
@@ -306,6 +311,7 @@ void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
     if (panel < 0 || panel >= state_->Count()) return;
     state_->panels[static_cast<size_t>(panel)].window = window;
     ShowWindow(window, SW_HIDE);
+    state_->InvalidateRail();  // packages bring their panels after the first paint
 }
 
 void Sidebar::SetPanelWidth(int32_t panel, int width) {
