@@ -64,7 +64,7 @@ DocumentFacts ReadFacts(Handle document, const std::string& password) {
         }
         facts.password = password;
     }
-    facts.signedFile = tavro::pdfImportIsSigned(document) > 0 && tavro::pdfImportSignatureCount(document) > 0;
+    facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
     return facts;
 }
 

@@ -224,7 +224,7 @@ TEST_F(Organising, AFileThatGetsPagesKeepsAllThatItHad) {
 
 TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
     const std::string target = SmallPdf({
-        "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R]>>>>",
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Annots[4 0 R]>>",
         "<</Subtype/Widget/FT/Sig/T(Buyer)/Rect[0 0 0 0]/V<</Type/Sig/ByteRange[0 10 20 10]"
