@@ -38,7 +38,7 @@ void SplitPane::FollowMainView() {
 
 void SplitPane::OnPagesRendered(std::span<const int32_t> pages) const {
     std::vector<int32_t> visible;
-    view_.VisiblePages(vertical_.get(), &visible);
+    view_.VisiblePages(std::min(vertical_.get(), view_.ScrollMax()), &visible);  // the document may have got shorter
     if (std::ranges::find_first_of(visible, pages) != visible.end()) Repaint();
 }
 
