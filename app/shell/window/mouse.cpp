@@ -126,7 +126,11 @@ void OnLeftDown(int x, int y, WPARAM keys) {
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return view::OnRulerDown(x, y);
-    if (features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) return;
+    if (!features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) BeginPageDrag(x, y);
+}
+
+void BeginPageDrag(int x, int y) {
+    ApplicationState& app = App();
     SetCapture(app.window.main);
     if (!app.pointer.handMode) {
         StartTimer(kEdgeTimer, kEdgeMilliseconds, ScrollAtEdge);

@@ -8,6 +8,8 @@ namespace rireriredor {
 
 void OnMouseMove(int x, int y, WPARAM keys);
 void OnLeftDown(int x, int y, WPARAM keys);
+// What a press on the pages starts when no package takes it: panning with the hand, otherwise selecting text.
+void BeginPageDrag(int x, int y);
 void OnLeftUp(int x, int y, WPARAM keys);
 bool OnRightUp(int x, int y, WPARAM keys);
 void OnCaptureLost();

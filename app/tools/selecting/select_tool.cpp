@@ -7,6 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
+#include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
@@ -25,7 +26,7 @@ constexpr double kSmallestMarquee = 2;
 
 // From the press on a shape to the release.
 struct ShapeDrag {
-    std::vector<Created> shapes;  // as they were; the one that was pressed first
+    std::vector<Created> shapes;  // as they were at the press; the pressed one comes first
     int handle;
     POINT pressed;
     PdfPt anchor;
@@ -34,7 +35,7 @@ struct ShapeDrag {
 };
 std::optional<ShapeDrag> drag;
 
-// A drag that begins on marked text is meant for the text.
+// A drag that begins on a text markup annotation is meant for the page below it.
 bool LiesOnText(const Created& shape) {
     return IsMarkupKind(shape.kind) && shape.kind != ToolKind::AreaHighlight;
 }
@@ -89,17 +90,17 @@ bool OnButtonDown(int x, int y, WPARAM keys) {
     return true;
 }
 
-void SelectTextInstead(int x, int y) {
+void DragPageInstead(int x, int y) {
     const POINT from = std::exchange(drag, std::nullopt)->pressed;
     ClearShapeSelection();
-    BeginSelection(from.x, from.y);
-    MoveSelection(x, y);
+    BeginPageDrag(from.x, from.y);
+    rireriredor::OnMouseMove(x, y, MK_LBUTTON);
 }
 
 void FollowPointer(int x, int y) {
     if (std::max(std::abs(x - drag->pressed.x), std::abs(y - drag->pressed.y)) >= kDeadZonePixels) drag->moved = true;
     if (!drag->moved) return;
-    if (drag->onlyClicks) return IsHandMode() ? void() : SelectTextInstead(x, y);
+    if (drag->onlyClicks) return DragPageInstead(x, y);
     const ShapeDrag now = *drag;
     const std::optional<PageView> view = ViewOfPage(now.shapes.front().page);
     if (!view) return;
@@ -123,7 +124,8 @@ void ApplyDrag(const ShapeDrag& done) {
         ToolsLog("SelUp imported type=%d movable=%d rects=%zu", first.type, IsMovableShape(first), first.rects.size());
     }
     if (done.handle == RotateHandle) {
-        CurrentToolStyle().rotation = results.front().style.rotation;
+        // The next text box gets the angle as it is seen, to which the view's rotation is added again.
+        CurrentToolStyle().rotation = std::fmod(results.front().style.rotation - ViewRotation() + 360, 360);
         SaveToolSettings();
     }
     // The page is drawn once for all of them.
@@ -140,7 +142,6 @@ bool OnButtonUp() {
     const std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
     if (!done) return false;
     host::SetMouseCapture(false);
-    if (done->onlyClicks && done->moved) return true;
     SelectShape(done->shapes.front());
     if (done->moved) ApplyDrag(*done);
     return true;
@@ -187,7 +188,7 @@ bool SelAnnotUp(UINT message, int x, int y, WPARAM keys) {
     const GestureState& gesture = Controller().gesture;
     if (message == WM_RBUTTONUP) return ShowMenuOfShapeAt(x, y);
     if (message == WM_LBUTTONDOWN) {
-        const std::optional<PageView> view = ViewAtPoint(x, y);  // as it was seen, with the format panel beside it
+        const std::optional<PageView> view = ViewAtPoint(x, y);  // before the format panel closes and the page moves
         if (!SelDown(message, x, y, keys) && view) BeginMarquee(view->page, view->ToPage(x, y));
         return IsInDocumentArea(x, y);
     }
