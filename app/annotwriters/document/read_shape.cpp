@@ -55,7 +55,8 @@ bool ReadInk(const AnnotPage& page, const TAnnotationInfo& info, Created& shape)
     if (info.strokes.size() != 1) return false;
     shape.points = page.FromUser(info.strokes.front());
     shape.rects = {shape.kind == ToolKind::FsCheck ? CheckmarkBox(shape.points) : BoundsOf(shape.points)};
-    if (shape.kind == ToolKind::Pencil) shape.rects.clear();
+    // A fresh pencil stroke has no handles; one that came with the file is resized like any other Ink annotation.
+    if (shape.kind == ToolKind::Pencil && !shape.imported) shape.rects.clear();
     if (shape.kind == ToolKind::FsCross) RebuildFsMark(shape);
     return shape.points.size() >= 2;
 }

@@ -57,7 +57,7 @@ bool IsResizableShape(const Created& shape) {
         case ShapeType::CaretShape:
             return false;
         case ShapeType::InkShape:
-            return shape.kind != ToolKind::Pencil;
+            return shape.kind != ToolKind::Pencil || shape.imported;
         case ShapeType::ImportedShape:
             return shape.kind != ToolKind::None && shape.type != tavro::kTypeCaret;
         default:

@@ -46,11 +46,6 @@ void PaintLabel(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixe
 
 }  // namespace
 
-OutlinePaintStyle OutlineStyleOf(const ToolStyle& style, bool asMeasurement) {
-    return {style.strokeColor, style.fillColor, style.lineWidth,
-            style.lineStyle,   style.opacity,   !asMeasurement || style.showMeasureLabel};
-}
-
 void PaintShapeOutline(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels,
                        const OutlinePaintStyle& style) {
     const Canvas::Pen solid{ArgbOf(style.color, style.opacity),

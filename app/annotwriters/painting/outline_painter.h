@@ -15,7 +15,6 @@ struct OutlinePaintStyle {
     bool showLabel = true;
     int32_t labelColor = 0x404040, labelBackground = 0xFFFFFF;
 };
-OutlinePaintStyle OutlineStyleOf(const ToolStyle& style, bool asMeasurement);
 
 // For what is not in a document yet: the rubber band of a gesture, a sample in a panel.
 void PaintShapeOutline(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels,

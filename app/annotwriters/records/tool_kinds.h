@@ -62,7 +62,7 @@ enum class ShapeType : int32_t {
     FigureShape,   // the first of `rects`, and the figure's `points`
     MarkupShape,   // one of `rects` and four `points` for each line of text, as a TextQuad has them
     IconShape,     // the first of `rects`
-    InkShape,      // `points`; for Fill & Sign also their box in `rects`
+    InkShape,      // `points`; where it can be resized also their box in `rects`
     CaretShape,    // the first of `rects`
     StampShape,    // the first of `rects`
     OutlineShape,  // `points` or the first of `rects`

@@ -19,7 +19,7 @@ constexpr char kProbeVariable[] = "TR_TRUST_PROBE";
 
 enum Trust : int { kNotTrusted, kThisTime, kAlways };
 
-// The separator can be part of a name.
+// A path may hold the character that separates the trusted paths.
 std::u16string Escaped(const std::u16string& path) {
     std::u16string escaped;
     for (const char16_t unit : path)

@@ -45,7 +45,7 @@ TAnnotationInfo InfoOf(int32_t handle) {
     return info;
 }
 
-// The smallest, so that what lies within another can be had too; 0 for none.
+// The smallest annotation under the point, so that one within another can be picked too; 0 for none.
 int32_t HitTestAnnot(int32_t pageNumber, PdfPt point) {
     const AnnotPage page = ActivePage(pageNumber);
     int32_t smallest = 0;
@@ -69,6 +69,7 @@ std::optional<Created> ShapeToCut() {
 void CutAnnotation() {
     const std::optional<Created> shape = ShapeToCut();
     if (!shape) return;
+    ClearShapeSelection();
     ClipAnnot cut;
     if (OriginOfName(InfoOf(shape->Handle()).name)) cut.tool = shape->kind;
     for (const int32_t handle : shape->handles) {
@@ -81,7 +82,7 @@ void CutAnnotation() {
     lastClick->picked = 0;
 }
 
-// Onto the click, or without one a little beside its old place; within the page as far as it fits.
+// The copy goes onto the click, or without one a little beside its old place; within the page as far as it fits.
 PdfPt PasteOffset(const AnnotPage& page) {
     const PdfRect box = clipboard.pieces.front().box;
     PdfPt corner{box.x0 + kPasteShift, box.y0 - kPasteShift};
@@ -91,7 +92,7 @@ PdfPt PasteOffset(const AnnotPage& page) {
             std::max(0.0, std::min(corner.y, page.bounds.y1 - box.Height())) - box.y0};
 }
 
-// None, and nothing is left behind, after a failure.
+// The handles of the new annotations. After a failure there are none, and nothing is left behind.
 std::vector<int32_t> CreateFromClipAnnot(const AnnotPage& page) {
     const PdfPt offset = PasteOffset(page);
     const std::u16string name = NewShapeName(clipboard.tool);
@@ -129,10 +130,11 @@ std::vector<PackageCommand> CutPasteCommands() {
 }
 
 void RememberClick(int x, int y) {
-    lastClick->picked = 0;
-    const bool draws = IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot;
-    if (const std::optional<PageView> view = draws ? std::nullopt : ViewAtPoint(x, y))
+    if (IsToolActive() && Controller().toolKind != ToolKind::SelectAnnot) {
+        lastClick->picked = 0;
+    } else if (const std::optional<PageView> view = ViewAtPoint(x, y)) {
         *lastClick = {view->page, view->ToPage(x, y), HitTestAnnot(view->page, view->ToPage(x, y))};
+    }
 }
 
 void EmptyAnnotClipboard() {

@@ -7,6 +7,7 @@
 #include "app/annotwriters/document/read_shape.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/trace.h"
+#include "app/tools/editing/preview.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
@@ -17,7 +18,7 @@ namespace {
 
 constexpr size_t kRememberedPages = 8;
 
-// The cursor asks at every move of the mouse.
+// The shapes of the pages last looked at. Choosing the cursor needs them at every move of the mouse.
 PerDocument<std::map<int32_t, std::vector<Created>>> shapesRead;
 
 void GiveTextToolItsBorder(ToolKind kind) {
@@ -35,7 +36,7 @@ void LogSelection(const Created* shape) {
              shape ? static_cast<int>(shape->kind) : -1, shape ? static_cast<int>(shape->shape) : -1, shape != nullptr);
 }
 
-// False when it is gone or no longer to be seen.
+// False when the annotation was deleted or hidden.
 bool ReadAgain(Created& shape) {
     std::optional<Created> now = ReadShape(ActiveDocument(), shape.Handle());
     if (!now || now->hidden) return false;
@@ -154,6 +155,7 @@ void ClearShapeSelection() {
     LogSelection(nullptr);
     tools.selected.reset();
     CancelShapeDrag();
+    EndPreview();  // the opacity slider may be held
     if (!ToolUsesFormatPanel(tools.toolKind)) host::ShowFormatPanel(false);
     host::RefreshFormatPanel();
     host::InvalidatePage();

@@ -32,7 +32,7 @@ struct ToolController {
     StampSpec stamp;  // what the stamp tools place
     int32_t signatureIndex = -1;
     GestureState gesture;
-    bool hasMadeShapes = false;  // until then reading costs no look at a page's annotations
+    bool hasMadeShapes = false;  // until then a click without a tool need not read the page's annotations
 
     // Read anew after every edit: work on copies across one.
     std::optional<Created> selected;
@@ -54,7 +54,7 @@ std::function<bool()> ChosenBy(int32_t command);
 void DeselectAll();  // selection and tool
 
 void SelectShape(Created shape);  // a multi-selection that has it stays
-void HoldShape(Created shape);    // the same without opening the format panel, which would move the page under a drag
+void HoldShape(Created shape);    // selects without opening the format panel, which would move the page under a drag
 void SelectShapes(std::vector<Created> shapes);
 void ClearShapeSelection();
 bool IsSelected(const Created& shape);
@@ -62,7 +62,7 @@ bool IsInMultiSelection(const Created& shape);
 std::vector<Created> SelectedShapes();
 bool ShapeUsesFormatPanel(const Created& shape);
 
-// Those of a page of the active document, from the bottom to the top. They hold until the document changes.
+// The visible shapes of a page of the active document, bottom first. Valid until the document changes.
 const std::vector<Created>& ShapesOnPage(int32_t page);
 // After an edit, and when another document is shown.
 void SyncShapesWithDocument();

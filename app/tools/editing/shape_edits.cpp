@@ -66,16 +66,27 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
     return handles;
 }
 
-// What to tell the user, after a failure.
+void LogImportedResize(const Created& before, const Created& after, bool changed) {
+    if (!before.imported || before.rects == after.rects) return;
+    const PdfRect to = after.Box();
+    ToolsLog("ResizeImported h=%d ok=%d to=(%.1f,%.1f,%.1f,%.1f)", before.Handle(), HasDocument(), to.x0, to.y0, to.x1,
+             to.y1);
+    if (!changed) ToolsLog("ResizeImported put FAILED");
+}
+
+// Null when the change was made; otherwise what to tell the user.
 const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
     EditScope scope(label, before.page);
     EndPreview();
     const Snapshots old = TakeSnapshots(before.handles);
-    if (!ChangeShape(ActivePage(before.page), before, after)) {
+    const bool applied = ChangeShape(ActivePage(before.page), before, after);
+    LogImportedResize(before, after, applied);
+    if (!applied) {
         if (!RestoreShape(before, old))
             return u"The change could not be applied, and the annotation could not be restored.";
         scope.KeepClean();
-        return u"The change could not be applied. The annotation is unchanged.";
+        return before.kind == ToolKind::Note ? u"The change could not be applied. The note is unchanged."
+                                             : u"The change could not be applied. The annotation is unchanged.";
     }
     ToolsLog("ApplyEdit %s: before.stroke=%06X after.stroke=%06X handles=%d", base::EncodeUtf8(label).c_str(),
              before.style.strokeColor, after.style.strokeColor, before.Handle());
@@ -114,7 +125,7 @@ bool ApplyEdit(const Created& shape, const std::u16string& label, const std::fun
         return after.has_value();
     }
     const char16_t* failure = ChangeInScope(label, *before, *after);
-    if (failure) host::WarningBox(label, failure);
+    if (failure) host::WarningBox(before->kind == ToolKind::Note ? u"Note" : label, failure);
     return !failure;
 }
 
@@ -125,7 +136,7 @@ bool MoveShape(const Created& shape, double dx, double dy, const std::u16string&
 bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
     EditScope scope(label, page);
     if (!scope.IsOpen()) return false;
-    // One may have gone with another, as a reply does.
+    // An annotation may be gone already: a reply is deleted with its comment.
     std::erase_if(handles, [](int32_t handle) { return !tavro::pdfDeleteAnnot(ActiveDocument(), handle); });
     if (handles.empty()) {
         scope.Cancel();

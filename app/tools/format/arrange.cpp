@@ -14,7 +14,7 @@ namespace {
 
 constexpr char16_t kArrange[] = u"Arrange", kMatchSize[] = u"Match size";
 
-// As it is seen: with its stroke, its label and its rotation.
+// A shape's bounds as it is seen: with its stroke, its label and its rotation.
 PdfRect FrameBounds(const Created& shape) {
     return IsTextKind(shape.kind) ? BoundsOf(TextBoxCorners(shape)) : ShapeOutlineOf(shape).bounds;
 }
@@ -54,7 +54,7 @@ void PlaceOnPage(const Created& shape, Arrangement arrangement) {
     MoveShape(shape, offset.x, offset.y, kArrange);
 }
 
-// The outermost two stay where they are.
+// Spaces the centres evenly. The outermost two shapes stay where they are.
 void Distribute(std::vector<Created> shapes, bool horizontal) {
     if (shapes.size() < 3) return host::WarningBox(kArrange, u"Select at least three objects to distribute them.");
     const auto centreOf = [horizontal](const Created& shape) {
@@ -77,11 +77,11 @@ std::optional<PdfRect> MeasureBox(const Created& shape) {
 }
 
 bool CanMatchSize(const Created& shape) {
-    if (shape.shape == ShapeType::ImportedShape) return IsResizableShape(shape);
+    if (shape.imported) return IsResizableShape(shape);
     return shape.shape == ShapeType::StampShape || shape.shape == ShapeType::OutlineShape || IsTextKind(shape.kind);
 }
 
-// Its top left corner stays. A line gets no extent across itself.
+// The shape's top left corner stays. A horizontal or vertical line stays one.
 void ResizeShapeTo(const Created& shape, const PdfRect& model, bool matchWidth, bool matchHeight) {
     constexpr double kNoExtent = 0.01;
     const PdfRect from = *MeasureBox(shape);

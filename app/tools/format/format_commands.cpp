@@ -91,7 +91,7 @@ void ApplyStampChange(FormatChange change, const State& state, StampSpec& stamp)
         std::tie(stamp.bold, stamp.italic, stamp.outlineText) = std::tie(state.bold, state.italic, state.outline);
 }
 
-// About its middle. All but the square marks keep their proportions.
+// Resizes a Fill & Sign mark about its middle. All but the square marks keep their proportions.
 void ResizeMark(Created& shape, double size) {
     const PdfRect old = ShapeBounds(shape);
     const bool isSquare = IsKindIn(shape.kind, ToolKind::FsCheck, ToolKind::FsDot);
@@ -108,7 +108,9 @@ void ApplyToShape(FormatChange change, int32_t value, const State& state, Create
     if (shape.shape == ShapeType::StampShape) {
         ApplyStampChange(change, state, shape.stamp);
     } else if (shape.type == tavro::kTypeFreeText) {
-        if (change >= FontName && !IsOneOf(change, {TextColor, Rotation})) FitRestyledText(shape, before);
+        const bool changesLayout = change >= FontName && !IsOneOf(change, {TextColor, Rotation});
+        if (changesLayout || shape.style.TextInset(shape.kind) > before.TextInset(shape.kind))
+            FitRestyledText(shape, before);
     } else if (change == MarkSize) {
         ResizeMark(shape, state.markSize);
     }

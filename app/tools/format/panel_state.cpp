@@ -97,7 +97,7 @@ void FillFormatPanelState(FormatPanelState& state) {
     state.isAttachment = kind == FileAttachment;
     state.iconIndex = state.isAttachment ? style.attachIcon : style.noteIcon;
     state.pencilMode = kind == Pencil;
-    state.markupMode = IsMarkupKind(kind);
+    if (IsMarkupKind(kind)) state.markup = kind;
     if (shape && shape->shape == ShapeType::ImportedShape) state.showLineEnds = state.showMeasure = false;
     if (shape && shape->shape == ShapeType::StampShape) FillStamp(state, shape->stamp);
     if (IsTextKind(kind)) FillText(state, style);

@@ -40,7 +40,7 @@ struct FormatPanelState {
     double horizontalScale = 100, verticalOffset = 0, rotation = 0;
 
     bool textBoxMode = false, pencilMode = false, fillSignMode = false;
-    bool markupMode = false;  // a mark on text, which has only a colour and an opacity
+    ToolKind markup = ToolKind::None;  // the kind of a mark on text, which has only a colour and an opacity
     FillSignKind fillSignKind = FillSignKind::Mark;
     double markSize = 18;
 

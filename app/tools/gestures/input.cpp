@@ -57,7 +57,7 @@ bool EditTextAt(int x, int y) {
     return isText(target);
 }
 
-// One that nobody takes comes again as a press.
+// A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
     return host::OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);

@@ -32,7 +32,7 @@ Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
     return shape;
 }
 
-// With its lower left corner on the point.
+// A saved stroke, scaled to the usual size, with its lower left corner on the point.
 Created DrawnSignature(int32_t page, PdfPt point, const std::vector<PdfPt>& stroke) {
     const PdfRect drawn = BoundsOf(stroke);
     const double scale = kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});

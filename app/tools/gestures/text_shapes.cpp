@@ -44,7 +44,7 @@ InPlaceEditor& Editor() {
 
 // ---- The box. It reads from left to right on the screen, however the view is turned.
 
-// Of a box whose top left corner is seen at the point, what it covers of the page.
+// The part of the page that a box covers whose top left corner is seen at the point.
 PdfRect HangingFrom(PdfPt point, double width, double height) {
     return RotationAbout(point, ViewRotation()).Apply(PdfRect{point.x, point.y - height, point.x + width, point.y});
 }
@@ -56,7 +56,7 @@ Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     return shape;
 }
 
-// Its top left corner stays where it is seen.
+// The box's top left corner stays where it is seen.
 void ResizeBox(Created& shape, double width, double height) {
     const PdfRect old = shape.Box(), box{old.x0, old.y1 - height, old.x0 + width, old.y1};
     const PdfPt centre = CentreOf(box), seen = RotatePoint(centre, CentreOf(old), shape.style.rotation);
@@ -70,11 +70,11 @@ tavro::TFreeTextLayout LayoutOf(const Created& shape, double width) {
     return layout;
 }
 
-// No line of what was typed is cut off, as far as the page goes.
+// Makes the box so high that no line is cut off or stands in the border, as far as the page goes.
 void MakeRoomForLines(Created& shape) {
     const PdfRect box = shape.Box(), page = ActivePage(shape.page).bounds;
     const tavro::TFreeTextLayout layout = LayoutOf(shape, box.Width());
-    if (layout.lines.empty() || layout.lines.back().baseline >= 0) return;
+    if (layout.lines.empty() || layout.lines.back().baseline >= shape.style.TextInset(shape.kind)) return;
     const double room = shape.style.rotation == 0 ? box.y1 - page.y0 : std::max(page.Width(), page.Height());
     ResizeBox(shape, box.Width(), std::max(box.Height(), std::min(layout.neededHeight, room)));
 }
@@ -85,7 +85,7 @@ void FitToEditor(Created& shape, const RECT& editor, double zoom) {
               std::max((editor.bottom - editor.top) / zoom + insets, kSmallestBox));
 }
 
-// The editor breaks lines only at the edge of its room, and neither does the box, whatever its spacing.
+// Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text.
 void KeepLinesWhole(Created& shape, double widest) {
     const double needed = LayoutOf(shape, kEndless).neededWidth;
     if (needed > shape.Box().Width() && needed <= widest) ResizeBox(shape, needed, shape.Box().Height());
@@ -161,7 +161,7 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
 }
 
 void OnEditorClosed(const InPlaceEditor::Result& result) {
-    // The editor counts the end of a line twice.
+    // Towards its limit the editor counts a line break as two characters.
     const bool wasCut = typing && result.Committed() && result.text.size() > typing->shape.text.size() &&
                         std::ssize(result.text) + std::ranges::count(result.text, u'\n') >= kLongestText - 1;
     const std::u16string label = typing ? ToolKindName(typing->shape.kind) : u"";

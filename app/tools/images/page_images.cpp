@@ -88,7 +88,7 @@ std::optional<RECT> SelectedImageRect() {
     return view ? std::optional(view->ToView(selectedImage->box)) : std::nullopt;
 }
 
-// As it is seen: at this zoom, and as far as it is in view.
+// The image as the window shows it: at this zoom, and as far as it is in view.
 std::optional<PixelImage> SelectedImagePixels() {
     const std::optional<RECT> rect = SelectedImageRect();
     return rect ? ViewPixels(*rect) : std::nullopt;

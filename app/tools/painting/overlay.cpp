@@ -31,7 +31,7 @@ PdfRect SquareAround(PdfPt centre, double side) {
     return Grown(NormalizedBox(centre, centre), side / 2);
 }
 
-// In pixels. What is dotted lies on white, so that it shows on a dark page too.
+// The dots lie on a white line, so that they show on a dark page too.
 void StrokeDotted(Canvas& canvas, int32_t color) {
     canvas.Stroke({ArgbOf(kWhite, 0.6)}).Stroke({.color = ArgbOf(color), .dashes = {2, 2}}).Clear();
 }
@@ -67,7 +67,7 @@ void PaintSelected(HDC dc, const Created& selected) {
     const Created& shape = AsShown(selected);
     if (IsTextKind(shape.kind) && IsSelected(shape)) {
         if (!IsEditorOpen()) PaintTextBoxHandles(dc, *view, shape);
-    } else if (shape.shape == ShapeType::InkShape && shape.kind == ToolKind::Pencil) {
+    } else if (shape.kind == ToolKind::Pencil && !IsResizableShape(shape)) {
         const double margin = shape.style.inkWidth / 2 + 4 / view->Zoom();
         PaintDotted(dc, *view, CornersOf(Grown(ShapeBounds(shape), margin)), true, kStrokeFrame);
     } else {

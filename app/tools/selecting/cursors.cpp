@@ -38,7 +38,7 @@ HCURSOR ToolCursor(ToolKind kind) {
     return LoadAppCursorOr(kCrosshairCursor, IDC_CROSS);
 }
 
-// From the centre of the shape, as if that were a square.
+// Where a handle lies from the centre of its shape, as if the shape were a square.
 PdfPt DirectionOf(const Created& shape, int handle) {
     constexpr PdfPt kEdges[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
     if (IsTextKind(shape.kind) && handle >= LeftEdge) return kEdges[handle - LeftEdge];

@@ -39,7 +39,7 @@ bool ResizeTextBox(Created& shape, int handle, PdfPt to) {
     if (handle == TopEdge) box.y1 = at.y;
     if (handle == BottomEdge) box.y0 = at.y;
     box = box.Normalised();
-    // It turns about its new centre, and the sides that were not taken have to stay where they are seen.
+    // The box turns about its new centre, and the sides that were not taken have to stay where they are seen.
     const PdfPt centre = CentreOf(box), seen = RotatePoint(centre, CentreOf(old), shape.style.rotation);
     shape.rects = {tavro::Matrix::Translate(seen.x - centre.x, seen.y - centre.y).Apply(box)};
     return IsAtLeast(box, kSmallestTextBox);

@@ -90,7 +90,7 @@ const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom
         }
         return nullptr;
     };
-    // A line that runs behind a frame can still be had.
+    // Strokes go before interiors, so that a line behind a rectangle can still be selected.
     if (const Created* hit = topmost([&](const Created& shape) { return HitsDrawing(shape, point, tolerance); }))
         return hit;
     if (const Created* hit = topmost([&](const Created& shape) { return HitsInside(shape, point); })) return hit;

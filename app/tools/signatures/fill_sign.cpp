@@ -20,7 +20,7 @@ void ShowAtPointer(const PopupMenu& menu) {
     menu.Show(nullptr, pointer);
 }
 
-// As the row of a menu, in which "&" would mark a key and a tabulator a shortcut.
+// The label stands in a menu, where "&" would mark an access key and a tabulator a shortcut.
 std::u16string FsSignatureLabel(const FsSignature& signature) {
     if (signature.kind == SignatureKind::Drawn)
         return base::DecodeUtf8("Drawn signature (" + std::to_string(signature.points.size()) + " points)");
@@ -31,7 +31,7 @@ std::u16string FsSignatureLabel(const FsSignature& signature) {
     return label;
 }
 
-// Says so when there are none.
+// Tells the user when no signature is saved.
 std::vector<FsSignature> SavedSignatures(const char16_t* caption) {
     std::vector<FsSignature> saved = LoadFsSignatures();
     if (saved.empty()) host::WarningBox(caption, u"No saved signature yet. Draw, type or import one under Sign.");
@@ -71,7 +71,7 @@ void ManageSignatures() {
     ShowAtPointer(menu.Line().Add(u"Delete all saved signatures", [] { SaveFsSignatures({}); }));
 }
 
-// Unlike the commands, its rows do not put a tool away that is chosen already.
+// Unlike the commands, the rows of this menu do not put a tool away that is chosen already.
 void FillSignMenu() {
     const auto tool = [](ToolKind kind, int32_t command) { return [=] { SelectTool(kind, command); }; };
     ShowAtPointer(PopupMenu()

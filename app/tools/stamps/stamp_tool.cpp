@@ -16,7 +16,7 @@
 namespace rireriredor::tools {
 namespace {
 
-// Of the stamp that is being dragged open.
+// The picture of the stamp that is being dragged open.
 PerDocument<std::unique_ptr<StampPicture>> preview;
 
 void Arm(ToolKind kind, const StampSpec& stamp, int32_t index, int32_t command) {
@@ -64,7 +64,7 @@ void ToggleGallery() {
     host::InvalidateAll();
 }
 
-// A third as wide as the page, but never nearly as high as that.
+// The stamp is a third as wide as the page, unless that would make it higher than nine tenths of the page.
 StampSpec ClipboardStampSpec(const std::u16string& path, SIZE pixels) {
     constexpr double kLeastWidth = 24, kLeastHeight = 8, kMostOfPage = 0.9;
     const PdfRect page = ActivePage(CurrentPage()).bounds;

@@ -1,4 +1,5 @@
 #include "annotating.h"
+#include "app/annotwriters/writers/annot_style.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel/format_panel.h"
 #include "app/tools/host.h"
@@ -165,6 +166,29 @@ TEST_F(Formatting, TheSliderShowsTheOpacityAtOnceAndWritesItWhenItIsLetGo) {
     EXPECT_EQ(InfoOf(OnlyShape()).opacity, 0.5);
     Run({"key Ctrl+Z"});
     EXPECT_EQ(PixelAt(1, 150, 125), 0u);
+}
+
+TEST_F(Formatting, AShapeThatIsLetGoWhileTheSliderIsHeldLooksAsItIsSaved) {
+    Open(PagesToAnnotate());
+    Draw("rectangle", "100 100 200 150");
+    Run({Use(FillColourButton), "press Black"});
+    const RECT track = Panel().View().opacityTrack;
+    Run({[&] { ui_test::PressMouse(Panel().Window(), track.left + 20, track.top + 5); }, "key Esc",
+         [&] { ui_test::ReleaseMouse(Panel().Window(), track.left + 20, track.top + 5); }});
+    EXPECT_EQ(InfoOf(OnlyShape()).opacity, 1);
+    EXPECT_EQ(PixelAt(1, 150, 125), 0u);
+}
+
+TEST_F(Formatting, AWiderBorderCutsOffNoText) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "type Two words", Use(LineColourSwatch, kGreenSwatch),
+         Use(LineWidthButton), "press 9.00"});
+    const Created shape = OnlyShape();
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+    tavro::TFreeTextLayout layout;
+    tavro::pdfLayoutFreeText(ActiveDocument(), shape.text, &style, shape.Box().Width(), shape.Box().Height(), &layout);
+    ASSERT_EQ(layout.lines.size(), 1u);
+    EXPECT_GE(layout.lines[0].baseline, 9);
 }
 
 TEST_F(Formatting, AChangeWhileTypingGoesToThatTextWhoseBoxGrowsWithIt) {

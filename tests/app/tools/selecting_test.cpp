@@ -144,6 +144,33 @@ TEST_F(Selecting, MarkedTextIsSelectedByAClickAndStaysTextForADrag) {
     EXPECT_TRUE(Shapes().empty());
 }
 
+TEST_F(Selecting, TheHandPansFromMarkedTextToo) {
+    Open(PagesToAnnotate());
+    Run({"size 1280 500", "command f-tool-highlight", "page 1 drag 42 235 150 237", "command hand"});
+    const POINT from = Reader::Point(1, 100, 235);
+    Run({[&] { Press(100, 235); }, [&] { ui_test::MoveMouse(Window(), from.x, from.y - 40); },
+         [&] { ui_test::ReleaseMouse(Window(), from.x, from.y - 40); }});
+    EXPECT_EQ(Reader::Point(1, 100, 235).y, from.y - 40);
+    EXPECT_FALSE(Controller().selected);
+}
+
+TEST_F(Selecting, APencilStrokeOfAnEarlierRunIsResizedLikeAnyInk) {
+    Open(PagesToAnnotate(
+        "/Annots[<</Subtype/Ink/NM(Pencil-00000000-1)/Rect[49 49 101 101]/InkList[[50 50 75 100 100 50]]/C[0 0 1]>>]"));
+    Run({"command f-tool-select-annot", "page 1 click 75 100", "page 1 drag 100 100 150 200"});
+    EXPECT_TRUE(IsAbout(BoundsOf(OnlyShape().points), {50, 50, 150, 200}));
+}
+
+TEST_F(Selecting, InATurnedViewTheNextTextGetsTheAngleThatWasSeen) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-textbox", "page 1 drag 150 130 250 170", "type turn", "key Ctrl+Enter",
+         "command rotate-view-right", "page 1 click 200 150"});
+    Run({"page 1 drag 200 " + std::to_string(170 + std::lround(22 / ViewZoom())) + " 100 150"});
+    const double upright = OnlyShape().style.rotation;
+    Run({"command f-tool-typewriter", "page 1 click 50 50", "type next", "key Ctrl+Enter"});
+    EXPECT_NEAR(Shapes().at(1).style.rotation, upright, 0.01);
+}
+
 TEST_F(Selecting, BothStrokesOfACrossStayTogetherAfterSaving) {
     Open(PagesToAnnotate());
     Run({"command f-fs-cross", "page 1 click 100 100", "key Ctrl+S", "command f-tool-select-annot",

@@ -133,7 +133,8 @@ TEST_F(TakingOut, CutTakesTheSmallestUnderTheClickAndUndoPutsThatVeryOneBack) {
         Run({"page 1 click 100 70", miss});
         EXPECT_FALSE(IsEnabled("f-edit-cut")) << miss;
     }
-    Run({"page 1 click 100 70", "key Ctrl+X", "key Ctrl+X"});
+    const std::string besideThePage = "click " + std::to_string(DocumentArea().left + 3) + " 400";
+    Run({"page 1 click 100 70", besideThePage, "key Ctrl+X", "key Ctrl+X"});
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), (std::vector{all[0], all[2]}));
     Undo();
     EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1), all);

@@ -9,11 +9,11 @@ namespace {
 
 constexpr int kButtonWidth = 30, kButtonHeight = 26;
 
-// Within a button.
+// A rectangle of a glyph, from the top left corner of its button.
 struct Bar {
     int x = 0, y = 0, width = 0, height = 0;
 };
-// In the order of Arrangement. Those of the sizes are hollow.
+// In the order of Arrangement. The bars of the Match Size buttons are drawn hollow.
 constexpr Bar kGlyphs[][3] = {
     {{6, 12, 18, 1}, {12, 8, 6, 9}},
     {{15, 5, 1, 16}, {10, 10, 11, 6}},

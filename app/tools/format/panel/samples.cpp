@@ -64,7 +64,7 @@ class StylePreview {
 
     void Paint(HDC dc) const {
         if (state_.showTextStyle) return PaintWithOpacity(dc, card_, opacity_, [&](HDC on) { PaintTextSample(on); });
-        if (state_.markupMode) return PaintMarkupSample(dc);
+        if (IsMarkupKind(state_.markup)) return PaintMarkupSample(dc);
         if (state_.fillSignMode) return PaintFillSignSample(dc);
         if (!state_.pencilMode) return PaintShapeSample(dc);
         const int x = static_cast<int>(centre_.x), y = static_cast<int>(centre_.y),
@@ -103,10 +103,23 @@ class StylePreview {
     }
 
     void PaintMarkupSample(HDC dc) const {
+        constexpr int kHalfWidth = 24, kHalfHeight = 12, kWave = 3;
+        const tavro::Matrix toCard{scale_, 0, 0, scale_, centre_.x, centre_.y};
+        const ToolKind kind = state_.markup;
         Canvas canvas(dc);
-        canvas.AddPolyline(CornersOf({centre_.x - Px(70), centre_.y - Px(12), centre_.x + Px(70), centre_.y + Px(12)}),
-                           true);
-        canvas.Fill(ArgbOf(ink_, opacity_));
+        if (kind == ToolKind::Highlight || kind == ToolKind::AreaHighlight) {
+            canvas.AddPolyline(CornersOf({-kHalfWidth, -kHalfHeight, kHalfWidth, kHalfHeight}), true, toCard);
+            canvas.Fill(ArgbOf(ink_, opacity_)).Clear();
+        }
+        Painter(dc, dpi_).Text(kSampleText, card_, ChromeFont(20, dpi_), RGB(0, 0, 0), TextAlign::Centre);
+        std::vector<PdfPt> line;
+        if (kind == ToolKind::Underline) line = {{-kHalfWidth, kHalfHeight}, {kHalfWidth, kHalfHeight}};
+        if (kind == ToolKind::Strikeout || kind == ToolKind::ReplaceText) line = {{-kHalfWidth, 1}, {kHalfWidth, 1}};
+        if (kind == ToolKind::InsertText) line = {{1, kHalfHeight + 6}, {7, kHalfHeight - 2}, {13, kHalfHeight + 6}};
+        for (int x = -kHalfWidth; kind == ToolKind::Squiggly && x <= kHalfWidth; x += kWave)
+            line.push_back({static_cast<double>(x), x % 2 ? kHalfHeight + kWave + 0.0 : kHalfHeight});
+        canvas.AddPolyline(line, false, toCard);
+        canvas.Stroke({ArgbOf(ink_, opacity_), 1.5 * scale_});
     }
 
     void PaintShapeSample(HDC dc) const {

@@ -102,11 +102,11 @@ void PaintIconBlock(Pane& pane) {
     PaintOpacityRow(pane);
 }
 
-// It says what the colours beside it are for.
+// The first cell of the colour grid shows what the colours are for.
 void PaintLeadCell(const Pane& pane) {
     const FormatPanelState& state = pane.state;
     const RECT cell = pane.At(0, kSwatch, kSwatch);
-    if (state.pencilMode || state.fillSignMode || state.markupMode) {
+    if (state.pencilMode || state.fillSignMode || IsMarkupKind(state.markup)) {
         pane.Stroke(cell, {{3, 19}, {4, 14}, {15, 3}, {19, 7}, {8, 18}, {3, 19}}, pane.colours.text);
         pane.Stroke(cell, {{12.5, 5.5}, {16.5, 9.5}}, pane.colours.text);
     } else if (state.textBoxMode) {
@@ -162,7 +162,7 @@ void PaintStyleSection(Pane& pane) {
     PaintLeadCell(pane);
     PaintColourGrid(pane);
     PaintOpacityRow(pane);
-    if (state.markupMode) return;
+    if (IsMarkupKind(state.markup)) return;
     if (state.pencilMode || (state.fillSignMode && state.fillSignKind == FillSignKind::Outline)) {
         PaintThicknessRow(pane);
     } else if (state.fillSignMode) {
