@@ -41,7 +41,8 @@ void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {
         WriteOcrWords(ActiveDocument(), page, result);
     }
     if (result.pagesWritten == 0) return scope.Cancel();
-    DropUndoHistory();  // an older step would put the content back as it was without the words
+    // An older step would put the content back as it was without the words.
+    if (result.wordsWritten > 0) DropUndoHistory();
 }
 
 }  // namespace

@@ -68,7 +68,10 @@ bool DeletePagesWithUndo(const PageList& pages) {
 bool RotatePageList(const PageList& pages, int32_t angle) {
     EditScope scope(u"Rotate pages", pages[0]);
     const PlacedPages placed = PagesAt(pages);
-    if (!std::ranges::all_of(placed, &PlacedPage::handle)) return scope.Cancel(), false;
+    const auto canTurn = [](const PlacedPage& page) {
+        return page.handle && tavro::pdfPageHandleRotation(page.handle) % 90 == 0;
+    };
+    if (!std::ranges::all_of(placed, canTurn)) return scope.Cancel(), false;
     for (const auto& [number, handle] : placed) {
         scope.AddPage(number);
         tavro::pdfSetPageRotation(handle, (tavro::pdfPageHandleRotation(handle) + angle + 360) % 360);

@@ -120,8 +120,7 @@ void RemoveWatermarksCommand() {
     }
     Inform(
         u"No watermark added in this session was found.\n\n(A watermark that was already in the file when it was "
-        u"opened "
-        u"is part of the page content and cannot be removed here yet -- engine item.)",
+        u"opened is part of the page content and cannot be removed here yet -- engine item.)",
         caption);
 }
 

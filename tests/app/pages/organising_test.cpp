@@ -118,6 +118,13 @@ TEST_F(Organising, CommandsAreEnabledByWhatTheyNeed) {
     EXPECT_TRUE(IsEnabled("f-pages-delete") && IsEnabled("f-pages-insert-open"));
 }
 
+TEST_F(Organising, NoPageIsRotatedWhenOneHasAnOddRotation) {
+    Open(PagesPdf({{}, {"", "/Rotate 45"}}));
+    Run({"command f-pages-rotate", "set Pages (e.g. 1-3,7) = 1-2", "press Rotate", "expect could not be rotated",
+         "press OK"});
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+}
+
 TEST_F(Organising, WhatIsRefusedChangesNothing) {
     const std::string own = Open(NumberedPdf("A", 3));
     Write("bad.pdf", "no PDF");
