@@ -38,6 +38,11 @@ class NumberedNames {
     bool hex_ = false;
 };
 
+// A combining accent, or a character of the scripts from Hebrew on, whose vowel signs stand on their letters.
+bool MayBeMark(char16_t unit) {
+    return (unit >= 0x0300 && unit < 0x0370) || (unit >= 0x0590 && unit < 0x1E00);
+}
+
 }  // namespace
 
 SimpleFont::SimpleFont(const ObjectSource& source, const IPtr<IPdfDict>& font) {
@@ -73,6 +78,7 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         if (!entry.text.empty() || name == ".notdef") continue;
         nameTexts_[code] = encoding.Text(static_cast<uint8_t>(code));
         if (nameTexts_[code].empty()) {
+            isTextDoubtful_[code] = HasToUnicode();
             // Glyphs without a telling name mostly stand at the code of their character.
             const int number = numbered.Code(name);
             const size_t character = number >= 32 && number < 256 ? static_cast<size_t>(number) : code;
@@ -174,7 +180,10 @@ bool SimpleFont::Outline(const TextCode& code, base::GlyphOutline& outline) cons
 }
 
 bool SimpleFont::CanDraw(const TextCode& code) const {
-    if (type3_) return code.code < 256 && type3_->glyphProcedures[code.code];
+    if (isTextDoubtful_[code.code]) return false;
+    if (type3_) return static_cast<bool>(type3_->glyphProcedures[code.code]);
+    // /Widths often has 0 for every character that the file does not use. Such a one would lie under the next.
+    if (code.width == 0 && !MayBeMark(code.text[0])) return false;
     if (code.text == u" ") return true;
     if (description_.program && description_.program->GlyphName(code.glyph) == ".notdef") return false;
     base::GlyphOutline outline;

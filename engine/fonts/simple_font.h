@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <bitset>
 
 #include "engine/fonts/cmap/to_unicode.h"
 #include "engine/fonts/encoding/simple_encoding.h"
@@ -33,7 +34,8 @@ class SimpleFont final : public PageFont {
     std::unique_ptr<Type3> type3_;
     ToUnicodeMap toUnicode_;
     std::array<std::u16string, 256> nameTexts_;  // for codes that toUnicode_ lacks
-    std::vector<std::u16string> shownTexts_;     // by code: what a substitute draws
+    std::bitset<256> isTextDoubtful_;         // guessed for a code that /ToUnicode leaves out, so mostly an unused one
+    std::vector<std::u16string> shownTexts_;  // by code: what a substitute draws
     std::array<TextCode, 256> codes_;
 };
 

@@ -291,6 +291,13 @@ TEST(PageFont, EncodesWhatItCanShow) {
         "/FontDescriptor<</FontFile3 10 0 R>>>>]>>",
         {*base::ReadWholeFile(TEST_DATA "/cids.cff"), "1 beginbfrange <0005> <0007> <0061> endbfrange"});
     const auto standard = Load("<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>");
+    const auto fewWidths =
+        Load("<</Subtype/TrueType/BaseFont/Arial/Encoding/WinAnsiEncoding/FirstChar 97/Widths[556 0 500]>>");
+    // The glyph at the code of "B" is not said to be one.
+    const auto type3 = Load(
+        "<</Subtype/Type3/FirstChar 65/Widths[9 9]/Encoding<</Differences[65/own/other]>>"
+        "/CharProcs<</own 10 0 R/other 10 0 R>>/ToUnicode 11 0 R>>",
+        {"9 0 d0", "1 beginbfchar <41> <0078> endbfchar"});
     const auto japanese = Load(Composite("X", "EUC-H", "Japan1")),
                numbered = Load(Composite("Arial", "Identity-H", ""));
     const struct {
@@ -299,10 +306,18 @@ TEST(PageFont, EncodesWhatItCanShow) {
         bool can;
         std::string bytes;
     } rows[] = {
-        {*subset, u"AB C", true, "AB C"},           {*subset, u"AZ", false, ""},
-        {*composite, u"ab", true, "\0\5\0\6"s},     {*composite, u"c", false, ""},
-        {*standard, u"a\u20AC", true, "a\x80"},     {*standard, u"\u3042", false, ""},
-        {*japanese, u"A\u3042", true, "A\xA4\xA2"}, {*numbered, u"A", true, "\0\x24"s},
+        {*subset, u"AB C", true, "AB C"},
+        {*subset, u"AZ", false, ""},
+        {*composite, u"ab", true, "\0\5\0\6"s},
+        {*composite, u"c", false, ""},
+        {*standard, u"a\u20AC", true, "a\x80"},
+        {*standard, u"\u3042", false, ""},
+        {*japanese, u"A\u3042", true, "A\xA4\xA2"},
+        {*numbered, u"A", true, "\0\x24"s},
+        {*fewWidths, u"ac", true, "ac"},
+        {*fewWidths, u"b", false, ""},
+        {*type3, u"x", true, "A"},
+        {*type3, u"B", false, ""},
     };
     for (const auto& row : rows) {
         std::string bytes;
