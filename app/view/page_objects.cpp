@@ -9,6 +9,7 @@ namespace rireriredor {
 namespace {
 
 constexpr double kSmallest = 0.01;
+constexpr tavro::Rect kUnitSquare{0, 0, 1, 1};
 
 tavro::Matrix MatrixOf(const float* m) {
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
@@ -18,12 +19,16 @@ double AngleOf(const tavro::Matrix& m) {
     return std::atan2(m.b, m.a) * 180 / std::numbers::pi;
 }
 
+// An operation that shows no letter, as one that only moves on where text was deleted, has none.
 tavro::Rect TextBox(const tavro::PsrTextRecord& text) {
+    if (!text.measure || text.measure->heightFactor <= 0) return {};
     const double size = text.fontSize != 0 ? text.fontSize : 1;
-    double width = text.width > 0 ? text.width : 0.5, height = 1;
-    if (text.measure && text.measure->width > 0) width = text.measure->width;
-    if (text.measure && text.measure->heightFactor > 0) height = text.measure->heightFactor;
-    return tavro::Rect{0, -size / 4, size * width, size * height}.Normalised();
+    const double width = text.measure->width > 0 ? text.measure->width : 0.5;
+    return tavro::Rect{0, -size / 4, size * width, size * text.measure->heightFactor}.Normalised();
+}
+
+tavro::Rect ImageBox(const float* measured) {
+    return measured ? tavro::Rect{measured[0], measured[1], measured[2], measured[3]} : kUnitSquare;
 }
 
 // Walks over what a page draws and keeps the matrix that is in force.
@@ -51,9 +56,12 @@ class ObjectWalk {
                     ++counts_[1];
                 }
                 break;
-            case tavro::kPsrXObject:
+            case tavro::kPsrXObject:  // a form counts as an image
+                AddPageObject(record, PageObjectKind::Image, ImageBox(static_cast<const float*>(command.data)),
+                              matrix_);
+                break;
             case tavro::kPsrInlineImage:
-                AddPageObject(record, PageObjectKind::Image, {0, 0, 1, 1}, matrix_);
+                AddPageObject(record, PageObjectKind::Image, kUnitSquare, matrix_);
                 break;
             case tavro::kPsrPath:
                 if (const auto* path = static_cast<const tavro::PsrPathRecord*>(command.data)) {
@@ -95,7 +103,7 @@ PageObjectList::~PageObjectList() {
 
 void ResetPageObjects(PageObjectList& list) {
     tavro::pdfDeletePSRContext(&list.context);
-    list.page = 0;
+    list.page = list.recordCount = 0;
     list.objects.clear();
 }
 
@@ -109,6 +117,7 @@ bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page,
         return false;
     }
     list.page = page;
+    list.recordCount = commands.count;
     ObjectWalk walk(list.objects, kinds);
     for (int32_t i = 0; i < commands.count; ++i) walk.Visit(i, commands.commands[i]);
     return true;

@@ -27,7 +27,8 @@ struct PageObjectList {
     PageObjectList& operator=(const PageObjectList&) = delete;
 
     tavro::Handle context = nullptr;
-    int32_t page = 0;  // 0 when nothing is loaded
+    int32_t page = 0;         // 0 when nothing is loaded
+    int32_t recordCount = 0;  // of all that the engine lists for the page, objects or not
     std::vector<PageObject> objects;
 };
 

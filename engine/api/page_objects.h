@@ -12,7 +12,7 @@ enum PsrCommandKind : uint8_t {
     kPsrBeginMarked = 2,       // BDC, BMC: PsrMarkedContentRecord
     kPsrBeginText = 3,         // BT
     kPsrClip = 4,              // W, W*: PsrPathRecord
-    kPsrXObject = 6,           // Do
+    kPsrXObject = 6,           // Do: with kPsrLoadMeasureText float[4], the box around what it paints
     kPsrInlineImage = 7,       // BI: PsrInlineImageRecord
     kPsrPath = 8,              // S, f, B, ...: PsrPathRecord
     kPsrShading = 10,          // sh

@@ -22,7 +22,7 @@ Handle pdfCreatePSRContext(Handle document, int32_t reserved, int32_t reserved2)
 void pdfDeletePSRContext(Handle* context);  // and sets it to null
 
 constexpr uint32_t kPsrLoadNoPathBounds = 0x40;  // also set by `noPathBounds` being anything but null
-constexpr uint32_t kPsrLoadMeasureText = 0x100;  // a measure record for every text
+constexpr uint32_t kPsrLoadMeasureText = 0x100;  // a measure record for every text, a box for every XObject
 int32_t pdfPSRLoadPage(Handle document, Handle context, int32_t reserved, const void* noPathBounds, int32_t page,
                        uint32_t flags, int32_t reserved2, PsrCommandList* objects);
 // Forgets the selection and an edit that was not written back.
@@ -84,8 +84,8 @@ int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const f
 // context until they are written back; then the page has to be loaded again. 0 when an edit can't be done.
 
 // Shows another text in place of the match, or of the last one that was found or selected. Null or no length deletes
-// it. Text that other operations place keeps its place. Fails when the text's font lacks a character, and for text of
-// annotations and forms.
+// it. Text that other operations place keeps its place. Fails for text of annotations and forms, and when the text's
+// font lacks a character, unless pdfPSRAddFontName has named other fonts.
 int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
                           const char16_t* text, int32_t length);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
@@ -94,7 +94,7 @@ int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b
                               double f);
 // Fails also when the page's content was changed in another way since it was loaded.
 int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
-// Returns how many names there are now.
+// Names a family for such characters; of several, the one most like the text's font is taken. How many there are now.
 int32_t pdfPSRAddFontName(Handle document, Handle context, const char16_t* name, const void* reserved, double reserved2,
                           int32_t reserved3, int32_t reserved4);
 

@@ -4,10 +4,15 @@
 
 namespace tavro {
 
-IPtr<IPdfObj> FindResource(const ObjectSource& source, const IPtr<IPdfDict>& resources, const char* category,
-                           std::string_view name) {
-    const IPtr<IPdfDict> entries = source.ResolveKeyDict(resources, category);
-    return entries ? source.Resolve(entries->Get(std::string(name))) : IPtr<IPdfObj>();
+Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
+    const std::vector<double> m = source.Numbers(source.ResolveKey(dict, "Matrix"));
+    return m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
+    const std::vector<double> box = source.Numbers(source.ResolveKey(dict, "BBox"));
+    if (box.size() < 4) return {};
+    return Rect{box[0], box[1], box[2], box[3]}.Normalised();
 }
 
 std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "engine/content/content_ops.h"
 #include "engine/document/object_cache.h"
@@ -8,9 +9,9 @@
 
 namespace tavro {
 
-// An entry of a stream's resources, references followed.
-IPtr<IPdfObj> FindResource(const ObjectSource& source, const IPtr<IPdfDict>& resources, const char* category,
-                           std::string_view name);
+// Entries that forms, patterns and shadings have in common.
+Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict);
+std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict);
 
 // The operations of a form, pattern or glyph, parsed once for all that look at it.
 std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,

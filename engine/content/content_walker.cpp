@@ -14,7 +14,7 @@ class HostCaller final : public ContentObserver {
   public:
     HostCaller(const PageContentHost& host, void* user) : host_(host), user_(user) {}
 
-    void BeginForm(const Matrix& m) override {
+    void BeginForm(const Matrix& m, const std::optional<Rect>&) override {
         const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
         Call(host_.save);
         if (m != Matrix()) Call(host_.concat, 0, matrix);

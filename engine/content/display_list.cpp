@@ -21,6 +21,7 @@ enum class Payload : uint8_t {
     StrokeColor,
     MarkedContent,
     InlineImage,
+    Extent,
     Text
 };
 
@@ -39,7 +40,7 @@ constexpr CommandRow kCommands[] = {
     {PsrOperator::MarkPointProperties, kPsrMarkPoint, Payload::MarkedContent},
     {PsrOperator::BeginText, kPsrBeginText, Payload::None},
     {PsrOperator::EndText, kPsrEndText, Payload::None},
-    {PsrOperator::XObject, kPsrXObject, Payload::None},
+    {PsrOperator::XObject, kPsrXObject, Payload::Extent},
     {PsrOperator::InlineImage, kPsrInlineImage, Payload::InlineImage},
     {PsrOperator::Shading, kPsrShading, Payload::None},
     {PsrOperator::Type3Width, kPsrType3Width, Payload::None},
@@ -130,8 +131,8 @@ void Copy(const Matrix& m, float (&target)[6]) {
 
 class DisplayListBuilder {
   public:
-    DisplayListBuilder(DisplayList& list, const PageText& text, uint32_t flags)
-        : list_(list), text_(text), flags_(flags) {
+    DisplayListBuilder(DisplayList& list, const PageText& text, const XObjectExtents& extents, uint32_t flags)
+        : list_(list), text_(text), extents_(extents), flags_(flags) {
         list_.arena = std::make_unique<std::pmr::monotonic_buffer_resource>();
     }
 
@@ -211,6 +212,8 @@ class DisplayListBuilder {
                 return MarkedContentOf(op);
             case Payload::InlineImage:
                 return InlineImageOf(op);
+            case Payload::Extent:
+                return ExtentOf();
             case Payload::Text:
                 return TextOf();
         }
@@ -333,6 +336,14 @@ class DisplayListBuilder {
         return image;
     }
 
+    const float* ExtentOf() {
+        const auto found = extents_.find(index_);
+        if (found == extents_.end()) return nullptr;
+        const auto [x0, y0, x1, y1] = found->second;
+        const auto f = [](double value) { return static_cast<float>(value); };
+        return Keep<float>({f(x0), f(y0), f(x1), f(y1)});
+    }
+
     // The first and the last run of the operation; null when it shows nothing.
     std::pair<const TextRun*, const TextRun*> RunsOfOperation() {
         const auto& runs = text_.runs;
@@ -385,6 +396,7 @@ class DisplayListBuilder {
 
     DisplayList& list_;
     const PageText& text_;
+    const XObjectExtents& extents_;
     const uint32_t flags_;
     int32_t index_ = 0;
     TextStateTracker tracker_;
@@ -400,9 +412,10 @@ class DisplayListBuilder {
 
 }  // namespace
 
-DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags) {
+DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags,
+                                 const XObjectExtents& extents) {
     DisplayList list;
-    DisplayListBuilder builder(list, text, flags);
+    DisplayListBuilder builder(list, text, extents, flags);
     for (size_t i = 0; i < content.ops.size(); ++i) builder.Add(static_cast<int32_t>(i), content.ops[i]);
     return list;
 }

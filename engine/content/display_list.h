@@ -7,6 +7,7 @@
 #include "engine/api/page_objects.h"
 #include "engine/content/content_ops.h"
 #include "engine/content/page_text.h"
+#include "engine/content/xobject_extents.h"
 
 namespace tavro {
 
@@ -22,7 +23,8 @@ struct DisplayList {
     std::unique_ptr<std::pmr::monotonic_buffer_resource> arena;  // of what the commands point to
 };
 
-// The text is that of the same content, the flags are those of pdfPSRLoadPage.
-DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags);
+// Text and extents are those of the same content, the flags are those of pdfPSRLoadPage.
+DisplayList InterpretGraphicsOps(const PsrContent& content, const PageText& text, uint32_t flags,
+                                 const XObjectExtents& extents = {});
 
 }  // namespace tavro

@@ -22,6 +22,7 @@ struct RunFont {
     int32_t tableObject = 0;  // its number when it stands in the document's own table
     double em = 1;            // how large its letters are: Type 3 fonts may be drawn to any scale
     double ascent = 0, descent = 0;
+    bool isOfExtGState = false;  // selected by gs somewhere, so that the last Tf need not name it
 };
 
 struct TextGlyph {

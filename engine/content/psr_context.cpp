@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/api/text.h"
 #include "engine/content/characters.h"
 #include "engine/content/object_edits.h"
 #include "engine/cos/lexer.h"
@@ -27,13 +28,15 @@ PSRContext::~PSRContext() {
     HandleRegistry::Unregister(this);
 }
 
-bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, const TextOptions& options, uint32_t displayFlags) {
+bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions options, uint32_t displayFlags) {
     PageContent source;
     if (!PageContentOf(doc, page - 1, source)) return false;
     std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(source.content));
+    XObjectMeasurer measurer;
+    if (displayFlags & kPsrLoadMeasureText) options.observer = &measurer;
     text_ = CollectTextRuns(source, content, doc.cache, options);
     content_ = std::move(content);
-    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags);
+    objects_ = InterpretGraphicsOps(*content_, *text_, displayFlags, measurer.Extents());
     pageNumber_ = page;
     selection = measured_ = {};
     lines_.clear();
@@ -89,8 +92,9 @@ TextStretch PSRContext::FindBackward(const SearchPattern& pattern, size_t before
     return last;
 }
 
-bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode) {
-    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode);
+bool PSRContext::Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
+                         const OtherFontEncoder& encodeInOther) {
+    const auto strings = ReplaceText(*content_, *text_, Flow(), stretch, newText, encode, encodeInOther);
     return strings && AddEdit({}, *strings);
 }
 

@@ -24,7 +24,7 @@ class PSRContext : public LObject {
     ~PSRContext() override;
 
     // Pages count from 1. Annotations and other forms above the page are found but not changed.
-    bool LoadPage(const TTavroPdfDoc& doc, int32_t page, const TextOptions& options, uint32_t displayFlags);
+    bool LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions options, uint32_t displayFlags);
     int32_t PageNumber() const { return pageNumber_; }  // 0: none
     const PageText& Text() const { return *text_; }
     const DisplayList& Objects() const { return objects_; }
@@ -43,12 +43,13 @@ class PSRContext : public LObject {
     std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
     std::u16string selectedText;            // until the next selection
     std::u16string rectText;
-    std::vector<std::string> fontNames;
+    std::vector<std::string> fontNames;  // families for letters that a replaced text's font lacks
 
     // Edits wait until they are written back, also while other pages are loaded; after that the page has to be loaded
     // again. Each gives false when it can't be done, and changes nothing then. An object is an entry of Objects(), or
     // an operation by an index behind the last entry.
-    bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode);
+    bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
+                 const OtherFontEncoder& encodeInOther);
     bool DeleteObject(int32_t object);
     bool TransformObject(int32_t object, const Matrix& matrix);
     bool TransformText(int32_t object, const Matrix& matrix);  // without the rest of its text object

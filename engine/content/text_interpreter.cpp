@@ -50,13 +50,13 @@ std::u16string_view TextOfUnknown(const PageFont& font, const TextCode& code) {
 struct TextSession {
     PageText& result;
     ObjectCache& cache;
-    const TextOptions& options;
+    TextOptions options;
     int64_t workLeft = kWorkOfPage;
     int32_t showCount = 0;
     bool isInActualText = false;  // the outermost one counts
     std::vector<const IPdfObj*> activeForms{};
     std::unordered_set<const PsrContent*> contents{};
-    std::unordered_map<const PageFont*, const RunFont*> fonts{};
+    std::unordered_map<const PageFont*, RunFont*> fonts{};
     std::unordered_map<const PageFont*, std::unordered_map<uint32_t, std::u16string_view>> unknownCodes{};
 
     std::vector<TextCode> codes{};
@@ -87,14 +87,13 @@ class TextInterpreter {
         session_.workLeft -= kWorkOfResource;
         const std::shared_ptr<const PsrContent> content = StreamContent(session_.cache, source_, form);
         if (session_.contents.insert(content.get()).second) session_.result.contents.push_back(content);
-        const std::vector<double> m = source_.Numbers(source_.ResolveKey(form, "Matrix"));
-        const Matrix matrix = m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
+        const Matrix matrix = ReadMatrix(source_, form);
         TextGState state = tracker_.state;
         state.ctm = matrix * state.ctm;
 
         ContentObserver* observer = session_.options.observer;
         active.push_back(form.get());
-        if (observer) observer->BeginForm(matrix);
+        if (observer) observer->BeginForm(matrix, ReadBBox(source_, form));
         TextInterpreter(session_, source_, source_.ResolveKeyDict(form, "Resources"), state, this)
             .InterpretTextOps(*content);
         if (observer) observer->EndForm();
@@ -125,9 +124,9 @@ class TextInterpreter {
         return entry || !outer_ ? entry : outer_->Resource(category, name);
     }
 
-    const RunFont* FontOf(const IPtr<IPdfObj>& entry) {
+    RunFont* FontOf(const IPtr<IPdfObj>& entry) {
         std::shared_ptr<const PageFont> face = LoadedFont(session_.cache, source_, source_.Resolve(entry));
-        const RunFont*& known = session_.fonts[face.get()];
+        RunFont*& known = session_.fonts[face.get()];
         if (known) return known;
         RunFont& font = session_.result.fonts.emplace_back();
         font.tableObject = source_.IsDocumentTable() ? RefObjNum(entry) : 0;
@@ -149,7 +148,9 @@ class TextInterpreter {
         if (isNew) place->second = source_.ResolveKeyArray(source_.ResolveDict(Resource("ExtGState", name)), "Font");
         const IPtr<IPdfArray>& entry = place->second;
         if (!entry || entry->Size() < 2) return;
-        tracker_.state.font = FontOf(entry->Get(0));
+        RunFont* font = FontOf(entry->Get(0));
+        font->isOfExtGState = true;
+        tracker_.state.font = font;
         tracker_.state.fontSize = GetRealOr(source_.Resolve(entry->Get(1)), 0);
     }
 
@@ -160,7 +161,9 @@ class TextInterpreter {
     void ShowXObject(std::string_view name) {
         if (hiddenFrom_ > 0) return;
         const IPtr<IPdfStreamObj> object = AsStream(source_.Resolve(Resource("XObject", name)));
-        if (object && source_.NameKey(object, "Subtype") != "Image" && !Hides(object->Get("OC"))) ShowForm(object);
+        if (!object || Hides(object->Get("OC"))) return;
+        if (source_.NameKey(object, "Subtype") != "Image") return ShowForm(object);
+        if (ContentObserver* observer = session_.options.observer) observer->Image(tracker_.state.ctm);
     }
 
     void BeginMarkedContent(const PsrOp& op) {
@@ -316,6 +319,7 @@ std::shared_ptr<const PageText> CollectTextRuns(const PageContent& page, std::sh
     result->runs.reserve(CountStrings(*ops));
     TextSession session{*result, cache, options};
     TextInterpreter(session, page.source, page.resources, {}).InterpretTextOps(*ops);
+    session.options.observer = nullptr;
     for (const ExtraForm& extra : options.above) {
         TextGState state;
         state.ctm = extra.toUser;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 
 #include "engine/content/optional_content.h"
@@ -11,7 +12,7 @@
 
 namespace tavro {
 
-// Looks on while a page is read.
+// Looks on while a page's content is read; the forms above the page are not shown to it.
 class ContentObserver {
   public:
     virtual ~ContentObserver() = default;
@@ -19,7 +20,9 @@ class ContentObserver {
     // `runs` begins.
     virtual void Operation(const PsrOp& op, const TextGState& state, const Matrix& tm,
                            std::span<const TextRun> runs) = 0;
-    virtual void BeginForm(const Matrix& matrix) = 0;
+    // What a Do shows, told behind that operation.
+    virtual void Image(const Matrix& /*ctm*/) {}
+    virtual void BeginForm(const Matrix& matrix, const std::optional<Rect>& bbox) = 0;
     virtual void EndForm() = 0;
 };
 

@@ -56,8 +56,9 @@ struct RunEdit {
 
 class Replacement {
   public:
-    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, const TextEncoder& encode)
-        : content_(content), page_(page), flow_(flow), encode_(encode) {}
+    Replacement(const PsrContent& content, const PageText& page, const TextFlow& flow, const TextEncoder& encode,
+                const OtherFontEncoder& encodeInOther)
+        : content_(content), page_(page), flow_(flow), encode_(encode), encodeInOther_(encodeInOther) {}
 
     std::optional<std::vector<StringEdit>> Replace(TextStretch stretch, std::u16string_view newText) {
         const std::u16string_view oldText = TextOf(stretch.start, stretch.end);
@@ -178,14 +179,41 @@ class Replacement {
         return edits;
     }
 
-    bool Encode(const TextRun& run, std::u16string text, std::vector<std::string>& codes) const {
+    bool EncodeInOwnFont(const TextRun& run, std::u16string_view text, std::vector<CodePiece>& codes) const {
+        std::string bytes;
+        if (!text.empty() && !encode_(*run.font, text, bytes)) return false;
+        codes.push_back({std::move(bytes)});
+        return true;
+    }
+
+    // Letters of another font have to stand the same way, and a Tf has to lead back to the run's own font.
+    bool CanLeaveFont(const TextRun& run) const {
+        // The glyphs of a Type 3 font may be drawn upside down, to make up for a mirroring text matrix.
+        const bool isUpright = !run.font->face->AsType3() || run.toPage.Determinant() > 0;
+        return encodeInOther_ && isUpright && !run.font->face->IsVertical() && !run.font->isOfExtGState &&
+               !TextStateAt(content_, run.opIndex).fontAlias.empty();
+    }
+
+    // Only the letters that the run's font lacks leave it, but for scripts whose letters are joined.
+    bool EncodeWord(const TextRun& run, std::u16string_view word, std::vector<CodePiece>& codes) const {
+        if (EncodeInOwnFont(run, word, codes)) return true;
+        if (!CanLeaveFont(run)) return false;
+        if (std::ranges::any_of(word, IsRightToLeft)) return encodeInOther_(*run.font, AsDrawn(word), codes);
+        for (size_t start = 0, end = 0; start < word.size(); start = end) {
+            base::NextCodePoint(word, end);
+            const std::u16string_view letter = word.substr(start, end - start);
+            if (!EncodeInOwnFont(run, letter, codes) && !encodeInOther_(*run.font, letter, codes)) return false;
+        }
+        return true;
+    }
+
+    bool Encode(const TextRun& run, std::u16string text, std::vector<CodePiece>& codes) const {
         std::ranges::replace(text, u'\n', u' ');
-        if (text.empty() || encode_(*run.font, text, codes.emplace_back())) return true;
-        codes.clear();
+        if (EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
-            std::string& word = codes.emplace_back();
-            if (to > from && !encode_(*run.font, text.substr(from, to - from), word)) return false;
+            if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back({.isGap = true});
+            if (!EncodeWord(run, text.substr(from, to - from), codes)) return false;
         }
         return true;
     }
@@ -214,7 +242,7 @@ class Replacement {
                      text.c_str(), base::ToLowerAscii(BytesToHex(run.raw)).c_str(), newText.c_str());
         if (!encoded) return void(std::fprintf(stderr, "[psr]   encode FAILED k=%d (font found)\n", k));
         size_t length = run.raw.size() - (encoded->end - encoded->start);
-        for (const std::string& codes : encoded->codes) length += codes.size();
+        for (const CodePiece& piece : encoded->codes) length += piece.bytes.size();
         const auto occurrence =
             std::ranges::count(page_.runs.begin(), page_.runs.begin() + k + 1, run.raw, &TextRun::raw);
         std::fprintf(stderr, "[psr]   splice k=%d occ=%d cntK=1 newB.len=%zu\n", k, static_cast<int>(occurrence),
@@ -274,28 +302,73 @@ class Replacement {
     const PageText& page_;
     const TextFlow& flow_;
     const TextEncoder& encode_;
+    const OtherFontEncoder& encodeInOther_;
     bool isTraced_ = false;
 };
 
-// The string with its edits, as items of an array where they leave gaps; nothing when two touch the same bytes.
-std::optional<std::string> SpliceString(const TextRun& run, std::span<const StringEdit> edits, bool asHex) {
-    const auto written = [asHex](std::string_view bytes) {
-        return asHex ? "<" + BytesToHex(bytes) + ">"
-                     : SerializeOperand(PsrOperand::OfText(PsrOperandKind::String, bytes));
-    };
-    const double gap = kBlankWidth * run.font->em * (run.font->face->IsVertical() ? 1 : -1);
-    std::string text, bytes;
+// Writes the codes of one string as items of a TJ array. For codes of another font it ends the array, selects that
+// font and begins a new one.
+class StringWriter {
+  public:
+    StringWriter(const PsrContent& content, const TextRun& run, bool asHex)
+        : content_(content), run_(run), asHex_(asHex) {}
+
+    void Add(const CodePiece& piece) {
+        if (piece.bytes.empty() && !piece.isGap) return;
+        UseFont(piece.fontAlias);
+        bytes_ += piece.bytes;
+        if (!piece.isGap) return;
+        EndString();
+        text_ += SerializeOperand(
+            PsrOperand::OfNumber(kBlankWidth * run_.font->em * (run_.font->face->IsVertical() ? 1 : -1)));
+    }
+
+    std::string Finish() {
+        UseFont({});
+        EndString();
+        return std::move(text_);
+    }
+
+  private:
+    void EndString() {
+        text_ += asHex_ || !otherFont_.empty() ? "<" + BytesToHex(bytes_) + ">"
+                                               : SerializeOperand(PsrOperand::OfText(PsrOperandKind::String, bytes_));
+        bytes_.clear();
+    }
+
+    void UseFont(const std::string& alias) {
+        if (alias == otherFont_) return;
+        EndString();
+        otherFont_ = alias;
+        const TextGState own = TextStateAt(content_, run_.opIndex);
+        const PsrOperand name = PsrOperand::OfText(PsrOperandKind::Name, alias.empty() ? own.fontAlias : alias);
+        const double size = own.fontSize * (alias.empty() ? 1 : run_.font->em);
+        text_ += "] TJ " + SerializeOperand(name) + " " + SerializeOperation({size}, PsrOperator::Font) + " [";
+    }
+
+    const PsrContent& content_;
+    const TextRun& run_;
+    const bool asHex_;
+    std::string text_, bytes_, otherFont_;
+};
+
+// The string with its edits; nothing when two touch the same bytes.
+std::optional<std::string> SpliceString(const PsrContent& content, const TextRun& run,
+                                        std::span<const StringEdit> edits, bool asHex) {
+    StringWriter writer(content, run, asHex);
     size_t at = 0;
     for (const StringEdit& edit : edits) {
         if (edit.start < at) return {};
-        bytes += run.raw.substr(at, edit.start - at);
-        for (size_t i = 0; i < edit.codes.size(); ++i) {
-            if (i > 0) text += written(std::exchange(bytes, {})) + SerializeOperand(PsrOperand::OfNumber(gap));
-            bytes += edit.codes[i];
-        }
+        writer.Add({std::string(run.raw.substr(at, edit.start - at))});
+        for (const CodePiece& piece : edit.codes) writer.Add(piece);
         at = edit.end;
     }
-    return text + written(bytes.append(run.raw.substr(at)));
+    writer.Add({std::string(run.raw.substr(at))});
+    return writer.Finish();
+}
+
+bool NeedsArray(const StringEdit& edit) {
+    return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.isGap || !p.fontAlias.empty(); });
 }
 
 bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,
@@ -304,10 +377,9 @@ bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<co
     const std::span<const PsrOperand> items = ShownItems(op);
     auto index = static_cast<size_t>(run.itemIndex);
     const PsrOperand& string = items[index];
-    const std::optional<std::string> text = SpliceString(run, edits, content.text[string.start] == '<');
+    const std::optional<std::string> text = SpliceString(content, run, edits, content.text[string.start] == '<');
     if (!text) return false;
-    const bool hasGaps = std::ranges::any_of(edits, [](const StringEdit& edit) { return edit.codes.size() > 1; });
-    if (hasGaps && op.operands.front().kind != PsrOperandKind::Array) {
+    if (std::ranges::any_of(edits, NeedsArray) && op.operands.front().kind != PsrOperandKind::Array) {
         changes.push_back({op.start, op.end, BeforeShowing(op) + "[" + *text + "] TJ"});
         return true;
     }
@@ -326,9 +398,10 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
                                                    const TextFlow& flow, TextStretch stretch,
-                                                   std::u16string_view newText, const TextEncoder& encode) {
+                                                   std::u16string_view newText, const TextEncoder& encode,
+                                                   const OtherFontEncoder& encodeInOther) {
     if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
-    return Replacement(content, page, flow, encode).Replace(stretch, newText);
+    return Replacement(content, page, flow, encode, encodeInOther).Replace(stretch, newText);
 }
 
 std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,

@@ -58,11 +58,11 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     dialog.Buttons(u"Apply");
     if (!dialog.Run() || DocumentSerial() != serial) return;
 
-    if (text != oldText && !ReplaceObjectText(page, object, oldText, text)) {
+    const std::optional<int32_t> gainedRecords = text == oldText ? 0 : ReplaceObjectText(page, object, oldText, text);
+    if (!gainedRecords) {
         Warn(
             u"The text could not be replaced. The page's font cannot encode the new text, or the text is in an "
-            u"embedded "
-            u"font the editor cannot re-encode.",
+            u"embedded font the editor cannot re-encode.",
             kCaption);
     }
     const Matrix move = Matrix::Translate(ParseFieldDouble(moveX, 0), ParseFieldDouble(moveY, 0));
@@ -70,7 +70,8 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     const double turn = ParseFieldDouble(rotation, angle) - angle;
     if (move == Matrix() && scale == 1 && std::abs(turn) < kNoTurn) return;
     if (!TransformObjectCommand(u"Edit object", page, object,
-                                ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move)) {
+                                ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move,
+                                gainedRecords.value_or(0))) {
         Warn(u"The object could not be edited.", kCaption);
     }
 }

@@ -95,6 +95,24 @@ std::optional<PsrFindResult> NearestMatch(Handle document, Handle context, const
     return nearest;
 }
 
+// In the text's own font where that can be done; else with other fonts for the letters that it lacks.
+bool ReplaceMatch(Handle document, Handle context, const PsrFindResult& match, const std::u16string& text) {
+    const auto replace = [&] {
+        return tavro::pdfPSRReplaceText(document, context, 0, &match, text.data(), static_cast<int32_t>(text.size()));
+    };
+    if (replace()) return true;
+    for (const char16_t* family : {u"Arial", u"Times New Roman", u"Courier New", u"Calibri"}) {
+        tavro::pdfPSRAddFontName(document, context, family, nullptr, 0, 0, 0);
+    }
+    return replace();
+}
+
+bool TransformText(Handle context, const PageObject& text, const tavro::Matrix& matrix) {
+    const tavro::Matrix toPage{text.a, text.b, text.c, text.d, text.e, text.f};
+    const tavro::Matrix own = toPage * matrix * toPage.Inverted();
+    return toPage.IsInvertible() && tavro::pdfPSRTransformShownText(context, text.record, &own);
+}
+
 }  // namespace
 
 tavro::Rect BoxOf(const PageObject& object) {
@@ -110,32 +128,37 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
     return text.empty() ? TextBeginningIn(list.context, BoxOf(object)) : text;  // mirrored text hangs the other way
 }
 
-bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix) {
+bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
+                            int32_t furtherRecords) {
     return ChangePage(label, page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
         if (object.kind != PageObjectKind::Text) {
             return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
         }
         // Only the text in the frame, not all that the file happens to have in one block with it.
-        const tavro::Matrix toPage{object.a, object.b, object.c, object.d, object.e, object.f};
-        const tavro::Matrix own = toPage * matrix * toPage.Inverted();
-        return toPage.IsInvertible() && tavro::pdfPSRTransformShownText(list.context, object.record, &own) &&
-               tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+        for (const PageObject& part : list.objects) {
+            const bool isPart = part.kind == PageObjectKind::Text && part.record >= object.record &&
+                                part.record <= object.record + furtherRecords;
+            if (isPart && !TransformText(list.context, part, matrix)) return false;
+        }
+        return tavro::pdfPSRWriteBack(document, list.context, 0, 0) != 0;
     });
 }
 
-bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText, const std::u16string& newText) {
-    return ChangePage(u"Edit text", page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
+std::optional<int32_t> ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText,
+                                         const std::u16string& newText) {
+    int32_t gainedRecords = 0;
+    const bool isReplaced = ChangePage(u"Edit text", page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
         const std::optional<PsrFindResult> match = NearestMatch(document, list.context, oldText, object);
-        if (!match) return false;
-        const auto replace = [&] {
-            return tavro::pdfPSRReplaceText(document, list.context, 0, &*match, newText.data(),
-                                            static_cast<int32_t>(newText.size()));
-        };
-        const bool isReplaced =
-            replace() ||
-            (tavro::pdfPSRAddFontName(document, list.context, u"Arial", nullptr, 0, 0, 0) >= 0 && replace());
-        return isReplaced && tavro::pdfPSRWriteBack(document, list.context, 0, 0);
+        const int32_t records = list.recordCount;
+        if (!match || !ReplaceMatch(document, list.context, *match, newText) ||
+            !tavro::pdfPSRWriteBack(document, list.context, 0, 0) ||
+            !LoadPageObjects(document, list, page, kAllKinds)) {
+            return false;
+        }
+        gainedRecords = list.recordCount - records;
+        return true;
     });
+    return isReplaced ? std::optional(gainedRecords) : std::nullopt;
 }
 
 bool DeletePageObject(int32_t page, PageObject object) {

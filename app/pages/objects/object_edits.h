@@ -1,11 +1,12 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/view/page_objects.h"
 
 // Changes to single objects of a page's content in the active document. Each is one edit; after it, every list of that
-// page's objects is out of date. False when nothing was changed.
+// page's objects is out of date. False or nothing when nothing was changed.
 namespace rireriredor::pages {
 
 tavro::Rect BoxOf(const PageObject& object);
@@ -15,9 +16,13 @@ tavro::Point MiddleOf(const PageObject& object);
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object);
 
 // The matrix works in the page's user space. `label` names the step for undo.
-bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix);
-// Of several places that have the old text, the one nearest to the object.
-bool ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText, const std::u16string& newText);
+// A text takes along the other texts among the `furtherRecords` that follow it.
+bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
+                            int32_t furtherRecords = 0);
+// Of several places that have the old text, the one nearest to the object. Letters that its font lacks come in another
+// one, which divides the object: the answer is how many records it has gained.
+std::optional<int32_t> ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText,
+                                         const std::u16string& newText);
 bool DeletePageObject(int32_t page, PageObject object);  // cannot be undone
 
 }  // namespace rireriredor::pages

@@ -46,12 +46,20 @@ void LoadObjectsForPage(int32_t page) {
     LoadPageObjects(ActiveDocument(), mode->list, page, static_cast<uint32_t>(mode->kind));
 }
 
+// A rule has a box without height or width, which no pointer would hit.
+tavro::Rect PickingBox(const PageObject& object) {
+    constexpr double kReach = 1.5;  // points, to either side of its middle
+    const tavro::Point middle = MiddleOf(object);
+    return BoxOf(object).United({middle.x - kReach, middle.y - kReach, middle.x + kReach, middle.y + kReach});
+}
+
 // The smallest, and of equal ones that which is drawn on top.
 const PageObject* FindObjectAt(const PagePoint& point) {
     const auto area = [](const PageObject& object) { return BoxOf(object).Width() * BoxOf(object).Height(); };
     const PageObject* found = nullptr;
     for (const PageObject& object : mode->list.objects) {
-        if (BoxOf(object).Contains({point.x, point.y}) && (!found || area(object) <= area(*found))) found = &object;
+        if (PickingBox(object).Contains({point.x, point.y}) && (!found || area(object) <= area(*found)))
+            found = &object;
     }
     return found;
 }

@@ -3,6 +3,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/free_text_entries.h"
+#include "engine/content/cached_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
@@ -42,10 +43,8 @@ IPtr<IPdfObj> Unfaded(const ObjectSource& source, const IPtr<IPdfDict>& annotati
 // What a form covers when it is shown; nothing for what is no form.
 std::optional<Rect> BoxOfForm(const ObjectSource& source, const IPtr<IPdfObj>& value) {
     const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(value));
-    const std::vector<double> b = source.Numbers(source.ResolveKey(form, "BBox"));
-    const std::vector<double> m = source.Numbers(source.ResolveKey(form, "Matrix"));
-    if (b.size() < 4) return {};
-    return (m.size() == 6 ? Matrix{m[0], m[1], m[2], m[3], m[4], m[5]} : Matrix{}).Apply(Rect{b[0], b[1], b[2], b[3]});
+    const std::optional<Rect> box = ReadBBox(source, form);
+    return box ? std::optional(ReadMatrix(source, form).Apply(*box)) : std::nullopt;
 }
 
 IPtr<IPdfObj> TurnedForm(const IPtr<IPdfObj>& form, const Rect& box, const Matrix& turn) {

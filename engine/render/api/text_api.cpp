@@ -9,9 +9,8 @@
 #include "engine/content/font_text_metrics.h"
 #include "engine/content/psr_context.h"
 #include "engine/document/api/api_frame.h"
-#include "engine/generate/font_objects.h"
+#include "engine/generate/replacement_fonts.h"
 #include "engine/render/annotation_appearances.h"
-#include "platform/base/text.h"
 
 // Text is found on annotations too, which are drawn as forms above the page. That is why this stands here.
 namespace tavro {
@@ -103,27 +102,6 @@ int32_t HandOutText(Handle document, int32_t number, const float* area, bool wit
         *length = static_cast<uint32_t>(result.size());
         return true;
     });
-}
-
-// A font that the document has drawn with has its whole program at hand. When it is saved it keeps the glyphs that were
-// used.
-bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes) {
-    std::vector<FontRecord>& records = doc.fonts.fonts;
-    const auto record = std::ranges::find(records, font.tableObject, &FontRecord::object);
-    if (!font.tableObject || record == records.end() || !record->HasProgram())
-        return EncodeTextForFont(font, text, bytes);
-    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
-    TextPiece used{static_cast<int32_t>(record - records.begin()), {}};
-    bytes.clear();
-    for (size_t at = 0, start = 0; at < text.size(); start = at) {
-        const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at)),
-                       cid = program.CidOfGlyph(glyph);
-        if (glyph == 0) return false;
-        used.glyphs.push_back({cid, 0, std::u16string(text.substr(start, at - start))});
-        bytes += {static_cast<char>(cid >> 8), static_cast<char>(cid)};
-    }
-    MarkGlyphsUsed(doc, used);
-    return true;
 }
 
 }  // namespace
@@ -271,9 +249,12 @@ int32_t pdfPSRReplaceText(Handle document, Handle handle, int32_t, const PsrFind
                           int32_t length) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         auto* context = LookupHandle<PSRContext>(handle);
+        TTavroPdfPage* page = context ? doc.PageAt(context->PageNumber() - 1) : nullptr;
+        if (!page) return false;
         const std::u16string_view newText(text, text && length > 0 ? static_cast<size_t>(length) : 0);
-        return context && context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
-                                           std::bind_front(EncodeForDocumentFont, std::ref(doc)));
+        return context->Replace(match ? StretchOf(*context, *match) : context->selection, newText,
+                                std::bind_front(EncodeForDocumentFont, std::ref(doc)),
+                                std::bind_front(EncodeInOtherFont, std::ref(doc), std::ref(*page), context->fontNames));
     });
 }
 

@@ -1,7 +1,5 @@
 #include "engine/render/content/resource_scope.h"
 
-#include "engine/content/cached_values.h"
-
 namespace tavro {
 
 namespace {
@@ -79,17 +77,6 @@ std::shared_ptr<const ResourceScope> InnerScope(const std::shared_ptr<const Reso
     const IPtr<IPdfDict> resources = around->Source().ResolveKeyDict(stream, "Resources");
     if (!resources || resources == around->Resources()) return around;
     return std::make_shared<const ResourceScope>(around->Source(), resources, around->Cache(), around);
-}
-
-Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
-    const std::vector<double> m = source.Numbers(source.ResolveKey(dict, "Matrix"));
-    return m.size() < 6 ? Matrix() : Matrix{m[0], m[1], m[2], m[3], m[4], m[5]};
-}
-
-std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict) {
-    const std::vector<double> box = source.Numbers(source.ResolveKey(dict, "BBox"));
-    if (box.size() < 4) return {};
-    return Rect{box[0], box[1], box[2], box[3]}.Normalised();
 }
 
 }  // namespace tavro

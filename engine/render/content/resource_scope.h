@@ -6,6 +6,7 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "engine/content/cached_values.h"
 #include "engine/fonts/page_font.h"
 #include "engine/image/color/color_space.h"
 #include "engine/render/render_cache.h"
@@ -50,9 +51,5 @@ class ResourceScope {
 // The scope of a form or pattern that is named in `around`.
 std::shared_ptr<const ResourceScope> InnerScope(const std::shared_ptr<const ResourceScope>& around,
                                                 const IPtr<IPdfDict>& stream);
-
-// Entries that forms, patterns and shadings have in common.
-Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict);
-std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict);
 
 }  // namespace tavro

@@ -35,11 +35,51 @@ TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
     Run({"command f-edit-text", "page 1 click 90 690 double", "expect Text object", "set Text = Pay two",
          "press Apply"});
     EXPECT_EQ(Pages(), "PaytenPaytwoPayten");
-    Run({"page 1 click 90 690 double", "set Text = 中文", "press Apply", "expect could not be replaced", "press OK",
-         "command f-edit-undo"});
+    Run({"page 1 click 90 690 double", "set Text = \U0010FFF0", "press Apply", "expect could not be replaced",
+         "press OK", "command f-edit-undo"});
     EXPECT_EQ(Pages(), "PaytenPaytenPayten");
     Run({"page 1 click 90 690 double", "press Apply"});
     EXPECT_FALSE(CanUndo());
+}
+
+// As office programs write a font that they do not embed: only the letters in use have a width.
+std::string FewLettersPdf(const std::string& content) {
+    return PagesPdf({{content}},
+                    "/S<</Type/Font/Subtype/TrueType/BaseFont/TimesNewRomanPS-BoldMT"
+                    "/Encoding/WinAnsiEncoding/FirstChar 97/LastChar 100/Widths[500 556 0 556]>>");
+}
+
+TEST_F(Objects, LettersThatTheFontLacksComeInALikeOneAndUndoLeavesNothingOfIt) {
+    const std::string original = Open(FewLettersPdf("BT /S 20 Tf 24 TL 72 700 Td (bad) Tj (dab) ' ET"));
+    Run({"command f-edit-text", "page 1 click 80 705 double", "set Text = bacdЖ", "press Apply"});
+    EXPECT_EQ(Pages(), "bacdЖdab");
+    const std::string fonts = Judge({"pdffonts", Saved()});
+    EXPECT_TRUE(std::regex_search(fonts, std::regex(R"(\+\w*(Serif|Times)\w*-Bold.* yes yes yes)"))) << fonts;
+    const tavro::Rect changed = Difference(PictureOf(original, 1), PictureOf(Saved(), 1));
+    EXPECT_NEAR(changed.x0, 72 + 21, 2);
+    EXPECT_NEAR(changed.x1, 72 + 61, 2);
+    EXPECT_LE(changed.y1, 792 - 699);
+    Undo();
+    EXPECT_EQ(Judge({"pdffonts", Saved()}).find("yes yes"), std::string::npos);
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
+TEST_F(Objects, ATextThatIsDividedAmongFontsMovesAsOne) {
+    const std::string content = "BT /S 20 Tf 72 700 Td (bad) Tj /F 20 Tf 200 0 Td (stays) Tj ET";
+    Write("rest.pdf", FewLettersPdf("BT /F 20 Tf 272 700 Td (stays) Tj ET"));
+    Open(FewLettersPdf(content));
+    Run({"command f-edit-text", "page 1 click 80 705 double", "set Text = cbacd", "set Move Y (pt) = -200",
+         "press Apply"});
+    const tavro::Rect text = Difference(PictureOf(Path("rest.pdf"), 1), PictureOf(Saved(), 1));
+    EXPECT_NEAR(text.y0, 792 - 514, 2);
+    EXPECT_NEAR(text.y1, 792 - 500, 2);
+    EXPECT_NEAR(text.Width(), 50, 2);
+}
+
+TEST_F(Objects, ARuleIsPickedFromBesideIt) {
+    const std::string original = Open(PagesPdf({{"100 300 m 300 300 l S"}}));
+    Run({"command f-edit-object 3", "page 1 drag 200 300.7 200 400.7"});
+    EXPECT_NEAR(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)).Height(), 101, 2);
 }
 
 TEST_F(Objects, MovedTextLeavesTheRestOfItsBlockInPlace) {

@@ -60,13 +60,43 @@ TEST(PageSelection, GoesOnOverPages) {
     EXPECT_FALSE(SelectionRects(text.pdf.document, {3, 0, 0}, {3, 9, 9}, &rects));
 }
 
+TEST(PageObjects, AFormHasTheBoxOfWhatItPaints) {
+    const struct {
+        const char *content, *entries, *box;
+    } cases[] = {
+        {"10 20 30 40 re f 0 0 900 900 re n", "/BBox[0 0 999 999]", "120 140 180 220"},
+        {"0 0 m 900 900 l S", "/BBox[50 40 0 10]/Matrix[0 1 -1 0 50 0]", "120 100 180 200"},
+        {"q 5 5 10 10 re W n /S sh Q 20 5 m 30 5 l S", "/BBox[0 0 999 999]", "110 110 160 130"},
+        {"q 10 0 0 5 5 0 cm /I Do Q 1 0 0 1 0 50 cm /Inner Do", "/BBox[0 0 999 999]", "100 100 130 220"},
+        {"BT /F1 10 Tf 0 10 Td (abc) Tj ET", "/BBox[0 0 999 999]", "100 117 136 133"},
+        {"", "/BBox[0 0 999 999]", "not listed"},
+    };
+    for (const auto& c : cases) {
+        const OpenedPdf pdf(
+            SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 500 500]/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>"
+                      "/XObject<</I 6 0 R/Form 7 0 R/Inner 8 0 R>>>>>>",
+                      PdfStreamText("2 0 0 2 100 100 cm /Form Do"), "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
+                      PdfStreamText("x", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
+                      PdfStreamText(c.content, std::string("/Subtype/Form") + c.entries),
+                      PdfStreamText("-9 -9 99 99 re f", "/Subtype/Form/BBox[0 0 10 10]")}));
+        PageObjectList list;
+        ASSERT_TRUE(LoadPageObjects(pdf.document, list, 1, 0));
+        char box[100] = "not listed";
+        for (const PageObject& o : list.objects) {
+            std::snprintf(box, sizeof box, "%.0f %.0f %.0f %.0f", o.minX, o.minY, o.maxX, o.maxY);
+        }
+        EXPECT_STREQ(box, c.box) << c.content;
+    }
+}
+
 TEST(PageObjects, AreListedWithTheirPlacesAndMoved) {
     const std::string file =
         SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Resources<</Font<</F1 5 0 R>>/XObject<</I 6 0 R>>>>"
                   "/Contents 4 0 R>>",
                   PdfStreamText("q 2 0 0 2 10 20 cm 0 0 10 5 re f Q q 0 30 -40 0 100 50 cm /I Do Q "
-                                "BT /F1 10 Tf 20 150 Td (abc) Tj ET 0 0 m f"),
+                                "BT /F1 10 Tf 20 150 Td (abc) Tj [-500] TJ ET 0 0 m f"),
                   "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
                   PdfStreamText("x", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray")});
     const OpenedPdf pdf(file);

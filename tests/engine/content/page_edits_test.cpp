@@ -14,15 +14,15 @@ std::string Edited(const PsrContent& content, std::vector<ContentChange> changes
 
 // The content with the first of each text replaced, or "refused".
 std::string Replaced(const TextPage& page, std::initializer_list<std::pair<const char*, const char*>> replacements,
-                     const TextEncoder& encode = EncodeTextForFont) {
+                     const TextEncoder& encode = EncodeTextForFont, const OtherFontEncoder& encodeInOther = {}) {
     const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
     std::vector<StringEdit> all;
     for (const auto& [wanted, by] : replacements) {
         const std::u16string text = base::DecodeUtf8(wanted);
         const size_t at = flow.text.find(text);
         if (at == std::u16string::npos) return "not found";
-        const auto edits =
-            ReplaceText(*page.ops, *page.text, flow, {at, at + text.size()}, base::DecodeUtf8(by), encode);
+        const auto edits = ReplaceText(*page.ops, *page.text, flow, {at, at + text.size()}, base::DecodeUtf8(by),
+                                       encode, encodeInOther);
         if (!edits) return "refused";
         all.insert(all.end(), edits->begin(), edits->end());
     }
@@ -80,6 +80,26 @@ TEST(TextReplacement, LeavesAGapWhereTheFontHasNoBlank) {
               "BT /F1 9 Tf [(ax)-300(y) 9 (c)] TJ ET");
     EXPECT_EQ(Replaced(TextPage("BT /F1 9 Tf (ab) ' ET"), {{"ab", "a b"}}, withoutBlank),
               "BT /F1 9 Tf T* [(a)-300(b)] TJ ET");
+}
+
+TEST(TextReplacement, GoesToAnotherFontAndBackForLettersThatAreMissing) {
+    const auto inOther = [](const RunFont&, std::u16string_view text, std::vector<CodePiece>& codes) {
+        for (char16_t unit : text) codes.push_back({{static_cast<char>(unit)}, "X"});
+        return true;
+    };
+    const struct {
+        const char *content, *by, *expected;
+    } cases[] = {
+        {"/F1 9 Tf [(abc) 9 (d)] TJ", "ЖЗ x", "/F1 9 Tf [(a)] TJ /X 9 Tf [<1617>] TJ /F1 9 Tf [( xc) 9 (d)] TJ"},
+        {"/F#31 -9 Tf (ab) '", "bЖ", "/F#31 -9 Tf T* [(ab)] TJ /X -9 Tf [<16>] TJ /F1 -9 Tf [()] TJ"},
+        // No Tf could lead back to the font of a graphics state.
+        {"/He 9 Tf /G gs (ab) Tj", "Ж", "refused"},
+    };
+    for (const auto& c : cases) {
+        const TextPage page(std::string("99 99 Td ") + c.content, {}, "/ExtGState<</G<</Font[5 0 R 9]>>>>");
+        const std::string edited = Replaced(page, {{"b", c.by}}, EncodeTextForFont, inOther);
+        EXPECT_TRUE(edited.ends_with(c.expected)) << edited;
+    }
 }
 
 TEST(TextReplacement, TracesItselfWhenAsked) {
