@@ -68,6 +68,11 @@ void OnEdited(const EditedPages& edited) {
     RebindSearchHighlights(edited);
 }
 
+bool CommitNotes() {
+    SaveNoteTexts();
+    return true;
+}
+
 void OnLayout() {
     LayoutCommentsPanel();
     RestyleNotePopups();
@@ -102,7 +107,7 @@ FeatureHooks Hooks() {
             .onKey = OnKey,
             .onMouse = OnMouse,
             .isTyping = IsTypingNote,
-            .commitTyping = SaveNoteTexts};
+            .commitTyping = CommitNotes};
 }
 
 }  // namespace rireriredor::comments

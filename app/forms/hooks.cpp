@@ -29,7 +29,6 @@ void ResetForm() {
 void Init(HWND) {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     ImportFormData.Offer(ImportFormDataFdf);
-    IsEditorOpen.Offer([] { return EditedField() != 0; });
 }
 
 // The form is read once the first page is up, and not while the document opens.
@@ -113,7 +112,7 @@ FeatureHooks Hooks() {
         .onKey = OnKey,
         .onMouse = OnMouse,
         .isTyping = IsFieldEditorChanged,
-        .commitTyping = [] { EndFieldEdit(); },
+        .commitTyping = EndFieldEdit,
     };
 }
 

@@ -21,6 +21,16 @@ PackageCommand NotAvailable(int32_t command, const char16_t* why) {
     return {command, [why] { Inform(why, u"Insert Pages"); }, [] { return false; }};
 }
 
+// A field's value that is refused stops a command before its dialog comes up.
+std::vector<PackageCommand> AfterTyping(std::vector<PackageCommand> commands) {
+    for (PackageCommand& command : commands) {
+        command.run = [run = command.run](int32_t argument) {
+            if (CommitTyping()) run(argument);
+        };
+    }
+    return commands;
+}
+
 std::vector<PackageCommand> Commands() {
     return {
         {cmd::kPagesInsertFile, InsertPagesFromFileCommand},
@@ -59,7 +69,7 @@ void Init(HWND) {
 
 FeatureHooks Hooks() {
     return {.name = "pages",
-            .commands = Commands(),
+            .commands = AfterTyping(Commands()),
             .init = Init,
             .onDocChanged = OnObjectsDocChanged,
             .onEdited = OnObjectsEdited,

@@ -123,8 +123,9 @@ bool RunCommand(int32_t command, int32_t argument) {
     return true;
 }
 
-void CommitTyping() {
-    if (HasDocument()) features::TellAll(&FeatureHooks::commitTyping);
+bool CommitTyping() {
+    const auto commits = [](const FeatureHooks& package) { return !package.commitTyping || package.commitTyping(); };
+    return !HasDocument() || std::ranges::all_of(features::packages, commits);
 }
 
 bool IsTyping() {

@@ -70,7 +70,7 @@ struct FeatureHooks {
 
     // Text that is being typed and is not in the document yet, and putting it there: see CommitTyping.
     bool (*isTyping)() = nullptr;
-    void (*commitTyping)() = nullptr;
+    bool (*commitTyping)() = nullptr;  // false when the text is refused
 
     // A tool of the package is chosen, and how to put it away.
     bool (*isToolActive)() = nullptr;
@@ -80,9 +80,10 @@ struct FeatureHooks {
 // As a click on the ribbon: false, and nothing happens, when the command is greyed.
 bool RunCommand(int32_t command, int32_t argument = 0);
 
-// Has every package put what is being typed into the document. The shell calls it before it saves, copies, prints,
-// undoes, shows another tab, closes one or ends; a package calls it before it exports.
-void CommitTyping();
+// Puts what is being typed into the document: before saving, copying, printing, undoing, exporting, or leaving the tab.
+// False when a form's script has refused the text. The user has been told and the editor stays open, to be corrected or
+// left with Esc, so the caller stops.
+[[nodiscard]] bool CommitTyping();
 bool IsTyping();
 
 namespace features {

@@ -123,10 +123,11 @@ void OnLayout() {
 }
 
 // Before saving, undoing or showing another tab, nothing stays half done.
-void FinishInput() {
+bool FinishInput() {
     CloseEditor(true);
     CancelShapeDrag();
     EndPreview();
+    return true;
 }
 
 void OnDestroy() {

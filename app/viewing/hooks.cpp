@@ -75,7 +75,7 @@ void ToggleTextView(std::optional<TextView>& view, void (*fill)(TextView&)) {
     const bool wasShown = view.has_value();
     CloseTextViews();
     if (wasShown) return;
-    view.emplace().Place(DocumentArea());
+    view.emplace().Place(DocumentAreaWithScrollBars());
     fill(*view);
     SetFocus(view->Window());
 }
@@ -172,8 +172,8 @@ void PaintOverlay(HDC dc) {
 
 void OnLayout() {
     state->rulers.ReserveBands();
-    if (state->reflow) state->reflow->Place(DocumentArea());
-    if (state->textViewer) state->textViewer->Place(DocumentArea());
+    if (state->reflow) state->reflow->Place(DocumentAreaWithScrollBars());
+    if (state->textViewer) state->textViewer->Place(DocumentAreaWithScrollBars());
     state->readBar.FollowWindow();
     state->loupe.LayOut();
     UpdateStartPage();

@@ -48,7 +48,7 @@ FeatureHooks Hooks() {
     return {.name = "write",
             .commands = {{cmd::kSave, SaveDocument, HasChanges},
                          {cmd::kRevert, RevertDocument, HasChanges},
-                         {cmd::kUndo, Undo, CanUndo},
+                         {cmd::kUndo, Undo, [] { return CanUndo() || IsTyping(); }},
                          {cmd::kRedo, Redo, CanRedo}},
             .onTimer = OnTimer,
             .onKey = OnKey};

@@ -110,8 +110,7 @@ void EditNote(int32_t id, const std::u16string& text) {
 }
 
 void SetAllCommentsHidden(bool hide) {
-    CommitTyping();
-    if (!RequireEditableDocument(hide ? u"Hide All" : u"Show All")) return;
+    if (!CommitTyping() || !RequireEditableDocument(hide ? u"Hide All" : u"Show All")) return;
     ChangeAll(hide ? u"Hide all comments" : u"Show all comments", &DocCommentFlags::allHidden, hide,
               [hide](const AnnotInfo& record) {
                   const int32_t others = record.flags & ~tavro::kAnnotHidden;
@@ -120,8 +119,7 @@ void SetAllCommentsHidden(bool hide) {
 }
 
 bool SetAllCommentsOpen(bool open) {
-    CommitTyping();
-    return RequireEditableDocument(open ? u"Open All Popups" : u"Close All Popups") &&
+    return CommitTyping() && RequireEditableDocument(open ? u"Open All Popups" : u"Close All Popups") &&
            ChangeAll(open ? u"Open all popups" : u"Close all popups", &DocCommentFlags::allPopupsOpen, open,
                      [open](const AnnotInfo& record) { tavro::pdfSetAnnotOpen(ActiveDocument(), record.id, open); });
 }

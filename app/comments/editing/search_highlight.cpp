@@ -173,8 +173,7 @@ void SearchAndHighlight(std::u16string text) {
     text.erase(text.find_last_not_of(kBlanks) + 1).erase(0, text.find_first_not_of(kBlanks));
     if (text.empty()) return;
     SetSearchText(text);
-    CommitTyping();
-    if (!RequireEditableDocument(kSearchHighlightTitle)) return;
+    if (!CommitTyping() || !RequireEditableDocument(kSearchHighlightTitle)) return;
     std::vector<AnnotInfo> boxes, mentions;
     for (const AnnotInfo& record : AllComments()) {
         if (!record.IsHidden() && Mentions(record, text))

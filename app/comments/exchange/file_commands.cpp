@@ -134,7 +134,7 @@ std::u16string FreeSummaryPath(const std::u16string& extension) {
 }  // namespace
 
 void ExportComments(int32_t kind) {
-    CommitTyping();
+    if (!CommitTyping()) return;
     if (AllComments().empty()) return Inform(u"This document has no comments to export.", kExportTitle);
     if (kind == kExportSelected) return ExportSelectedComment();
     if (kind == kExportHighlightedText) return ExportHighlightedText();
@@ -142,7 +142,7 @@ void ExportComments(int32_t kind) {
 }
 
 void EmailCommentsXfdf() {
-    CommitTyping();
+    if (!CommitTyping()) return;
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(NameEndingIn(u" - comments.xfdf"));
     XfdfReport report;
@@ -157,7 +157,7 @@ void EmailCommentsXfdf() {
 }
 
 void ImportComments() {
-    CommitTyping();
+    if (!CommitTyping()) return;
     const std::optional<std::u16string> path =
         ChooseOpenFile({.title = u"Import Comments",
                         .types = {{u"Comment and form data (*.xfdf;*.fdf)", u"*.xfdf;*.fdf"},
@@ -170,7 +170,7 @@ void ImportComments() {
 }
 
 void SummarizeComments() {
-    CommitTyping();
+    if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
     if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), DocumentName(), pdf)) {
         OpenDocument(pdf);

@@ -13,7 +13,6 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
-#include "app/shell/documents/typing.h"
 #include "app/shell/package.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
@@ -180,7 +179,7 @@ bool IsOpenInATab(const std::u16string& path) {
 
 void ExportToOffice(OfficeTarget kind) {
     if (!ActiveDocument() || kind > OfficeTarget::Xps) return;
-    if (!FinishTyping()) return;
+    if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
     std::u16string source;
     if (!row.write && (source = AskSaveBeforeExport(row.title)).empty()) return;
@@ -200,7 +199,7 @@ void ExportToOffice(OfficeTarget kind) {
 
 void EvernoteCommand() {
     const std::u16string program = u"Evernote";
-    if (!FinishTyping()) return;
+    if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
     const auto send = [&](const office::KeepWaiting& pump) { return office::SendToEvernote(source, title, pump); };
@@ -209,7 +208,7 @@ void EvernoteCommand() {
 
 void OneNoteCommand() {
     const std::u16string program = u"OneNote";
-    if (!FinishTyping()) return;
+    if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
     const auto send = [&](tavro::Handle document) { return office::SendToOneNote(document, source, title); };

@@ -3,14 +3,13 @@
 #include <algorithm>
 #include <utility>
 
-#include "app/shell/documents/typing.h"
 #include "app/shell/package.h"
 #include "engine/api/page_assembly.h"
 
 namespace rireriredor::pages {
 
 bool PrepareForPageEdit(const std::u16string& caption) {
-    if (!HasDocument() || !FinishTyping()) return false;
+    if (!HasDocument() || !CommitTyping()) return false;
     tavro::pdfCloseOpenPage(ActiveDocument());
     if (tavro::pdfHasDocument(ActiveDocument())) return true;
     Warn(u"The document could not be prepared for editing.\nno document", caption);
@@ -18,7 +17,6 @@ bool PrepareForPageEdit(const std::u16string& caption) {
 }
 
 bool ConfirmReadsFromDisk(const std::u16string& caption) {
-    if (!FinishTyping()) return false;
     return !IsDocumentDirty() ||
            Confirm(
                u"This operation reads the document as it is ON DISK; the unsaved changes in this window are not "

@@ -167,7 +167,6 @@ void ToggleObjectEditMode(int32_t kind) {
     const bool wasOn = IsEditKindChecked(kind);
     EndObjectEditMode();
     if (wasOn) return;
-    CommitTyping();
     features::DeselectAll();
     mode.emplace(kind);
     LoadObjectsForPage(CurrentPage());

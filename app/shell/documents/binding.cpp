@@ -127,7 +127,6 @@ bool BindOrComplain() {
 void UnbindActive() {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
-    CommitTyping();
     ScrollToY(app.document.scroll);  // no further, if it was still on its way
     SaveActiveDocState();
     app.document.place = CurrentPlace();

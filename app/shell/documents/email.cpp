@@ -2,7 +2,6 @@
 
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving.h"
-#include "app/shell/documents/typing.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "platform/mail/mail.h"
@@ -11,7 +10,7 @@
 namespace rireriredor {
 
 bool AskSaveBeforeEmail(const std::u16string& caption) {
-    if (!FinishTyping()) return false;
+    if (!CommitTyping()) return false;
     if (!IsDocumentDirty()) return true;
     const int answer = MessageBoxW(DialogOwner(),
                                    u"The document has unsaved changes.\n\nSave it first so the email includes them?\n"

@@ -5,7 +5,7 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/documents/typing.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/reading/page_printing.h"
 #include "app/shell/window/layout.h"
@@ -77,7 +77,7 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
 }
 
 void PrintDocument() {
-    if (!HasDocument() || !FinishTyping()) return;
+    if (!HasDocument() || !CommitTyping()) return;
     PRINTDLGW dialog;
     dialog.hwndOwner = MainWindow();
     dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_USEDEVMODECOPIESANDCOLLATE;

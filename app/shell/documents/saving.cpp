@@ -10,7 +10,7 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/safe_save.h"
 #include "app/shell/documents/tabs.h"
-#include "app/shell/documents/typing.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
@@ -133,22 +133,22 @@ bool CopyActiveFileTo(const std::u16string& path) {
     return false;
 }
 
-// Null for a tab that there is not.
+// Null, with the reason, when there is no such tab or it lacks what is being typed.
 Handle CommittedDocument(int32_t tab, std::u16string* error) {
-    CommitTyping();
-    if (tab >= 0 && tab < TabCount()) return TabAt(tab).working.document;
-    if (error) *error = u"No document.";
+    const bool isTab = tab >= 0 && tab < TabCount();
+    if (isTab && (tab != ActiveTab() || CommitTyping())) return TabAt(tab).working.document;
+    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
     return nullptr;
 }
 
 }  // namespace
 
 bool SaveDocument() {
-    return FinishTyping() && HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
+    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
-    if (!HasDocument() || givenPath.empty() || !FinishTyping()) return false;
+    if (!HasDocument() || givenPath.empty() || !CommitTyping()) return false;
     const std::u16string path = AbsolutePath(givenPath);
     // When another program has changed or removed the file, only the reader still has what it shows.
     const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
@@ -162,13 +162,13 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
 }
 
 bool SaveAsDialog() {
-    if (!HasDocument() || !FinishTyping()) return false;
+    if (!HasDocument() || !CommitTyping()) return false;
     const std::optional<std::u16string> path = ChooseSaveFile({.path = ActivePath()});
     return path && SaveDocumentAs(*path);
 }
 
 bool RevertDocument() {
-    if (!HasDocument() || !FinishTyping()) return false;
+    if (!HasDocument() || !CommitTyping()) return false;
     const std::u16string path = ActivePath();
     const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
     if (IsDocumentDirty() && Tell(u"Revert", question, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {

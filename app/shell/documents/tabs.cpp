@@ -10,7 +10,6 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/saving.h"
-#include "app/shell/documents/typing.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/paths.h"
 #include "app/shell/reading/navigation.h"
@@ -137,7 +136,7 @@ bool OpenDocument(const std::u16string& givenPath) {
             return ActivateTab(tab);
         }
     }
-    if (!FinishTyping()) return false;
+    if (!CommitTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
     WorkingDocument working;
     const OpenResult result = OpenWorking(path, false, working);
@@ -182,7 +181,7 @@ bool ActivateTab(int32_t index) {
     ApplicationState& app = App();
     if (index < 0 || index >= TabCount()) return false;
     if (index == app.tabs.active && app.hasDocument) return true;
-    if (!FinishTyping()) return false;
+    if (!CommitTyping()) return false;
     ParkActive();
     app.document = std::exchange(app.tabs.records[static_cast<size_t>(index)], {});
     app.tabs.active = index;
@@ -194,7 +193,7 @@ void ActivateNextTab(int32_t step) {
 }
 
 bool AskSaveTab(int32_t index) {
-    if (!FinishTyping()) return false;
+    if (!CommitTyping()) return false;
     if (index < 0 || index >= TabCount() || !TabAt(index).dirty) return true;
     if (!ActivateTab(index)) return false;
     switch (AskOrCancel(u"Save changes to " + FileNameOfPath(App().document.path) + u"?")) {

@@ -4,7 +4,7 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/edit_scope.h"
-#include "app/shell/documents/typing.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
@@ -26,7 +26,7 @@ void BringIntoView(int32_t page) {
 bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<bool()> UndoEntry::*step,
                    const char16_t* done) {
     ApplicationState& app = App();
-    if (!FinishTyping()) return false;
+    if (!CommitTyping()) return false;
     Stack& source = app.document.*from;
     if (!app.hasDocument || source.empty()) return false;
     UndoEntry entry = std::move(source.back());

@@ -9,6 +9,4 @@ namespace rireriredor::forms {
 // Fills the active document's form from an FDF file, with its calculations, as one step of undo; whether it did.
 inline Service<bool(const std::u16string& path)> ImportFormData;
 
-inline Service<bool()> IsEditorOpen;  // over a field
-
 }  // namespace rireriredor::forms

@@ -139,6 +139,13 @@ RECT DocumentArea() {
     return App().window.documentArea;
 }
 
+RECT DocumentAreaWithScrollBars() {
+    RECT area = DocumentArea();
+    if (App().hasDocument) area.right += GetSystemMetrics(SM_CXVSCROLL);
+    if (App().window.horizontalBarShown) area.bottom += GetSystemMetrics(SM_CYHSCROLL);
+    return area;
+}
+
 void InvalidateWindow() {
     InvalidateRect(App().window.main, nullptr, FALSE);
 }

@@ -27,7 +27,8 @@ enum class Side { Left, Top, Right, Bottom, RightPane, BottomPane, LeftRuler, To
 void ReserveBand(std::string_view name, Side side, int thickness);
 RECT BandRect(std::string_view name);  // as laid out last: ask in the layout hook
 
-RECT DocumentArea();  // where the pages are
+RECT DocumentArea();                // where the pages are
+RECT DocumentAreaWithScrollBars();  // for a view that takes their place and scrolls by itself
 bool IsInDocumentArea(int x, int y);
 
 void InvalidateWindow();

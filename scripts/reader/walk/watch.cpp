@@ -7,6 +7,7 @@
 #include <fstream>
 #include <iostream>
 #include <thread>
+#include <tuple>
 #include <utility>
 
 #include "app/shell/documents/parked_stores.h"
@@ -282,7 +283,7 @@ std::vector<driver::Step> Watch::Check(const std::string& name) {
     if (name == "history") return {[this] { CheckHistory(); }};
     if (name != "shown") return {};
     return {[this] {
-        CommitTyping();
+        std::ignore = CommitTyping();  // after a refusal the save does not happen either
         beforeSave_ = {TabSerial(), DocumentSerial(), App().document.working.stamp, LookOf(ActiveDocument())};
     }};
 }

@@ -93,6 +93,9 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
                                                 "command f-form-import",
                                                 "command print",
                                                 "command f-export-excel 2",
+                                                "command f-comments-import",
+                                                "command f-pages-rotate",
+                                                "command f-edit-text",
                                                 "close",
                                                 [] { ActivateTab(0); },
                                                 [&] { OpenDocument(third); }};
@@ -104,6 +107,15 @@ TEST_F(Filling, ARefusedValueStopsWhatWouldGoOnWithoutIt) {
     }
     Run({"key End", "key Backspace", "command f-file-save"});
     EXPECT_NE(TextOfPdf(Path("document.pdf")).find("$1,805.00"), std::string::npos);
+}
+
+TEST_F(Filling, UndoTakesBackTheFirstValueWhileItIsTyped) {
+    Open(OrderForm());
+    ASSERT_TRUE(Run({"page 1 click 100 250", "type 900", "command f-edit-undo"}));
+    EXPECT_TRUE(!EditedField() && !CanUndo());
+    EXPECT_NE(Value(u"total"), "1800");
+    Run({"command f-edit-redo"});
+    EXPECT_EQ(Value(u"total"), "1800");
 }
 
 TEST_F(Filling, LeavesTheMouseToAToolThatBeginsOnAField) {

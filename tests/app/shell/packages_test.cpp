@@ -97,7 +97,10 @@ TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
     const TestFiles files;
     FeatureHooks typing{.name = "typing"};
     typing.init = [](HWND) { pages::HasSearchableText.Offer([] { return true; }); };
-    typing.commitTyping = [] { typedInto = ActivePath(); };
+    typing.commitTyping = [] {
+        typedInto = ActivePath();
+        return true;
+    };
     features::SetPackages({typing});
     Reader reader(Reader::Packages::AsSet);
     const std::u16string first = files.Write("a.pdf", ThreePages());
