@@ -113,6 +113,8 @@ int32_t pdfGetAnnotInfo(Handle document, int32_t annotation, TAnnotationInfo* in
 
 // What lies on a page now, from the bottom to the top. The cost is that of this page alone.
 std::vector<int32_t> pdfGetPageAnnots(Handle document, int32_t page);
+// Whether all that lies on a page are links which are still in its file. Who looks for comments need not import those.
+int32_t pdfHasOnlyPendingLinks(Handle document, int32_t page);
 // The points of all strokes, one after the other: at most `*count` numbers, or only how many there are for null.
 int32_t GetInkList(Handle document, int32_t annotation, float* points, int32_t* count);
 // The bytes of an attachment's file; 0 when it has none that can be read.

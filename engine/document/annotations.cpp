@@ -126,7 +126,7 @@ void NoteAnnotReferences(TTavroPdfDoc& doc, const AnnotRecord& annot) {
 }
 
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle) {
-    if (handle > 0 && !doc.annots.Find(handle)) ProcessPendingPages(doc);
+    if (handle > 0 && !doc.annots.Find(handle)) ImportAllAnnotations(doc);
     return doc.annots.Find(handle);
 }
 
@@ -163,7 +163,7 @@ int32_t GetAnnotType(TTavroPdfDoc& doc, int32_t handle) {
 }
 
 int32_t AnnotCount(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
+    ImportAllAnnotations(doc);
     size_t count = 0;
     for (int32_t i = 0; i < doc.PageCount(); ++i) count += doc.PageAt(i)->annotations.size();
     return static_cast<int32_t>(count);

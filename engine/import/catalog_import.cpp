@@ -205,7 +205,7 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
     if (!catalog) return false;
     if (std::exchange(source->catalogImported, true)) return true;
     doc.catalog.isImported = true;
-    if (RefersToAnnotations(*source)) ProcessPendingPages(doc);
+    if (RefersToAnnotations(*source)) ImportAllAnnotations(doc);
 
     // The flags may have been set for pages of another file since.
     const uint32_t flags = doc.import.flags | source->importFlags;

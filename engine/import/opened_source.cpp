@@ -171,7 +171,7 @@ void CloseImportFile(TTavroPdfDoc& doc) {
         std::optional<FileWitness>& witness = static_cast<OpenedSource&>(*source).witness;
         if (witness && !witness->IsUnchanged()) return;  // nothing true can be copied from it, and a save has to know
         if (source->parser->ReadAllIntoMemory(kReadAtClose)) return witness.reset();
-        ProcessPendingPages(doc);
+        ImportAllAnnotations(doc);
         ResolveAllBookmarks(doc);
         if (doc.import.primary == source) ImportCatalog(doc);
         LoadAllImportedContent(doc);
@@ -188,7 +188,7 @@ const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
 }
 
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {
-    if (!withAllPages || !MayAnnotationsWait(doc)) ProcessPendingPages(doc);
+    if (!withAllPages || !MayAnnotationsWait(doc)) ImportAllAnnotations(doc);
     ResolveAllBookmarks(doc);
     auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
     if (!primary) return;

@@ -4,6 +4,7 @@
 #include "engine/api/outline.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
+#include "engine/document/source/listed_annotations.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {
@@ -25,11 +26,8 @@ PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const De
 std::vector<PageLink> LinksInFile(OpenedSource& source, int32_t sourcePageIndex) {
     std::vector<PageLink> links;
     const ObjectSource file(source.parser.get());
-    const IPtr<IPdfArray> annots = file.ResolveKeyArray(source.parser->GetPageDict(sourcePageIndex), "Annots");
-    for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
-        const IPtr<IPdfDict> dict = file.ResolveDict(annots->Get(i));
-        if (file.NameKey(dict, "Subtype") != "Link") continue;
-        links.push_back(LinkOf(file, dict, source.destinations.Read(TargetOf(file, dict))));
+    for (const IPtr<IPdfDict>& dict : ListedAnnotations(file, source.parser->GetPageDict(sourcePageIndex))) {
+        if (IsLink(file, dict)) links.push_back(LinkOf(file, dict, source.destinations.Read(TargetOf(file, dict))));
     }
     return links;
 }

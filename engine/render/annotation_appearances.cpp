@@ -6,6 +6,7 @@
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
+#include "engine/document/source/listed_annotations.h"
 #include "engine/render/content/resource_scope.h"
 
 namespace tavro {
@@ -74,10 +75,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const Op
         own.form = ReadFormDefaults(page.source, file->ResolveKeyDict(file->GetCatalog(), "AcroForm"));
     }
     std::vector<ExtraForm> forms;
-    const IPtr<IPdfArray> annotations = page.source.ResolveKeyArray(page.page, "Annots");
-    for (uint32_t i = 0; annotations && i < annotations->Size(); ++i) {
-        const IPtr<IPdfDict> annotation = page.source.ResolveDict(annotations->Get(i));
-        if (!annotation) continue;
+    for (const IPtr<IPdfDict>& annotation : ListedAnnotations(page.source, page.page)) {
         if (layers && annotation->Has("OC") && !layers->IsVisible(page.source, annotation->Get("OC"))) continue;
         if (auto form = ReadAnnotAppearance(page.source, annotation, own)) forms.push_back(std::move(*form));
     }

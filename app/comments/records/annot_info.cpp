@@ -57,6 +57,7 @@ bool ReadAnnotation(Handle document, int32_t handle, AnnotInfo& record) {
 
 std::vector<AnnotInfo> ReadPageComments(Handle document, int32_t page) {
     std::vector<AnnotInfo> records;
+    if (pdfHasOnlyPendingLinks(document, page)) return records;
     for (const int32_t handle : pdfGetPageAnnots(document, page)) {
         AnnotInfo record;
         if (!NamesOf(pdfGetAnnotType(document, handle)).icon || !ReadAnnotation(document, handle, record)) continue;

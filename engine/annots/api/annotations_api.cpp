@@ -29,7 +29,7 @@ template <class Ask, class Result = decltype(PlainResult(std::declval<Ask>()(std
                                                                              std::declval<AnnotRecord&>())))>
 Result AskAnnot(Handle document, int32_t handle, Ask ask, Result failure = {}) {
     if (handle > 0 && !ReadDocument(document, [&](const TTavroPdfDoc& doc) { return !!doc.annots.Find(handle); })) {
-        AskAnnotations(document, [](TTavroPdfDoc&) { return true; });
+        ChangeDocument(document, [&](TTavroPdfDoc& doc) { return FindAnnotation(doc, handle) != nullptr; });
     }
     const auto call = [&](const TTavroPdfDoc&) -> Result {
         TTavroPdfDoc& doc = *DocFromHandle(document);
@@ -78,6 +78,12 @@ std::vector<int32_t> pdfGetPageAnnots(Handle document, int32_t page) {
         std::vector<int32_t> handles;
         for (const AnnotRecord* annot : PageAnnotations(doc, std::max(page, 0) - 1)) handles.push_back(annot->handle);
         return handles;
+    });
+}
+
+int32_t pdfHasOnlyPendingLinks(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        return page > 0 && doc.PageAt(page - 1) && HasOnlyPendingLinks(doc, *doc.PageAt(page - 1));
     });
 }
 

@@ -24,7 +24,7 @@ bool BelongsTo(const ActionLink& link, int32_t ownerKind, int32_t owner) {
 }  // namespace
 
 int32_t pdfAnnotCount(Handle document) {
-    return AskAnnotations(document, [](TTavroPdfDoc& doc) { return AnnotCount(doc); });
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return AnnotCount(doc); });
 }
 
 int32_t pdfFieldCount(Handle document) {

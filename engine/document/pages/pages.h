@@ -43,10 +43,12 @@ void LoadAllImportedContent(TTavroPdfDoc& doc);
 
 // Imports the annotations of pages that still wait for it. `value` is the most pages to do, 0 for all; negative only
 // counts; with kDontWait it gives up when the document is in use. Returns how many still wait. Does nothing inside of
-// reading the document, and nothing while it is at work already. Whoever is about to look at annotations or fields
-// calls it with 0.
+// reading the document, and nothing while it is at work already. Whoever is about to look at comments or fields calls
+// it with 0. A page that has nothing but links keeps them in its file, where they are drawn, followed and saved from.
 int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value = 0);
-// The same for one page, out of turn, by one who holds the lock for changing.
+bool HasOnlyPendingLinks(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
+// Imports one page's annotations, links too, out of turn; for one who holds the lock for changing.
 void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page);
+void ImportAllAnnotations(TTavroPdfDoc& doc);  // links too
 
 }  // namespace tavro

@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <utility>
 
 #include "engine/document/pages/pages.h"
+#include "engine/document/source/listed_annotations.h"
 
 namespace tavro {
 namespace {
@@ -13,6 +15,14 @@ struct ScopedFlag {
 };
 
 }  // namespace
+
+bool HasOnlyPendingLinks(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    if (!page.annotationsPending) return false;
+    if (!doc.pendingPageCount) return true;  // or it would have had its turn
+    const ObjectSource file(page.source->parser.get());
+    const auto listed = ListedAnnotations(file, file.File()->GetPageDict(page.sourcePage.index));
+    return !listed.empty() && std::ranges::all_of(listed, [&](const auto& one) { return IsLink(file, one); });
+}
 
 void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page) {
     if (!std::exchange(page.annotationsPending, false)) return;
@@ -32,10 +42,10 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
     const int32_t limit = value & ~kDontWait;
     for (int32_t done = 0; import.pendingCursor < import.pendingPages.size() && (!limit || done < limit);) {
         TTavroPdfPage* page = doc.PageAt(import.pendingPages[import.pendingCursor++]);
+        const bool isDue = page && page->annotationsPending, isPassedOver = isDue && HasOnlyPendingLinks(doc, *page);
         --doc.pendingPageCount;
-        if (!page || !page->annotationsPending) continue;
-        ImportPendingAnnotations(doc, *page);
-        ++done;
+        if (isDue && !isPassedOver) ImportPendingAnnotations(doc, *page);
+        done += isDue;
     }
     if (import.pendingCursor == import.pendingPages.size()) {
         import.pendingPages.clear();
@@ -43,6 +53,13 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
         for (const std::shared_ptr<ImportSource>& source : import.sources) source->FinishAnnotations(doc);
     }
     return doc.pendingPageCount;
+}
+
+void ImportAllAnnotations(TTavroPdfDoc& doc) {
+    const EditLock lock(doc.lock, WhenBusy::Wait);
+    if (!lock.Owns() || doc.import.processingPending) return;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) ImportPendingAnnotations(doc, *doc.PageAt(i));
+    ProcessPendingPages(doc);
 }
 
 }  // namespace tavro

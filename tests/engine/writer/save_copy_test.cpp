@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "complete_pdf.h"
+#include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/document/document.h"
 #include "platform/base/files.h"
@@ -68,6 +69,24 @@ TEST(SaveCopy, AnnotationsThatWereNeverLookedAtGoOverAsTheyStand) {
         EXPECT_EQ(file.Text("page 2/Annots/1/Subtype"), "/Link");
         EXPECT_TRUE(file.IsSame("Names/Dests/Names/1/0", "page 1"));
         pdfProcessPendingPages(opened.document, 1);
+    }
+}
+
+TEST(SaveCopy, LinksThatStayedInTheirFileAreSavedAlsoAfterAPageWasDeleted) {
+    const CompletePdf opened(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[6 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+         "<</Type/Page/Parent 2 0 R/Annots[7 0 R<</Subtype/Text/Rect[0 0 9 9]>>]>>",
+         "<</Subtype/Link/Rect[0 0 9 9]/Dest[5 0 R/Fit]>>", "<</Subtype/Link/Rect[0 0 9 9]/Dest[3 0 R/Fit]>>"}));
+    EXPECT_FALSE(pdfHasOnlyPendingLinks(opened.document, 3));
+    EXPECT_EQ(pdfProcessPendingPages(opened.document, 0), 0);
+    EXPECT_EQ(DocFromHandle(opened.document)->annots.size(), 2u);
+    EXPECT_TRUE(pdfHasOnlyPendingLinks(opened.document, 1));
+    for (const char* last : {"page 3", "page 2"}) {
+        SavedFile file(Copy(opened.document));
+        EXPECT_TRUE(file.IsSame("page 1/Annots/0/Dest/0", last));
+        EXPECT_TRUE(file.IsSame(last + std::string("/Annots/0/Dest/0"), "page 1"));
+        pdfDeletePage(opened.document, 2);
     }
 }
 
