@@ -7,9 +7,20 @@
 #include "engine/document/pages/content_writer.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
+
+// Many programs write an annotation's texts in UTF-8 without the byte order mark. Text in PDFDocEncoding is hardly ever
+// well-formed UTF-8, except where a sharp s stands before an ellipsis or a quotation mark.
+std::u16string DecodePdfText(std::string_view bytes) {
+    if (!bytes.starts_with("\xEF\xBB\xBF") && bytes.find('\xDF') == bytes.npos) {
+        std::u16string text = base::DecodeUtf8(bytes);
+        if (text.size() < bytes.size() && base::EncodeUtf8(text) == bytes) return text;
+    }
+    return PdfTextToWide(bytes);
+}
 
 constexpr std::string_view kBorderStyles[] = {"S", "B", "I", "U", "D"};
 constexpr std::string_view kLineEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
@@ -237,7 +248,7 @@ double AnnotOpacity(const ObjectSource& source, const IPtr<IPdfDict>& annotation
 
 std::u16string AnnotTextEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
     const IPtr<IPdfObj> value = source.ResolveKey(dict, key);
-    return PdfTextToWide(AsStream(value) ? source.GetDecodedStream(value) : GetStringBytes(value));
+    return DecodePdfText(AsStream(value) ? source.GetDecodedStream(value) : GetStringBytes(value));
 }
 
 void SetOrRemove(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdfObj>& value) {
