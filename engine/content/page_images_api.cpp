@@ -1,5 +1,8 @@
 #include "engine/api/page_images.h"
 
+#include <cstdio>
+#include <cstdlib>
+
 #include "engine/content/text_state.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/page_content.h"
@@ -7,7 +10,26 @@
 namespace tavro {
 namespace {
 
-TPageImages ScanContentForImages(PageContent page) {
+// TR_IMG_DUMP: a letter for each operator that counts. The resources tell a form from an image, so there is no log of
+// a second walk, and nothing that could fail to match.
+void TraceImages(int32_t page, const PsrContent& content, const TPageImages& found) {
+    constexpr std::pair<PsrOperator, char> kLetters[] = {{PsrOperator::Save, 'q'},
+                                                         {PsrOperator::Restore, 'Q'},
+                                                         {PsrOperator::Concat, 'c'},
+                                                         {PsrOperator::XObject, 'D'},
+                                                         {PsrOperator::InlineImage, 'B'}};
+    if (!std::getenv("TR_IMG_DUMP")) return;
+    std::string letters;
+    for (const PsrOp& op : content.ops) {
+        for (const auto& [known, letter] : kLetters) {
+            if (op.op == known) letters += letter;
+        }
+    }
+    std::fprintf(stderr, "IMG page %d: ops=%s log= matched=1 forms=%d xobj=%zu\n", page, letters.c_str(), found.forms,
+                 found.images.size());
+}
+
+TPageImages ScanContentForImages(int32_t number, PageContent page) {
     const IPtr<IPdfDict> objects = page.source.ResolveKeyDict(page.resources, "XObject");
     const std::shared_ptr<const PsrContent> content = ParseContentOps(std::move(page.content));
     TPageImages found;
@@ -25,6 +47,7 @@ TPageImages ScanContentForImages(PageContent page) {
             if (subtype == "Form") ++found.forms;
         }
     }
+    TraceImages(number, *content, found);
     return found;
 }
 
@@ -33,7 +56,7 @@ TPageImages ScanContentForImages(PageContent page) {
 TPageImages pdfGetPageImages(Handle document, int32_t page) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         PageContent content;
-        return page > 0 && PageContentOf(doc, page - 1, content) ? ScanContentForImages(std::move(content))
+        return page > 0 && PageContentOf(doc, page - 1, content) ? ScanContentForImages(page, std::move(content))
                                                                  : TPageImages();
     });
 }

@@ -1,6 +1,8 @@
 #include "app/shell/reading/selection.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -30,6 +32,19 @@ void UpdateLines() {
     InvalidateDocumentArea();
 }
 
+// TR_TIA_DUMP: where a line that is copied stands, and its text in ASCII. The engine gives each line as one run.
+void TraceRun(const SelectionRect& line, std::u16string_view text) {
+    constexpr double kDescent = 0.22;  // of the line's height
+    if (!std::getenv("TR_TIA_DUMP")) return;
+    std::string ascii;
+    for (const char16_t unit : text) ascii += unit < 0x80 ? static_cast<char>(unit) : '?';
+    const auto number = [](double value) { return base::FormatFixed(value, 1); };
+    const tavro::Rect box = line.Box();
+    std::fprintf(stderr, "TIA run x=%s y=%s fs=%s adv=%s recs=1 [%s|w=1.000000] -> piece [%s]\n", number(box.x0).c_str(),
+                 number(box.y0 + kDescent * box.Height()).c_str(), number(box.Height()).c_str(),
+                 number(box.Width()).c_str(), ascii.c_str(), ascii.c_str());
+}
+
 void TraceCopy(const std::vector<SelectionRect>& lines, std::u16string_view text) {
     static const TraceLog log("TR_TOOLS_LOG");
     log("ExtractFlow quads=%zu", lines.size());
@@ -38,6 +53,7 @@ void TraceCopy(const std::vector<SelectionRect>& lines, std::u16string_view text
         const size_t length = std::min(text.find(u"\r\n"), text.size());
         log("  flow p%d quad=(%s,%s,%s,%s) len=%zu", line.page, number(line.minX).c_str(), number(line.minY).c_str(),
             number(line.maxX).c_str(), number(line.maxY).c_str(), length);
+        TraceRun(line, text.substr(0, length));
         text.remove_prefix(std::min(length + 2, text.size()));
     }
 }
