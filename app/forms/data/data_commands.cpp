@@ -98,6 +98,9 @@ void ImportFormDataCommand() {
 }
 
 bool ImportFormDataFdf(const std::u16string& path) {
+    FlushPendingPages(ActiveDocument());  // a widget that /Fields does not list may still turn up
+    // Without fields there is nothing to change, but that is no fault of the file.
+    if (!EnsureFormModel()) return tavro::ImportFDF(ActiveDocument(), path.c_str());
     return EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
         if (!tavro::ImportFDF(model.document, path.c_str())) return false;
         for (FormField& field : model.fields) RefreshField(model, field);
