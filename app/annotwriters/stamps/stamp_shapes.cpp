@@ -1,5 +1,7 @@
 #include "app/annotwriters/stamps/stamp_shapes.h"
 
+#include <algorithm>
+
 #include "app/annotwriters/stamps/stamp_appearance.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/annotwriters/stamps/stamp_record.h"
@@ -44,8 +46,10 @@ int32_t WriteStampWithAppearance(const AnnotPage& page, const Created& shape) {
 
 int32_t WriteTextStampFallback(const AnnotPage& page, const Created& shape) {
     constexpr int32_t kRed = 0x0000FF;
+    constexpr double kSmallestTextBox = 4;
     const PdfRect r = page.toUser.Apply(shape.Box());
-    const int32_t handle = pdfFreeTextAnnot(page.document, r.x0, r.y0, r.Width(), r.Height(), shape.style.author,
+    const int32_t handle = pdfFreeTextAnnot(page.document, r.x0, r.y0, std::max(r.Width(), kSmallestTextBox),
+                                            std::max(r.Height(), kSmallestTextBox), shape.style.author,
                                             ContentsOf(shape), kFreeTextCenter);
     if (handle <= 0) return 0;
     pdfSetAnnotSubject(page.document, handle, u"Stamp");
