@@ -162,10 +162,11 @@ void NotePopup::OnPress(POINT point) {
     if (PtInRect(&close, point)) return Post(window, Request::Close);
     TakeFocus();
     if (PtInRect(&options, point)) {
-        PopupMenu()
-            .Add(u"Delete", [window] { Post(window, Request::Delete); })
-            .Add(u"Close", [window] { Post(window, Request::Close); })
-            .Show(window, point);
+        PopupMenu menu;
+        menu.Add(u"Delete", [window] { Post(window, Request::Delete); });
+        menu.Add(u"Close", [window] { Post(window, Request::Close); });
+        menuDecides_ = true;
+        if (!menu.Show(window, point) && IsWindow(window)) menuDecides_ = false;
     } else if (point.y < Scaled(kHeaderHeight)) {
         SetCapture(window);
         grabbedAt_ = point;
@@ -173,7 +174,8 @@ void NotePopup::OnPress(POINT point) {
 }
 
 void NotePopup::OnFocusLost() const {
-    if (GetFocus() != edit_) Ask(!IsShown() || BelongsToTheWork(GetFocus()) ? Request::Save : Request::Leave);
+    if (menuDecides_ || GetFocus() == edit_) return;
+    Ask(!IsShown() || BelongsToTheWork(GetFocus()) ? Request::Save : Request::Leave);
 }
 
 std::optional<LRESULT> NotePopup::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {

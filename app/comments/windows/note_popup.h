@@ -58,6 +58,7 @@ class NotePopup : public ChildWindow {
     std::u16string typeName_, authorText_, dateText_;
     int32_t color_ = tavro::kNoColor;
     std::optional<POINT> grabbedAt_;  // while the header is dragged
+    bool menuDecides_ = false;  // what becomes of the text: the focus that the options menu takes must not save it
 };
 
 }  // namespace rireriredor::comments

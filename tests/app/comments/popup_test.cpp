@@ -77,7 +77,7 @@ TEST_F(Popups, UndoShowsInAnOpenOne) {
 
 TEST_F(Popups, DeletingFromItsMenuDropsTheText) {
     OpenAndType();
-    Run({ClickPopup(30, 35), "press Delete"});
+    Run({ClickPopup(30, 35), [] { SetFocus(MainWindow()); }, "press Delete"});  // a desktop's menu takes the focus
     EXPECT_EQ(OnPage(1).size(), 1u);
     Run({"key Ctrl+Z"});
     EXPECT_EQ(First().contents, u"one\rtwo");
