@@ -40,7 +40,7 @@ std::vector<PackageCommand> Commands() {
 
 void Init(HWND) {
     ShowNote.Offer([](int32_t id) {
-        if (AnnotInfo record; ReadAnnotation(ActiveDocument(), id, record)) ReadCommentsOfPage(record.page);
+        ReadPageOfComment(id);
         OpenNotePopup(id);
     });
     // The press may select something of the tools, and Del is not to take two things at a time.

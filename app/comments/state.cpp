@@ -10,7 +10,7 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr uint64_t kSpareMilliseconds = 20;
+constexpr uint64_t kSpareMilliseconds = 30;
 
 PerDocument<CommentList> list;
 int32_t selected = kNoComment;
@@ -18,7 +18,7 @@ int32_t selected = kNoComment;
 }  // namespace
 
 const std::vector<AnnotInfo>& AllComments() {
-    if (HasDocument() && !list->IsComplete()) {
+    if (!AreAllCommentsRead()) {
         FlushPendingPages(ActiveDocument());
         list->ReadOn(ActiveDocument());
     }
@@ -28,8 +28,7 @@ const std::vector<AnnotInfo>& AllComments() {
 bool HasComments() {
     constexpr int32_t kFewPages = 64;
     // A short document need not wait for the next tick of the timer.
-    if (HasDocument() && !list->IsComplete() && PageCount() <= kFewPages &&
-        TryDrainPendingPages(ActiveDocument(), kFewPages) == 0) {
+    if (!AreAllCommentsRead() && PageCount() <= kFewPages && TryDrainPendingPages(ActiveDocument(), kFewPages) == 0) {
         ReadCommentsInSpareTime();
     }
     return !list->Records().empty();
@@ -37,6 +36,14 @@ bool HasComments() {
 
 uint64_t CommentsVersion() {
     return list->Version();
+}
+
+bool AreAllCommentsRead() {
+    return !HasDocument() || list->IsComplete();
+}
+
+const std::vector<AnnotInfo>& KnownComments() {
+    return list->Records();
 }
 
 const AnnotInfo* FindComment(int32_t id) {
@@ -51,19 +58,29 @@ void ReadCommentsOfPage(int32_t page) {
     if (!list->IsComplete()) list->ReadPage(ActiveDocument(), page);
 }
 
-void ReadCommentsInSpareTime() {
-    if (!HasDocument() || list->IsComplete() || HasPendingPages(ActiveDocument())) return;
+void ReadPageOfComment(int32_t id) {
+    if (AnnotInfo record; ReadAnnotation(ActiveDocument(), id, record)) ReadCommentsOfPage(record.page);
+}
+
+void ReadMoreComments() {
+    if (AreAllCommentsRead()) return;
     const bool hadNone = list->Records().empty();
     list->ReadOn(ActiveDocument(), kSpareMilliseconds);
     if (hadNone && !list->Records().empty()) InvalidateWindow();  // commands are greyed no longer
 }
 
+void ReadCommentsInSpareTime() {
+    if (!HasPendingPages(ActiveDocument())) ReadMoreComments();
+}
+
 void RefreshComments(const EditedPages& edited) {
     if (edited.all) {
-        *list = {};
-        AllComments();
+        list->ReadAgain(ActiveDocument());
     } else {
-        for (const int32_t page : edited.pages) list->ReadPage(ActiveDocument(), page);
+        // An edit of one page may have made a comment there. Turning a thousand pages is no reason to read them now.
+        for (const int32_t page : edited.pages) {
+            if (edited.pages.size() == 1 || list->HasRead(page)) list->ReadPage(ActiveDocument(), page);
+        }
     }
     if (!FindComment(selected)) SetSelectedComment(kNoComment);
 }

@@ -17,12 +17,16 @@ const std::vector<AnnotInfo>& AllComments();  // page by page; reads what is sti
 bool HasComments();                           // as far as that can be told without waiting
 uint64_t CommentsVersion();                   // another one whenever the records are others
 
-// These two answer from what has been read.
+// These answer from what has been read.
+bool AreAllCommentsRead();
+const std::vector<AnnotInfo>& KnownComments();
 const AnnotInfo* FindComment(int32_t id);
 std::span<const AnnotInfo> CommentsOnPage(int32_t page);
 
 void ReadCommentsOfPage(int32_t page);
-void ReadCommentsInSpareTime();
+void ReadPageOfComment(int32_t id);  // for one that was just made
+void ReadMoreComments();             // for a few milliseconds
+void ReadCommentsInSpareTime();      // the same, but only once the engine has imported all annotations
 void RefreshComments(const EditedPages& edited);
 
 int32_t SelectedComment();

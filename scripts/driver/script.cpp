@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/reading/find.h"
 #include "app/shell/reading/view_mapping.h"
@@ -128,7 +129,8 @@ class Player : public std::enable_shared_from_this<Player> {
     }
     static bool IsIdle(bool waitsForUser) {
         if (waitsForUser || !IsWindow(App().window.main)) return true;
-        return (App().window.panelsCreated || IsIconic(App().window.main)) && !IsSearching() && ArePagesDrawn();
+        return (App().window.panelsCreated || IsIconic(App().window.main)) && !IsSearching() && ArePagesDrawn() &&
+               !comments::IsCommentsPanelFilling();
     }
     static uint64_t Waited(uint64_t since) { return base::MonotonicMilliseconds() - since; }
 

@@ -96,9 +96,8 @@ void ExportHighlightedText() {
 void ImportFdf(const std::u16string& path) {
     if (!forms::ImportFormData(path)) return Warn(u"The FDF file could not be read.", kImportTitle);
     Inform(
-        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. Use XFDF "
-        u"for "
-        u"comments.",
+        u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. "
+        u"Use XFDF for comments.",
         kImportTitle);
 }
 
@@ -116,6 +115,7 @@ void ImportXfdf(const std::u16string& path) {
             u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, ink).",
             kImportTitle);
     }
+    ReadPageOfComment(handles.front());
     BringCommentIntoView(handles.front());
     SetSelectedComment(handles.front());
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <set>
+#include <utility>
 
 #include "platform/base/system.h"
 
@@ -34,6 +36,19 @@ void CommentList::ReadPage(tavro::Handle document, int32_t page) {
     }
     if (!indexOfId_.empty()) indexOfId_.clear();
     version_ = ++lastVersion;
+}
+
+void CommentList::ReadAgain(tavro::Handle document) {
+    const CommentList before = std::exchange(*this, {});
+    if (before.complete_) {
+        ReadOn(document);
+        return;
+    }
+    std::set<int32_t> pages;  // as they are numbered now
+    for (const AnnotInfo& record : before.records_) {
+        if (AnnotInfo now; ReadAnnotation(document, record.id, now)) pages.insert(now.page);
+    }
+    for (const int32_t page : pages) ReadPage(document, page);
 }
 
 bool CommentList::ReadOn(tavro::Handle document, uint64_t milliseconds) {

@@ -20,9 +20,12 @@ class CommentList {
     uint64_t Version() const { return version_; }
 
     void ReadPage(tavro::Handle document, int32_t page);  // also when it was read before
+    // After a change that may concern any page. A list that was not complete reads only where it had comments.
+    void ReadAgain(tavro::Handle document);
     // Goes on with the pages that were not read yet, for about so long. Whether all are read now.
     bool ReadOn(tavro::Handle document, uint64_t milliseconds = UINT64_MAX);
     bool IsComplete() const { return complete_; }
+    bool HasRead(int32_t page) const { return page <= pagesRead_ || !OnPage(page).empty(); }
 
   private:
     std::vector<AnnotInfo> records_;

@@ -112,7 +112,7 @@ void CommentsPanel::Paint(HDC dc) {
     const Painter painter(dc, WindowDpi());
     const RECT client = ClientRect();
     painter.Fill(client, BasePalette().background);
-    if (rows_.empty()) PaintEmptyHint(dc, client.right);
+    if (rows_.empty() && !host_.AreMoreToCome()) PaintEmptyHint(dc, client.right);
     for (size_t row = RowAt(0); row < rows_.size() && RowRect(row).top < client.bottom; ++row)
         rows_[row].IsHeader() ? PaintHeader(painter, row) : PaintComment(painter, row);
     PaintSortBar(painter);  // over a row that is partly scrolled out

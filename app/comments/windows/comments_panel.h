@@ -17,6 +17,7 @@ class PanelHost {
   public:
     virtual ~PanelHost() = default;
     virtual std::span<const AnnotInfo> Comments() = 0;
+    virtual bool AreMoreToCome() = 0;
     virtual void SelectComment(int32_t id) = 0;  // or kNoComment
     virtual void ActivateComment(int32_t id) = 0;
     virtual void DeleteComment(int32_t id) = 0;

@@ -98,6 +98,7 @@ void PaintHoverTip(HDC dc, const AnnotInfo& record) {
 }
 
 void ShowInPanel() {
+    AllComments();  // rows that came later would push its row out of view
     if (!IsCommentsPanelShown()) ToggleCommentsPanel();
     ShowSelectionInPanel();
 }

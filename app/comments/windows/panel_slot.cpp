@@ -15,12 +15,18 @@ namespace rireriredor::comments {
 namespace {
 
 constexpr int kPanelWidth = 260;  // at 96 dpi; the sort bar with its count needs more than the pages do
+constexpr UINT kFillPause = 10;   // milliseconds for the user's input, between two helpings of comments
 
 struct Slot : PanelHost {
     CommentsPanel panel{*this};
-    uint64_t shownVersion = 0;
+    std::pair<uint64_t, bool> shown{0, true};  // the version of the comments, and whether that was all of them
 
-    std::span<const AnnotInfo> Comments() override { return AllComments(); }
+    void UpdateRows() {
+        const std::pair now(CommentsVersion(), AreAllCommentsRead());
+        if (std::exchange(shown, now) != now) panel.RebuildRows();
+    }
+    std::span<const AnnotInfo> Comments() override { return KnownComments(); }
+    bool AreMoreToCome() override { return !AreAllCommentsRead(); }
     void SelectComment(int32_t id) override {
         BringCommentIntoView(id);
         SetSelectedComment(id);
@@ -57,9 +63,17 @@ void ToggleCommentsPanel() {
 }
 
 void UpdateCommentsPanel() {
+    StopTimer(kCommentsTimer);
     if (!slot || !IsCommentsPanelShown()) return;
-    AllComments();
-    if (std::exchange(slot->shownVersion, CommentsVersion()) != CommentsVersion()) slot->panel.RebuildRows();
+    if (!AreAllCommentsRead()) {
+        ReadMoreComments();
+        StartTimer(kCommentsTimer, kFillPause, UpdateCommentsPanel);
+    }
+    slot->UpdateRows();
+}
+
+bool IsCommentsPanelFilling() {
+    return slot && IsCommentsPanelShown() && !AreAllCommentsRead();
 }
 
 void LayoutCommentsPanel() {
@@ -68,7 +82,9 @@ void LayoutCommentsPanel() {
 }
 
 void ShowSelectionInPanel() {
-    if (slot) slot->panel.Select(SelectedComment(), IsCommentsPanelShown());
+    if (!slot) return;
+    if (IsCommentsPanelShown()) slot->UpdateRows();
+    slot->panel.Select(SelectedComment(), IsCommentsPanelShown());
 }
 
 }  // namespace rireriredor::comments

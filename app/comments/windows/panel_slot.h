@@ -9,7 +9,9 @@ void DestroyCommentsPanel();
 bool IsCommentsPanelShown();
 void ToggleCommentsPanel();
 
-void UpdateCommentsPanel();  // to the comments as they are now
+// To the comments as they are now. Those of a long document that are not read yet follow in the next moments.
+void UpdateCommentsPanel();
+bool IsCommentsPanelFilling();
 void LayoutCommentsPanel();
 void ShowSelectionInPanel();
 

@@ -126,12 +126,8 @@ EditScope::EditScope(std::u16string label, int32_t page) : label_(std::move(labe
     AddPage(page);
     open_ = true;
     if (!app.openEditScopes++) BeginEdit();
-    // The change has to meet the annotations that it may concern. Those of a whole manual take a second to import.
-    if (page > 0) {
-        tavro::pdfGetPageAnnots(ActiveDocument(), page);
-    } else {
-        FlushPendingPages(ActiveDocument());
-    }
+    // The annotations of other pages wait until the engine is asked for them: a whole manual's take a second to import.
+    if (page > 0) tavro::pdfGetPageAnnots(ActiveDocument(), page);
 }
 
 EditScope::~EditScope() {

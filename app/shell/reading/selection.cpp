@@ -40,8 +40,8 @@ void TraceRun(const SelectionRect& line, std::u16string_view text) {
     for (const char16_t unit : text) ascii += unit < 0x80 ? static_cast<char>(unit) : '?';
     const auto number = [](double value) { return base::FormatFixed(value, 1); };
     const tavro::Rect box = line.Box();
-    std::fprintf(stderr, "TIA run x=%s y=%s fs=%s adv=%s recs=1 [%s|w=1.000000] -> piece [%s]\n", number(box.x0).c_str(),
-                 number(box.y0 + kDescent * box.Height()).c_str(), number(box.Height()).c_str(),
+    std::fprintf(stderr, "TIA run x=%s y=%s fs=%s adv=%s recs=1 [%s|w=1.000000] -> piece [%s]\n",
+                 number(box.x0).c_str(), number(box.y0 + kDescent * box.Height()).c_str(), number(box.Height()).c_str(),
                  number(box.Width()).c_str(), ascii.c_str(), ascii.c_str());
 }
 

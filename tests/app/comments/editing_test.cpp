@@ -1,6 +1,7 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/reading/find.h"
+#include "platform/base/text.h"
 #include "reviewing.h"
 
 namespace rireriredor::comments {
@@ -32,6 +33,43 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
         Run({click + "135 40"});
         EXPECT_EQ(SelectedComment(), kNoComment);
     }
+}
+
+TEST_F(Editing, TextsAreReadInEachEncodingThatProducersUse) {
+    const std::pair<std::string, std::u16string> kTexts[] = {
+        {"<636166C3A9>", u"caf\u00E9"},  // UTF-8 without its mark
+        {"<EFBBBF636166C3A9>", u"caf\u00E9"}, {"<636166E9>", u"caf\u00E9"},
+        {"<FEFF00C300A9>", u"\u00C3\u00A9"},  {"<C3A9F88880A0>", u"\u00C3\u00A9\u00F8\u2039\u2022\u20AC"},
+        {"<67726FDF83>", u"gro\u00DF\u2026"}, {"<6118>", u"a\u02D8"}};
+    ReviewPage page;
+    for (const auto& [bytes, text] : kTexts) page.annotations.push_back("/Subtype/Text/Rect[0 0 9 9]/Contents" + bytes);
+    Open(ReviewedPdf({page}));
+    for (size_t i = 0; i < std::size(kTexts); ++i) EXPECT_EQ(AllComments().at(i).contents, kTexts[i].second) << i;
+}
+
+// The document is opened and changed in one go, so that nothing is read in the background meanwhile.
+TEST_F(Editing, AnEditOfManyPagesReadsOnlyTheCommentsThatWereKnown) {
+    constexpr int32_t kPages = 200;
+    Write("long.pdf", ReviewedPdf(std::vector<ReviewPage>(kPages, {{kNote}})));
+    Run({[&] {
+        OpenDocument(base::DecodeUtf8(Path("long.pdf")));
+        ReadCommentsOfPage(3);
+        const int32_t id = First(3).id;
+        OpenNotePopup(id);
+        {
+            EditScope scope(u"Rotate", 1);
+            for (int32_t page = 2; page <= kPages; ++page) scope.AddPage(page);
+        }
+        {
+            const EditScope scope(u"Move");
+            pdfMovePage(ActiveDocument(), 1, 5);
+        }
+        EXPECT_TRUE(HasPendingPages(ActiveDocument()));
+        ASSERT_EQ(KnownComments().size(), 1u);
+        EXPECT_EQ(KnownComments()[0].page, 2);
+        EXPECT_TRUE(IsNotePopupOpen(id));
+        EXPECT_EQ(std::ssize(AllComments()), kPages);
+    }});
 }
 
 TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {

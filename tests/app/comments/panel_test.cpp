@@ -82,6 +82,12 @@ TEST_F(Panel, SmallTurnsOfTheWheelAddUp) {
     EXPECT_EQ(SelectedComment(), First().id);
 }
 
+TEST_F(Panel, FillsUpWithTheCommentsOfALongDocument) {
+    Open(ReviewedPdf(std::vector<ReviewPage>(200, {std::vector(10, kNote)})), "long.pdf");
+    Run({ClickPanel(80, kFirstRow), "key End"});
+    EXPECT_EQ(SelectedComment(), OnPage(200).back().id);
+}
+
 TEST_F(Panel, ShowsTheActiveDocumentAsItIsNow) {
     Open(ReviewedPdf({{}, {{kNote}}}), "other.pdf");
     Run({ClickPanel(80, kFirstRow + kRow)});

@@ -227,7 +227,16 @@ TEST_F(Exchanging, AFileThatGivesNothingLeavesTheDocumentAlone) {
     Import("cut.xfdf", {"expect Could not import comments:", "press OK"});
     Import("far.fdf.xfdf", {"expect holds no comments this reader can create", "press OK"});
     Import("form.FDF", {"expect The FDF file could not be read.", "press OK"});
+    Write("notes.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(b)>>]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
+    Import("notes.fdf", {"expect comments in an FDF are not imported", "press OK"});
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+}
+
+TEST_F(Exchanging, TheFirstImportedCommentIsShownThoughItsPageWasNotReadYet) {
+    Open(ReviewedPdf(std::vector<ReviewPage>(2000, {{kNote}})));
+    Write("late.xfdf", Xfdf("<square page='1989' rect='0,0,9,9'/>"));
+    Import("late.xfdf");
+    EXPECT_EQ(SelectedComment(), OnPage(1990).at(1).id);
 }
 
 TEST_F(Exchanging, HostileCommentsNeitherHangNorSpoilTheFile) {
