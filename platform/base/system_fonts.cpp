@@ -2,6 +2,7 @@
 
 #include <fontconfig/fontconfig.h>
 
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 
 namespace base {
@@ -34,12 +35,38 @@ Pattern NewPattern(std::string_view family, bool bold, bool italic, std::string_
     return pattern;
 }
 
-Pattern Match(FcPattern* wanted) {
-    if (!Configuration()) return nullptr;
+FcFontSet* AllFonts() {
+    return Configuration() ? FcConfigGetFonts(Configuration(), FcSetSystem) : nullptr;
+}
+
+// By the file's name, since fontconfig calls the format of a packed web font "TrueType" too.
+bool IsSfntFile(FcPattern* font) {
+    FcChar8* path = nullptr;
+    if (FcPatternGetString(font, FC_FILE, 0, &path) != FcResultMatch) return false;
+    const std::string extension = Extension(reinterpret_cast<char*>(path));
+    return extension == ".ttf" || extension == ".otf" || extension == ".ttc" || extension == ".otc";
+}
+
+// Many families are installed as Type 1, web or bitmap fonts as well, and fontconfig takes whichever it finds.
+FcFontSet* SfntFonts() {
+    static FcFontSet* const chosen = [] {
+        FcFontSet *all = AllFonts(), *fonts = FcFontSetCreate();
+        for (int i = 0; all && i < all->nfont; ++i) {
+            if (!IsSfntFile(all->fonts[i])) continue;
+            FcPatternReference(all->fonts[i]);
+            FcFontSetAdd(fonts, all->fonts[i]);
+        }
+        return fonts;
+    }();
+    return chosen;
+}
+
+Pattern Match(FcPattern* wanted, FcFontSet* fonts) {
+    if (!fonts || fonts->nfont == 0) return nullptr;
     FcConfigSubstitute(Configuration(), wanted, FcMatchPattern);
     FcDefaultSubstitute(wanted);
     FcResult result;
-    return Pattern(FcFontMatch(Configuration(), wanted, &result));
+    return Pattern(FcFontSetMatch(Configuration(), &fonts, 1, wanted, &result));
 }
 
 // A font has its family's name in several languages; the English one comes first.
@@ -68,8 +95,7 @@ bool HasCharacter(FcPattern* font, char32_t character) {
 }
 
 // Far quicker than a match, which counts in a text of thousands of characters that no font has.
-bool AnyFontHas(char32_t character) {
-    const FcFontSet* fonts = Configuration() ? FcConfigGetFonts(Configuration(), FcSetSystem) : nullptr;
+bool AnyFontHas(const FcFontSet* fonts, char32_t character) {
     for (int i = 0; fonts && i < fonts->nfont; ++i) {
         if (HasCharacter(fonts->fonts[i], character)) return true;
     }
@@ -100,20 +126,22 @@ std::optional<FontFile> Describe(FcPattern* font) {
 
 std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact,
                                        std::string_view language) {
-    const Pattern found = Match(NewPattern(family, bold, italic, language).get());
+    const Pattern found = Match(NewPattern(family, bold, italic, language).get(), exact ? SfntFonts() : AllFonts());
     if (!found || (exact && !HasFamily(found.get(), family))) return std::nullopt;
     return Describe(found.get());
 }
 
 std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
                                           std::string_view language) {
-    if (!AnyFontHas(character)) return std::nullopt;
+    FcFontSet* fonts = SfntFonts();
+    if (!AnyFontHas(fonts, character)) fonts = AllFonts();
+    if (!AnyFontHas(fonts, character)) return std::nullopt;
     const Pattern wanted = NewPattern(family, bold, italic, language);
     FcCharSet* characters = FcCharSetCreate();
     FcCharSetAddChar(characters, character);
     FcPatternAddCharSet(wanted.get(), FC_CHARSET, characters);  // weighs more than the family
     FcCharSetDestroy(characters);
-    const Pattern found = Match(wanted.get());
+    const Pattern found = Match(wanted.get(), fonts);
     return found && HasCharacter(found.get(), character) ? Describe(found.get()) : std::nullopt;
 }
 

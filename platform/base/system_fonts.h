@@ -18,10 +18,11 @@ struct FontFile {
 
 // `language`, such as "ja" or "zh-tw", chooses among fonts that draw the same characters in different ways.
 
-// The font that the desktop would take for a family; it always finds some. `exact`: only that family itself.
+// The font that the desktop would take for a family; it always finds some. `exact`: only that family itself, in
+// a TrueType or OpenType file.
 std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool italic, bool exact = false,
                                        std::string_view language = {});
-// A font that has the character, near the wanted family.
+// A font that has the character, near the wanted family; in a TrueType or OpenType file where there is one.
 std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
                                           std::string_view language = {});
 std::vector<FontFile> ListSystemFonts();

@@ -30,6 +30,22 @@ TEST(SystemFonts, FindsByFamilyStyleAndCharacter) {
     EXPECT_TRUE(std::any_of(all.begin(), all.end(), [&](const FontFile& file) { return file.path == bold->path; }));
 }
 
+// The URW fonts are installed three times: as .otf, .pfb and .t1 files.
+TEST(SystemFonts, PrefersTheOpenTypeFileOfAFamily) {
+    int families = 0;
+    for (const FontFile& file : ListSystemFonts()) {
+        if (Extension(file.path) != ".otf" || file.path.find("urw-base35") == std::string::npos) continue;
+        ++families;
+        const auto byName = FindSystemFont(file.family, file.bold, file.italic, true);
+        ASSERT_TRUE(byName) << file.family;
+        EXPECT_EQ(Extension(byName->path), ".otf") << file.family;
+    }
+    EXPECT_GT(families, 0);
+    const auto byCharacter = FindSystemFontFor(U'A', "Nimbus Sans Narrow", false, false);
+    ASSERT_TRUE(byCharacter);
+    EXPECT_EQ(FileName(byCharacter->path), "NimbusSansNarrow-Regular.otf");
+}
+
 double SignedArea(const GlyphOutline& outline) {
     double area = 0, x = 0, y = 0;
     size_t at = 0;
