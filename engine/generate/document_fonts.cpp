@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/data/builtin_fonts.h"
+#include "engine/fonts/sfnt/sfnt_font.h"
 #include "engine/fonts/sfnt/sfnt_writer.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/fonts/system/system_font_lookup.h"
@@ -46,6 +47,12 @@ int32_t AddFont(TTavroPdfDoc& doc, FontRecord font) {
     return doc.fonts.fonts.back().id - 1;
 }
 
+// A font file in a PDF has a "glyf" or a "CFF " table. Text in a font of bitmaps, or in a variable one with a "CFF2"
+// table, would be saved and show nothing.
+bool HasEmbeddableOutlines(const TrueTypeFontInfo& program) {
+    return program.isCff ? program.cffLength > 0 : SfntHasGlyf(SfntTables(program.fontData));
+}
+
 // The index of the program with this key, which is read when the document doesn't have it yet; -1 when it can't be
 // used.
 template <class Read>
@@ -56,7 +63,7 @@ int32_t Program(TTavroPdfDoc& doc, const std::string& key, Read read) {
         std::find_if(programs.begin(), programs.end(), [&](const auto& p) { return p.sourceKey == sourceKey; });
     if (known != programs.end()) return static_cast<int32_t>(known - programs.begin());
     TrueTypeFontInfo program;
-    if (!ParseTrueTypeFont(read(), program)) return -1;
+    if (!ParseTrueTypeFont(read(), program) || !HasEmbeddableOutlines(program)) return -1;
     program.sourceKey = sourceKey;
     programs.push_back(std::move(program));
     return static_cast<int32_t>(programs.size()) - 1;

@@ -75,6 +75,19 @@ TEST_F(DocumentFonts, FilesOfOneNameAreDifferentFonts) {
     EXPECT_EQ(doc.fonts.current, 0);
 }
 
+TEST_F(DocumentFonts, AProgramWithoutOutlinesIsRefused) {
+    const base::TemporaryFolder folder;
+    const std::string path = base::JoinPath(folder.Path(), "demo.ttf");
+    std::string bitmaps(LoadBuiltinFont("Arial", 0)), variable = bitmaps;
+    bitmaps.replace(bitmaps.find("glyf"), 4, "CBDT");
+    variable.replace(variable.find("glyf"), 4, "CFF2").replace(0, 4, "OTTO");
+    for (const std::string& program : {bitmaps, variable}) {
+        ASSERT_TRUE(base::WriteFileSafely(path, program));
+        EXPECT_EQ(LoadFontFile(doc, path, 10), 0);
+        EXPECT_EQ(doc.messages.Last(), "Invalid or unsupported font: " + path);
+    }
+}
+
 TEST_F(DocumentFonts, OtherFontsHelpOut) {
     SetFont(doc, "Helvetica", 0, 12, false);
     const int32_t current = doc.fonts.current;
