@@ -5,6 +5,8 @@
 #include <cmath>
 #include <cstring>
 
+#include "engine/cos/number_format.h"
+
 namespace tavro {
 
 namespace {
@@ -138,12 +140,6 @@ CharClass ClassOf(char c) {
 }
 bool IsDigit(char c) {
     return c >= '0' && c <= '9';
-}
-
-int HexValue(char c) {
-    if (IsDigit(c)) return c - '0';
-    const char lower = static_cast<char>(c | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 // Content lies in memory and holds millions of small tokens, so it is cut here without a copy of any of them.
@@ -349,8 +345,9 @@ class ContentParser {
         if (raw.find('#') == std::string_view::npos) return PushOperand(PsrOperand::OfText(Kind::Name, raw), start);
         scratch_.clear();
         for (size_t i = 0; i < raw.size(); ++i) {
-            if (raw[i] == '#' && i + 2 < raw.size() && HexValue(raw[i + 1]) >= 0 && HexValue(raw[i + 2]) >= 0) {
-                scratch_ += static_cast<char>(HexValue(raw[i + 1]) << 4 | HexValue(raw[i + 2]));
+            if (raw[i] == '#' && i + 2 < raw.size() && HexDigitValue(raw[i + 1]) >= 0 &&
+                HexDigitValue(raw[i + 2]) >= 0) {
+                scratch_ += static_cast<char>(HexDigitValue(raw[i + 1]) << 4 | HexDigitValue(raw[i + 2]));
                 i += 2;
             } else {
                 scratch_ += raw[i];
@@ -418,7 +415,7 @@ class ContentParser {
         scratch_.clear();
         int high = -1;
         for (; next_ < size_ && text_[next_] != '>'; ++next_) {
-            const int digit = HexValue(text_[next_]);
+            const int digit = HexDigitValue(text_[next_]);
             if (digit < 0) continue;
             if (high < 0) {
                 high = digit;

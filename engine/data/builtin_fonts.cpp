@@ -2,6 +2,7 @@
 
 #include "engine/data/packed_data.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -47,17 +48,10 @@ constexpr struct {
     {"courier std", "courier new"},
 };
 
-std::string_view Trimmed(std::string_view text) {
-    auto isBlank = [](char c) { return static_cast<unsigned char>(c) <= ' '; };
-    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
-    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
-    return text;
-}
-
 }  // namespace
 
 std::string NormalizeFontName(std::string_view name, int& style) {
-    std::string family = base::ToLowerAscii(Trimmed(name));
+    std::string family = base::ToLowerAscii(base::TrimString(name));
     if (const size_t dash = family.find('-'); dash != std::string::npos) {
         const std::string_view suffix = std::string_view(family).substr(dash + 1);
         auto has = [&](std::string_view word) { return suffix.find(word) != std::string_view::npos; };

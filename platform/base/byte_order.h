@@ -64,6 +64,13 @@ class BigEndianReader {
     bool short_ = false;
 };
 
+// A tag of four characters as U32() reads it: that of a font's table or feature, of a box, of an ICC profile.
+constexpr uint32_t FourCharacterTag(const char (&text)[5]) {
+    uint32_t tag = 0;
+    for (int i = 0; i < 4; ++i) tag = tag << 8 | static_cast<uint8_t>(text[i]);
+    return tag;
+}
+
 // Writes the low 1 to 4 bytes of a number over what stands at `position`.
 inline void StoreBigEndian(std::string& target, size_t position, uint32_t value, unsigned bytes) {
     for (unsigned i = bytes; i-- > 0; value >>= 8) target[position + i] = static_cast<char>(value & 0xFF);

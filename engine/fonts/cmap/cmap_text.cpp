@@ -2,17 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/cos/number_format.h"
+
 namespace tavro {
-namespace {
-
-int HexDigit(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
-    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
-    return -1;
-}
-
-}  // namespace
 
 char CMapSection::Peek() {
     while (position_ < text_.size()) {
@@ -38,7 +30,7 @@ bool CMapSection::TakeDigits(Use&& use) {
             ++position_;
             break;
         }
-        if (const int digit = HexDigit(text_[position_]); digit >= 0) use(static_cast<uint32_t>(digit));
+        if (const int digit = HexDigitValue(text_[position_]); digit >= 0) use(static_cast<uint32_t>(digit));
     }
     return true;
 }

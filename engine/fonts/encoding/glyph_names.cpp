@@ -6,16 +6,10 @@
 
 #include "engine/fonts/encoding/glyph_list.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
-
-std::string_view TakeUpTo(std::string_view& text, std::string_view separators) {
-    const size_t end = text.find_first_of(separators);
-    const std::string_view part = text.substr(0, end);
-    text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
-    return part;
-}
 
 // A whole number of hexadecimal digits that is a character.
 std::optional<char32_t> ParseCharacter(std::string_view digits) {
@@ -85,7 +79,7 @@ std::u16string TextOfPart(std::string_view name) {
     std::u16string text;
     static const NameIndex index;
     if (std::string_view listed = index.CharactersOf(name); !listed.empty()) {
-        while (!listed.empty()) base::AppendCodePoint(text, *ParseCharacter(TakeUpTo(listed, "+")));
+        while (!listed.empty()) base::AppendCodePoint(text, *ParseCharacter(base::TakeUpTo(listed, "+")));
         return text;
     }
     if (name.starts_with("uni") && name.size() >= 7 && name.size() % 4 == 3) {
@@ -105,7 +99,7 @@ std::u16string TextOfPart(std::string_view name) {
 std::u16string GlyphNameToText(std::string_view name) {
     if (const size_t dot = name.find('.', 1); dot != std::string_view::npos) name = name.substr(0, dot);
     std::u16string text;
-    while (!name.empty()) text += TextOfPart(TakeUpTo(name, "_"));
+    while (!name.empty()) text += TextOfPart(base::TakeUpTo(name, "_"));
     return text;
 }
 

@@ -6,11 +6,14 @@
 #include <optional>
 #include <utility>
 
+#include "platform/base/byte_order.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 
 namespace {
+
+using base::FourCharacterTag;
 
 enum class Joining : char { None = 'U', Right = 'R', Dual = 'D', Causing = 'C', Transparent = 'T' };
 
@@ -75,8 +78,8 @@ Joining JoiningOf(char16_t unit) {
 
 // The feature that gives each letter its form. Marks do not come between letters.
 std::vector<uint32_t> FormsOf(std::u16string_view text) {
-    constexpr uint32_t kForms[2][2] = {{FeatureTag("isol"), FeatureTag("init")},
-                                       {FeatureTag("fina"), FeatureTag("medi")}};
+    constexpr uint32_t kForms[2][2] = {{FourCharacterTag("isol"), FourCharacterTag("init")},
+                                       {FourCharacterTag("fina"), FourCharacterTag("medi")}};
     std::vector<std::array<bool, 2>> joins(text.size());  // the one before, the one behind
     std::optional<size_t> previous;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -113,7 +116,7 @@ GlyphRun UnshapedRun(const TrueTypeFontInfo& font, std::u16string_view text) {
 }
 
 GlyphRun ApplyArabicShaping(const TrueTypeFontInfo& font, std::u16string_view text) {
-    const GlyphSubstitution rules(SfntTables(font.fontData), FeatureTag("arab"));
+    const GlyphSubstitution rules(SfntTables(font.fontData), FourCharacterTag("arab"));
     const std::vector<uint32_t> forms = FormsOf(text);
     GlyphRun run = UnshapedRun(font, text);
     for (size_t i = 0, unit = 0; i < run.size(); ++i) {
@@ -123,13 +126,14 @@ GlyphRun ApplyArabicShaping(const TrueTypeFontInfo& font, std::u16string_view te
         if (i > 0 && text[own] == kShadda && IsVowelSign(text[own - 1])) std::swap(run[i - 1], run[i]);
     }
 
-    bool changed = rules.Apply({FeatureTag("ccmp"), FeatureTag("locl")}, run);
-    for (uint32_t form : {FeatureTag("isol"), FeatureTag("fina"), FeatureTag("medi"), FeatureTag("init")}) {
+    bool changed = rules.Apply({FourCharacterTag("ccmp"), FourCharacterTag("locl")}, run);
+    for (uint32_t form :
+         {FourCharacterTag("isol"), FourCharacterTag("fina"), FourCharacterTag("medi"), FourCharacterTag("init")}) {
         changed |= rules.ApplyForm(form, run);
     }
-    changed |= rules.Apply({FeatureTag("rlig")}, run);
-    changed |= rules.Apply({FeatureTag("rclt"), FeatureTag("calt")}, run);
-    changed |= rules.Apply({FeatureTag("liga"), FeatureTag("clig"), FeatureTag("mset")}, run);
+    changed |= rules.Apply({FourCharacterTag("rlig")}, run);
+    changed |= rules.Apply({FourCharacterTag("rclt"), FourCharacterTag("calt")}, run);
+    changed |= rules.Apply({FourCharacterTag("liga"), FourCharacterTag("clig"), FourCharacterTag("mset")}, run);
     return changed ? run : GlyphRun();
 }
 

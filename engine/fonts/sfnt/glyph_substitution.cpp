@@ -2,9 +2,13 @@
 
 #include <algorithm>
 
+#include "platform/base/byte_order.h"
+
 namespace tavro {
 
 namespace {
+
+using base::FourCharacterTag;
 
 constexpr size_t kMaxSubtables = 100000, kMaxFeatures = 10000, kMaxRunGrowth = 10000;
 constexpr uint32_t kMaxSteps = 5000000;
@@ -87,7 +91,7 @@ uint32_t ClassOf(std::string_view classes, uint16_t glyph) {
 // The rules for the script in no special language, or else those for any script.
 std::string_view FindLanguage(std::string_view scripts, uint32_t wantedScript) {
     std::string_view script;
-    for (uint32_t wanted : {FeatureTag("DFLT"), wantedScript}) {
+    for (uint32_t wanted : {FourCharacterTag("DFLT"), wantedScript}) {
         for (uint32_t i = 0; i < U16(scripts, 0); ++i) {
             const uint64_t record = 2 + uint64_t{6} * i;
             if (base::BigEndianReader(scripts, record).U32() == wanted) script = Follow(scripts, record + 4);

@@ -10,12 +10,6 @@
 
 namespace tavro {
 
-constexpr uint32_t FeatureTag(const char (&text)[5]) {
-    uint32_t tag = 0;
-    for (int i = 0; i < 4; ++i) tag = tag << 8 | static_cast<uint8_t>(text[i]);
-    return tag;
-}
-
 struct RunGlyph {
     uint16_t glyph = 0;
     uint32_t form = 0;    // the one feature of its kind that the glyph takes part in

@@ -9,7 +9,7 @@ namespace tavro {
 
 namespace {
 
-constexpr uint32_t kCollection = 0x74746366;  // "ttcf"
+constexpr uint32_t kCollection = base::FourCharacterTag("ttcf");
 constexpr uint32_t kMaxTables = 256;
 constexpr uint32_t kHeadMagic = 0x5F0F3CF5;
 

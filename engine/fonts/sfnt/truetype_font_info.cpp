@@ -12,8 +12,8 @@ namespace tavro {
 
 namespace {
 
-constexpr uint32_t kOpenTypeCff = 0x4F54544F;  // "OTTO"
-constexpr double kUsualCapHeight = 0.716;      // of the ascender
+constexpr uint32_t kOpenTypeCff = base::FourCharacterTag("OTTO");
+constexpr double kUsualCapHeight = 0.716;  // of the ascender
 
 uint16_t Last(const std::vector<uint16_t>& list, size_t index) {
     return list.empty() ? uint16_t{0} : list[std::min(index, list.size() - 1)];
@@ -116,17 +116,23 @@ void ReadNames(const SfntTables& tables, TrueTypeFontInfo& info) {
     if (info.familyName.empty()) info.familyName = info.postScriptName;
 }
 
-void ReadCodes(const SfntFont& font, TrueTypeFontInfo& info) {
-    const CmapSubtable* cmap = font.BestCmap();
-    if (!cmap) return;
-    info.isSymbolFont = cmap->IsSymbol();
-    info.codeToGlyph.assign(65536, 0);
-    const bool isMac = cmap->Platform() == 1;
-    cmap->ForEach([&](uint32_t code, uint32_t glyph) {
+void AddCodes(const CmapSubtable& cmap, TrueTypeFontInfo& info) {
+    const bool isMac = cmap.Platform() == 1;
+    cmap.ForEach([&](uint32_t code, uint32_t glyph) {
         if (isMac && code < 256) code = GlyphNameToUnicode(NamesOfEncoding(NamedEncoding::MacRoman)[code]);
         if (code == 0xFFFF || glyph >= info.numGlyphs) return;
         (code < 0xFFFF ? info.codeToGlyph[code] : info.supplementaryGlyphs[code]) = static_cast<uint16_t>(glyph);
     });
+}
+
+void ReadCodes(const SfntFont& font, TrueTypeFontInfo& info) {
+    const CmapSubtable *best = font.BestCmap(), *symbol = font.Cmap(3, 0);
+    if (!best) return;
+    info.codeToGlyph.assign(65536, 0);
+    AddCodes(*best, info);
+    // Font editors give a symbol font a subtable of the Unicode platform too, with the same private codes.
+    info.isSymbolFont = symbol && !font.Cmap(3, 1) && !font.Cmap(3, 10);
+    if (info.isSymbolFont && symbol != best) AddCodes(*symbol, info);
 }
 
 // `Unit` makes a code of a byte or a UTF-16 unit.

@@ -6,23 +6,16 @@
 #include <vector>
 
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 
 namespace {
 
-// The part up to the first of the separators, which is taken off the text with it.
-std::string_view TakeField(std::string_view& text, std::string_view separators) {
-    const size_t end = std::min(text.find_first_of(separators), text.size());
-    const std::string_view field = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
-    return field;
-}
-
 std::vector<std::string_view> Words(std::string_view text) {
     std::vector<std::string_view> words;
     while (!text.empty()) {
-        const std::string_view word = TakeField(text, " \t");
+        const std::string_view word = base::TakeUpTo(text, " \t");
         if (!word.empty()) words.push_back(word);
     }
     return words;
@@ -39,10 +32,10 @@ std::optional<int32_t> Number(std::string_view word) {
 void ReadCharacter(std::string_view line, AfmMetrics& metrics) {
     std::optional<int32_t> code, width;
     while (!line.empty()) {
-        const std::vector<std::string_view> words = Words(TakeField(line, ";"));
+        const std::vector<std::string_view> words = Words(base::TakeUpTo(line, ";"));
         if (words.size() < 2) continue;
-        if (words[0] == "C") code = Number(words[1]);
-        if (words[0] == "WX") width = Number(words[1]);
+        if (base::EqualsNoCaseAsciiCStr(words[0], "C")) code = Number(words[1]);
+        if (base::EqualsNoCaseAsciiCStr(words[0], "WX")) width = Number(words[1]);
     }
     if (!code || *code < 0 || *code > 255) return;
     metrics.widths[static_cast<size_t>(*code)] = width.value_or(0);
@@ -61,7 +54,7 @@ AfmMetrics ParseAfm(std::string_view text) {
                 {"CapHeight", metrics.capHeight},
                 {"ItalicAngle", metrics.italicAngle}};
     while (!text.empty()) {
-        const std::string_view line = TakeField(text, "\r\n");
+        const std::string_view line = base::TakeUpTo(text, "\r\n");
         if (line.starts_with("C ")) {
             ReadCharacter(line, metrics);
             continue;

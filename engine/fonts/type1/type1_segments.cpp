@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/cos/number_format.h"
 #include "engine/fonts/type1/type1_font.h"
 
 namespace tavro {
@@ -11,12 +12,6 @@ constexpr size_t kFewestTrailerZeros = 128;
 
 bool IsBlank(char c) {
     return c == '\0' || c == '\t' || c == '\n' || c == '\r' || c == ' ';
-}
-
-int HexValue(char c) {
-    if (c >= '0' && c <= '9') return c - '0';
-    const char lower = static_cast<char>(c | 0x20);
-    return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
 }  // namespace
@@ -37,7 +32,7 @@ std::string DecodeType1Hex(std::string_view text) {
     std::string bytes;
     int high = -1;
     for (char c : text) {
-        const int digit = HexValue(c);
+        const int digit = HexDigitValue(c);
         if (digit < 0) continue;
         if (high >= 0) bytes += static_cast<char>(high << 4 | digit);
         high = high < 0 ? digit : -1;
@@ -79,7 +74,8 @@ bool PfaToSegments(std::string_view file, Type1Segments& segments) {
     if (zeros >= kFewestTrailerZeros) end = last;
     // The last byte's second digit may be a zero too.
     const std::string_view text = file.substr(start, end - start);
-    if (std::count_if(text.begin(), text.end(), [](char c) { return HexValue(c) >= 0; }) % 2 && end < file.size()) {
+    if (std::count_if(text.begin(), text.end(), [](char c) { return HexDigitValue(c) >= 0; }) % 2 &&
+        end < file.size()) {
         end += file[end] == '0';
     }
 

@@ -9,11 +9,7 @@
 namespace tavro {
 namespace {
 
-constexpr uint32_t Signature(const char (&text)[5]) {
-    uint32_t value = 0;
-    for (int i = 0; i < 4; ++i) value = value << 8 | static_cast<uint8_t>(text[i]);
-    return value;
-}
+using base::FourCharacterTag;
 
 constexpr size_t kMaxInputs = 4;
 // XYZ values are stored as parts of a range that ends just below 2.
@@ -63,16 +59,16 @@ class IccProfileReader {
         base::BigEndianReader header(profile_, 16);
         const uint32_t device = header.U32();
         const uint32_t connection = header.U32();
-        inputs_ = device == Signature("GRAY")   ? 1
-                  : device == Signature("RGB ") ? 3
-                  : device == Signature("CMYK") ? 4
-                                                : 0;
+        inputs_ = device == FourCharacterTag("GRAY")   ? 1
+                  : device == FourCharacterTag("RGB ") ? 3
+                  : device == FourCharacterTag("CMYK") ? 4
+                                                       : 0;
         if (profile_.size() < 132 || inputs_ == 0) return nullptr;
-        pcsIsLab_ = connection == Signature("Lab ");
-        const uint32_t wanted = intent_ == IccIntent::Perceptual   ? Signature("A2B0")
-                                : intent_ == IccIntent::Saturation ? Signature("A2B2")
-                                                                   : Signature("A2B1");
-        for (const uint32_t tag : {wanted, Signature("A2B0"), Signature("A2B1")}) {
+        pcsIsLab_ = connection == FourCharacterTag("Lab ");
+        const uint32_t wanted = intent_ == IccIntent::Perceptual   ? FourCharacterTag("A2B0")
+                                : intent_ == IccIntent::Saturation ? FourCharacterTag("A2B2")
+                                                                   : FourCharacterTag("A2B1");
+        for (const uint32_t tag : {wanted, FourCharacterTag("A2B0"), FourCharacterTag("A2B1")}) {
             if (const auto at = IccFindTag(tag); at && (ParseLutTag(*at) || ParseLutAtoBTag(*at))) return Result();
         }
         if (inputs_ == 1 ? ReadGray() : inputs_ == 3 && ReadMatrix()) return Result();
@@ -83,7 +79,7 @@ class IccProfileReader {
     std::shared_ptr<const IccProfileTransform> Result() {
         Matrix3 paper;  // the other intents make it white
         if (intent_ == IccIntent::AbsoluteColorimetric) {
-            const Vec3 whitePoint = IccReadXyzTag(Signature("wtpt")).value_or(kD50);
+            const Vec3 whitePoint = IccReadXyzTag(FourCharacterTag("wtpt")).value_or(kD50);
             for (size_t i = 0; i < 3; ++i) paper.m[4 * i] = whitePoint[i] > 0 ? whitePoint[i] / kD50[i] : 1;
         }
         result_.pcsIsLab_ = pcsIsLab_;
@@ -120,7 +116,7 @@ class IccProfileReader {
         IccCurve curve;
         const uint32_t signature = reader.U32();
         reader.Skip(4);
-        if (signature == Signature("curv")) {
+        if (signature == FourCharacterTag("curv")) {
             const uint32_t count = reader.U32();
             if (count == 1) {
                 curve.kind = IccCurve::Kind::Parametric;
@@ -130,7 +126,7 @@ class IccProfileReader {
                 for (float& value : curve.table) value = static_cast<float>(reader.U16()) / 65535;
                 if (curve.table.size() > 1) curve.kind = IccCurve::Kind::Sampled;
             }
-        } else if (signature == Signature("para")) {
+        } else if (signature == FourCharacterTag("para")) {
             curve.paraType = reader.U16();
             reader.Skip(2);
             curve.kind = IccCurve::Kind::Parametric;
@@ -185,7 +181,7 @@ class IccProfileReader {
     bool ParseLutTag(uint64_t at) {
         base::BigEndianReader reader(profile_, at);
         const uint32_t signature = reader.U32();
-        const int bytes = signature == Signature("mft2") ? 2 : signature == Signature("mft1") ? 1 : 0;
+        const int bytes = signature == FourCharacterTag("mft2") ? 2 : signature == FourCharacterTag("mft1") ? 1 : 0;
         reader.Skip(4);
         const size_t inputs = reader.U8();
         const int outputs = reader.U8();
@@ -219,7 +215,7 @@ class IccProfileReader {
     // "mAB ": A curves, colour table, M curves, matrix, B curves; all but the last may be missing.
     bool ParseLutAtoBTag(uint64_t at) {
         base::BigEndianReader reader(profile_, at);
-        if (reader.U32() != Signature("mAB ")) return false;
+        if (reader.U32() != FourCharacterTag("mAB ")) return false;
         reader.Skip(4);
         if (reader.U8() != inputs_ || reader.U8() != 3) return false;
         reader.Skip(2);
@@ -263,19 +259,19 @@ class IccProfileReader {
 
     // Greys are neutral whatever white the device has.
     bool ReadGray() {
-        result_.aCurves_ = {CurveOfTag(Signature("kTRC"))};
+        result_.aCurves_ = {CurveOfTag(FourCharacterTag("kTRC"))};
         return true;
     }
 
     bool ReadMatrix() {
-        const uint32_t columns[] = {Signature("rXYZ"), Signature("gXYZ"), Signature("bXYZ")};
+        const uint32_t columns[] = {FourCharacterTag("rXYZ"), FourCharacterTag("gXYZ"), FourCharacterTag("bXYZ")};
         for (size_t i = 0; i < 3; ++i) {
             const std::optional<Vec3> xyz = IccReadXyzTag(columns[i]);
             if (!xyz) return false;
             for (size_t row = 0; row < 3; ++row) result_.colorants_.m[3 * row + i] = (*xyz)[row];
         }
-        result_.aCurves_ = {CurveOfTag(Signature("rTRC")), CurveOfTag(Signature("gTRC")),
-                            CurveOfTag(Signature("bTRC"))};
+        result_.aCurves_ = {CurveOfTag(FourCharacterTag("rTRC")), CurveOfTag(FourCharacterTag("gTRC")),
+                            CurveOfTag(FourCharacterTag("bTRC"))};
         return true;
     }
 

@@ -7,11 +7,7 @@
 namespace tavro {
 namespace {
 
-constexpr uint32_t BoxType(const char (&name)[5]) {
-    uint32_t value = 0;
-    for (int i = 0; i < 4; ++i) value = value << 8 | static_cast<uint8_t>(name[i]);
-    return value;
-}
+using base::FourCharacterTag;
 
 void ReadColors(base::BigEndianReader box, Jp2Boxes& boxes) {
     if (boxes.colors != Jp2Boxes::Colors::Unknown) return;  // the first that we know counts
@@ -55,14 +51,14 @@ void ReadBoxes(base::BigEndianReader reader, bool isTop, Jp2Boxes& boxes) {
         if (length != 0 && length < header) return;
 
         base::BigEndianReader box(reader.Bytes(content));
-        if (type == BoxType("jp2c")) {
+        if (type == FourCharacterTag("jp2c")) {
             boxes.codestream = box.Data();
             return;
         }
-        if (type == BoxType("jp2h") && isTop) ReadBoxes(box, false, boxes);
-        if (type == BoxType("colr")) ReadColors(box, boxes);
-        if (type == BoxType("pclr") && boxes.palette.columns == 0) ReadPalette(box, boxes.palette);
-        if (type == BoxType("cmap")) {
+        if (type == FourCharacterTag("jp2h") && isTop) ReadBoxes(box, false, boxes);
+        if (type == FourCharacterTag("colr")) ReadColors(box, boxes);
+        if (type == FourCharacterTag("pclr") && boxes.palette.columns == 0) ReadPalette(box, boxes.palette);
+        if (type == FourCharacterTag("cmap")) {
             while (box.Left() >= 4) {
                 const size_t component = box.U16();
                 const bool isMapped = box.U8() == 1;
@@ -70,7 +66,7 @@ void ReadBoxes(base::BigEndianReader reader, bool isTop, Jp2Boxes& boxes) {
                 boxes.channels.push_back({component, isMapped ? column : -1});
             }
         }
-        if (type == BoxType("cdef")) {
+        if (type == FourCharacterTag("cdef")) {
             box.Skip(2);
             while (box.Left() >= 6) {
                 const size_t channel = box.U16();

@@ -41,6 +41,7 @@ TEST(TrueTypeFontInfo, TakesAnyEncodingThatTheFontHas) {
         {CmapOf({{0, 3, 0x416, 5}}), U'\u0416'},
         {CmapOf({{1, 0, 0x8E, 5}}), U'\u00E9'},
         {CmapOf({{3, 0, 0xF041, 5}}), U'A'},
+        {CmapOf({{0, 3, 0xF041, 5}, {3, 0, 0xF041, 5}}), U'A'},
         {Words({0, 1, 3, 10, 0, 12, 12, 0, 0, 28, 0, 0, 0, 1, 1, 0xF600, 1, 0xF600, 0, 5}), U'\U0001F600'},
     };
     for (const auto& row : rows) {

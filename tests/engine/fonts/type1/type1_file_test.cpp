@@ -17,10 +17,12 @@ TEST(AfmMetrics, ReadsWidthsAndKeys) {
         "ItalicAngle -12.5\r\n"
         "FontBBox -166 -225 1000 931\r\n"
         "C 32 ; WX 250 ; N space ; B 0 0 0 0 ;\r\n"
+        "C 33 ; wx 333 ;\r\n"
         "C 65 ; N A ;\r\n"
         "C -1 ; WX 900 ; N Aacute ;\r\n"
         "C 300 ; WX 900 ; N none ;\r\n");
     EXPECT_EQ(metrics.widths[32], 250);
+    EXPECT_EQ(metrics.widths[33], 333);
     EXPECT_EQ(metrics.widths[65], 0);
     EXPECT_EQ(metrics.widths[66], -1);
     EXPECT_EQ(metrics.firstChar, 32);
