@@ -23,27 +23,30 @@ Rect MaskRegion(const SvgNode& mask, double whole) {
 
 }  // namespace
 
-void SvgConverter::DrawMaskedAndClipped(const SvgNode& node, const Matrix& userSpace,
-                                        const std::function<void()>& draw) {
+void SvgConverter::DrawMaskedAndClipped(const SvgNode& node, const SvgStyle& style, const std::function<void()>& draw) {
+    const Matrix& userSpace = style.transform;
     const SvgNode* mask = host_.MakeSoftMask ? tree_.Find(ReadUrlReference(node, "mask"), "mask") : nullptr;
     if (!mask) return ApplyClipPath(node, userSpace, draw);
-    ApplyMask(*mask, userSpace, CaptureContent(userSpace, [&] { ApplyClipPath(node, userSpace, draw); }));
+    ApplyMask(*mask, style, CaptureContent(userSpace, [&] { ApplyClipPath(node, userSpace, draw); }));
 }
 
 // A mask that cannot be applied leaves the element as it is.
-void SvgConverter::ApplyMask(const SvgNode& mask, const Matrix& userSpace, const Drawn& element) {
+void SvgConverter::ApplyMask(const SvgNode& mask, const SvgStyle& style, const Drawn& element) {
+    const Matrix& userSpace = style.transform;
     const Matrix boxSpace = BoundingBoxSpace(element.objectBox) * userSpace;
     const Rect region = CountsInBoundingBox(mask, "maskUnits") ? boxSpace.Apply(MaskRegion(mask, 1))
                                                                : userSpace.Apply(MaskRegion(mask, styles_.diagonal));
     const Rect box = element.painted.Intersected(region);
     std::string state;
     FollowReference(box.IsEmpty() ? nullptr : &mask, [&] {
-        const SvgStyle style = SvgStyle::In(CountsInBoundingBox(mask, "maskContentUnits") ? boxSpace : userSpace);
-        const Drawn shades = CaptureContent({}, [&] { DrawChildren(mask, style); });
+        const SvgStyle inside = SvgStyle::In(CountsInBoundingBox(mask, "maskContentUnits") ? boxSpace : userSpace);
+        const Drawn shades = CaptureContent({}, [&] { DrawChildren(mask, inside); });
         if (!shades.content.empty()) state = host_.MakeSoftMask(shades.content, box);
     });
-    // In a group, or a soft mask inside the element would replace this one.
-    Place(element, state.empty() ? element.content : "q\n/" + state + " gs\n" + AsGroup(element, 1, 0) + "Q\n");
+    if (state.empty()) return Place(element, element.content);
+    // As a group, or a soft mask inside the element would replace this one. Only the group reaches the backdrop, so it
+    // has the element's blend mode.
+    Place(element, "q\n/" + state + " gs\n" + AsGroup(element, 1, style.blendMode) + "Q\n");
 }
 
 void SvgConverter::ApplyClipPath(const SvgNode& node, const Matrix& userSpace, const std::function<void()>& draw) {

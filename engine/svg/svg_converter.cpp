@@ -10,12 +10,13 @@ namespace {
 constexpr int kDeepestElement = 256;
 constexpr size_t kDeepestReference = 32;
 // A few elements that refer to each other can stand for billions. What is read and written through references is paid
-// for in bytes, and each element costs some of its own.
-constexpr size_t kBudget = size_t{16} << 20, kElementCost = 256;
+// for in bytes, and each element costs some of its own. A long drawing may spend more: a plot has a short "use" for
+// each of its points, and a page of text one for each letter.
+constexpr size_t kLeastBudget = size_t{16} << 20, kBudgetPerSourceByte = 64, kLargestBudget = size_t{128} << 20;
+constexpr size_t kElementCost = 256;
 
 constexpr std::string_view kGroups[] = {"g", "a", "switch"};
 constexpr std::string_view kShapes[] = {"path", "rect", "circle", "ellipse", "line", "polyline", "polygon"};
-// These are drawn where others refer to them, if at all.
 constexpr std::string_view kNonRendering[] = {"defs",   "symbol", "pattern",  "marker", "clippath",
                                               "mask",   "title",  "metadata", "style",  "lineargradient",
                                               "script", "desc",   "filter",   "font",   "radialgradient"};
@@ -23,6 +24,11 @@ constexpr std::string_view kNonRendering[] = {"defs",   "symbol", "pattern",  "m
 template <size_t N>
 bool IsAmong(const std::string_view (&names)[N], std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
+}
+
+// Such an element is drawn where others refer to it, if at all.
+bool IsNonRendering(const SvgNode& node) {
+    return IsAmong(kNonRendering, node.name);
 }
 
 // A side of a nested viewport; percentages count as missing.
@@ -33,10 +39,11 @@ double ViewportSide(const SvgNode& node, std::string_view name) {
 
 }  // namespace
 
-SvgConverter::SvgConverter(const SvgTree& tree, const Rect& rootBox, const SvgHost& host)
+SvgConverter::SvgConverter(const SvgTree& tree, const Rect& rootBox, size_t sourceSize, const SvgHost& host)
     : tree_(tree),
       host_(host),
-      styles_{tree, std::hypot(rootBox.Width(), rootBox.Height()) / std::sqrt(2.0), host.currentColor} {}
+      styles_{tree, std::hypot(rootBox.Width(), rootBox.Height()) / std::sqrt(2.0), host.currentColor},
+      budget_(std::min(kLeastBudget + kBudgetPerSourceByte * sourceSize, kLargestBudget)) {}
 
 std::string SvgConverter::DrawRoot(const Matrix& toContent) {
     const SvgNode& root = tree_.Root();
@@ -45,12 +52,12 @@ std::string SvgConverter::DrawRoot(const Matrix& toContent) {
 }
 
 bool SvgConverter::Admits(const SvgNode& node) {
-    if (depth_ >= kDeepestElement || IsAmong(kNonRendering, node.name)) return false;
+    if (depth_ >= kDeepestElement || IsNonRendering(node)) return false;
     return Affords(node) && !IsSvgKeyword(ReadSvgProperty(node, "display").value_or(""), "none");
 }
 
 bool SvgConverter::Affords(const SvgNode& node) {
-    if (references_.empty() || spent_ > kBudget) return references_.empty();
+    if (references_.empty() || spent_ > budget_) return references_.empty();
     spent_ += kElementCost + node.text.size() + node.children.size();
     for (const auto& [name, value] : node.attributes) {
         spent_ += name.size() + (node.name == "image" && name.ends_with("href") ? 0 : value.size());  // decoded once
@@ -119,7 +126,7 @@ void SvgConverter::DrawChildren(const SvgNode& node, const SvgStyle& style) {
 void SvgConverter::DrawLeaf(const SvgNode& node, const SvgStyle& parent, LeafDrawing draw) {
     SvgStyle style = parent;
     ApplyPresentationAttributes(styles_, node, style);
-    if (style.visible) DrawMaskedAndClipped(node, style.transform, [&] { (this->*draw)(node, style); });
+    if (style.visible) DrawMaskedAndClipped(node, style, [&] { (this->*draw)(node, style); });
 }
 
 void SvgConverter::DrawNestedSvg(const SvgNode& node, const SvgStyle& parent) {
@@ -158,7 +165,7 @@ void SvgConverter::DrawGroup(const SvgNode& node, const SvgStyle& parent, Point 
     ApplyPresentationAttributes(styles_, node, style);
     style.transform = Matrix::Translate(origin.x, origin.y) * style.transform;
     Write("q\n");
-    DrawMaskedAndClipped(node, style.transform, [&] { DrawComposited(style, draw); });
+    DrawMaskedAndClipped(node, style, [&] { DrawComposited(style, draw); });
     Write("Q\n");
 }
 
@@ -219,7 +226,9 @@ bool ConvertSvgToContent(std::string_view svg, double x, double y, double width,
     content = "q\n0 j 0 J\n";
     if (fit.clips) content += SvgOperands({x, y, width, height}) + "re W n\n";
     content +=
-        "4 M\n" + SvgConverter(tree, root->box, host).DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height}) + "Q\n";
+        "4 M\n" +
+        SvgConverter(tree, root->box, svg.size(), host).DrawRoot(fit.matrix * Matrix{1, 0, 0, -1, x, y + height}) +
+        "Q\n";
     return true;
 }
 

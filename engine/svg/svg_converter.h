@@ -17,7 +17,7 @@ namespace tavro {
 // so no matrix stands there.
 class SvgConverter {
   public:
-    SvgConverter(const SvgTree& tree, const Rect& rootBox, const SvgHost& host);
+    SvgConverter(const SvgTree& tree, const Rect& rootBox, size_t sourceSize, const SvgHost& host);
 
     // The content of the whole drawing. `toContent` leads from the root's user space to the content.
     std::string DrawRoot(const Matrix& toContent);
@@ -56,8 +56,8 @@ class SvgConverter {
     void DrawComposited(SvgStyle style, const Drawing& draw);
 
     // svg_clipping.cpp
-    void DrawMaskedAndClipped(const SvgNode& node, const Matrix& userSpace, const std::function<void()>& draw);
-    void ApplyMask(const SvgNode& mask, const Matrix& userSpace, const Drawn& element);
+    void DrawMaskedAndClipped(const SvgNode& node, const SvgStyle& style, const std::function<void()>& draw);
+    void ApplyMask(const SvgNode& mask, const SvgStyle& style, const Drawn& element);
     void ApplyClipPath(const SvgNode& node, const Matrix& userSpace, const std::function<void()>& draw);
     void WriteClipPath(const SvgNode& clipPath, const Matrix& space);
     void WriteClipShape(const SvgNode& node, const Matrix& parent, bool& evenOdd);
@@ -88,6 +88,7 @@ class SvgConverter {
     const SvgTree& tree_;
     const SvgHost& host_;
     const SvgStyleContext styles_;
+    const size_t budget_;  // for what is drawn through references
 
     Drawn drawn_;
     int depth_ = 0;

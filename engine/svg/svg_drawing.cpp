@@ -50,9 +50,17 @@ bool DrawSvgContent(TTavroPdfDoc& doc, std::string_view svg, double x, double y,
     if (!ConvertSvgToContent(svg, box.x0, box.y0, box.Width(), box.Height(), resources.Host(), content)) return false;
     // As a form of its own: patterns are placed in the space of their content stream, whatever matrix is in force.
     const Rect reach{box.x0 - kLargestPage, box.y0 - kLargestPage, box.x1 + kLargestPage, box.y1 + kLargestPage};
-    const auto form =
-        static_cast<int32_t>(doc.objects.Append(NewFormXObject(content, reach, resources.UsedIn(content))));
-    target->content(ResourceName(doc, target->page, "XObject", "Tpl", form), "Do");
+    const IPtr<IPdfDict> used = resources.UsedIn(content);
+    const IPtr<IPdfStreamObj> form = NewFormXObject(content, reach, used);
+    // The drawing's own alpha would replace the one in force; that of a transparency group is multiplied by it. Not
+    // isolated, since its blend modes are to meet the page.
+    if (used->Has("ExtGState")) {
+        const IPtr<IPdfDict> group = NewPdfDict();
+        group->Set("S", NewPdfName("Transparency"));
+        form->Set("Group", group);
+    }
+    const auto object = static_cast<int32_t>(doc.objects.Append(form));
+    target->content(ResourceName(doc, target->page, "XObject", "Tpl", object), "Do");
     return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/svg/svg_syntax.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -161,7 +162,7 @@ SvgTree::Chain SvgTree::CollectHrefChain(const SvgNode& node) const {
 
 std::string_view GetSvgHref(const SvgNode& node) {
     const auto href = GetSvgAttribute(node, "href");
-    return TrimSvg(href ? *href : GetSvgAttribute(node, "xlink:href").value_or(""));
+    return base::TrimString(href ? *href : GetSvgAttribute(node, "xlink:href").value_or(""));
 }
 
 std::string_view ChainAttribute(const SvgTree::Chain& chain, std::string_view name) {
@@ -180,7 +181,7 @@ std::optional<std::string_view> GetSvgAttribute(const SvgNode& node, std::string
 
 double GetSvgNumberAttribute(const SvgNode& node, std::string_view name, double fallback) {
     const std::optional<std::string_view> text = GetSvgAttribute(node, name);
-    return text ? base::ParseReal(TrimSvg(*text)).value_or(fallback) : fallback;
+    return text ? base::ParseReal(base::TrimString(*text)).value_or(fallback) : fallback;
 }
 
 }  // namespace tavro

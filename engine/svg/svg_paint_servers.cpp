@@ -3,6 +3,7 @@
 #include "engine/svg/svg_converter.h"
 #include "engine/svg/svg_syntax.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -45,7 +46,7 @@ SvgColor StopColor(const SvgNode& stop, const SvgColor& currentColor) {
 double MeanOpacity(const SvgTree::Chain& stops) {
     double sum = 0;
     for (const SvgNode* stop : stops) {
-        sum += base::ParseReal(TrimSvg(ReadSvgProperty(*stop, "stop-opacity").value_or(""))).value_or(1);
+        sum += base::ParseReal(base::TrimString(ReadSvgProperty(*stop, "stop-opacity").value_or(""))).value_or(1);
     }
     return sum > 0 ? std::min(sum / static_cast<double>(stops.size()), 1.0) : 0;
 }

@@ -18,6 +18,10 @@ void AdaptToOutline(SvgPaint& fill, SvgPaint& stroke, bool canFill) {
     if (!isFilled) fill.kind = SvgPaintKind::None;
 }
 
+std::string FormatDashNumber(double length) {
+    return FormatRealPattern("0.######", length);
+}
+
 // In radians: where the path is heading at a corner, halfway between the two directions.
 double PathAngle(const MarkerVertex& vertex) {
     const auto unit = [](Point d) {
@@ -85,10 +89,11 @@ void SvgConverter::WriteStroke(const SvgStyle& style) {
     const auto isSound = [scale](double length) { return length >= 0 && scale * length < 1e9; };
     const auto isDash = [scale](double length) { return scale * length >= 1e-6; };
     if (!std::ranges::all_of(style.dashArray, isSound) || std::ranges::none_of(style.dashArray, isDash)) return;
-    const auto dashNumber = [scale](double length) { return FormatRealPattern("0.######", scale * length); };
     std::string dashes;
-    for (const double length : style.dashArray) dashes += (dashes.empty() ? "" : " ") + dashNumber(length);
-    Write('[' + dashes + "] " + dashNumber(isSound(std::abs(style.dashOffset)) ? style.dashOffset : 0) + " d\n");
+    for (const double length : style.dashArray)
+        dashes += (dashes.empty() ? "" : " ") + FormatDashNumber(scale * length);
+    const double phase = isSound(std::abs(style.dashOffset)) ? scale * style.dashOffset : 0;
+    Write('[' + dashes + "] " + FormatDashNumber(phase) + " d\n");
 }
 
 void SvgConverter::DrawMarkers(const SvgStyle& style, const std::vector<MarkerVertex>& vertices) {

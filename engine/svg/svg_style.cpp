@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/cos/number_format.h"
 #include "engine/svg/svg_syntax.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -32,24 +34,28 @@ int32_t PlaceIn(const std::string_view (&words)[N], std::string_view word, int32
 }
 
 int32_t ParseBlendMode(std::string_view value) {
-    return PlaceIn(kBlendModes, base::ToLowerAscii(TrimSvg(value)), 0);
+    return PlaceIn(kBlendModes, base::ToLowerAscii(base::TrimString(value)), 0);
 }
 
 double ParseOpacity(std::string_view value) {
-    return std::clamp(base::ParseReal(TrimSvg(value)).value_or(1), 0.0, 1.0);
+    return std::clamp(base::ParseReal(base::TrimString(value)).value_or(1), 0.0, 1.0);
 }
 
 SvgPaint ColorPaint(double red, double green, double blue) {
     return {SvgPaintKind::Color, {red / 255, green / 255, blue / 255}};
 }
 
+std::optional<SvgPaint> LookupNamedColor(std::string_view name) {
+    for (const auto& color : kColors) {
+        if (base::EqualsNoCaseAsciiCStr(name, color.name)) return ColorPaint(color.red, color.green, color.blue);
+    }
+    return std::nullopt;
+}
+
 // "#rgb" or "#rrggbb"; what is no digit counts as 0.
 std::optional<SvgPaint> ParseHexColor(std::string_view digits) {
     if (digits.size() != 3 && digits.size() != 6) return std::nullopt;
-    const auto digit = [&](size_t at) {
-        const char c = base::ToLowerAscii(digits[at]);
-        return c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : 0;
-    };
+    const auto digit = [&](size_t at) { return std::max(HexDigitValue(digits[at]), 0); };
     if (digits.size() == 3) return ColorPaint(digit(0) * 17, digit(1) * 17, digit(2) * 17);
     return ColorPaint(digit(0) * 16 + digit(1), digit(2) * 16 + digit(3), digit(4) * 16 + digit(5));
 }
@@ -58,19 +64,15 @@ std::optional<SvgPaint> ParseHexColor(std::string_view digits) {
 std::optional<SvgPaint> ParseRgbColor(std::string_view numbers) {
     if (std::count(numbers.begin(), numbers.end(), ',') < 2) return std::nullopt;
     double parts[3];
-    for (double& part : parts) {
-        const size_t comma = std::min(numbers.find(','), numbers.size());
-        part = base::ParseReal(TrimSvg(numbers.substr(0, comma))).value_or(0);
-        numbers.remove_prefix(std::min(comma + 1, numbers.size()));
-    }
+    for (double& part : parts) part = base::ParseReal(base::TrimString(base::TakeUpTo(numbers, ","))).value_or(0);
     return ColorPaint(parts[0], parts[1], parts[2]);
 }
 
 // The id in "url(#id)"; empty when it is no such reference.
 std::string_view ParseUrlReference(std::string_view value) {
-    value = TrimSvg(value);
+    value = base::TrimString(value);
     if (!value.starts_with("url(")) return {};
-    const std::string_view reference = TrimSvg(value.substr(4, value.find(')') - 4));
+    const std::string_view reference = base::TrimString(value.substr(4, value.find(')') - 4));
     return reference.starts_with('#') ? reference.substr(1) : std::string_view();
 }
 
@@ -80,7 +82,7 @@ bool IsPaintServer(const SvgNode* node) {
 
 // What is no paint leaves the inherited one.
 void ParsePaint(const SvgStyleContext& context, std::string_view value, SvgPaint& paint) {
-    value = TrimSvg(value);
+    value = base::TrimString(value);
     if (!value.starts_with("url(")) {
         paint = ParseSvgColor(value, context.currentColor).value_or(paint);
     } else if (const SvgNode* server = context.tree.Find(ParseUrlReference(value)); IsPaintServer(server)) {
@@ -100,12 +102,11 @@ const SvgNode* ParseMarkerReference(const SvgStyleContext& context, std::string_
 std::vector<double> ParseDashArray(std::string_view value, double diagonal) {
     constexpr size_t kMostDashes = 256;  // every element below copies them
     std::vector<double> dashes;
-    value = TrimSvg(value);
+    value = base::TrimString(value);
     if (value == "none") return dashes;
     while (!value.empty() && dashes.size() < kMostDashes) {
-        const size_t end = std::min(value.find_first_of(", "), value.size());
-        if (end > 0) dashes.push_back(ParseSvgLength(value.substr(0, end), diagonal).value_or(0));
-        value.remove_prefix(std::min(end + 1, value.size()));
+        const std::string_view length = base::TakeUpTo(value, ", ");
+        if (!length.empty()) dashes.push_back(ParseSvgLength(length, diagonal).value_or(0));
     }
     return dashes;
 }
@@ -121,7 +122,7 @@ constexpr struct {
     {"stroke", [](Context context, Value value, SvgStyle& style) { ParsePaint(context, value, style.stroke); }},
     {"fill-rule",
      [](Context, Value value, SvgStyle& style) {
-         value = TrimSvg(value);
+         value = base::TrimString(value);
          style.evenOdd = value == "evenodd" || (style.evenOdd && value != "nonzero");
      }},
     {"stroke-width",
@@ -129,9 +130,13 @@ constexpr struct {
          style.strokeWidth = ParseSvgLength(value, context.diagonal).value_or(style.strokeWidth);
      }},
     {"stroke-linecap",
-     [](Context, Value value, SvgStyle& style) { style.lineCap = PlaceIn(kLineCaps, TrimSvg(value), style.lineCap); }},
-    {"stroke-linejoin", [](Context, Value value,
-                           SvgStyle& style) { style.lineJoin = PlaceIn(kLineJoins, TrimSvg(value), style.lineJoin); }},
+     [](Context, Value value, SvgStyle& style) {
+         style.lineCap = PlaceIn(kLineCaps, base::TrimString(value), style.lineCap);
+     }},
+    {"stroke-linejoin",
+     [](Context, Value value, SvgStyle& style) {
+         style.lineJoin = PlaceIn(kLineJoins, base::TrimString(value), style.lineJoin);
+     }},
     {"stroke-dasharray",
      [](Context context, Value value, SvgStyle& style) { style.dashArray = ParseDashArray(value, context.diagonal); }},
     {"stroke-dashoffset",
@@ -166,11 +171,11 @@ std::vector<std::pair<std::string_view, std::string_view>> StyleDeclarations(con
     std::vector<std::pair<std::string_view, std::string_view>> declarations;
     std::string_view text = GetSvgAttribute(node, "style").value_or("");
     while (!text.empty()) {
-        const std::string_view declaration = text.substr(0, text.find(';'));
-        text.remove_prefix(std::min(declaration.size() + 1, text.size()));
+        const std::string_view declaration = base::TakeUpTo(text, ";");
         const size_t colon = declaration.find(':');
         if (colon == std::string_view::npos || declaration.find(':', colon + 1) != std::string_view::npos) continue;
-        declarations.emplace_back(TrimSvg(declaration.substr(0, colon)), TrimSvg(declaration.substr(colon + 1)));
+        declarations.emplace_back(base::TrimString(declaration.substr(0, colon)),
+                                  base::TrimString(declaration.substr(colon + 1)));
     }
     return declarations;
 }
@@ -178,15 +183,12 @@ std::vector<std::pair<std::string_view, std::string_view>> StyleDeclarations(con
 }  // namespace
 
 std::optional<SvgPaint> ParseSvgColor(std::string_view value, const SvgColor& currentColor) {
-    value = TrimSvg(value);
+    value = base::TrimString(value);
     if (value.empty() || base::EqualsNoCaseAsciiCStr(value, "none")) return SvgPaint{SvgPaintKind::None};
     if (value.starts_with('#')) return ParseHexColor(value.substr(1));
     if (value.starts_with("rgb(")) return ParseRgbColor(value.substr(4, value.find(')') - 4));
     if (base::EqualsNoCaseAsciiCStr(value, "currentColor")) return SvgPaint{SvgPaintKind::Color, currentColor};
-    for (const auto& color : kColors) {
-        if (base::EqualsNoCaseAsciiCStr(value, color.name)) return ColorPaint(color.red, color.green, color.blue);
-    }
-    return std::nullopt;
+    return LookupNamedColor(value);
 }
 
 std::optional<std::string_view> ReadSvgProperty(const SvgNode& node, std::string_view name) {

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "platform/base/numbers.h"
+#include "platform/base/text_fields.h"
 
 namespace tavro {
 namespace {
@@ -50,7 +51,7 @@ struct SvgAspectRatio {
 // "[defer] none|xMinYMax [meet|slice]"
 SvgAspectRatio ParseSvgAspectRatio(std::string_view text) {
     const auto nextWord = [&text] {
-        text = TrimSvg(text);
+        text = base::TrimString(text);
         const std::string_view word = text.substr(0, text.find(' '));
         text.remove_prefix(word.size());
         return word;
@@ -69,14 +70,8 @@ SvgAspectRatio ParseSvgAspectRatio(std::string_view text) {
 
 }  // namespace
 
-std::string_view TrimSvg(std::string_view text) {
-    while (!text.empty() && static_cast<unsigned char>(text.front()) <= 32) text.remove_prefix(1);
-    while (!text.empty() && static_cast<unsigned char>(text.back()) <= 32) text.remove_suffix(1);
-    return text;
-}
-
 bool IsSvgKeyword(std::string_view value, std::string_view keyword) {
-    return base::EqualsNoCaseAsciiCStr(TrimSvg(value), keyword);
+    return base::EqualsNoCaseAsciiCStr(base::TrimString(value), keyword);
 }
 
 char SvgScanner::Letter() {
@@ -135,10 +130,10 @@ std::optional<double> ParseSvgLength(std::string_view text, std::optional<double
         const std::optional<double> number = base::ParseReal(digits);
         return number ? std::optional(*number * unit) : std::nullopt;
     };
-    text = TrimSvg(text);
+    text = base::TrimString(text);
     if (text.ends_with('%')) return whole ? times(text.substr(0, text.size() - 1), *whole / 100) : std::nullopt;
     for (const auto& unit : kUnits) {
-        if (text.ends_with(unit.name)) return times(TrimSvg(text.substr(0, text.size() - 2)), unit.size);
+        if (text.ends_with(unit.name)) return times(base::TrimString(text.substr(0, text.size() - 2)), unit.size);
     }
     return times(text, 1);
 }

@@ -11,8 +11,6 @@ namespace tavro {
 
 // The small languages inside attribute values. Lengths are in user units, 96 to the inch.
 
-std::string_view TrimSvg(std::string_view text);  // blanks and control characters
-
 bool IsSvgKeyword(std::string_view value, std::string_view keyword);  // in any case, with blanks around it
 
 // Takes letters and numbers off a text one after another: "M10-5.5e2,3" is M, 10, -550 and 3.

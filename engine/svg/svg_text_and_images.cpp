@@ -3,6 +3,7 @@
 #include "engine/svg/svg_syntax.h"
 #include "platform/base/base64.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 #include "platform/base/xml.h"
 
 namespace tavro {
@@ -13,7 +14,7 @@ constexpr double kAscent = 1, kDescent = 0.3;  // of the font size: no letter re
 
 // One line in Latin-1; other letters become question marks.
 std::string TextCodes(std::string_view characterData) {
-    const std::u16string text = base::DecodeUtf8(base::XmlDecodeEntities(TrimSvg(characterData)));
+    const std::u16string text = base::DecodeUtf8(base::XmlDecodeEntities(base::TrimString(characterData)));
     std::string codes;
     for (size_t position = 0; position < text.size();) {
         const char32_t c = base::NextCodePoint(text, position);

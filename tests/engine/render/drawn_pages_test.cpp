@@ -175,6 +175,28 @@ TEST_F(DrawnPages, SvgDrawings) {
     EXPECT_EQ(picture.Along(32, {18, 22, 28, 32}), "wrrw");
 }
 
+TEST_F(DrawnPages, SvgDrawingsKeepTheAlphaInForce) {
+    const std::string svg =
+        "<svg viewBox='0 0 40 40'><rect width='20' height='40' fill='red'/>"
+        "<rect x='20' width='20' height='40' fill='red' opacity='.9'/></svg>";
+    TExtGStateParams params;
+    pdfInitExtGState(&params);
+    params.fillAlpha = 0.1f;
+    pdfSetExtGState(document, pdfCreateExtGState(document, &params));
+    EXPECT_EQ(pdfDrawSvgBuffer(document, 0, 0, 40, 40, svg.data(), static_cast<uint32_t>(svg.size())), -1);
+    EXPECT_EQ(Picture(document).Along(20, {10, 30}), "ww");
+}
+
+TEST_F(DrawnPages, SvgShapesBlendWithThePageThroughTheirMasks) {
+    const std::string svg =
+        "<svg viewBox='0 0 40 40'><mask id='m'><rect x='10' width='10' height='40' fill='white'/></mask>"
+        "<g style='fill: cyan'><rect width='30' height='40' mask='url(#m)' mix-blend-mode='multiply'/>"
+        "<rect x='30' width='10' height='40' mix-blend-mode='multiply'/></g></svg>";
+    Fill(kRed | kGreen, 0, 0, 40, 40);
+    EXPECT_EQ(pdfDrawSvgBuffer(document, 0, 0, 40, 40, svg.data(), static_cast<uint32_t>(svg.size())), -1);
+    EXPECT_EQ(Picture(document).Along(20, {5, 15, 25, 35}), "-g-g");
+}
+
 TEST_F(DrawnPages, TextCanBeReadAgain) {
     for (const int32_t embed : {0, 1}) {
         ASSERT_GT(SetFont(document, u"Arial", 0, 5, embed), 0);

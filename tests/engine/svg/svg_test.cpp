@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/svg/svg_resources.h"
 
 namespace tavro {
@@ -136,6 +138,17 @@ TEST(SvgUse, DrawsWhatItNamesAndEnds) {
     std::string deep;
     for (int i = 0; i < 100'000; ++i) deep += "<g>";
     EXPECT_LT(Draw(deep + box).size(), 2000u);
+}
+
+TEST(SvgUse, DrawsEveryPointOfALargePlot) {
+    constexpr size_t kPoints = 20'000;
+    std::string outline = "M0 0";
+    for (int i = 0; i < 8; ++i) outline += " C 0.795609 3 1.55874 2.683901 2.12132 2.12132";
+    std::string plot = "<svg><defs><path id='dot' d='" + outline + "'/></defs>";
+    for (size_t i = 0; i < kPoints; ++i) plot += "<use href='#dot' x='73.832727' y='295.488'/>";
+    std::string content;
+    ASSERT_TRUE(ConvertSvgToContent(plot, 0, 0, 100, 100, {}, content));
+    EXPECT_EQ(static_cast<size_t>(std::ranges::count(content, 'f')), kPoints);
 }
 
 TEST(SvgGroup, TakesItsOpacityAsAWhole) {
