@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -39,9 +40,11 @@ std::string FollowLinks(std::string path) {
 // A hidden name beside the target that nobody can guess. The target's own name is left out: it may be as long as a
 // name can be.
 std::string NameBeside(const std::string& target) {
-    uint64_t number = 0;
+    uint32_t number = 0;
     if (!RandomBytes(&number, sizeof number)) return {};
-    return target.substr(0, target.rfind('/') + 1) + ".~" + FormatInt(static_cast<int64_t>(number >> 1)) + ".tmp";
+    char name[16];
+    std::snprintf(name, sizeof name, "~tr%08x.tmp", number);
+    return target.substr(0, target.rfind('/') + 1) + name;
 }
 
 void FlushFolderOf(const std::string& path) {
