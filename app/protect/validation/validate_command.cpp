@@ -1,8 +1,6 @@
 #include "app/protect/validation/validate_command.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <fstream>
 
 #include "app/protect/pending_protection.h"
 #include "app/protect/signing/placed_fields.h"
@@ -11,6 +9,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "app/shell/trace_log.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
 
@@ -102,12 +101,10 @@ std::u16string Details(const SignatureCheckResult& result) {
 }
 
 void Log(const ValidationRow& row) {
-    static const char* const path = std::getenv("TR_TOOLS_LOG");
-    if (!path) return;
-    static std::ofstream log(path, std::ios::app);
-    log << base::EncodeUtf8(u"Validate field='" + row.field + u"' status=" + row.status + u" signer='" + row.signer +
-                            u"' chain=" + row.chain + u" modified=" + row.modified)
-        << std::endl;
+    static const TraceLog log("TR_TOOLS_LOG");
+    const std::u16string line = u"Validate field='" + row.field + u"' status=" + row.status + u" signer='" +
+                                row.signer + u"' chain=" + row.chain + u" modified=" + row.modified;
+    log("%s", base::EncodeUtf8(line).c_str());
 }
 
 std::optional<Results> CheckActiveFile() {
