@@ -176,6 +176,10 @@ bool DeleteField(TTavroPdfDoc& doc, int32_t handle) {
 bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
     const FormFieldEntry* field = doc.forms.Fields.Find(handle);
     if (!field || field->DeletedWith != handle) return false;
+    // A saved file leaves a deleted field out, so nothing comes back below one.
+    for (const FormFieldEntry* above = field; (above = doc.forms.Fields.Find(above->ParentHandle));) {
+        if (above->DeletedWith) return false;
+    }
     AnyOfFamily(doc, handle, [&](FormFieldEntry& entry) {
         if (entry.DeletedWith != handle) return false;
         entry.DeletedWith = 0;

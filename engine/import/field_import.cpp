@@ -167,6 +167,17 @@ void ImportField(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum) 
     }
 }
 
+// A field that is written into its widget's /Parent has no object number and can have no other kid. The two become one.
+void MergeDirectParents(const IPtr<IPdfDict>& widget) {
+    while (const IPtr<IPdfDict> parent = AsDict(widget->Get("Parent"))) {
+        widget->Remove("Parent");
+        for (uint32_t i = 0; i < parent->Count(); ++i) {
+            const std::string key = parent->KeyAt(i);
+            if (key != "Kids" && key != "P" && !widget->Has(key)) widget->Set(key, parent->ValueAt(i));
+        }
+    }
+}
+
 void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
     std::vector<int32_t> handles;
@@ -203,6 +214,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
     const int32_t parent = ParentOf(source, sourceObjNum, widget);
     const bool isOwnField = IsOwnField(source, widget, AsDict(source.parser->GetObject(parent)));
     if (!parent) {
+        MergeDirectParents(record.dict);
         PlaceAtTop(doc, source, sourceObjNum, record.dict, {false, record.handle});
     } else if (!widget->Has("Parent")) {
         record.dict->Set("Parent", NewPdfRef(static_cast<int32_t>(source.ReserveObject(doc, parent)), 0));

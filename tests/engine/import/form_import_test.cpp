@@ -85,6 +85,23 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
     EXPECT_EQ(FieldCount(doc), 4);
 }
 
+TEST(FormImport, DeletionsOfAGroupAndOfItsButtonAreTakenBackOneByOne) {
+    OpenedDocument doc(Form());
+    const int32_t group = FindFieldByName(doc, "choice");
+    const std::vector<int32_t> buttons = FindFieldEntry(doc, group)->KidHandles;
+    ASSERT_TRUE(DeleteField(doc, buttons[0]) && DeleteField(doc, group));
+    EXPECT_FALSE(DeleteField(doc, buttons[1]));
+    EXPECT_FALSE(RestoreField(doc, buttons[0]));
+    EXPECT_FALSE(RestoreField(doc, buttons[1]));
+    EXPECT_EQ(FieldCount(doc), 3);
+
+    ASSERT_TRUE(RestoreField(doc, group));
+    EXPECT_FALSE(FindFieldEntry(doc, buttons[0]));
+    EXPECT_TRUE(FindFieldEntry(doc, buttons[1]));
+    EXPECT_TRUE(RestoreField(doc, buttons[0]));
+    EXPECT_EQ(PageOfField(doc, *FindFieldEntry(doc, buttons[0])), 0);
+}
+
 TEST(FormImport, OnlyFieldsOfDifferentFilesGetDifferentNames) {
     OpenedDocument doc(Form("unlike"));
     ProcessPendingPages(doc);
@@ -102,6 +119,14 @@ TEST(FormImport, AListOfKidsHasOneParent) {
     EXPECT_EQ(FieldNames(doc), (Names{"a", "b"}));
     EXPECT_TRUE(FindFieldEntry(doc, FindFieldByName(doc, "a"))->FieldDict->Has("Kids"));
     EXPECT_FALSE(FindFieldEntry(doc, FindFieldByName(doc, "b"))->FieldDict->Has("Kids"));
+}
+
+TEST(FormImport, AParentThatStandsInItsWidgetBecomesOneWithIt) {
+    OpenedDocument doc(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                 "<</Type/Page/Annots[<</Subtype/Widget/Q 1/Parent<</FT/Tx/T(name)/V(x)/Q 2>>>>]>>"}));
+    const int32_t field = FindFieldByName(doc, "name");
+    EXPECT_EQ(GetStringBytes(GetInheritedFieldValue(doc, field, "V")), "x");
+    EXPECT_EQ(GetIntOr(GetInheritedFieldValue(doc, field, "Q"), 0), 1);
 }
 
 TEST(FormImport, FindsTheWayUpThatAFileLeavesOut) {
