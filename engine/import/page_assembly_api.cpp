@@ -9,6 +9,7 @@
 #include "engine/generate/content_builder.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
+#include "engine/import/source_facts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
@@ -42,7 +43,7 @@ int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* 
         const OwnSourceAside aside(doc);
         if (!doc.isOpen || !path || !OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password))) return -1;
         const int32_t before = doc.PageCount();
-        const int32_t wanted = pages ? pageCount : CurrentSource(doc)->parser->GetPageCount();
+        const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
         for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
         CloseOpenPage(doc);
         CloseImportFile(doc);

@@ -32,7 +32,8 @@ int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
 
 int32_t ImportPageCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    return source ? source->parser->GetPageCount() : kNoImportSource;
+    // Callers import as many pages as they are told, so no /Count is believed here: every node is read.
+    return source ? static_cast<int32_t>(source->parser->GetPageObjNums().size()) : kNoImportSource;
 }
 
 int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
@@ -91,25 +92,19 @@ int32_t ImportHasXfa(const TTavroPdfDoc& doc) {
     });
 }
 
+// From the security handler, which has found out what a wrong /Length or an unusual name of a crypt filter stand for.
 ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
-    ImportEncryption result;
     const OpenedSource* source = CurrentSource(doc);
-    const IPtr<IPdfDict> encrypt = source ? EncryptDict(*source->parser) : IPtr<IPdfDict>();
-    if (!encrypt) return result;
-    const ObjectSource file(source->parser.get());
-    const int64_t version = file.IntKey(encrypt, "V", 0);
-    result.encrypted = true;
-    result.deniedPermissions = ~static_cast<uint32_t>(file.IntKey(encrypt, "P", 0)) & kAllPermissions;
-    if (version >= 4 && !GetBoolOr(file.ResolveKey(encrypt, "EncryptMetadata"), true))
-        result.deniedPermissions |= kMetadataInClear;
-    if (version == 4) {
-        const IPtr<IPdfDict> filter = file.ResolveKeyDict(file.ResolveKeyDict(encrypt, "CF"), "StdCF");
-        const std::string method = file.NameKey(filter, "CFM");
-        result.cipher = method == "AESV2" ? 3 : method == "AESV3" ? 4 : 1;
-    } else if (version == 5) {
-        result.cipher = file.IntKey(encrypt, "R", 0) >= 6 ? 5 : 4;
-    } else if (version != 1) {
-        result.cipher = file.IntKey(encrypt, "Length", 40) >= 128 ? 1 : 0;
+    const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
+    if (!security) return {};
+    ImportEncryption result{true, 0, ~static_cast<uint32_t>(security->P) & kAllPermissions};
+    if (security->V >= 4 && !security->encryptMetadata) result.deniedPermissions |= kMetadataInClear;
+    if (security->cipher == kCipherAes256) {
+        result.cipher = security->R >= 6 ? 5 : 4;
+    } else if (security->cipher == kCipherAes128) {
+        result.cipher = 3;
+    } else if (security->V == 4 || security->keyLength == 16) {
+        result.cipher = 1;
     }
     return result;
 }

@@ -1,4 +1,5 @@
 #include "opened_document.h"
+#include "opened_pdf.h"
 
 namespace tavro {
 namespace {
@@ -39,6 +40,14 @@ TEST(HostileFiles, CountsAreNotBelieved) {
     TTavroPdfDoc doc;
     ASSERT_TRUE(OpenImportBuffer(doc, file));
     EXPECT_EQ(ImportPDFFile(doc), 1);
+}
+
+// The root counts as many pages as it has kids, and the first kid is one.
+TEST(HostileFiles, PagesBeyondAPlausibleCountAreImported) {
+    const OpenedPdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", "<</Type/Page>>",
+                  "<</Type/Pages/Count 2/Kids[5 0 R 6 0 R]>>", "<</Type/Page>>", "<</Type/Page>>"}));
+    EXPECT_EQ(pdfPageCount(opened.document), 3);
 }
 
 TEST(HostileFiles, BookmarksBelowAllReasonComeUp) {
