@@ -247,8 +247,7 @@ double AnnotOpacity(const ObjectSource& source, const IPtr<IPdfDict>& annotation
 }
 
 std::u16string AnnotTextEntry(const ObjectSource& source, const IPtr<IPdfDict>& dict, const char* key) {
-    const IPtr<IPdfObj> value = source.ResolveKey(dict, key);
-    return DecodePdfText(AsStream(value) ? source.GetDecodedStream(value) : GetStringBytes(value));
+    return DecodePdfText(source.TextBytes(source.ResolveKey(dict, key)));
 }
 
 void SetOrRemove(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdfObj>& value) {

@@ -97,7 +97,7 @@ bool ReadAnnotFile(const TTavroPdfDoc& doc, const AnnotRecord& annot, std::strin
     const IPtr<IPdfDict> files = table.ResolveKeyDict(table.ResolveKeyDict(annot.dict, "FS"), "EF");
     const IPtr<IPdfStreamObj> file = AsStream(table.ResolveKey(files, files && files->Has("F") ? "F" : "UF"));
     if (!file) return false;
-    bytes = table.GetDecodedStream(file);
+    bytes = table.GetWholeStream(file).value_or("");
     return !bytes.empty();
 }
 

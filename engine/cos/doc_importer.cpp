@@ -126,12 +126,10 @@ void DocImporter::Finish(std::vector<Copying>& open) {
     }
 }
 
-std::string DocImporter::DecodeStreamData(const IPtr<IPdfObj>& stream) {
-    return source_.GetDecodedStream(stream);
-}
-
 std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {
-    return source_.JoinStreams(page ? page->Get("Contents") : nullptr);
+    std::string text;
+    if (!source_.JoinStreams(page ? page->Get("Contents") : nullptr, text)) throw ContentTooLarge();
+    return text;
 }
 
 // With its corners in order. A page without one is shown as Letter paper.
@@ -151,6 +149,7 @@ uint32_t DocImporter::PageToFormXObject(int32_t pageIndex, std::vector<double>& 
     box = {0, 0, 612, 792};
     const IPtr<IPdfDict> page = source_.GetPageDict(pageIndex);
     if (!page) return 0;
+    std::string content = PageContentText(page);
     box = MediaBox(page);
     const IPtr<IPdfArray> corners = NewPdfArray();
     for (const double value : box) corners->Append(NewPdfReal(value));
@@ -162,7 +161,6 @@ uint32_t DocImporter::PageToFormXObject(int32_t pageIndex, std::vector<double>& 
     form->Set("FormType", NewPdfInt(1));
     form->Set("BBox", corners);
     form->Set("Resources", resources ? DeepCopyObject(resources) : IPtr<IPdfObj>(NewPdfDict()));
-    std::string content = PageContentText(page);
     if (!content.empty()) {
         content = DeflateBuffer(content, 6);
         form->Set("Filter", NewPdfName("FlateDecode"));
@@ -178,10 +176,10 @@ bool DocImporter::LoadPageContent(int32_t pageIndex, uint32_t& resourcesObjNum, 
     box = {0, 0, 612, 792};
     const IPtr<IPdfDict> page = source_.GetPageDict(pageIndex);
     if (!page) return false;
+    content = PageContentText(page);
     box = MediaBox(page);
     const IPtr<IPdfDict> resources = source_.ResolveKeyDict(page, "Resources");
     resourcesObjNum = AddObject(resources ? DeepCopyObject(resources) : IPtr<IPdfObj>(NewPdfDict()));
-    content = PageContentText(page);
     // What is added behind it must not run into its last operator.
     if (!content.empty() && !IsPdfSpace(static_cast<uint8_t>(content.back()))) content += '\n';
     return true;

@@ -154,7 +154,7 @@ std::string AsciiHexDecode(std::string_view data) {
 
 std::string RunLengthDecode(std::string_view data) {
     std::string out;
-    for (size_t at = 0; at < data.size() && out.size() + 128 <= kMaxDecodedSize;) {
+    for (size_t at = 0; at < data.size() && out.size() < kMaxDecodedSize;) {
         const size_t length = static_cast<uint8_t>(data[at++]);
         if (length == 128) break;
         if (length < 128) {

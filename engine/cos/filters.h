@@ -39,7 +39,7 @@ struct ImageCodec {
 
 // Undoes a stream's whole filter chain, each filter with its own parameters. Decoding stops before an image codec,
 // which `codec` then names. `budget` is for callers that decode one stream after another: what each filter gives is
-// taken off it, and none gives more than is left.
+// taken off it, and none gives more than is left. With nothing left, the result may have been cut.
 std::string DecodeStreamFilters(const IPtr<IPdfStreamObj>& stream, const ObjectResolver& resolve,
                                 ImageCodec* codec = nullptr, uint64_t* budget = nullptr);
 

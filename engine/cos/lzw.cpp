@@ -97,8 +97,8 @@ std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
         const size_t length = code < kClear  ? 1
                               : code == next ? previous.length + 1
                                              : table[static_cast<size_t>(code)].length;
-        if (size + length > limit) break;
-        if (size + length > out.size()) out.resize(std::min<size_t>(std::bit_ceil(size + length), limit));
+        if (size >= limit) break;
+        if (size + length > out.size()) out.resize(std::min(std::bit_ceil(size + length), limit + kTableSize));
         const Entry written{size, length};
         if (code < kClear) {
             out[size] = static_cast<char>(code);
@@ -122,7 +122,7 @@ std::string LzwDecode(std::string_view data, int earlyChange, size_t limit) {
         previous = written;
         hasPrevious = true;
     }
-    out.resize(size);
+    out.resize(std::min(size, limit));
     if (out.capacity() / 2 > out.size()) out.shrink_to_fit();
     return out;
 }

@@ -138,6 +138,8 @@ IPtr<IPdfObj> ObjectLoader::LoadObject(int32_t objNum, bool inPassing) {
         object = Read(*scan_.table, objNum);
         if (object) owner_.repairMode = misleads_ = true;
     }
+    if (source_->HasReadFailed()) owner_.missedData = MissedData::ReadError;
+    if (budget < 0 || decodedBytesLeft_ == 0 || hasCutObject) owner_.missedData = MissedData::OverLimit;
     // What is not kept may be read any number of times, so it has to be cheap and must not use up a budget.
     if (inPassing && budgetBefore - budget <= kSmallObject && !objectStreamsOverflowed_) {
         budget = budgetBefore;
@@ -179,7 +181,7 @@ IPtr<IPdfObj> ObjectLoader::ReadObjectAt(int32_t objNum, int64_t offset) {
     if (!parsed.object) return NewPdfNull();  // "7 0 obj endobj"
     if (!security_ || objNum == encryptObjNum_) return parsed.object;
     if (IPtr<IPdfObj> plain = DecryptObject(*security_, parsed.object, objNum, parsed.generation)) return plain;
-    owner_.missedLockedData = true;
+    owner_.missedData = MissedData::Locked;
     return NewPdfNull();
 }
 

@@ -41,7 +41,7 @@ class LoadedObjects {
 // lock. An object that is not where the table says is looked for by a scan of the whole file, which is made once.
 class ObjectLoader : private StreamLengthSource {
   public:
-    // Tells `owner` of repairs and of data that stays locked.
+    // Tells `owner` of repairs and of data that it could not give.
     ObjectLoader(PdfParserContext& owner, const IPtr<IPdfStream>& source, const std::string& password,
                  bool tryEmptyPassword);
     ~ObjectLoader() override;

@@ -188,6 +188,7 @@ class ObjectParser {
 
     bool EndsDict() {
         const CosToken& next = Peek();
+        lengths_.hasCutObject |= values_ > kMaxValues;
         return next.kind == CosTokenKind::DictClose || EndsObject(next) || values_ > kMaxValues;
     }
 

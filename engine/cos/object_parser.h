@@ -19,6 +19,8 @@ class StreamLengthSource {
     int64_t budget;
     // Whether to look for "endstream" where the length is wrong.
     bool searchesForEnd = true;
+    // Set by the parser when it has left the rest of an object unread, for the number of its values.
+    bool hasCutObject = false;
 };
 
 struct ParsedIndirectObject {

@@ -82,6 +82,29 @@ std::string ObjectSource::GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCod
     return DecodeStreamFilters(AsStream(Resolve(stream)), resolve, &codec);
 }
 
+std::optional<std::string> ObjectSource::GetWholeStream(const IPtr<IPdfObj>& stream) const {
+    uint64_t budget = kMaxDecodedSize;
+    return AsStream(Resolve(stream)) ? TextBytes(stream, budget) : std::string();
+}
+
+std::optional<std::string> ObjectSource::TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const {
+    const IPtr<IPdfObj> value = Resolve(text);
+    std::string bytes;
+    if (const IPtr<IPdfStreamObj> stream = AsStream(value)) {
+        const auto resolve = [this](const IPtr<IPdfObj>& entry) { return Resolve(entry); };
+        bytes = DecodeStreamFilters(stream, resolve, nullptr, &budget);
+    } else if (budget > 0) {
+        bytes = GetStringBytes(value);
+        budget -= std::min<uint64_t>(budget, bytes.size());
+    }
+    return budget > 0 ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+std::string ObjectSource::TextBytes(const IPtr<IPdfObj>& text) const {
+    uint64_t budget = 16 << 20;
+    return TextBytes(text, budget).value_or("");
+}
+
 double ObjectSource::RealKey(const IPtr<IPdfDict>& dict, const char* key, double fallback) const {
     return GetRealOr(ResolveKey(dict, key), fallback);
 }

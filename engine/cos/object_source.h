@@ -5,6 +5,7 @@
 #include <string>
 #include <unordered_map>
 #include <vector>
+#include <optional>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/object.h"
@@ -47,6 +48,12 @@ class ObjectSource {
     IPtr<IPdfObj> GetObject(uint32_t objNum) const;
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream) const;
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
+    // For callers that would do harm with a part of the data: nothing when it is too large to be decoded whole.
+    std::optional<std::string> GetWholeStream(const IPtr<IPdfObj>& stream) const;
+    // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a text
+    // that would use it up.
+    std::optional<std::string> TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const;
+    std::string TextBytes(const IPtr<IPdfObj>& text) const;  // empty for one of many megabytes
 
     // Numbers as most callers need them: resolved, integers and reals alike.
     double RealKey(const IPtr<IPdfDict>& dict, const char* key, double fallback) const;
@@ -71,6 +78,12 @@ class IPdfImportSink {
     virtual void StoreObject(uint32_t objNum, const IPtr<IPdfObj>& object) = 0;
 };
 
+// A page's content cannot be decoded whole. It can be shown in part and saved as it stands, but not changed.
+class ContentTooLarge : public std::runtime_error {
+  public:
+    ContentTooLarge() : std::runtime_error("The content of the page is too large to be changed") {}
+};
+
 // Copies object graphs out of one source, each object once. References to pages of the source become placeholders that
 // the writer fills, so that a copied value never drags the page tree along.
 class DocImporter {
@@ -83,7 +96,7 @@ class DocImporter {
     // The caller provides the object itself: references to it lead to that number from now on.
     void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }
 
-    std::string DecodeStreamData(const IPtr<IPdfObj>& stream);
+    // These three throw ContentTooLarge, before they have copied anything.
     std::string PageContentText(const IPtr<IPdfDict>& page);
     // A page as a Form XObject in the target; 0 when there is no such page.
     uint32_t PageToFormXObject(int32_t pageIndex, std::vector<double>& box);

@@ -138,7 +138,7 @@ std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream, Imag
     return DecodeStreamFilters(AsStream(Resolve(stream)), resolve, &codec);
 }
 
-std::string PdfParserContext::JoinStreams(const IPtr<IPdfObj>& streams) {
+bool PdfParserContext::JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) {
     const IPtr<IPdfArray> parts = ResolveArray(streams);
     // One stream can be named any number of times, and joining takes room for the text and for its copy.
     uint64_t budget = kMaxDecodedSize / 2;
@@ -146,10 +146,10 @@ std::string PdfParserContext::JoinStreams(const IPtr<IPdfObj>& streams) {
     const auto decode = [&](const IPtr<IPdfObj>& part) {
         return DecodeStreamFilters(AsStream(Resolve(part)), resolve, nullptr, &budget);
     };
-    std::string text = decode(parts ? parts->Get(0) : streams);
+    text = decode(parts ? parts->Get(0) : streams);
     for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i)
         text.append(1, '\n').append(decode(parts->Get(i)));
-    return text;
+    return budget > 0;
 }
 
 int32_t PdfParserContext::GetPageCount() {
@@ -177,7 +177,7 @@ bool PdfParserContext::GetPageContents(int32_t index, std::string& out) {
     out.clear();
     const IPtr<IPdfDict> page = GetPageDict(index);
     if (!page) return false;
-    out = JoinStreams(page->Get("Contents"));
+    JoinStreams(page->Get("Contents"), out);
     if (AsArray(ResolveKey(page, "Contents"))) out += '\n';
     return true;
 }

@@ -16,6 +16,15 @@ class ObjectLoader;
 class PageTree;
 struct SecurityHandlerState;
 
+// Why something that a file holds was not given to whoever asked for it. Unlike what damage has destroyed, it is still
+// in the file, and a saved file must not go without it.
+enum class MissedData {
+    None,
+    Locked,     // an encrypted attachment of a file that was opened without its password
+    ReadError,  // of the disk
+    OverLimit   // of what the parser spends on one file
+};
+
 // The reader of one opened PDF source. Loads objects on demand, decrypts and keeps them, and knows the page tree. Any
 // number of threads may ask at once; what it returns is shared and must not be changed.
 class PdfParserContext {
@@ -29,8 +38,7 @@ class PdfParserContext {
     bool hasTrailer = false;
     bool isEncrypted = false;
     std::atomic<bool> repairMode{false};  // the objects were found by a look through the whole file, at once or later
-    // An encrypted attachment was asked for, and the file was opened without the password that it takes.
-    std::atomic<bool> missedLockedData{false};
+    std::atomic<MissedData> missedData{MissedData::None};
     int32_t headerVersion = -1;  // see ReadPdfHeaderVersion
 
     IPtr<IPdfObj> GetObject(int32_t objNum);
@@ -53,8 +61,9 @@ class PdfParserContext {
     // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream);
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec);
-    // One stream, or those of an array with a line feed between them.
-    std::string JoinStreams(const IPtr<IPdfObj>& streams);
+    // One stream, or those of an array with a line feed between them. False when they decode to more than 256 MiB;
+    // `text` is their beginning then, which may be shown but must never take their place.
+    bool JoinStreams(const IPtr<IPdfObj>& streams, std::string& text);
 
     int32_t GetPageCount();
     // The page with the attributes that it inherits; null past the end and for a page that a damaged file has lost.
@@ -62,7 +71,7 @@ class PdfParserContext {
     IPtr<IPdfDict> GetPageDict(int32_t index);
     std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids, or lost
     bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
-    bool GetPageContents(int32_t index, std::string& out);
+    bool GetPageContents(int32_t index, std::string& out);  // as far as JoinStreams gives them
 
     const SecurityHandlerState* Security() const;
     // Makes the context independent of its file; false when it is larger than the limit.

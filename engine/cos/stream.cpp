@@ -26,7 +26,9 @@ class FilePdfStream final : public IPdfStream {
     uint64_t Read(void* target, uint64_t count) override {
         if (!target || count == 0) return 0;
         TurnTo(Use::Reading);
-        return std::fread(target, 1, count, file_);
+        const uint64_t read = std::fread(target, 1, count, file_);
+        hasReadFailed_ |= read < count && (std::ferror(file_) || Tell() < size_);
+        return read;
     }
 
     uint64_t Write(const void* source, uint64_t count) override {
@@ -59,6 +61,8 @@ class FilePdfStream final : public IPdfStream {
         if (std::fflush(file_) != 0 || std::ferror(file_)) Fail("cannot write ");
     }
 
+    bool HasReadFailed() const override { return hasReadFailed_; }
+
   private:
     enum class Use { None, Reading, Writing };
 
@@ -83,6 +87,7 @@ class FilePdfStream final : public IPdfStream {
     FILE* file_;
     int64_t size_ = -1;  // unknown
     Use use_ = Use::None;
+    bool hasReadFailed_ = false;
 };
 
 class MemoryPdfStream final : public IPdfStream {

@@ -24,6 +24,8 @@ class IPdfStream : public RefCounted {
     virtual int64_t Size() = 0;
     // Hands everything written to the system; throws StreamError when that fails.
     virtual void Flush() {}
+    // Whether a read has ever given less than the file had when it was opened: its disk failed, or it was cut.
+    virtual bool HasReadFailed() const { return false; }
     bool AtEnd() { return Tell() >= Size(); }
 };
 

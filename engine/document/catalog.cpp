@@ -119,8 +119,9 @@ bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& 
     const IPtr<IPdfDict> files =
         table.ResolveKeyDict(AsDict(table.GetObject(static_cast<uint32_t>(file->importedSpec))), "EF");
     const IPtr<IPdfObj> stream = table.ResolveKey(files, "F");
-    data = table.GetDecodedStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
-    return true;
+    std::optional<std::string> whole = table.GetWholeStream(AsStream(stream) ? stream : table.ResolveKey(files, "UF"));
+    if (whole) data = std::move(*whole);
+    return whole.has_value();
 }
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {

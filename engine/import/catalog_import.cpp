@@ -91,15 +91,15 @@ void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file(source.parser.get());
     std::unordered_set<std::string> known;
     for (const DocumentScript& script : doc.catalog.scripts) known.insert(script.name);
+    uint64_t budget = kScriptBudget;
     WalkTree(ObjectSource(source.parser.get()), NameTreeRoot(*source.parser, "JavaScript"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
                  const std::string name = GetStringBytes(key);
                  const IPtr<IPdfDict> action = file.ResolveDict(value);
                  if (name.empty() || known.count(name) || file.NameKey(action, "S") != "JavaScript") return;
-                 const IPtr<IPdfObj> text = file.ResolveKey(action, "JS");
-                 const std::string script = AsStream(text) ? file.GetDecodedStream(text) : GetStringBytes(text);
-                 if (script.empty()) return;
-                 doc.catalog.scripts.push_back({name, script, 0, CopyAction(source, value)});
+                 const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
+                 if (script && script->empty()) return;
+                 doc.catalog.scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
                  known.insert(name);
              });
 }

@@ -23,10 +23,9 @@ void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent e
     ActionRecord action;
     action.type = kActionOther;
     if (table.NameKey(dict, "S") == "JavaScript") {
-        action.type = kActionJavaScript;
-        const IPtr<IPdfObj> script = table.ResolveKey(dict, "JS");
-        action.text1 =
-            base::EncodeUtf8(PdfTextToWide(AsStream(script) ? table.GetDecodedStream(script) : GetStringBytes(script)));
+        const std::optional<std::string> script = table.TextBytes(dict->Get("JS"), doc.import.fieldScriptBudget);
+        if (script) action.type = kActionJavaScript;
+        action.text1 = base::EncodeUtf8(PdfTextToWide(script.value_or("")));
     }
     doc.actions.actions.push_back(std::move(action));
     doc.actions.links.push_back({kOwnerField, field, event, static_cast<int32_t>(doc.actions.actions.size()), true});

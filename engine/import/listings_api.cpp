@@ -52,10 +52,10 @@ std::optional<std::string> pdfReadImportAttachment(Handle document, size_t index
         std::vector<ListedFile> files = ReadListedFiles(*source);
         std::erase_if(files, [](const ListedFile& file) { return !file.stream; });
         if (index >= files.size()) return std::nullopt;
-        std::string bytes = ObjectSource(source->parser.get()).GetDecodedStream(files[index].stream);
-        if (bytes.size() >= kMaxDecodedSize) return std::nullopt;
+        const ObjectSource objects(source->parser.get());
+        std::optional<std::string> bytes = objects.GetWholeStream(files[index].stream);
         // Nothing out of something that says it has a size: the data is damaged, or locked by a key that we lack.
-        if (bytes.empty() && SizeOf(ObjectSource(source->parser.get()), files[index].stream) > 0) return std::nullopt;
+        if (bytes && bytes->empty() && SizeOf(objects, files[index].stream) > 0) return std::nullopt;
         return bytes;
     });
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "engine/api/documents.h"
+#include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
@@ -77,7 +78,7 @@ void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
         doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
     }
-    doc.import.missedLockedData |= source->parser->missedLockedData;
+    if (source->parser->missedData != MissedData::None) doc.import.missedData = source->parser->missedData;
     if (doc.import.primary == source) doc.import.primary.reset();
     std::erase(doc.import.sources, source);
 }
@@ -142,6 +143,9 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
         return false;
     }
+    if (const SecurityHandlerState* security = CurrentSource(doc)->parser->Security(); security && !security->ready) {
+        doc.messages.ReportMessage(0, kMessageNeedsPassword, "The attachments need a password: " + path);
+    }
     if (file->Size() > kHeldInMemory) CurrentSource(doc)->witness.emplace(path, file->Size());
     if (toReadAhead) CurrentSource(doc)->readAhead = ReadAhead(toReadAhead, *doc.import.current->parser);
     return true;
@@ -175,6 +179,8 @@ void CloseImportFile(TTavroPdfDoc& doc) {
         ResolveAllBookmarks(doc);
         if (doc.import.primary == source) ImportCatalog(doc);
         LoadAllImportedContent(doc);
+        if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
+        if (IsNeeded(doc, source)) return;  // by a page whose content is too large to be copied
     }
     Drop(doc, source);
 }

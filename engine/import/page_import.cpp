@@ -79,8 +79,7 @@ bool ImportAsPage(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIndex) 
 
 void LoadWhatMayNotWait(TTavroPdfDoc& doc, int32_t firstPageIndex) {
     if (!(doc.flags & kDocLazyAnnotations)) ImportAllAnnotations(doc);
-    if (doc.flags & kDocLazyContent) return;
-    for (int32_t i = firstPageIndex; i < doc.PageCount(); ++i) EnsurePageContent(*doc.PageAt(i));
+    if (!(doc.flags & kDocLazyContent)) LoadAllImportedContent(doc, firstPageIndex);
 }
 
 int32_t ImportAsTemplate(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIndex) {

@@ -55,10 +55,17 @@ void SetUpCarrying(SaveContext& save) {
     DownsampleImages(save.doc, carried.changes);
 }
 
-// An attachment can have a password that the pages do without.
-bool LacksLockedData(const TTavroPdfDoc& doc) {
-    const auto missed = [](const auto& source) { return source->parser->missedLockedData.load(); };
-    return doc.import.missedLockedData || std::ranges::any_of(doc.import.sources, missed);
+void RefuseMissedData(MissedData missed) {
+    switch (missed) {
+        case MissedData::None:
+            return;
+        case MissedData::Locked:
+            throw StreamError("An attachment is protected by a password and would be lost");
+        case MissedData::ReadError:
+            throw StreamError("A part of the opened file could not be read from its disk and would be lost");
+        case MissedData::OverLimit:
+            throw StreamError("A part of the opened file is too large to be read and would be lost");
+    }
 }
 
 // Objects that cannot be read are left out like those of a damaged file, so the pages would be saved empty.
@@ -105,7 +112,8 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
     RefuseChangedSource(doc);
-    if (LacksLockedData(doc)) throw StreamError("An attachment is protected by a password and would be lost");
+    RefuseMissedData(doc.import.missedData);
+    for (const auto& source : doc.import.sources) RefuseMissedData(source->parser->missedData);
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

@@ -29,14 +29,15 @@ void CollectNames(std::string_view content, Names& names) {
 }
 
 // The content of a form, a tiling pattern or the glyphs of a Type 3 font.
-std::string ContentOf(const ObjectSource& from, const IPtr<IPdfDict>& owner) {
-    if (AsStream(owner)) return from.GetDecodedStream(owner);
+std::optional<std::string> ContentOf(const ObjectSource& from, const IPtr<IPdfDict>& owner) {
+    if (AsStream(owner)) return from.GetWholeStream(owner);
     std::string content;
+    uint64_t budget = kMaxDecodedSize;
     const IPtr<IPdfDict> glyphs = from.ResolveKeyDict(owner, "CharProcs");
     for (uint32_t i = 0; glyphs && i < glyphs->Count(); ++i) {
-        content += from.GetDecodedStream(from.Resolve(glyphs->ValueAt(i))) + "\n";
+        content += from.TextBytes(glyphs->ValueAt(i), budget).value_or("") + "\n";
     }
-    return content;
+    return budget > 0 ? std::optional(std::move(content)) : std::nullopt;
 }
 
 bool HasContent(const ObjectSource& from, const IPtr<IPdfDict>& dict) {
@@ -56,8 +57,8 @@ bool IsUnreadable(const ObjectSource& from, const IPtr<IPdfDict>& resources, std
            std::ranges::any_of(content, [](char c) { return c > 0 && c < '\t'; });
 }
 
-// What has no resources of its own takes those of the content that shows it.
-void CollectInheritedNames(const ObjectSource& from, const IPtr<IPdfDict>& resources, Names& names) {
+// What has no resources of its own takes those of the content that shows it. False when not all can be known.
+bool CollectInheritedNames(const ObjectSource& from, const IPtr<IPdfDict>& resources, Names& names) {
     std::unordered_set<std::string> seen;
     for (size_t known = 0; known != names.size();) {
         known = names.size();
@@ -69,10 +70,14 @@ void CollectInheritedNames(const ObjectSource& from, const IPtr<IPdfDict>& resou
                 const IPtr<IPdfDict> owner = from.ResolveDict(entries->Get(name));
                 if (!HasContent(from, owner)) continue;
                 const IPtr<IPdfDict> own = from.ResolveKeyDict(owner, "Resources");
-                if (!own || !own->Count()) CollectNames(ContentOf(from, owner), names);
+                if (own && own->Count()) continue;
+                const std::optional<std::string> content = ContentOf(from, owner);
+                if (!content) return false;
+                CollectNames(*content, names);
             }
         }
     }
+    return true;
 }
 
 }  // namespace
@@ -87,7 +92,7 @@ bool MayHaveUnusedResources(const TTavroPdfDoc& doc, const PageChoice& pages) {
 }
 
 IPtr<IPdfObj> UsedResources(const ObjectSource& from, const IPtr<IPdfObj>& value,
-                            const std::function<std::string()>& content) {
+                            const std::function<std::optional<std::string>()>& content) {
     const IPtr<IPdfDict> resources = from.ResolveDict(value);
     const auto hasEntries = [&](const char* category) {
         const IPtr<IPdfDict> entries = from.ResolveKeyDict(resources, category);
@@ -95,10 +100,10 @@ IPtr<IPdfObj> UsedResources(const ObjectSource& from, const IPtr<IPdfObj>& value
     };
     if (!resources || std::ranges::none_of(kDrawnCategories, hasEntries)) return value;
     Names names;
-    const std::string text = content();
-    CollectNames(text, names);
-    if (IsUnreadable(from, resources, text, names)) return value;
-    CollectInheritedNames(from, resources, names);
+    const std::optional<std::string> text = content();
+    if (!text) return value;
+    CollectNames(*text, names);
+    if (IsUnreadable(from, resources, *text, names) || !CollectInheritedNames(from, resources, names)) return value;
     std::vector<std::string> sorted(names.begin(), names.end());
     std::ranges::sort(sorted);
 

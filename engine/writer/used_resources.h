@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <string>
+#include <optional>
 
 #include "engine/document/document.h"
 #include "engine/document/pages/page_choice.h"
@@ -15,9 +16,10 @@ namespace tavro {
 bool MayHaveUnusedResources(const TTavroPdfDoc& doc, const PageChoice& pages);
 
 // The resources without the XObjects, patterns and shadings that the content does not name; the value itself when it
-// needs all of them. `content` is asked only when there is something to choose from.
+// needs all of them. `content` is asked only when there is something to choose from, and answers nothing when it is too
+// large to be read whole.
 IPtr<IPdfObj> UsedResources(const ObjectSource& from, const IPtr<IPdfObj>& resources,
-                            const std::function<std::string()>& content);
+                            const std::function<std::optional<std::string>()>& content);
 // The same for the /Resources of a form, a tiling pattern or a Type 3 font; any other dictionary keeps them.
 IPtr<IPdfObj> UsedResourcesOf(const ObjectSource& from, const IPtr<IPdfDict>& owner);
 

@@ -14,7 +14,7 @@ namespace {
 std::u16string TextOf(const ObjectSource& source, const IPtr<IPdfObj>& object) {
     const IPtr<IPdfObj> value = source.Resolve(object);
     if (value && value->Type() == kPdfName) return StateText(GetNameStr(value));
-    return PdfTextToWide(AsStream(value) ? source.GetDecodedStream(value) : GetStringBytes(value));
+    return PdfTextToWide(source.TextBytes(value));
 }
 
 // A value names an option by what it exports or, in careless files, by what it shows. Of several options that export

@@ -18,10 +18,11 @@ std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     if (doc.import.primary && !doc.catalog.isImported) {
         const ObjectSource file(doc.import.primary->parser.get());
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
+        uint64_t budget = kScriptBudget;
         WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",
                  [&](const IPtr<IPdfObj>&, const IPtr<IPdfObj>& action) {
                      const IPtr<IPdfObj> text = file.ResolveKey(file.ResolveDict(action), "JS");
-                     scripts.push_back(AsStream(text) ? file.GetDecodedStream(text) : GetStringBytes(text));
+                     scripts.push_back(file.TextBytes(text, budget).value_or(""));
                  });
     }
     for (const DocumentScript& script : doc.catalog.scripts) scripts.push_back(script.script);

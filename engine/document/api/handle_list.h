@@ -8,7 +8,7 @@
 
 namespace tavro {
 
-// Records in the order in which they came, found by their handles. A record's address holds until records are removed.
+// Records in the order in which they came, found by their handles. Records never move.
 template <class Record, int32_t Record::*kHandle>
 class HandleList {
   public:
@@ -23,12 +23,6 @@ class HandleList {
     }
     const Record* Find(int32_t handle) const { return const_cast<HandleList*>(this)->Find(handle); }
 
-    template <class Condition>
-    void RemoveIf(Condition condition) {
-        if (!std::erase_if(records_, condition)) return;
-        index_.clear();
-        for (size_t i = 0; i < records_.size(); ++i) index_[records_[i].*kHandle] = i;
-    }
 
     size_t Count() const { return records_.size(); }
     auto begin() { return records_.begin(); }

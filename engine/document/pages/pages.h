@@ -37,9 +37,10 @@ ContentStreamWriter& ContentWriter(TTavroPdfPage& page);
 bool GetPageContent(const TTavroPdfDoc& doc, int32_t pageIndex, std::string& text);
 
 // Copies a page's content, resources and other entries out of its file. The page then no longer depends on it.
+// Throws ContentTooLarge, and leaves the page as it is.
 void EnsurePageContent(TTavroPdfPage& page);
-// The same for every page, and the rest of the catalogue: what a save needs.
-void LoadAllImportedContent(TTavroPdfDoc& doc);
+// The same for the pages from an index on, and for removed ones. Content that is too large stays in its file.
+void LoadAllImportedContent(TTavroPdfDoc& doc, int32_t firstPageIndex = 0);
 
 // Imports the annotations of pages that still wait for it. `value` is the most pages to do, 0 for all; negative only
 // counts; with kDontWait it gives up when the document is in use. Returns how many still wait. Does nothing inside of

@@ -70,7 +70,7 @@ struct ArticleThread {
 
 struct EmbeddedFileRecord {
     std::string name, description;
-    std::string data;          // of a file that was added; EmbeddedFileData answers for all
+    std::string data;          // of a file that was added; GetEmbeddedFileData answers for all
     int32_t importedSpec = 0;  // a copied file specification in the object table, with the file and all about it
     std::string treeKey;       // under which its file lists it; folders of a portfolio and links go by that
     std::string relationship;

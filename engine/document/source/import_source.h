@@ -45,6 +45,10 @@ struct PagePlaceholder {
     SourcePage page;
 };
 
+// What the scripts of all fields, or those of the document, may decode to. A few bytes can name one stream any number of
+// times. A script beyond this is saved but does not run.
+constexpr uint64_t kScriptBudget = uint64_t{128} << 20;
+
 struct ImportRecords {
     uint32_t flags = 0x0FFFFFFE;  // what an import takes
     bool hasRead = false;         // some file has been the import source
@@ -56,7 +60,8 @@ struct ImportRecords {
     std::vector<int32_t> pendingPages;  // page indices whose annotations are still to come
     size_t pendingCursor = 0;
     bool processingPending = false;
-    bool missedLockedData = false;                       // in a source that is gone
+    uint64_t fieldScriptBudget = kScriptBudget;
+    MissedData missedData = MissedData::None;            // in a source that is gone
     std::vector<std::shared_ptr<ImportSource>> sources;  // the current one and those that something depends on
     std::vector<PagePlaceholder> closedPlaceholders;     // of sources that are gone
 };

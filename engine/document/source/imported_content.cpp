@@ -43,10 +43,16 @@ void EnsurePageContent(TTavroPdfPage& page) {
     if (!page.annotationsPending) page.source.reset();
 }
 
-void LoadAllImportedContent(TTavroPdfDoc& doc) {
-    for (int32_t i = 0; i < doc.PageCount(); ++i) EnsurePageContent(*doc.PageAt(i));
-    for (const auto& page : doc.RemovedPages()) EnsurePageContent(*page);
-    if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
+void LoadAllImportedContent(TTavroPdfDoc& doc, int32_t firstPageIndex) {
+    const auto load = [](TTavroPdfPage& page) {
+        try {
+            EnsurePageContent(page);
+        } catch (const ContentTooLarge&) {
+            // The page is drawn and saved from its file.
+        }
+    };
+    for (int32_t i = firstPageIndex; i < doc.PageCount(); ++i) load(*doc.PageAt(i));
+    for (const auto& page : doc.RemovedPages()) load(*page);
 }
 
 }  // namespace tavro

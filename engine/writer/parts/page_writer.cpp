@@ -29,10 +29,11 @@ void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPd
 
 void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSource& from, IPtr<IPdfObj> resources,
                   const IPtr<IPdfDict>& dict) {
-    const auto content = [&] {
+    const auto content = [&]() -> std::optional<std::string> {
+        if (!page.contentPending) return page.writer ? page.writer->text : std::string();
         std::string text;
-        GetPageContent(save.doc, page.Index(), text);
-        return text;
+        const IPtr<IPdfObj> streams = from.ResolveKey(from.File()->GetPageDict(page.sourcePage.index), "Contents");
+        return from.File()->JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
     };
     if (save.carried.dropsUnusedResources) resources = UsedResources(from, resources, content);
     resources = save.carried.Carry(from, resources);

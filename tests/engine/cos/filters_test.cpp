@@ -50,7 +50,7 @@ TEST(Filters, AFewBytesCannotAskForAllMemory) {
     constexpr size_t kLimit = 100'000;
     const std::string zeros(30 * kLimit, '\0');
     EXPECT_EQ(InflateBuffer(DeflateBuffer(zeros, 2), kLimit).size(), kLimit);
-    EXPECT_NEAR(static_cast<double>(LzwDecode(LzwEncode(zeros, 1), 1, kLimit).size()), kLimit - 2048, 2048);
+    EXPECT_EQ(LzwDecode(LzwEncode(zeros, 1), 1, kLimit).size(), kLimit);
 }
 
 // Repetitions at every short distance, and bytes so rare that their codes are long.

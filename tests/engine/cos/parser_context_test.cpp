@@ -1,7 +1,10 @@
 #include "engine/cos/parser_context.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
+#include <filesystem>
+#include <fstream>
 #include <thread>
 
 #include "engine/cos/filters.h"
@@ -223,6 +226,20 @@ TEST(ParserContext, RepairsEncryptedFiles) {
     EXPECT_FALSE(leftOver.isEncrypted);
 }
 
+TEST(ParserContext, TellsAFailedReadFromDamage) {
+    const std::string path = testing::TempDir() + "failed_read_" + std::to_string(getpid()) + ".pdf";
+    const PdfFile file = OnePage().Stream(4, "/Length 100000", std::string(100'000, 'x')).Table();
+    std::ofstream(path, std::ios::binary) << file.bytes;
+    PdfParserContext opened(NewFilePdfStream(path, kOpenToRead), "", 0);
+    EXPECT_FALSE(opened.GetObject(99));
+    EXPECT_EQ(opened.missedData, MissedData::None);
+
+    std::filesystem::resize_file(path, 50'000);
+    opened.GetObject(4);
+    EXPECT_EQ(opened.missedData, MissedData::ReadError);
+    std::filesystem::remove(path);
+}
+
 TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
     SecurityHandlerState state;
     ASSERT_TRUE(PrepareAes256Encryption(state, "user", "owner", -4, 5));
@@ -233,9 +250,9 @@ TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
 
     OpenedFile without(file);
     EXPECT_EQ(without.GetDecodedStream(NewPdfRef(4, 0)), "page");
-    EXPECT_FALSE(without.missedLockedData);
+    EXPECT_EQ(without.missedData, MissedData::None);
     EXPECT_FALSE(AsStream(without.GetObject(5)));
-    EXPECT_TRUE(without.missedLockedData);
+    EXPECT_EQ(without.missedData, MissedData::Locked);
     EXPECT_FALSE(OpenedFile(file.bytes, "wrong").hasTrailer);
 
     OpenedFile with(file.bytes, "user");

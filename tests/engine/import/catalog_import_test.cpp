@@ -30,6 +30,7 @@ TEST(CatalogImport, KeepsEntriesThatTheDocumentDoesNotModel) {
 
     ImportCatalog(doc);
     LoadAllImportedContent(doc);
+    CompleteImport(doc);
     EXPECT_EQ(Keys(doc.catalog.catalog), "Lang OpenAction ");
     EXPECT_EQ(Keys(doc.catalog.viewer.other), "FitWindow Direction ");
     EXPECT_EQ(doc.catalog.viewer.flags, 8);
