@@ -38,12 +38,11 @@ EncryptionScope::EncryptionScope(const EncryptionSettings& settings, const std::
 EncryptionScope::EncryptionScope(PdfParserContext& opened, const std::string& fileId) : firstId_(fileId) {
     if (!opened.isEncrypted) return;
     const SecurityHandlerState* old = opened.Security();
-    if (!old || !old->ready || old->streamCipher == kCipherNone) {
-        throw StreamError("The protection of the opened file cannot be kept");
-    }
+    if (!old || !old->ready) throw StreamError("The protection cannot be kept without the password of the opened file");
     const IPtr<IPdfArray> ids = opened.ResolveArray(opened.GetTrailer()->Get("ID"));
     firstId_ = ids ? GetStringBytes(opened.Resolve(ids->Get(0))) : std::string();
-    state_.cipher = state_.stringCipher = state_.streamCipher = state_.embeddedFileCipher = old->streamCipher;
+    // Of a file that had only its attachments encrypted, all is encrypted now.
+    state_.cipher = state_.stringCipher = state_.streamCipher = state_.embeddedFileCipher = old->cipher;
     state_.V = old->V;
     state_.R = old->R;
     state_.P = old->P;

@@ -29,11 +29,10 @@ PasswordHook& OpenPasswordHook() {
     return hook;
 }
 
-bool LastImportNeedsPassword(Handle document) {
+bool ImportNeedsPassword(Handle document, int32_t firstMessage) {
     tavro::TPdfMessage message{};
     message.structSize = sizeof message;
-    return tavro::pdfGetMessage(document, tavro::pdfMessageCount(document) - 1, &message) &&
-           (message.flags & tavro::kMessageNeedsPassword);
+    return tavro::pdfGetMessage(document, firstMessage, &message) && (message.flags & tavro::kMessageNeedsPassword);
 }
 
 bool Import(Handle document, const std::u16string& path, const std::string* bytes, const std::string& password) {
@@ -43,12 +42,20 @@ bool Import(Handle document, const std::u16string& path, const std::string* byte
 
 OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, const std::string* bytes,
                                    std::string& password) {
-    for (int32_t attempt = 0;; ++attempt) {
-        if (Import(document, path, bytes, password)) return OpenResult::Opened;
-        if (!LastImportNeedsPassword(document)) return OpenResult::NotAPdf;
-        if (bytes || !OpenPasswordHook() || attempt == kPasswordAttempts) return OpenResult::PasswordRefused;
+    // A file that has only its attachments encrypted can be read without its password, but not saved.
+    bool opensWithout = false;
+    const auto giveUp = [&](OpenResult result) {
         password.clear();
-        if (!OpenPasswordHook()(path, attempt, password) || password.empty()) return OpenResult::Cancelled;
+        return opensWithout && Import(document, path, bytes, password) ? OpenResult::Opened : result;
+    };
+    for (int32_t attempt = 0;; ++attempt) {
+        const int32_t firstMessage = tavro::pdfMessageCount(document);
+        const bool opened = Import(document, path, bytes, password);
+        if (!ImportNeedsPassword(document, firstMessage)) return opened ? OpenResult::Opened : OpenResult::NotAPdf;
+        opensWithout |= opened;
+        if (bytes || !OpenPasswordHook() || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
+        password.clear();
+        if (!OpenPasswordHook()(path, attempt, password) || password.empty()) return giveUp(OpenResult::Cancelled);
     }
 }
 

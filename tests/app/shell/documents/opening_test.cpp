@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "engine/api/listings.h"
 #include "opened_pdf.h"
 #include "reader.h"
 
@@ -127,6 +128,32 @@ TEST(Opening, FactsStayAsLongAsTheirDocument) {
     for (WorkingDocument& other : others) CloseWorking(other);
     CloseWorking(encrypted);
     EXPECT_FALSE(FindDocumentFacts(document));
+}
+
+TEST(Opening, AsksForThePasswordOfAttachmentsAndDoesWithout) {
+    const TestFiles files;
+    const std::u16string path = base::DecodeUtf8(TEST_DATA "/encrypted_attachment.pdf");
+    const std::u16string copy = files.Write("copy.pdf", "");
+    const tavro::TSaveOptions options{.keepProtection = 1};
+    std::vector<std::string> answers{"", "wrong"};  // from the back; an empty one cancels
+    SetOpenPasswordHook([&](const std::u16string&, int32_t, std::string& password) {
+        password = answers.empty() ? "reader" : answers.back();
+        if (!answers.empty()) answers.pop_back();
+        return true;
+    });
+    WorkingDocument working;
+    ASSERT_EQ(OpenWorking(path, false, working), OpenResult::Opened);
+    EXPECT_TRUE(answers.empty());
+    EXPECT_FALSE(tavro::pdfSaveCopy(working.document, copy.c_str(), &options));
+
+    ASSERT_EQ(OpenWorking(path, false, working), OpenResult::Opened);
+    tavro::pdfImportCatalog(working.document);
+    ASSERT_TRUE(tavro::pdfSaveCopy(working.document, copy.c_str(), &options));
+    ASSERT_EQ(OpenWorking(copy, false, working), OpenResult::Opened);
+    EXPECT_EQ(tavro::pdfReadImportAttachment(working.document, 0), "for your eyes");
+    EXPECT_EQ(base::ReadWholeFile(base::EncodeUtf8(copy))->find("for your eyes"), std::string::npos);
+    CloseWorking(working);
+    SetOpenPasswordHook({});
 }
 
 TEST(Opening, FindsASignatureAnywhereInTheFile) {
