@@ -2,10 +2,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
-#include <optional>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/object.h"
@@ -50,8 +50,8 @@ class ObjectSource {
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
     // For callers that would do harm with a part of the data: nothing when it is too large to be decoded whole.
     std::optional<std::string> GetWholeStream(const IPtr<IPdfObj>& stream) const;
-    // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a text
-    // that would use it up.
+    // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a
+    // text that would use it up.
     std::optional<std::string> TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const;
     std::string TextBytes(const IPtr<IPdfObj>& text) const;  // empty for one of many megabytes
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <functional>
-#include <string>
 #include <optional>
+#include <string>
 
 #include "engine/document/document.h"
 #include "engine/document/pages/page_choice.h"

@@ -23,7 +23,6 @@ class HandleList {
     }
     const Record* Find(int32_t handle) const { return const_cast<HandleList*>(this)->Find(handle); }
 
-
     size_t Count() const { return records_.size(); }
     auto begin() { return records_.begin(); }
     auto end() { return records_.end(); }

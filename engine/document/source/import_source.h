@@ -45,8 +45,8 @@ struct PagePlaceholder {
     SourcePage page;
 };
 
-// What the scripts of all fields, or those of the document, may decode to. A few bytes can name one stream any number of
-// times. A script beyond this is saved but does not run.
+// What the scripts of all fields, or those of the document, may decode to. A few bytes can name one stream any number
+// of times. A script beyond this is saved but does not run.
 constexpr uint64_t kScriptBudget = uint64_t{128} << 20;
 
 struct ImportRecords {

@@ -14,11 +14,13 @@ std::string Repeated(const std::string& text, size_t count) {
 }
 
 TEST(Limits, ContentThatCannotBeDecodedWholeIsNeverSavedCut) {
+    // What the first filter gives counts against the limit. The second ends at once, so that the test needs no memory.
+    const std::string megabyte = DeflateBuffer(std::string(1 << 20, '\x80'), 0);
     const CompletePdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                                        "<</Type/Page/Parent 2 0 R/Resources<</XObject<</Last 6 0 R>>>>/Contents[" +
                                            Repeated("4 0 R ", 257) + "5 0 R]>>",
-                                       PdfStreamText(std::string(1 << 20, ' ')), PdfStreamText("/Last Do"),
-                                       PdfStreamText("", "/Subtype/Form")}));
+                                       PdfStreamText(megabyte, "/Filter[/FlateDecode/RunLengthDecode]"),
+                                       PdfStreamText("/Last Do"), PdfStreamText("", "/Subtype/Form")}));
     ASSERT_TRUE(EditPage(opened.document, 1));
     EXPECT_FALSE(pdfRectangle(opened.document, 0, 0, 9, 9, 0));
     EXPECT_STREQ(pdfLastMessage(opened.document), "The content of the page is too large to be changed");
@@ -42,7 +44,7 @@ TEST(Limits, AnObjectThatWasReadInPartStopsTheSave) {
     uint64_t length = 0;
     EXPECT_FALSE(pdfSaveCopyToMemory(opened.document, &length, nullptr));
     EXPECT_STREQ(pdfLastMessage(opened.document),
-                 "A part of the opened file is too large to be read and would be lost");
+                 "SaveCopy: A part of the opened file is too large to be read and would be lost");
 }
 
 TEST(Limits, ScriptsThatAreNotReadAreStillSaved) {
