@@ -49,18 +49,22 @@ std::string Words(tavro::Point point) {
     return " " + base::FormatFixed(point.x, 0) + " " + base::FormatFixed(point.y, 0);
 }
 
+std::string TakeFirst(std::deque<std::string>& lines) {
+    std::string line = std::move(lines.front());
+    lines.pop_front();
+    return line;
+}
+
 }  // namespace
 
 std::string RandomUser::NextLine() {
     const Offer offer = input::OfferOnScreen();
     const bool isModal = input::WaitingForUser().identity;
     if (!isModal) stepsInDialogs_ = 0;
+    if (!isModal && planned_.empty()) answers_.clear();
+    if (isModal && !answers_.empty()) return TakeFirst(answers_);
     if (isModal && closing_) return OneOf({"press No", "press Cancel", "press OK", "key Esc"});
-    if (!isModal && !planned_.empty()) {
-        std::string line = std::move(planned_.front());
-        planned_.pop_front();
-        return line;
-    }
+    if (!isModal && !planned_.empty()) return TakeFirst(planned_);
     if (closing_) return Closing();
     --stepsLeft_;
     if (isModal || (offer.kind != Offer::Kind::Nothing && Chance(60))) return InDialog(offer);
@@ -76,7 +80,7 @@ std::string RandomUser::InWindow() {
         {75, &RandomUser::Key},     {15, &RandomUser::Type},      {90, &RandomUser::BesidePages},
         {35, &RandomUser::Undo},    {30, &RandomUser::Redo},      {12, &RandomUser::Open},
         {15, &RandomUser::Save},    {35, &RandomUser::SwitchTab}, {8, &RandomUser::Close},
-        {53, &RandomUser::Check},   {2, &RandomUser::CloseAll}};
+        {45, &RandomUser::Check},   {8, &RandomUser::Sign},       {2, &RandomUser::CloseAll}};
     if (chrome::IsBackstageShown()) return Chance(50) ? "key Esc" : Open();
     if (!HasDocument()) return Chance(70) ? Open() : Command();
     if (IsTyping() && Chance(55)) return Chance(70) ? Type() : Key();
@@ -218,6 +222,18 @@ std::string RandomUser::SwitchTab() {
 std::string RandomUser::Save() {
     planned_.push_back("command " + OneOf({"f-file-save", "f-file-save", "save-as"}));
     return "check shown";
+}
+
+// Chance alone hardly ever gets through this dialog.
+std::string RandomUser::Sign() {
+    const std::string id = OldFile({".p12"});
+    if (base::Extension(id) != ".p12") return Command();
+    const int32_t page = App().CurrentPage();
+    const std::string from = Words(PointOn(page));
+    planned_.push_back("page " + base::FormatInt(page) + " drag" + from + Words(PointOn(page)));
+    answers_ = {"set #219 = " + id, "press " + OneOf({"Sign on Save", "Sign on Save", "Sign and Save Copy As..."})};
+    if (Chance(50)) planned_.insert(planned_.end(), {"check shown", "command f-file-save"});
+    return "command f-sign-place";
 }
 
 std::string RandomUser::Close() {

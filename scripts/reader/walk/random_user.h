@@ -35,6 +35,7 @@ class RandomUser {
     std::string Open();
     std::string SwitchTab();
     std::string Save();
+    std::string Sign();
     std::string Close();
     std::string Check();
     std::string CloseAll();
@@ -60,6 +61,7 @@ class RandomUser {
     std::mt19937_64 dice_;
     int64_t stepsLeft_;
     std::deque<std::string> planned_;  // for when no dialog is open
+    std::deque<std::string> answers_;  // for the dialog that those lines open
     std::deque<std::string> used_;     // the last commands
     int gesturesLeft_ = 0;             // with the tool that was just chosen
     int stepsInDialogs_ = 0;

@@ -195,8 +195,15 @@ void Watch::CheckSave() {
     const WorkingDocument& now = App().document.working;
     if (TabSerial() != before.tab || now.serial == before.document || now.stamp == before.file) return;
     const DocumentFacts& facts = *FindDocumentFacts(now.document);
-    if (facts.signedFile) return;  // a signature is drawn into the file alone
-    ExpectSame(before.look, documents_[now.serial].start.value(), "the saved file is not what was shown");
+    const Look& saved = documents_[now.serial].start.value();
+    if (facts.signedFile) {  // the signature's field is in the file alone
+        for (const std::string& fact : before.look.facts) {
+            if (!std::ranges::count(saved.facts, fact)) Fault("the signed file has lost that " + fact);
+        }
+        std::cout << "# signed" << std::endl;
+        return;
+    }
+    ExpectSame(before.look, saved, "the saved file is not what was shown");
     CheckAgainstJudges(now.pathUtf8, before.look, facts.password);
 }
 
