@@ -85,7 +85,7 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     });
     if (known != images.end()) return static_cast<int32_t>(known - images.begin()) + 1;
     ImageData data;
-    if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(file))) return 0;
+    if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(BytesOf(data.pixels)))) return 0;
     ImageRecord record;
     record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
     record.width = static_cast<uint32_t>(data.width);

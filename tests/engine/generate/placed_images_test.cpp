@@ -1,0 +1,20 @@
+#include "engine/generate/placed_images.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/base/files.h"
+
+namespace {
+
+using namespace tavro;
+
+// Its JPEG data is kept undecoded, and is no picture until the tables of the TIFF directory are put back into it.
+TEST(PlacedImages, ATiffWithOneJpegStripBecomesADctImage) {
+    TTavroPdfDoc doc;
+    doc.isOpen = true;
+    ASSERT_EQ(AddImage(doc, base::ReadWholeFile(TEST_DATA "/../../image/data/picture-jpeg.tif").value()), 1);
+    const IPtr<IPdfDict> image = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.resources.images[0].object)));
+    EXPECT_EQ(GetNameStr(image->Get("Filter")), "DCTDecode");
+}
+
+}  // namespace
