@@ -6,6 +6,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/dialog_layout.h"
+#include "app/shell/dialogs/dialog_scroller.h"
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/state.h"
 #include "platform/base/numbers.h"
@@ -137,6 +138,7 @@ struct Dialog::State {
     std::vector<DialogGroup> groups;
     int group = -1;
     DialogMeasures measures;
+    DialogScroller scroller;
     bool showing = false;  // what the controls report meanwhile is not the user's doing
     std::function<void(int)> onAnswer;
 };
@@ -167,7 +169,7 @@ INT_PTR Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARA
             SetWindowLongPtrW(window, DWLP_USER, 0);
             return TRUE;
         default:
-            return FALSE;
+            return state->scroller.OnMessage(message, wParam);
     }
 }
 
@@ -253,6 +255,7 @@ void Dialog::State::LayOut(bool anew) {
     const int dpi = static_cast<int>(GetDpiForWindow(window));
     measures = LayOutDialog(items, groups, title, dpi, anew ? 0 : measures.client.cx,
                             work.bottom - work.top - ScaleToDpi(kTitleBarHeight, dpi));
+    scroller.Fit(window, items, groups, measures);
     RECT frame, client, around = work;
     GetWindowRect(window, &frame);
     GetClientRect(window, &client);
@@ -266,12 +269,10 @@ void Dialog::State::LayOut(bool anew) {
 }
 
 void Dialog::State::Paint(HDC dc) const {
-    const ChromeColours& colours = CurrentChromeColours();
     const Painter painter(dc, static_cast<int>(GetDpiForWindow(window)));
     const auto [width, height] = measures.client;
     painter.Fill({0, 0, width, measures.footerTop}, GetSysColor(COLOR_BTNFACE));
-    painter.Fill({0, measures.footerTop, width, height}, colours.band);
-    painter.Fill({0, measures.footerTop, width, measures.footerTop + 1}, colours.border);
+    PaintDialogFooter(dc, window, {0, measures.footerTop, width, height});
 }
 
 void Dialog::State::OnCommand(int id, int notification, HWND control) {

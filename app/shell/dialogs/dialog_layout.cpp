@@ -78,7 +78,7 @@ class Layout {
         return std::max(width, footer);
     }
 
-    DialogMeasures Place(int width, int mostLines) {
+    DialogMeasures Place(int width, int mostHeight, int mostLines) {
         mostLines_ = mostLines;
         int y = Px(kMargin), groupTop = 0;
         for (size_t i = 0; i < rows_.size(); ++i) {
@@ -95,9 +95,11 @@ class Layout {
                 y += Px(kGap + 2);
             }
         }
-        const int footerTop = y + Px(kMargin - kGap);
+        const int bodyHeight = y + Px(kMargin - kGap);
+        const int footerHeight = footer_.empty() ? 0 : LineHeight() + 2 * Px(kFooterInset);
+        const int footerTop = std::min(bodyHeight, mostHeight - footerHeight);
         PlaceFooter(footerTop + Px(kFooterInset), width);
-        return {{width, footerTop + (footer_.empty() ? 0 : LineHeight() + 2 * Px(kFooterInset))}, footerTop};
+        return {{width, footerTop + footerHeight}, footerTop, bodyHeight - footerTop};
     }
 
   private:
@@ -279,8 +281,8 @@ DialogMeasures LayOutDialog(const std::deque<DialogItem>& items, const std::vect
     const int width = std::max(leastWidth, layout.NaturalWidth(title));
     int lines = kFewestLines;
     for (const DialogItem& item : items) lines = std::max(lines, item.lines);
-    DialogMeasures measures = layout.Place(width, lines);
-    while (measures.client.cy > mostHeight && lines > kFewestLines) measures = layout.Place(width, --lines);
+    DialogMeasures measures = layout.Place(width, mostHeight, lines);
+    while (measures.hidden && lines > kFewestLines) measures = layout.Place(width, mostHeight, --lines);
     return measures;
 }
 

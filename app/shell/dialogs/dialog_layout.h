@@ -46,10 +46,11 @@ struct DialogGroup {
 struct DialogMeasures {
     SIZE client;
     int footerTop = 0;
+    int hidden = 0;  // how much of the controls' height finds no room above the footer
 };
 
 // Gives the windows their fonts and places. The client area is at least `leastWidth` wide; lists get lower where it
-// would be higher than `mostHeight`.
+// would be higher than `mostHeight`, and where that is not enough the footer moves up over the controls.
 DialogMeasures LayOutDialog(const std::deque<DialogItem>& items, const std::vector<DialogGroup>& groups,
                             const std::u16string& title, int dpi, int leastWidth, int mostHeight);
 

@@ -9,6 +9,7 @@
 #include <QStyle>
 
 #include "platform/ui/controls/control.h"
+#include "platform/ui/windows/input.h"
 
 namespace desktop {
 namespace {
@@ -101,6 +102,11 @@ class TextLabel final : public QLabel {
     }
 
   protected:
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::Shortcut) return QLabel::event(event);
+        if (Window* label = WindowOf(this)) FocusControlBehind(label);
+        return true;
+    }
     // A box for one line holds one line, in its middle; only a higher one wraps.
     void resizeEvent(QResizeEvent*) override {
         const bool wrap = !(style_ & (SS_CENTERIMAGE | SS_ENDELLIPSIS)) && height() >= 2 * fontMetrics().height();
@@ -128,12 +134,9 @@ class TextControl final : public Control {
     }
     void SetText(const QString& text) override {
         Control::SetText(text);
-        // A label shows "&" as it is; here it marks a key, and "&&" is the sign.
-        QString shown = text;
-        if (!(style & SS_NOPREFIX)) {
-            shown.replace("&&", QString(QChar(1))).remove('&').replace(QChar(1), "&");
-        }
-        label_->setText(shown);
+        // Only for a label with a buddy does "&" mark a key, and "&&" stand for the sign.
+        label_->setBuddy(!(style & SS_NOPREFIX) && text.contains('&') ? label_ : nullptr);
+        label_->setText(text);
     }
 
   private:

@@ -8,6 +8,7 @@
 #include <QProxyStyle>
 #include <QStyleOption>
 #include <QToolTip>
+#include <QTreeView>
 #include <algorithm>
 
 #include "platform/ui/screen.h"
@@ -15,6 +16,8 @@
 
 namespace desktop {
 namespace {
+
+constexpr int kCellPadding = 7;
 
 int Scaled(int length) {
     return MulDiv(length, ScreenDpi(), 96);
@@ -39,6 +42,12 @@ void RoundBox(QPainter* painter, const QRect& rect, const QColor& fill, const QC
     painter->restore();
 }
 
+// A tree has the room of its branches at the left.
+bool IsFlatList(const QWidget* widget) {
+    const auto* tree = qobject_cast<const QTreeView*>(widget);
+    return tree ? !tree->rootIsDecorated() : qobject_cast<const QAbstractItemView*>(widget) != nullptr;
+}
+
 class FlatStyle final : public QProxyStyle {
   public:
     FlatStyle() : QProxyStyle("Fusion") {}
@@ -61,6 +70,11 @@ class FlatStyle final : public QProxyStyle {
             case PM_CheckBoxLabelSpacing:
             case PM_RadioButtonLabelSpacing:
                 return Scaled(6);
+            case PM_FocusFrameHMargin:  // in a list, one pixel less than the room beside a cell's text
+                if (IsFlatList(widget)) return Scaled(kCellPadding) - 1;
+                return QProxyStyle::pixelMetric(metric, option, widget);
+            case PM_HeaderMargin:
+                return Scaled(kCellPadding);
             case PM_MessageBoxIconSize:
                 return Scaled(36);
             case PM_MenuHMargin:
@@ -98,6 +112,7 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
+        if (type == CT_HeaderSection) size.rheight() -= 2 * Scaled(kCellPadding - 2);  // its margin counts all round
         if (type == CT_MenuItem) size.rwidth() += Scaled(8);  // else the longest row is cut on a fine screen
         if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if (type == CT_ComboBox && option) {  // as high as an edit beside it

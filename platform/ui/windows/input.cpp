@@ -1,6 +1,7 @@
 #include "platform/ui/windows/input.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWheelEvent>
@@ -311,6 +312,14 @@ Window* CapturingWindow() {
 
 using namespace desktop;
 
+namespace {
+// Message boxes and the desktop's dialogs have no handle, and are no part of the window that owns them.
+HWND OwnHandle(QWidget* widget) {
+    const Window* window = widget && !qobject_cast<QDialog*>(widget->window()) ? WindowOf(widget) : nullptr;
+    return window ? window->handle : nullptr;
+}
+}  // namespace
+
 HWND SetFocus(HWND handle) {
     const HWND before = GetFocus();
     Window* window = Find(handle);
@@ -323,13 +332,11 @@ HWND SetFocus(HWND handle) {
 }
 
 HWND GetFocus() {
-    Window* window = WindowOf(QApplication::focusWidget());
-    return window ? window->handle : nullptr;
+    return OwnHandle(QApplication::focusWidget());
 }
 
 HWND GetActiveWindow() {
-    Window* window = WindowOf(QApplication::activeWindow());
-    return window ? window->handle : nullptr;
+    return OwnHandle(QApplication::activeWindow());
 }
 
 HWND GetForegroundWindow() {

@@ -31,5 +31,6 @@ Window* CapturingWindow();
 
 // The keys of a dialog. True when it took the key.
 bool DialogKey(Window* focused, const QKeyEvent& event);
+void FocusControlBehind(Window* label);  // Alt and the label's letter were pressed
 
 }  // namespace desktop
