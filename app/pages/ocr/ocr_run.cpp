@@ -11,7 +11,7 @@ namespace rireriredor::pages {
 namespace {
 
 constexpr int32_t kInvisibleText = 3, kFilledText = 0;
-constexpr double kSmallestFont = 2, kDescent = 0.2, kNoWidth = 0.01;
+constexpr double kSmallestFont = 2, kNoWidth = 0.01;
 
 // As high as its box, and stretched to be as wide.
 bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
@@ -19,7 +19,7 @@ bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
     if (tavro::SetFont(document, u"Helvetica", 0, size, true) < 0) return false;
     const double natural = tavro::pdfTextWidth(document, word.text.c_str());
     const double stretch = natural > kNoWidth && word.box.Width() > kNoWidth ? word.box.Width() / natural : 1;
-    const double matrix[] = {stretch, 0, 0, 1, word.box.x0, pageHeight - word.box.y1 + kDescent * size};
+    const double matrix[] = {stretch, 0, 0, 1, word.box.x0, pageHeight - word.box.y1 + kOcrDescent * size};
     return tavro::pdfWriteTextMatrix(document, matrix, word.text.c_str());
 }
 

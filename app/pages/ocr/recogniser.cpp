@@ -1,10 +1,13 @@
 #include "app/pages/ocr/recogniser.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <span>
+#include <utility>
 
 #include "app/pages/common/bitmap_file.h"
 #include "app/pages/common/page_edits.h"
@@ -21,7 +24,7 @@ namespace {
 // A poster is read at a lower resolution: the recogniser takes no longer side, and needs many bytes for each pixel.
 constexpr double kLongestSide = 32000, kMostPixels = 80e6;
 
-enum Column : size_t { kLevel = 0, kLeft = 6, kTop, kWidth, kHeight, kConfidence, kText, kColumns };
+enum Column : size_t { kLevel = 0, kBlock = 2, kParagraph, kLine, kLeft = 6, kTop, kWidth, kHeight, kConfidence, kText, kColumns };
 constexpr std::string_view kWordLevel = "5";
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
@@ -31,6 +34,34 @@ std::vector<std::string_view> Split(std::string_view text, char separator) {
         parts.push_back(text.substr(start, end - start));
     }
     return parts;
+}
+
+double Median(std::vector<double> values) {
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+// A word's box hugs its letters, so "a", "the" and "by" would differ in size and baseline, and whoever reads the text
+// back would take them for several lines. Words far from the common baseline, as in a slanted line, keep their boxes.
+void AlignLine(std::span<OcrWord> line) {
+    constexpr double kTallestLetters = 1.5, kReach = 0.5;  // of the usual word's height; of the font size
+    if (line.size() < 2) return;
+    std::vector<double> heights, bottoms;
+    for (const OcrWord& word : line) {
+        heights.push_back(word.box.Height());
+        bottoms.push_back(word.box.y1);
+    }
+    const double usual = Median(heights), baseline = Median(bottoms);
+    double size = usual;
+    for (const double height : heights) {
+        if (height <= kTallestLetters * usual) size = std::max(size, height);
+    }
+    for (OcrWord& word : line) {
+        if (std::abs(word.box.y1 - baseline) > kReach * size) continue;
+        word.box.y1 = baseline + kOcrDescent * size;
+        word.box.y0 = word.box.y1 - size;
+    }
 }
 
 float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
@@ -111,6 +142,9 @@ bool IsLanguageCode(std::string_view text) {
 
 std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
     std::vector<OcrWord> words;
+    std::array<std::string_view, 3> lineNumber;
+    size_t lineStart = 0;
+    const auto endLine = [&] { AlignLine(std::span(words).subspan(std::exchange(lineStart, words.size()))); };
     for (std::string_view line : Split(table, '\n')) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const std::vector<std::string_view> fields = Split(line, '\t');
@@ -120,8 +154,11 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
                               number(kTop) + number(kHeight)};
         // Rules and pictures come as words that are a blank.
         if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
+        const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
+        if (std::exchange(lineNumber, ownLine) != ownLine) endLine();
         words.push_back({tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])});
     }
+    endLine();
     return words;
 }
 

@@ -24,11 +24,12 @@ struct OcrOptions {
 // Codes such as "eng", "deu+eng" or "script/Latin", and nothing that the recogniser could take for an option.
 bool IsLanguageCode(std::string_view text);
 
+constexpr double kOcrDescent = 0.2;  // the share of a word's box that lies below its baseline
 struct OcrWord {
     tavro::Rect box;  // from the top left corner of the page as it is shown, y down
     std::u16string text;
 };
-// `scale` leads from the pixels of the table to the units of the boxes.
+// `scale` leads from the pixels of the table to the units of the boxes. The words of a line get one height.
 std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale);
 
 struct OcrPageResult {
