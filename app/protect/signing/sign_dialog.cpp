@@ -1,5 +1,7 @@
 #include "app/protect/signing/sign_dialog.h"
 
+#include <utility>
+
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/certificates/digital_ids.h"
 #include "app/protect/saving/engine_document.h"
@@ -81,6 +83,8 @@ class SignDialog {
         dialog_
             .Canvas({}, 470, 90,
                     [this](HWND window, UINT message, WPARAM, LPARAM lParam) {
+                        // Who draws wants the drawing; it would be left out without the tick.
+                        if (message == WM_LBUTTONDOWN && !std::exchange(isDrawn_, true)) dialog_.Refresh();
                         return canvas_.OnMessage(window, message, lParam);
                     })
             .Id(232);

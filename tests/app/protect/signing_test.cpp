@@ -138,7 +138,7 @@ TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {
 
 TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
     Open(AwkwardPages());
-    Run(Place(2) + Steps{"set #227 = Upright", "set #231 = on", Draw} + OnSave() + Steps{"command f-file-save"});
+    Run(Place(2) + Steps{"set #227 = Upright", Draw} + OnSave() + Steps{"command f-file-save"});
     // The page is turned clockwise, so the box's top left corner as it is shown is its lower left one.
     const std::vector<int32_t> annotations = tavro::pdfGetPageAnnots(ActiveDocument(), 2);
     tavro::TAnnotationInfo ink;
