@@ -199,8 +199,8 @@ bool OnInput(UINT message, WPARAM wParam, LPARAM lParam) {
             OnMouseMove(x, y, wParam);
             return true;
         case WM_LBUTTONDBLCLK:
-            if (IsInDocumentArea(x, y) && features::OnMouse(message, x, y, wParam)) return true;
-            [[fallthrough]];
+            OnDoubleClick(x, y, wParam);
+            return true;
         case WM_LBUTTONDOWN:
             OnLeftDown(x, y, wParam);
             return true;

@@ -1,6 +1,7 @@
 #include "app/shell/window/mouse.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <utility>
 
@@ -9,6 +10,7 @@
 #include "app/shell/reading/links.h"
 #include "app/shell/reading/navigation.h"
 #include "app/shell/reading/selection.h"
+#include "app/shell/reading/view_mapping.h"
 #include "app/shell/services/view.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
@@ -23,11 +25,25 @@ namespace rireriredor {
 namespace {
 
 constexpr int kClickTolerance = 2;
-constexpr int kLineHeight = 16, kLineStep = 60;  // at 96 dpi
+constexpr int kLineHeight = 16, kLineStep = 60, kDoubleClickReach = 8;  // at 96 dpi
 constexpr UINT kEdgeMilliseconds = 30;
 
 bool IsClick(POINT pressed, int x, int y) {
     return std::max(std::abs(x - pressed.x), std::abs(y - pressed.y)) <= HitReach(kClickTolerance);
+}
+
+struct {
+    POINT at;
+    std::optional<PagePoint> onPage;
+} lastPress;
+
+// The first click of a double click may open a panel, which moves the pages. The second still means the same place.
+POINT PlaceOfFirstClick(int x, int y) {
+    const bool isSecond = std::max(std::abs(x - lastPress.at.x), std::abs(y - lastPress.at.y)) <= Scaled(kDoubleClickReach);
+    const auto mapping = isSecond && lastPress.onPage ? ClientMapping(lastPress.onPage->page) : std::nullopt;
+    if (!mapping) return {x, y};
+    const tavro::Point now = mapping->ToView(tavro::Point{lastPress.onPage->x, lastPress.onPage->y});
+    return {static_cast<LONG>(std::lround(now.x)), static_cast<LONG>(std::lround(now.y))};
 }
 
 void FollowLinkAt(int x, int y) {
@@ -122,6 +138,7 @@ void OnMouseMove(int x, int y, WPARAM keys) {
 
 void OnLeftDown(int x, int y, WPARAM keys) {
     ApplicationState& app = App();
+    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt};
     SetFocus(app.window.main);
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
@@ -141,6 +158,13 @@ void BeginPageDrag(int x, int y) {
     app.pointer.panStart = {x, y};
     app.pointer.panStartScroll = app.document.scroll;
     app.pointer.panStartScrollX = app.view.ScrollX();
+}
+
+void OnDoubleClick(int x, int y, WPARAM keys) {
+    const POINT at = PlaceOfFirstClick(x, y);
+    if (IsInDocumentArea(at.x, at.y) && features::OnMouse(WM_LBUTTONDBLCLK, at.x, at.y, keys)) return;
+    const bool pagesMoved = std::max(std::abs(at.x - x), std::abs(at.y - y)) > Scaled(kDoubleClickReach);
+    if (!pagesMoved) OnLeftDown(x, y, keys);
 }
 
 void OnLeftUp(int x, int y, WPARAM keys) {

@@ -10,6 +10,7 @@ void OnMouseMove(int x, int y, WPARAM keys);
 void OnLeftDown(int x, int y, WPARAM keys);
 // What a press on the pages starts when no package takes it: panning with the hand, otherwise selecting text.
 void BeginPageDrag(int x, int y);
+void OnDoubleClick(int x, int y, WPARAM keys);  // one that no package takes is a press
 void OnLeftUp(int x, int y, WPARAM keys);
 bool OnRightUp(int x, int y, WPARAM keys);
 void OnCaptureLost();

@@ -222,6 +222,19 @@ TEST_F(Annotating, AMegabyteThatIsPastedIsCutWithAMessage) {
     EXPECT_GE(OnlyShape().Box().y0, -1);
 }
 
+// Its first click opens the format panel, which pushes the page aside or comes to lie under the pointer.
+TEST_F(Annotating, ADoubleClickReachesAShapeThatIsNotSelected) {
+    Open(PagesToAnnotate());
+    for (const std::string x : {"100", "370"}) {
+        Run({"command f-tool-note", "page 1 click " + x + " 100", "type a", "key Ctrl+Enter", "key Esc"});
+        ASSERT_FALSE(Controller().panelShown);
+        const PdfPt middle = CentreOf(Shapes().back().Box());
+        Run({"page 1 click " + std::to_string(middle.x) + " " + std::to_string(middle.y) + " double", "key End",
+             "type b", "key Ctrl+Enter", "key Esc"});
+        EXPECT_EQ(Shapes().back().text, u"ab") << x;
+    }
+}
+
 TEST_F(Annotating, ADoubleClickEditsTextAndNoTextDeletesIt) {
     Open(PagesToAnnotate(
         "/Annots[<</Subtype/FreeText/Rect[100 150 200 180]/DA(/Helv 12 Tf 0 g)/Contents(one\\rtwo)>>]"));

@@ -7,7 +7,7 @@
 
 namespace rireriredor::tools {
 
-FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", WS_VSCROLL) {
+FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", WS_VSCROLL, CS_DBLCLKS) {
     SetWindowTextW(Window(), state_.title.c_str());
     tip_.Create(Window());
     UpdateScrollBar();
@@ -54,7 +54,18 @@ std::optional<LRESULT> FormatPanel::OnMessage(UINT message, WPARAM wParam, LPARA
             }
             ShowTipAt(PointOf(lParam));
             return std::nullopt;
+        case WM_SHOWWINDOW:
+            pressedSinceShown_ = false;
+            return 0;
+        case WM_LBUTTONDBLCLK:
+            if (!pressedSinceShown_) {  // the first click was on a shape, and brought the panel under the pointer
+                POINT point = PointOf(lParam);
+                MapWindowPoints(Window(), GetParent(Window()), &point, 1);
+                return SendMessageW(GetParent(Window()), message, wParam, MAKELPARAM(point.x, point.y));
+            }
+            [[fallthrough]];
         case WM_LBUTTONDOWN:
+            pressedSinceShown_ = true;
             Press(PointOf(lParam));
             return 0;
         case WM_LBUTTONUP:

@@ -44,7 +44,7 @@ class FormatPanel final : public ChildWindow {
     FormatPanelState state_;
     PaneView view_;
     HoverTip tip_;
-    bool draggingOpacity_ = false;
+    bool draggingOpacity_ = false, pressedSinceShown_ = false;
 };
 
 }  // namespace rireriredor::tools
