@@ -73,8 +73,6 @@ class FlatStyle final : public QProxyStyle {
             case PM_FocusFrameHMargin:  // in a list, one pixel less than the room beside a cell's text
                 if (IsFlatList(widget)) return Scaled(kCellPadding) - 1;
                 return QProxyStyle::pixelMetric(metric, option, widget);
-            case PM_HeaderMargin:
-                return Scaled(kCellPadding);
             case PM_MessageBoxIconSize:
                 return Scaled(36);
             case PM_MenuHMargin:
@@ -112,7 +110,6 @@ class FlatStyle final : public QProxyStyle {
             const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
-        if (type == CT_HeaderSection) size.rheight() -= 2 * Scaled(kCellPadding - 2);  // its margin counts all round
         if (type == CT_MenuItem) size.rwidth() += Scaled(8);  // else the longest row is cut on a fine screen
         if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if (type == CT_ComboBox && option) {  // as high as an edit beside it
@@ -123,6 +120,10 @@ class FlatStyle final : public QProxyStyle {
 
     QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
         const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+        if (element == SE_HeaderLabel) {  // in line with the cells below it
+            const int more = Scaled(kCellPadding) - pixelMetric(PM_HeaderMargin, option, widget);
+            return rect.adjusted(more, 0, -more, 0);
+        }
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
         const bool edge = element == SE_LineEditContents && frame && frame->lineWidth > 0;
         return edge ? rect.adjusted(Scaled(4), 0, -Scaled(4), 0) : rect;

@@ -2,9 +2,13 @@
 
 #include <QColorDialog>
 #include <QFileDialog>
+#include <QGridLayout>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QSplitter>
+#include <QTreeView>
 #include <algorithm>
 
 #include "platform/ui/dialogs.h"
@@ -12,6 +16,27 @@
 #include "platform/ui/windows/modal.h"
 
 using namespace desktop;
+
+namespace {
+
+int Scaled(int length) {
+    return MulDiv(length, ScreenDpi(), 96);
+}
+
+// Qt makes a message box as small as its text, which cuts the title short. Any later change of the box undoes this.
+void GiveRoom(QMessageBox& box) {
+    constexpr int kMargin = 16, kLeastWidth = 280, kTitleBarRoom = 100;
+    auto* grid = qobject_cast<QGridLayout*>(box.layout());
+    if (!grid) return;
+    grid->setContentsMargins(QMargins() + Scaled(kMargin));
+    grid->setVerticalSpacing(Scaled(kMargin / 2));
+    const int title = box.fontMetrics().horizontalAdvance(box.windowTitle()) + Scaled(kTitleBarRoom);
+    grid->addItem(new QSpacerItem(std::max(title, Scaled(kLeastWidth)), 0, QSizePolicy::MinimumExpanding),
+                  grid->rowCount(), 0, 1, grid->columnCount());
+    grid->setColumnStretch(grid->columnCount() - 1, 1);
+}
+
+}  // namespace
 
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     struct Kind {
@@ -37,6 +62,7 @@ int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     if (const auto icon = kIcons.find(type & 0xF0); icon != kIcons.end()) box.setIcon(icon->second);
     for (const auto& [button, id] : buttons) box.addButton(button);
     box.setDefaultButton(buttons[std::min<size_t>(type >> 8 & 0x0F, buttons.size() - 1)].first);
+    GiveRoom(box);
     const int chosen = box.exec();
     modal.End();
     for (const auto& [button, id] : buttons) {
@@ -90,6 +116,16 @@ class FileDialog final : public QFileDialog {
 
     QStringList Chosen() const { return quoted_.isEmpty() ? selectedFiles() : QStringList(quoted_); }
 
+    // Where the desktop has no dialog of its own. Qt's would cut dates and the names of places short.
+    void FitToScreen() {
+        resize(Scaled(760), Scaled(480));
+        if (auto* halves = findChild<QSplitter*>("splitter")) halves->setSizes({Scaled(130), Scaled(610)});
+        if (const auto* files = findChild<QTreeView*>("treeView")) {
+            int column = 0;
+            for (const int width : {225, 85, 115, 155}) files->header()->resizeSection(column++, Scaled(width));
+        }
+    }
+
     void accept() override {
         const auto* name = findChild<QLineEdit*>("fileNameEdit");
         if (acceptMode() != AcceptSave || !name || !name->text().contains('"')) return QFileDialog::accept();
@@ -120,7 +156,7 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     const bool save = wanted == Wanted::NewFile, folder = wanted == Wanted::Folder;
     ModalScope modal(dialog->hwndOwner);
     FileDialog box(modal.Parent());
-    box.resize(QSize(760, 480) * (ScreenDpi() / 96.0));  // where the desktop has no dialog of its own
+    box.FitToScreen();
     if (dialog->lpstrTitle) box.setWindowTitle(ToQString(dialog->lpstrTitle));
     box.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool several = !save && (dialog->Flags & OFN_ALLOWMULTISELECT);
@@ -151,6 +187,7 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     const bool chosen = box.exec() == QDialog::Accepted && !box.Chosen().isEmpty();
     modal.End();
     if (!chosen || !Answer(dialog, box.Chosen())) return FALSE;
+    if (!folder) box.setDirectory(QFileInfo(box.Chosen().front()).path());  // the next one begins there
     if (!filters.isEmpty()) dialog->nFilterIndex = static_cast<DWORD>(filters.indexOf(box.selectedNameFilter()) + 1);
     return TRUE;
 }

@@ -141,6 +141,30 @@ TEST_F(Dialogs, NothingIsCutOrCoveredAtAnyResolution) {
     ui_test::SetDpi(0);
 }
 
+TEST_F(Dialogs, OneThatIsHigherThanTheScreenScrollsAndKeepsItsButtons) {
+    std::vector<std::u16string> values(60);
+    Dialog dialog(u"Sample");
+    std::vector<DialogControl> fields;
+    for (std::u16string& value : values) fields.push_back(dialog.Text(&value == &values[40] ? u"&Far:" : u"Row:", value));
+    const auto middleOf = [&](HWND window) {
+        RECT rect;
+        GetWindowRect(window, &rect);
+        return POINT{(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    };
+    const auto isSeen = [&](HWND window) { return WindowFromPoint(middleOf(window)) == window; };
+    const auto shows = [&](size_t seen, size_t hidden) {
+        return [&, seen, hidden] {
+            EXPECT_TRUE(isSeen(fields[seen].Window()) && !isSeen(fields[hidden].Window())) << seen;
+            EXPECT_TRUE(isSeen(GetDlgItem(dialog.Window(), IDOK)));
+        };
+    };
+    Run({[&] { dialog.Run(); }, shows(0, 59), "key Alt+F", "type far", shows(40, 0),
+         [&] { ui_test::Wheel(fields[39].Window(), 9, 9, -20 * WHEEL_DELTA); }, shows(59, 0),
+         [&] { ui_test::Wheel(dialog.Window(), 5, 5, 40 * WHEEL_DELTA); }, shows(0, 41), "key Tab", shows(41, 0),
+         "press OK"});
+    EXPECT_EQ(values[40], u"far");
+}
+
 TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
     const std::vector<std::u16string> both = {Write("a b.pdf", "old"), Write("c.pdf", "")};
     const auto path = [&](const char* name) { return base::DecodeUtf8(Path(name)); };
@@ -154,6 +178,7 @@ TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
         DeleteDC(print.hDC);
     };
     Run({[&] { EXPECT_EQ(ChooseOpenFiles({}), both); }, "file \"" + Path("a b.pdf") + "\" \"" + Path("c.pdf") + "\"",
+         [&] { EXPECT_EQ(ChooseOpenFile({}), both[1]); }, "type c.pdf", "key Enter",  // in the last one's folder
          [&] { EXPECT_EQ(ChooseSaveFile({.path = both[1]}), both[0]); }, "file " + Path("a b.pdf"),
          [&] { EXPECT_EQ(ChooseSaveFile({.types = types}), path("new.txt")); }, "file " + Path("new"),
          [&] { EXPECT_EQ(ChooseSaveFile({.types = types, .type = &type}), path("new.jpg")); },

@@ -210,7 +210,10 @@ TEST(MessageBox, AnswersWithTheButton) {
     TestWindow owner;
     for (const Case& one : kCases) {
         SCOPED_TRACE(one.type);
-        InNextDialog([&] { Key(one.key); });
+        InNextDialog([&] {
+            EXPECT_NE(GetFocus(), owner.window);
+            Key(one.key);
+        });
         EXPECT_EQ(MessageBoxW(owner.window, u"A long text\nwith <b>lines</b> & signs", u"Reader", one.type),
                   one.answer);
     }
