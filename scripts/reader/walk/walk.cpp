@@ -125,6 +125,7 @@ void MoveInto(const fs::path& home, const std::vector<std::string>& files) {
     }
     setenv("PATH", (home / "bin").c_str(), 1);
     setenv("TMPDIR", (home / "tmp").c_str(), 1);
+    setenv("CUPS_SERVER", "/nonexistent", 1);  // nothing may go to the machine's printers
     fs::current_path(home / "files");
 }
 

@@ -11,6 +11,7 @@ int main(int argc, char** argv) {
     char folder[] = "/tmp/ui-settings-XXXXXX";
     if (!mkdtemp(folder)) return 1;
     setenv("XDG_CONFIG_HOME", folder, 1);
+    setenv("CUPS_SERVER", "/nonexistent", 1);  // nothing may go to the machine's printers
     int result;
     {
         desktop::Session session(argc, argv);

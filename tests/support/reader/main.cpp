@@ -28,6 +28,7 @@ int main(int argc, char** argv) {
     for (const char* variable : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"}) {
         setenv(variable, folder.Path().c_str(), 1);
     }
+    setenv("CUPS_SERVER", "/nonexistent", 1);  // nothing may go to the machine's printers
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     testing::UnitTest::GetInstance()->listeners().Append(new FreshSettings);
     const desktop::Session session(argc, argv);
