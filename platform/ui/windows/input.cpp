@@ -450,9 +450,14 @@ HCURSOR LoadCursorW(HINSTANCE, int systemCursor) {
 }
 
 HCURSOR SetCursor(HCURSOR cursor) {
-    const HCURSOR before = std::exchange(currentCursor, cursor);
+    const HCURSOR before = currentCursor ? currentCursor : LoadCursorW(nullptr, IDC_ARROW);
+    currentCursor = cursor;
+    // The hourglass is for all windows: work often begins in a dialog that has gone from under the pointer.
+    const bool waits = cursor == LoadCursorW(nullptr, IDC_WAIT), waited = QGuiApplication::overrideCursor();
+    if (waits && !waited) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    if (waited && !waits) QGuiApplication::restoreOverrideCursor();
     Window* window = Find(capture ? capture : pointer.window);
-    if (!window || !window->widget) return before;
+    if (waits || waited || !window || !window->widget) return before;
     const QCursor wanted = ToQCursor(cursor);
     const QCursor now = window->widget->cursor();
     if (now.shape() != wanted.shape() || wanted.shape() == Qt::BitmapCursor) window->widget->setCursor(wanted);

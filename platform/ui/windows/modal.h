@@ -11,6 +11,7 @@ class ModalScope {
   public:
     explicit ModalScope(HWND owner) : owner_(Find(owner) ? Find(owner)->Root()->handle : nullptr) {
         ReleaseCapture();
+        if (QGuiApplication::overrideCursor()) SetCursor(LoadCursorW(nullptr, IDC_ARROW));  // the hourglass ends
         wasEnabled_ = owner_ && IsWindowEnabled(owner_);
         if (wasEnabled_) EnableWindow(owner_, FALSE);
     }

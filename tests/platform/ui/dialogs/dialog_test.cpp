@@ -219,6 +219,20 @@ TEST(MessageBox, AnswersWithTheButton) {
     }
 }
 
+TEST(MessageBox, EndsTheHourglassThatWorkShowsWhereverThePointerIs) {
+    TestWindow owner;
+    const HCURSOR before = SetCursor(LoadCursorW(nullptr, IDC_WAIT));
+    EXPECT_TRUE(QGuiApplication::overrideCursor());
+    InNextDialog([] {
+        EXPECT_FALSE(QGuiApplication::overrideCursor());
+        Key(VK_RETURN);
+    });
+    MessageBoxW(owner.window, u"Failed.", u"Reader", MB_OK);
+    SetCursor(LoadCursorW(nullptr, IDC_WAIT));
+    SetCursor(before);
+    EXPECT_FALSE(QGuiApplication::overrideCursor());
+}
+
 TEST(Menu, ReturnsWhatWasChosen) {
     TestWindow owner;
     HMENU menu = CreatePopupMenu(), inner = CreatePopupMenu();
