@@ -161,6 +161,8 @@ void BeginPageDrag(int x, int y) {
 }
 
 void OnDoubleClick(int x, int y, WPARAM keys) {
+    const int covered = PlaceOfFirstClick(x, y).x - App().window.documentArea.right;
+    if (covered >= 0 && lastPress.onPage) ScrollToX(App().view.ScrollX() + covered + Scaled(kLineStep));
     const POINT at = PlaceOfFirstClick(x, y);
     if (IsInDocumentArea(at.x, at.y) && features::OnMouse(WM_LBUTTONDBLCLK, at.x, at.y, keys)) return;
     const bool pagesMoved = std::max(std::abs(at.x - x), std::abs(at.y - y)) > Scaled(kDoubleClickReach);
