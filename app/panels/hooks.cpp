@@ -13,7 +13,7 @@
 namespace rireriredor::panels {
 namespace {
 
-constexpr int kTableWidth = 290, kWideTableWidth = 380;
+constexpr int kListWidth = 240, kTableWidth = 320, kWideTableWidth = 380;
 
 struct Panels {
     LayersPanel layers;
@@ -24,10 +24,10 @@ struct Panels {
 
     Panels() {
         attachments.TakeSidebarSlot(kAttachmentsPanel, kTableWidth);
-        layers.AddToSidebar("layers", u"Layers");
+        layers.AddToSidebar("layers", u"Layers", kListWidth);
         security.AddToSidebar("security-settings-panel", u"Security Settings", kWideTableWidth);
         signatures.AddToSidebar("digital-signatures-pane", u"Digital Signatures", kWideTableWidth);
-        articles.AddToSidebar("articles", u"Articles", kTableWidth);
+        articles.AddToSidebar("articles", u"Articles", kWideTableWidth);
     }
 };
 

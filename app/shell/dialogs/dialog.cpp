@@ -67,6 +67,12 @@ void PutText(HWND window, const std::u16string& text) {
     SetWindowTextW(window, text.c_str());
 }
 
+// Of a path that is too long for its field, the end with the file's name is seen.
+void PutPath(HWND window, const std::u16string& path) {
+    PutText(window, path);
+    SendMessageW(window, EM_SETSEL, path.size(), static_cast<LPARAM>(path.size()));
+}
+
 // Both a point and a comma are understood.
 std::optional<double> NumberIn(HWND window) {
     std::string text = base::EncodeUtf8(WindowText(window));
@@ -424,8 +430,8 @@ DialogControl Dialog::Number(std::u16string label, double& value, double least, 
 }
 
 DialogControl Dialog::Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request) {
-    const DialogControl control = Text(std::move(label), value);
-    DialogItem& item = state_->items.back();
+    DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
+    Bind(item, value, WindowText, PutPath);
     Button(u"Browse...", [this, &item, &value, kind, request]() mutable {
         request.owner = Window();
         if (!value.empty()) request.path = value;
@@ -434,7 +440,7 @@ DialogControl Dialog::Path(std::u16string label, std::u16string& value, PathKind
         if (chosen && item.onChange) item.onChange();
     }).Beside();
     item.browse = &state_->items.back();
-    return control;
+    return DialogControl(item);
 }
 
 DialogControl Dialog::Check(std::u16string text, bool& value) {

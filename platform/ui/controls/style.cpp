@@ -215,7 +215,7 @@ class FlatStyle final : public QProxyStyle {
                 RoundBox(painter, option->rect, {}, Hue(&Colours::accent), Scaled(3));
                 return;
             case PE_Frame:
-                painter->setPen(Hue(&Colours::border));
+                painter->setPen(line);
                 painter->setBrush(Qt::NoBrush);
                 painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
                 return;

@@ -92,6 +92,8 @@ INT_PTR FindProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
         EnableWindow(GetDlgItem(dialog, IDOK), record->lpstrFindWhat[0] != 0);
         return TRUE;
     }
+    // Who comes back to it types the next text over the last.
+    if (message == WM_ACTIVATE && wParam != WA_INACTIVE) SendDlgItemMessageW(dialog, kText, EM_SETSEL, 0, -1);
     if (message != WM_COMMAND) return FALSE;
     switch (LOWORD(wParam)) {
         case kText:
