@@ -51,7 +51,7 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64
 
 }  // namespace
 
-AttachmentsPanel::AttachmentsPanel() : NavigationPanel({{u"Name"}, {u"Size", 62, true}}) {
+AttachmentsPanel::AttachmentsPanel() : NavigationPanel({{u"Name"}, {u"Size", 70, true}}) {
     const auto open = [this] { OpenSelectedAttachment(); };
     const auto save = [this] { SaveSelectedAttachmentAs(); };
     AddButton(kOpen, open);

@@ -143,10 +143,10 @@ void ValidateSignatures() {
     panels::RememberSignatureValidation(ActivePath(), rows);
 
     ListView list({{u"Field", 120},
-                   {u"Signature", 80},
-                   {u"Signer", 190},
+                   {u"Signature", 88},
+                   {u"Signer", 175},
                    {u"Certificate chain", 115},
-                   {u"Signed", 140},
+                   {u"Signed", 152},
                    {u"Modified since", 110}});
     list.SetRows(std::move(cells));
     Dialog dialog(kTitle);

@@ -112,7 +112,7 @@ class FlatStyle final : public QProxyStyle {
         }
         if (type == CT_MenuItem) size.rwidth() += Scaled(8);  // else the longest row is cut on a fine screen
         if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
-        if (type == CT_ComboBox && option) {  // as high as an edit beside it
+        if ((type == CT_ComboBox || type == CT_LineEdit) && option) {  // equally high, at any resolution
             size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));
         }
         return size;
@@ -120,10 +120,6 @@ class FlatStyle final : public QProxyStyle {
 
     QRect subElementRect(SubElement element, const QStyleOption* option, const QWidget* widget) const override {
         const QRect rect = QProxyStyle::subElementRect(element, option, widget);
-        if (element == SE_HeaderLabel) {  // in line with the cells below it
-            const int more = Scaled(kCellPadding) - pixelMetric(PM_HeaderMargin, option, widget);
-            return rect.adjusted(more, 0, -more, 0);
-        }
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
         const bool edge = element == SE_LineEditContents && frame && frame->lineWidth > 0;
         return edge ? rect.adjusted(Scaled(4), 0, -Scaled(4), 0) : rect;
@@ -237,6 +233,13 @@ class FlatStyle final : public QProxyStyle {
             plain.state &= ~State_Selected;
             if (item->state & State_Enabled) RoundBox(painter, item->rect, Hue(&Colours::hover), {}, Scaled(4));
             return QProxyStyle::drawControl(element, &plain, painter, widget);
+        }
+        if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
+            element == CE_HeaderLabel && header) {  // in line with the cells below it
+            QStyleOptionHeader inset(*header);
+            const int more = Scaled(kCellPadding) - pixelMetric(PM_HeaderMargin, option, widget);
+            inset.rect.adjust(more, 0, -more, 0);
+            return QProxyStyle::drawControl(element, &inset, painter, widget);
         }
         if (element != CE_HeaderSection && element != CE_HeaderEmptyArea) {
             return QProxyStyle::drawControl(element, option, painter, widget);
