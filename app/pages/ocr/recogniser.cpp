@@ -64,6 +64,18 @@ void AlignLine(std::span<OcrWord> line) {
     }
 }
 
+// The recogniser's boxes often touch, and only a gap tells a reader of the text where a word ends.
+void PartWords(std::span<OcrWord> line) {
+    constexpr double kLeastGap = 0.25;                // of the font size
+    constexpr char16_t kFirstUnspacedLetter = 0x0E00;  // Thai; the scripts of East Asia follow
+    for (size_t i = 1; i < line.size(); ++i) {
+        tavro::Rect& box = line[i - 1].box;
+        const double end = line[i].box.x0 - kLeastGap * box.Height();
+        const bool isSpaced = line[i - 1].text[0] < kFirstUnspacedLetter;
+        if (isSpaced && end > box.x0 + box.Width() / 2) box.x1 = std::min(box.x1, end);
+    }
+}
+
 float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
     return static_cast<float>(std::min({dpi / 72.0, kLongestSide / std::max(page.Width(), page.Height()),
                                         std::sqrt(kMostPixels / (page.Width() * page.Height()))}));
@@ -144,7 +156,11 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
     std::vector<OcrWord> words;
     std::array<std::string_view, 3> lineNumber;
     size_t lineStart = 0;
-    const auto endLine = [&] { AlignLine(std::span(words).subspan(std::exchange(lineStart, words.size()))); };
+    const auto endLine = [&] {
+        const std::span line = std::span(words).subspan(std::exchange(lineStart, words.size()));
+        AlignLine(line);
+        PartWords(line);
+    };
     for (std::string_view line : Split(table, '\n')) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const std::vector<std::string_view> fields = Split(line, '\t');

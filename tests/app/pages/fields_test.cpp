@@ -51,10 +51,10 @@ TEST(Recogniser, OnlyRealWordsOfItsTableCount) {
     EXPECT_EQ(words[0].box, (tavro::Rect{5, 10, 20, 30}));
 }
 
-TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
+TEST(Recogniser, TheWordsOfALineShareSizeAndBaselineAndDoNotTouch) {
     const std::vector<OcrWord> words = ReadTesseractTsv(
         "5\t1\t1\t1\t1\t1\t0\t100\t40\t24\t90\tthe\n"
-        "5\t1\t1\t1\t1\t2\t50\t109\t90\t23\t90\tgauges\n"
+        "5\t1\t1\t1\t1\t2\t50\t109\t105\t23\t90\tgauges\n"
         "5\t1\t1\t1\t1\t3\t150\t109\t15\t16\t90\ta\n"
         "5\t1\t1\t1\t1\t4\t170\t70\t4\t2\t60\t|\n"
         "5\t1\t2\t1\t1\t1\t400\t104\t40\t24\t90\tbeside\n",
@@ -64,6 +64,7 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaseline) {
         EXPECT_NEAR(words[i].box.Height(), 24, 0.01);
         EXPECT_NEAR(words[i].box.y1 - kOcrDescent * 24, 125, 0.01);
     }
+    EXPECT_LT(words[1].box.x1, words[2].box.x0 - 4);
     EXPECT_EQ(words[3].box, (tavro::Rect{170, 70, 174, 72}));
     EXPECT_EQ(words[4].box, (tavro::Rect{400, 104, 440, 128}));
 }
