@@ -13,7 +13,7 @@
 namespace rireriredor::panels {
 namespace {
 
-constexpr int kListWidth = 240, kTableWidth = 330, kWideTableWidth = 380;
+constexpr int kListWidth = 240, kTableWidth = 330, kWideTableWidth = 420;
 
 struct Panels {
     LayersPanel layers;

@@ -24,7 +24,19 @@ namespace {
 // A poster is read at a lower resolution: the recogniser takes no longer side, and needs many bytes for each pixel.
 constexpr double kLongestSide = 32000, kMostPixels = 80e6;
 
-enum Column : size_t { kLevel = 0, kBlock = 2, kParagraph, kLine, kLeft = 6, kTop, kWidth, kHeight, kConfidence, kText, kColumns };
+enum Column : size_t {
+    kLevel = 0,
+    kBlock = 2,
+    kParagraph,
+    kLine,
+    kLeft = 6,
+    kTop,
+    kWidth,
+    kHeight,
+    kConfidence,
+    kText,
+    kColumns
+};
 constexpr std::string_view kWordLevel = "5";
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
@@ -66,7 +78,7 @@ void AlignLine(std::span<OcrWord> line) {
 
 // The recogniser's boxes often touch, and only a gap tells a reader of the text where a word ends.
 void PartWords(std::span<OcrWord> line) {
-    constexpr double kLeastGap = 0.25;                // of the font size
+    constexpr double kLeastGap = 0.25;                 // of the font size
     constexpr char16_t kFirstUnspacedLetter = 0x0E00;  // Thai; the scripts of East Asia follow
     for (size_t i = 1; i < line.size(); ++i) {
         tavro::Rect& box = line[i - 1].box;

@@ -43,7 +43,8 @@ void DialogScroller::Fit(HWND dialog, const std::deque<DialogItem>& items, const
         return;
     }
     if (!IsWindow(bar_)) {
-        bar_ = CreateWindowExW(0, u"SCROLLBAR", u"", WS_CHILD | SBS_VERT, 0, 0, 0, 0, dialog, nullptr, nullptr, nullptr);
+        bar_ =
+            CreateWindowExW(0, u"SCROLLBAR", u"", WS_CHILD | SBS_VERT, 0, 0, 0, 0, dialog, nullptr, nullptr, nullptr);
         cover_ = CreateCover(dialog);
     }
     const auto [width, height] = measures.client;

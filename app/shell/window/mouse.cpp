@@ -39,7 +39,8 @@ struct {
 
 // The first click of a double click may open a panel, which moves the pages. The second still means the same place.
 POINT PlaceOfFirstClick(int x, int y) {
-    const bool isSecond = std::max(std::abs(x - lastPress.at.x), std::abs(y - lastPress.at.y)) <= Scaled(kDoubleClickReach);
+    const bool isSecond =
+        std::max(std::abs(x - lastPress.at.x), std::abs(y - lastPress.at.y)) <= Scaled(kDoubleClickReach);
     const auto mapping = isSecond && lastPress.onPage ? ClientMapping(lastPress.onPage->page) : std::nullopt;
     if (!mapping) return {x, y};
     const tavro::Point now = mapping->ToView(tavro::Point{lastPress.onPage->x, lastPress.onPage->y});

@@ -279,7 +279,8 @@ void FocusControlBehind(Window* label) {
     if (!label->Root()->enabled) return;
     const std::vector<Window*>& siblings = label->parent->children;
     const std::vector<Window*> stops = TabStops(label->parent);
-    const auto next = std::find_first_of(std::ranges::find(siblings, label), siblings.end(), stops.begin(), stops.end());
+    const auto next =
+        std::find_first_of(std::ranges::find(siblings, label), siblings.end(), stops.begin(), stops.end());
     if (next != siblings.end()) FocusControl(*next, Qt::ShortcutFocusReason);
 }
 

@@ -145,7 +145,8 @@ TEST_F(Dialogs, OneThatIsHigherThanTheScreenScrollsAndKeepsItsButtons) {
     std::vector<std::u16string> values(60);
     Dialog dialog(u"Sample");
     std::vector<DialogControl> fields;
-    for (std::u16string& value : values) fields.push_back(dialog.Text(&value == &values[40] ? u"&Far:" : u"Row:", value));
+    for (std::u16string& value : values)
+        fields.push_back(dialog.Text(&value == &values[40] ? u"&Far:" : u"Row:", value));
     const auto middleOf = [&](HWND window) {
         RECT rect;
         GetWindowRect(window, &rect);
@@ -177,14 +178,25 @@ TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
         EXPECT_TRUE(StartDocW(print.hDC, &job) && StartPage(print.hDC) && EndPage(print.hDC) && EndDoc(print.hDC));
         DeleteDC(print.hDC);
     };
-    Run({[&] { EXPECT_EQ(ChooseOpenFiles({}), both); }, "file \"" + Path("a b.pdf") + "\" \"" + Path("c.pdf") + "\"",
-         [&] { EXPECT_EQ(ChooseOpenFile({}), both[1]); }, "type c.pdf", "key Enter",  // in the last one's folder
-         [&] { EXPECT_EQ(ChooseSaveFile({.path = both[1]}), both[0]); }, "file " + Path("a b.pdf"),
-         [&] { EXPECT_EQ(ChooseSaveFile({.types = types}), path("new.txt")); }, "file " + Path("new"),
+    Run({[&] { EXPECT_EQ(ChooseOpenFiles({}), both); },
+         "file \"" + Path("a b.pdf") + "\" \"" + Path("c.pdf") + "\"",
+         [&] { EXPECT_EQ(ChooseOpenFile({}), both[1]); },
+         "type c.pdf",
+         "key Enter",  // in the last one's folder
+         [&] { EXPECT_EQ(ChooseSaveFile({.path = both[1]}), both[0]); },
+         "file " + Path("a b.pdf"),
+         [&] { EXPECT_EQ(ChooseSaveFile({.types = types}), path("new.txt")); },
+         "file " + Path("new"),
          [&] { EXPECT_EQ(ChooseSaveFile({.types = types, .type = &type}), path("new.jpg")); },
-         "file " + Path("new.jpg"), [&] { EXPECT_EQ(ChooseFolder({}).value_or(u"") + u"/c.pdf", both[1]); },
-         "file " + base::Directory(Path("c.pdf")), [&] { EXPECT_FALSE(ChooseOpenFile({})); }, "press Cancel",
-         [&] { EXPECT_EQ(ChooseColour(0), RGB(255, 128, 1)); }, "set HTML = #ff8001", "press OK", printAPage,
+         "file " + Path("new.jpg"),
+         [&] { EXPECT_EQ(ChooseFolder({}).value_or(u"") + u"/c.pdf", both[1]); },
+         "file " + base::Directory(Path("c.pdf")),
+         [&] { EXPECT_FALSE(ChooseOpenFile({})); },
+         "press Cancel",
+         [&] { EXPECT_EQ(ChooseColour(0), RGB(255, 128, 1)); },
+         "set HTML = #ff8001",
+         "press OK",
+         printAPage,
          "file " + Path("printed here.pdf")});
     EXPECT_EQ(type, 1);
     EXPECT_TRUE(IsSoundPdf(Path("printed here.pdf")));
