@@ -74,6 +74,26 @@ void FinishReadingAhead(ImportSource& source) {
     if (thread.joinable()) thread.join();
 }
 
+bool IsIntact(const ImportSource& source) {
+    const IPtr<WatchedFile>& file = static_cast<const OpenedSource&>(source).diskFile;
+    return !file || file->IsIntact();
+}
+
+bool HasPagesOf(const TTavroPdfDoc& doc, const ImportSource& source) {
+    for (int32_t i = 0; i < source.parser->GetPageCount(); ++i) {
+        if (doc.PageNumberOfSource({source.id, i})) return true;
+    }
+    return false;
+}
+
+// Frees the file on disk of a source that is still needed. False when it is too large for memory.
+bool MoveIntoMemory(ImportSource& source) {
+    FinishReadingAhead(source);
+    if (!source.parser->ReadAllIntoMemory(kReadAtClose)) return false;
+    if (const IPtr<WatchedFile>& file = static_cast<OpenedSource&>(source).diskFile) file->Close();
+    return true;
+}
+
 void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
         doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
@@ -125,14 +145,11 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, kMissingFile, "Import file not found: " + path);
         return false;
     }
-    IPtr<IPdfStream> file, toReadAhead;
+    IPtr<IPdfStream> file;
+    IPtr<WatchedFile> diskFile;
     try {
-        file = NewFilePdfStream(path, kOpenToRead);
-        if (const IPtr<IPdfStream> memory = ReadStreamIntoMemory(file, kReadAtOnce)) {
-            file = memory;
-        } else if (file->Size() <= kHeldInMemory) {
-            toReadAhead = NewFilePdfStream(path, kOpenToRead);
-        }
+        file = ReadStreamIntoMemory(NewFilePdfStream(path, kOpenToRead), kReadAtOnce);
+        if (!file) file = diskFile = IPtr<WatchedFile>(new WatchedFile(path));
     } catch (const StreamError&) {
         doc.messages.ReportMessage(0, kMissingFile, "Cannot open import file: " + path);
         return false;
@@ -143,11 +160,12 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
         return false;
     }
-    if (const SecurityHandlerState* security = CurrentSource(doc)->parser->Security(); security && !security->ready) {
+    OpenedSource& source = *CurrentSource(doc);
+    if (const SecurityHandlerState* security = source.parser->Security(); security && !security->ready) {
         doc.messages.ReportMessage(0, kMessageNeedsPassword, "The attachments need a password: " + path);
     }
-    if (file->Size() > kHeldInMemory) CurrentSource(doc)->witness.emplace(path, file->Size());
-    if (toReadAhead) CurrentSource(doc)->readAhead = ReadAhead(toReadAhead, *doc.import.current->parser);
+    source.diskFile = diskFile;
+    if (diskFile) source.readAhead = ReadAhead(diskFile, *source.parser, diskFile->Size() <= kHeldInMemory);
     return true;
 }
 
@@ -159,11 +177,12 @@ bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
 }
 
 void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
-    const std::shared_ptr<ImportSource> old = doc.import.current;
-    if (old) FinishReadingAhead(*old);
+    const auto old = std::static_pointer_cast<OpenedSource>(doc.import.current);
     CreateNewPDF(doc, {});
-    // Only the reader goes on: all else remembers numbers of the document that is gone.
-    if (old) InstallImportSource(doc, std::move(old->parser), old->path);
+    // Only the reading goes on: all else remembers numbers of the document that is gone.
+    if (!old || !InstallImportSource(doc, std::move(old->parser), old->path)) return;
+    CurrentSource(doc)->diskFile = old->diskFile;
+    CurrentSource(doc)->readAhead = std::move(old->readAhead);
 }
 
 void CloseImportFile(TTavroPdfDoc& doc) {
@@ -171,10 +190,7 @@ void CloseImportFile(TTavroPdfDoc& doc) {
     doc.import.current.reset();
     if (!source) return;
     if (IsNeeded(doc, source)) {
-        FinishReadingAhead(*source);
-        std::optional<FileWitness>& witness = static_cast<OpenedSource&>(*source).witness;
-        if (witness && !witness->IsUnchanged()) return;  // nothing true can be copied from it, and a save has to know
-        if (source->parser->ReadAllIntoMemory(kReadAtClose)) return witness.reset();
+        if (!IsIntact(*source) || MoveIntoMemory(*source)) return;
         ImportAllAnnotations(doc);
         ResolveAllBookmarks(doc);
         if (doc.import.primary == source) ImportCatalog(doc);
@@ -182,15 +198,14 @@ void CloseImportFile(TTavroPdfDoc& doc) {
         if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
         if (IsNeeded(doc, source)) return;  // by a page whose content is too large to be copied
     }
-    Drop(doc, source);
+    // What was copied from a file that is not intact may have gaps, and a save has to know.
+    if (IsIntact(*source) || !HasPagesOf(doc, *source)) Drop(doc, source);
 }
 
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
-    for (const std::shared_ptr<ImportSource>& source : doc.import.sources) {
-        const std::optional<FileWitness>& witness = static_cast<const OpenedSource&>(*source).witness;
-        if (witness && !witness->IsUnchanged()) return source.get();
-    }
-    return nullptr;
+    const auto changed =
+        std::ranges::find_if(doc.import.sources, [](const auto& source) { return !IsIntact(*source); });
+    return changed == doc.import.sources.end() ? nullptr : changed->get();
 }
 
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {

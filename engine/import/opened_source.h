@@ -13,7 +13,7 @@
 
 #include "engine/document/document.h"
 #include "engine/import/destinations.h"
-#include "engine/import/file_witness.h"
+#include "engine/import/watched_file.h"
 
 namespace tavro {
 
@@ -32,8 +32,8 @@ class OpenedSource final : public ImportSource {
     // null until then.
     uint32_t ReserveObject(TTavroPdfDoc& doc, int32_t sourceObjNum);
 
+    IPtr<WatchedFile> diskFile;  // null when the file was in memory from the start
     std::jthread readAhead;
-    std::optional<FileWitness> witness;  // of a file that is too large to be held in memory
     Destinations destinations;
     uint32_t importFlags = 0;  // those in force when the first page came
     bool cameWhole = false;    // by ImportPDFFile, and not page by page
@@ -82,7 +82,7 @@ void CreateNewPDFKeepingSource(TTavroPdfDoc& doc);
 // Pages and bookmarks that still need the file keep it, in memory; the file on disk is free.
 void CloseImportFile(TTavroPdfDoc& doc);
 
-// A file that the document still reads from its disk and that is no longer what was opened; null when there is none.
+// A file of the document that could not be read, or that changed while it was read from its disk; null for none.
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc);
 
 // Takes over what the records still leave in their files, but for the content of pages. A file that came whole brings

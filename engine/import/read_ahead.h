@@ -3,12 +3,12 @@
 #include <thread>
 
 #include "engine/cos/parser_context.h"
+#include "engine/import/watched_file.h"
 
 namespace tavro {
 
-// Reads a file into memory beside the work on it, and hands the copy to its reader. `file` is a stream of its own on
-// that file. Joining the thread waits for the copy; destroying it gives up. When reading fails, the reader goes on
-// with the file.
-std::jthread ReadAhead(IPtr<IPdfStream> file, PdfParserContext& reader);
+// Reads a file once beside the work on it, for its digest. With `keepsCopy` its reader then goes on with the bytes in
+// memory, or with the file when that fails. Joining the thread waits for the end; destroying it gives up.
+std::jthread ReadAhead(IPtr<WatchedFile> file, PdfParserContext& reader, bool keepsCopy);
 
 }  // namespace tavro

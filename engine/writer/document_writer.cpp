@@ -71,7 +71,7 @@ void RefuseMissedData(MissedData missed) {
 // Objects that cannot be read are left out like those of a damaged file, so the pages would be saved empty.
 void RefuseChangedSource(const TTavroPdfDoc& doc) {
     if (const ImportSource* source = ChangedSource(doc)) {
-        throw StreamError(source->path + " has been changed by another program, or can no longer be read");
+        throw StreamError(source->path + " has been changed by another program, or could not be read");
     }
 }
 

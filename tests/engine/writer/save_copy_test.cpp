@@ -4,13 +4,15 @@
 #include "complete_pdf.h"
 #include "engine/api/annotations.h"
 #include "engine/api/contents.h"
-#include "engine/document/document.h"
+#include "engine/import/opened_source.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "small_pdf.h"
 
 namespace tavro {
 namespace {
+
+namespace fs = std::filesystem;
 
 // A tagged form with usage rights: one field with a widget on each of two pages.
 const std::string kForm = SmallPdf(
@@ -120,27 +122,61 @@ TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
     }
 }
 
-TEST(SaveCopy, FailsWhenAFileThatIsReadFromDiskWasWrittenOver) {
-    const base::TemporaryFolder folder;
-    const std::string large = base::JoinPath(folder.Path(), "large.pdf");
-    const std::u16string path = base::DecodeUtf8(large), copy = path + u".copy";
-    const auto write = [&] {
-        std::ofstream(large) << kForm;
-        std::filesystem::resize_file(large, 97 << 20);  // a hole, which takes no room
-        std::ofstream(large, std::ios::app) << kForm.substr(kForm.rfind("startxref"));
-    };
-    write();
-    const OpenedPdf replaced(path);
-    ASSERT_TRUE(replaced.isOpen);
-    std::ofstream(large, std::ios::app) << "% an update\n";
-    EXPECT_TRUE(pdfSaveCopy(replaced.document, path.c_str()));
-    EXPECT_TRUE(pdfSaveCopy(replaced.document, path.c_str()));
+// A file that is too large to be held in memory.
+class LargeSource : public testing::Test {
+  protected:
+    void SetUp() override {
+        std::ofstream(path) << kForm;
+        fs::resize_file(path, 97 << 20);  // a hole, which takes no room
+        std::ofstream(path, std::ios::app) << kForm.substr(kForm.rfind("startxref"));
+        fs::last_write_time(path, fs::file_time_type::clock::now() - std::chrono::hours(1));
+        opened.emplace(base::DecodeUtf8(path));
+        ASSERT_TRUE(opened->isOpen);
+    }
+    OpenedSource& Source() { return *CurrentSource(*DocFromHandle(opened->document)); }
+    void WriteAt(size_t offset, const std::string& bytes) {
+        std::fstream(path).seekp(static_cast<std::streamoff>(offset)) << bytes;
+    }
+    bool Saves() { return pdfSaveCopy(opened->document, base::DecodeUtf8(path + ".copy").c_str()); }
 
-    write();
-    const OpenedPdf overwritten(path);
-    std::ofstream(large) << "something else";
-    EXPECT_FALSE(pdfSaveCopy(overwritten.document, copy.c_str()));
-    EXPECT_FALSE(base::FileExists(base::EncodeUtf8(copy)));
+    const base::TemporaryFolder folder;
+    const std::string path = base::JoinPath(folder.Path(), "large.pdf");
+    std::optional<OpenedPdf> opened;
+};
+
+TEST_F(LargeSource, MayGetAnUpdateANewDateAndASuccessor) {
+    std::ofstream(path, std::ios::app) << "% an update\n";
+    EXPECT_TRUE(Saves());
+    Source().readAhead.join();
+    fs::last_write_time(path, fs::file_time_type::clock::now());
+    EXPECT_TRUE(pdfSaveCopy(opened->document, base::DecodeUtf8(path).c_str()));
+    EXPECT_TRUE(Saves());
+}
+
+TEST_F(LargeSource, IsNotSavedWhenItWasWrittenOverAtOnce) {
+    WriteAt(kForm.find("5 0 obj"), "nothing");
+    EXPECT_FALSE(Saves());
+    EXPECT_FALSE(base::FileExists(path + ".copy"));
+}
+
+TEST_F(LargeSource, IsNotSavedAfterAChangeInItsMiddleThatKeptSizeAndDate) {
+    Source().readAhead.join();
+    const auto date = fs::last_write_time(path);
+    WriteAt(50 << 20, "x");
+    fs::last_write_time(path, date);
+    EXPECT_FALSE(Saves());
+    EXPECT_NE(std::string(pdfLastMessage(opened->document)).find(path), std::string::npos);
+    CloseImportFile(opened->document);
+    EXPECT_FALSE(Saves());
+}
+
+TEST_F(LargeSource, IsNotSavedAfterAFailedReadThoughItIsWholeAgain) {
+    Source().readAhead.join();
+    const std::string bytes = *base::ReadWholeFile(path);
+    fs::resize_file(path, 10);
+    pdfImportCatalog(opened->document);
+    WriteAt(0, bytes);
+    EXPECT_FALSE(Saves());
 }
 
 TEST(SaveCopy, FollowsObjectsThatAreOnlyReferences) {

@@ -1,0 +1,121 @@
+#include "engine/import/watched_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <utility>
+
+namespace tavro {
+namespace {
+
+constexpr int64_t kPiece = 1 << 20, kEnd = 64 << 10;
+
+int64_t Nanoseconds(const timespec& time) {
+    return static_cast<int64_t>(static_cast<uint64_t>(time.tv_sec) * 1'000'000'000 +
+                                static_cast<uint64_t>(time.tv_nsec));
+}
+
+}  // namespace
+
+WatchedFile::WatchedFile(const std::string& path)
+    : descriptor_(open(path.c_str(), O_RDONLY | O_CLOEXEC)), opened_(ReadStamp()), end_(ReadEnd()), compared_(opened_) {
+    if (descriptor_ < 0) throw StreamError("Cannot open " + path);
+}
+
+WatchedFile::~WatchedFile() {
+    if (descriptor_ >= 0) close(descriptor_);
+}
+
+uint64_t WatchedFile::Read(void* target, uint64_t count) {
+    if (!target || position_ < 0 || position_ >= Size()) return 0;
+    count = std::min(count, static_cast<uint64_t>(Size() - position_));
+    const uint64_t done = ReadAt(position_, target, count);
+    if (done < count) hasReadFailed_ = true;
+    position_ += static_cast<int64_t>(done);
+    return done;
+}
+
+int64_t WatchedFile::Seek(int64_t offset, int origin) {
+    return position_ = offset + (origin == 0 ? 0 : origin == 1 ? position_ : Size());
+}
+
+bool WatchedFile::TakeDigest(const std::stop_token& stop, std::string* copy) {
+    const std::optional<uint64_t> digest = ReadDigest(stop, copy);
+    if (!digest) return false;
+    if (!SeemsUnchanged(ReadStamp())) hasChanged_ = true;
+    const std::lock_guard guard(lock_);
+    digest_ = digest;
+    return true;
+}
+
+bool WatchedFile::IsIntact() {
+    const std::lock_guard guard(lock_);
+    return !hasReadFailed_ && !hasChanged_ && (descriptor_ < 0 || Compare());
+}
+
+void WatchedFile::Close() {
+    const std::lock_guard guard(lock_);
+    if (descriptor_ < 0) return;
+    if (!Compare()) hasChanged_ = true;
+    close(std::exchange(descriptor_, -1));
+}
+
+// Reads the file only when the file system says that something has happened to it.
+bool WatchedFile::Compare() {
+    const Stamp now = ReadStamp();
+    if (now == compared_) return true;
+    if (!digest_) return SeemsUnchanged(now);
+    const std::optional<uint64_t> digest = ReadDigest({}, nullptr);
+    if (!digest) return false;  // the disk may come back
+    // Putting the old bytes back would not mend what was read meanwhile.
+    if (digest != digest_) hasChanged_ = true;
+    compared_ = now;
+    return !hasChanged_;
+}
+
+// As far as that can be told without a digest.
+bool WatchedFile::SeemsUnchanged(const Stamp& now) const {
+    if (now.size == opened_.size) return now.written == opened_.written;
+    return now.size > opened_.size && ReadEnd() == end_;
+}
+
+WatchedFile::Stamp WatchedFile::ReadStamp() const {
+    struct stat status {};
+    if (fstat(descriptor_, &status) != 0) return {};
+    return {status.st_size, Nanoseconds(status.st_mtim), Nanoseconds(status.st_ctim)};
+}
+
+uint64_t WatchedFile::ReadAt(int64_t offset, void* target, uint64_t count) const {
+    uint64_t done = 0;
+    while (done < count) {
+        const ssize_t got =
+            pread(descriptor_, static_cast<char*>(target) + done, count - done, offset + static_cast<int64_t>(done));
+        if (got > 0) done += static_cast<uint64_t>(got);
+        if (got == 0 || (got < 0 && errno != EINTR)) break;
+    }
+    return done;
+}
+
+std::string WatchedFile::ReadEnd() const {
+    std::string end(static_cast<size_t>(std::clamp<int64_t>(opened_.size, 0, kEnd)), '\0');
+    end.resize(ReadAt(opened_.size - std::ssize(end), end.data(), end.size()));
+    return end;
+}
+
+std::optional<uint64_t> WatchedFile::ReadDigest(const std::stop_token& stop, std::string* copy) const {
+    constexpr uint64_t kFnvPrime = 0x100000001b3;
+    uint64_t digest = 0;
+    std::string piece;
+    for (int64_t offset = 0; offset < opened_.size; offset += kPiece) {
+        piece.resize(static_cast<size_t>(std::min(kPiece, opened_.size - offset)));
+        if (stop.stop_requested() || ReadAt(offset, piece.data(), piece.size()) < piece.size()) return std::nullopt;
+        digest = (digest ^ std::hash<std::string>()(piece)) * kFnvPrime;
+        if (copy) *copy += piece;
+    }
+    return digest;
+}
+
+}  // namespace tavro

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+#include "engine/cos/stream.h"
+
+namespace tavro {
+
+// A file that is read from its disk piece by piece for as long as it is open, and knows whether all that it gave and
+// will give is what it held at the start. A reader cannot tell: to it, missing or strange bytes are a damaged file.
+//
+// It ends where the file ended when it was opened. An update behind that, a new date or another file under its name
+// make no difference.
+class WatchedFile final : public IPdfStream {
+  public:
+    explicit WatchedFile(const std::string& path);  // throws StreamError when the file cannot be opened
+    ~WatchedFile() override;
+
+    uint64_t Read(void* target, uint64_t count) override;
+    uint64_t Write(const void*, uint64_t) override { return 0; }
+    int64_t Seek(int64_t offset, int origin) override;
+    int64_t Tell() override { return position_; }
+    int64_t Size() override { return opened_.size; }
+    bool HasReadFailed() const override { return hasReadFailed_; }
+
+    // Reads the whole file once, beside its other use, for the digest that IsIntact compares. The bytes are appended
+    // to `copy` unless that is null. False when it was stopped or could not read everything.
+    bool TakeDigest(const std::stop_token& stop, std::string* copy);
+    // False when a read has failed, or the bytes on the disk have changed. A file that was touched before it had its
+    // digest counts as changed, unless it has only grown.
+    bool IsIntact();
+    // Whoever read the file has gone on with a copy of it: the file is closed, and what becomes of it does not count.
+    void Close();
+
+  private:
+    // What the file system tells of a file. Times are in nanoseconds.
+    struct Stamp {
+        int64_t size = -1, written = 0, statusChanged = 0;
+        bool operator==(const Stamp&) const = default;
+    };
+    Stamp ReadStamp() const;
+    uint64_t ReadAt(int64_t offset, void* target, uint64_t count) const;
+    std::string ReadEnd() const;
+    std::optional<uint64_t> ReadDigest(const std::stop_token& stop, std::string* copy) const;
+    bool SeemsUnchanged(const Stamp& now) const;
+    bool Compare();
+
+    int descriptor_;
+    const Stamp opened_;
+    const std::string end_;  // where the trailer stands
+    int64_t position_ = 0;
+    std::atomic<bool> hasReadFailed_{false}, hasChanged_{false};
+
+    std::mutex lock_;  // for what follows
+    std::optional<uint64_t> digest_;
+    Stamp compared_;  // with this one the file was last found intact
+};
+
+}  // namespace tavro
