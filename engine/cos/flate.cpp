@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <new>
 
 #include "engine/cos/filters.h"
 #include "platform/base/memory.h"
@@ -91,29 +92,14 @@ std::string InflateBuffer(std::string_view data, size_t limit) {
 
 std::string DeflateBuffer(std::string_view data, int setting) {
     const int level = setting == 0 ? 0 : setting == 2 ? 1 : setting == 3 || setting == 9 ? 9 : 6;
-    std::string result;
-    z_stream zlib{};
-    if (data.empty() || deflateInit(&zlib, level) != Z_OK) return result;
-
-    result.resize(data.size() / 2 + 1024);
-    size_t consumed = 0, produced = 0;
-    int status = Z_OK;
-    while (status == Z_OK) {
-        if (produced == result.size()) result.resize(produced + produced / 2);
-        const size_t fed = std::min(data.size() - consumed, kMaxFeed);
-        const size_t room = std::min(result.size() - produced, kMaxFeed);
-        zlib.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data() + consumed));
-        zlib.avail_in = static_cast<uInt>(fed);
-        zlib.next_out = reinterpret_cast<Bytef*>(result.data() + produced);
-        zlib.avail_out = static_cast<uInt>(room);
-        status = deflate(&zlib, consumed + fed == data.size() ? Z_FINISH : Z_NO_FLUSH);
-        consumed += fed - zlib.avail_in;
-        produced += room - zlib.avail_out;
-    }
-    deflateEnd(&zlib);
-    result.resize(status == Z_STREAM_END ? produced : 0);
-    if (result.capacity() / 2 > result.size()) result.shrink_to_fit();
-    return result;
+    if (data.empty()) return {};
+    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
+        libdeflate_alloc_compressor(level), libdeflate_free_compressor);
+    if (!compressor) throw std::bad_alloc();
+    const size_t room = libdeflate_zlib_compress_bound(compressor.get(), data.size());
+    const std::unique_ptr<char, base::FreeBlock> buffer(static_cast<char*>(base::AllocateBlock(room)));
+    if (!buffer) throw std::bad_alloc();
+    return {buffer.get(), libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), buffer.get(), room)};
 }
 
 }  // namespace tavro

@@ -38,6 +38,14 @@ void AppendReal(std::string& text, double value) {
     if (std::abs(value) < 1e15 && value == std::floor(value)) {
         AppendInteger(text, static_cast<int64_t>(value));
         text += '.';
+        return;
+    }
+    // Most numbers come out of a file, and have no more decimals than are written: there is nothing to round.
+    constexpr ptrdiff_t kDecimals = 6;
+    char digits[16];
+    const auto [end, error] = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed);
+    if (error == std::errc() && std::abs(value) < 1e9 && end - std::find(digits, end, '.') <= kDecimals + 1) {
+        text.append(digits, end);
     } else {
         text += FormatRealPattern("0.######", value);
     }
@@ -90,7 +98,7 @@ class Serializer {
         text_.clear();
     }
 
-    void Write(const IPdfObj& object) {
+    void Write(const IPtr<IPdfObj>& object) {
         Begin(object, false);
         while (!open_.empty()) {
             Container& container = open_.back();
@@ -113,31 +121,31 @@ class Serializer {
         const void* Data() const { return isEncrypted ? encrypted.data() : static_cast<const void*>(stream->Data()); }
     };
 
-    void Begin(const IPdfObj& object, bool keepPlain) {
-        switch (object.Type()) {
+    void Begin(const IPtr<IPdfObj>& object, bool keepPlain) {
+        switch (object->Type()) {
             case kPdfNull:
                 text_ += "null";
                 break;
             case kPdfBool:
-                text_ += dynamic_cast<const IPdfBoolVal&>(object).Get() ? "true" : "false";
+                text_ += GetBoolOr(object, false) ? "true" : "false";
                 break;
             case kPdfInt:
-                AppendInteger(text_, dynamic_cast<const IPdfIntVal&>(object).Get());
+                AppendInteger(text_, GetIntOr(object, 0));
                 break;
             case kPdfReal:
-                AppendReal(text_, dynamic_cast<const IPdfRealVal&>(object).Get());
+                AppendReal(text_, GetRealOr(object, 0));
                 break;
             case kPdfName:
-                AppendName(text_, dynamic_cast<const IPdfNameVal&>(object).Get());
+                AppendName(text_, GetNameStr(object));
                 break;
             case kPdfString: {
-                const IPdfStrVal& value = dynamic_cast<const IPdfStrVal&>(object);
+                const IPdfStrVal& value = dynamic_cast<const IPdfStrVal&>(*object);
                 const std::string bytes = keepPlain ? value.Get() : EncryptForCurrentObject(value.Get());
                 value.IsHex() ? AppendHexString(text_, bytes) : AppendLiteralString(text_, bytes);
                 break;
             }
             case kPdfRef: {
-                const IPdfRefNums& reference = dynamic_cast<const IPdfRefNums&>(object);
+                const IPdfRefNums& reference = dynamic_cast<const IPdfRefNums&>(*object);
                 AppendInteger(text_, reference.ObjNum());
                 text_ += ' ';
                 AppendInteger(text_, reference.Gen());
@@ -146,17 +154,17 @@ class Serializer {
             }
             case kPdfArray:
                 text_ += '[';
-                open_.push_back({.array = dynamic_cast<const IPdfArray*>(&object)});
+                open_.push_back({.array = AsArray(object).get()});
                 break;
             default:
-                BeginDict(dynamic_cast<const IPdfDict&>(object));
+                BeginDict(*AsDict(object), AsStream(object).get());
                 break;
         }
     }
 
-    void BeginDict(const IPdfDict& dict) {
+    void BeginDict(const IPdfDict& dict, const IPdfStreamObj* stream) {
         text_ += "<< ";
-        Container container{.dict = &dict, .stream = dynamic_cast<const IPdfStreamObj*>(&dict)};
+        Container container{.dict = &dict, .stream = stream};
         container.isSignature = encryption.IsActive() && IsSignatureDictionary(dict);
         if (container.stream && encryption.IsActive() && !HasIdentityCryptFilter(dict)) {
             const char* data = reinterpret_cast<const char*>(container.stream->Data());
@@ -172,7 +180,7 @@ class Serializer {
             return false;
         }
         if (container.next > 0) text_ += ' ';
-        Begin(*container.array->Get(container.next++), false);
+        Begin(container.array->Get(container.next++), false);
         return true;
     }
 
@@ -197,7 +205,7 @@ class Serializer {
         AppendName(text_, key);
         text_ += ' ';
         const bool keepPlain = container.isSignature && key == "Contents";
-        Begin(*container.dict->ValueAt(index), keepPlain);
+        Begin(container.dict->ValueAt(index), keepPlain);
         return true;
     }
 
@@ -226,7 +234,7 @@ class Serializer {
 
 void SerializeObject(const IPdfObj& object, const IPtr<IPdfStream>& out) {
     Serializer serializer(out);
-    serializer.Write(object);
+    serializer.Write(IPtr<IPdfObj>(const_cast<IPdfObj*>(&object)));
     serializer.Flush();
 }
 
@@ -248,7 +256,7 @@ void WriteIndirectObject(const IPtr<IPdfStream>& out, uint32_t objNum, uint16_t 
     serializer.Text() += ' ';
     AppendInteger(serializer.Text(), generation);
     serializer.Text() += " obj\n";
-    serializer.Write(object ? *object : *NewPdfNull());
+    serializer.Write(object ? object : NewPdfNull());
     serializer.Text() += "\nendobj\n";
     serializer.Flush();
 }

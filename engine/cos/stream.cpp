@@ -185,15 +185,25 @@ uint64_t ByteReader::GetBytes(void* target, uint64_t count) {
     std::memcpy(out + done, buffer_ + next_, buffered);
     next_ += static_cast<uint32_t>(buffered);
     done += buffered;
-    if (done < count) done += stream_->Read(out + done, count - done);
+    if (done < count) {
+        done += stream_->Read(out + done, count - done);
+        filled_ = next_ = 0;
+    }
     position_ += static_cast<int64_t>(done);
     return done;
 }
 
 void ByteReader::Seek(int64_t position) {
-    stream_->Seek(position, 0);
+    // The objects of an object stream lie close together, and are read one by one.
+    const int64_t bufferStart = position_ + hasPushed_ - next_;
+    if (position >= bufferStart && position < bufferStart + filled_) {
+        stream_->Seek(bufferStart + filled_, 0);
+        next_ = static_cast<uint32_t>(position - bufferStart);
+    } else {
+        stream_->Seek(position, 0);
+        filled_ = next_ = 0;
+    }
     position_ = position;
-    filled_ = next_ = 0;
     hasPushed_ = false;
 }
 

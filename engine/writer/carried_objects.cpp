@@ -140,22 +140,26 @@ IPtr<IPdfObj> CarriedObjects::Carry(const ObjectSource& from, const IPtr<IPdfObj
             const uint32_t number = NumberOf(from, static_cast<uint32_t>(RefObjNum(value)));
             return number ? NewPdfRef(static_cast<int32_t>(number), 0) : NewPdfNull();
         }
-        case kPdfArray: {
-            const IPtr<IPdfArray> array = AsArray(value), copy = NewPdfArray();
-            bool isChanged = false;
-            for (uint32_t i = 0; i < array->Size(); ++i) {
-                const IPtr<IPdfObj> element = array->Get(i), carried = Carry(from, element);
-                isChanged |= !(carried == element);
-                copy->Append(carried);
-            }
-            return isChanged ? IPtr<IPdfObj>(copy) : value;
-        }
+        case kPdfArray:
+            return CarryArray(from, AsArray(value));
         case kPdfDict:
         case kPdfStream:
             return CarryDict(from, AsDict(value));
         default:
             return value;
     }
+}
+
+IPtr<IPdfObj> CarriedObjects::CarryArray(const ObjectSource& from, const IPtr<IPdfArray>& array) {
+    IPtr<IPdfArray> copy;  // from the first element that changes
+    for (uint32_t i = 0; i < array->Size(); ++i) {
+        const IPtr<IPdfObj> element = array->Get(i), carried = Carry(from, element);
+        if (!copy && carried == element) continue;
+        if (!copy) copy = NewPdfArray();
+        while (copy->Size() < i) copy->Append(array->Get(static_cast<uint32_t>(copy->Size())));
+        copy->Append(carried);
+    }
+    return copy ? copy : array;
 }
 
 IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict) {

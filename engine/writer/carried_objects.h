@@ -58,6 +58,7 @@ class CarriedObjects {
 
     IPtr<IPdfObj> ObjectOf(const ObjectSource& from, uint32_t objectNumber) const;
     Space& SpaceOf(const ObjectSource& from);
+    IPtr<IPdfObj> CarryArray(const ObjectSource& from, const IPtr<IPdfArray>& array);
     IPtr<IPdfObj> CarryDict(const ObjectSource& from, const IPtr<IPdfDict>& dict);
     uint32_t SameStream(const ObjectSource& from, const IPtr<IPdfStreamObj>& stream,
                         const std::vector<WrittenStream>& candidates);
