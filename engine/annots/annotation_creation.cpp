@@ -165,6 +165,7 @@ int32_t AddStamp(TTavroPdfDoc& doc, Rect rect, int32_t name, const AnnotTexts& t
     }
     const IPtr<IPdfDict> dict = NewMarkup(kTypeStamp, rect, kRed, texts);
     dict->Set("Name", NewPdfName(std::string(AnnotIconName("Stamp", name))));
+    SetIfGiven(dict, "Lang", doc.annotDefaults.stampLanguage);
     StandUpright(doc, dict);
     return AddToOpenPage(doc, dict);
 }

@@ -28,6 +28,7 @@ constexpr const char* kRenderModes[] = {"BoundingBox",
                                         "Wireframe"};
 constexpr const char* kLightingSchemes[] = {"Artwork",  "Blue",  "CAD",  "Cube",    "Day", "Hard",
                                             "Headlamp", "Night", "None", "Primary", "Red", "White"};
+constexpr const char* kHighlightModes[] = {"N", "I", "O", "P"};
 constexpr const char* kClipStyles[] = {"W", "M", "Min", "F"};
 
 IPtr<IPdfDict> NewTyped(const char* type, const char* subtype = nullptr) {
@@ -143,7 +144,8 @@ int32_t AddNamedLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, c
 
 int32_t AddWebLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& uri) {
     const IPtr<IPdfDict> link = NewLink(rect, "A", NewAction("URI", "URI", uri));
-    link->Set("H", NewPdfName("N"));
+    const LinkHighlightMode mode = doc.annotDefaults.linkHighlightMode;
+    if (mode != kLinkInverted) SetNamed(link, "H", kHighlightModes, mode);
     return AddAnnotation(doc, page, link).handle;
 }
 

@@ -112,6 +112,7 @@ class TTavroPdfDoc : public LObject {
 
     ObjectTable objects;  // copied from files, or made for the writer
     AnnotList annots;
+    AnnotDefaults annotDefaults;
     FormRecords forms;
     ActionRecords actions;
     OutlineRecords outline;

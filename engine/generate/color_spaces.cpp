@@ -125,6 +125,12 @@ const char* DeviceSpaceName(int32_t colorMode) {
     return colorMode == kColorGray ? "DeviceGray" : colorMode == kColorCmyk ? "DeviceCMYK" : "DeviceRGB";
 }
 
+std::vector<double> DeviceComponents(int32_t colorMode, int32_t color) {
+    std::vector<double> components;
+    for (int32_t i = 0; i < ComponentsOf(colorMode); ++i) components.push_back(Component(color, i));
+    return components;
+}
+
 IPtr<IPdfArray> ColorInMode(const std::array<double, 3>& rgb, int32_t colorMode) {
     const auto [r, g, b] = rgb;
     const double light = std::max({r, g, b});

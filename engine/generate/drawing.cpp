@@ -76,14 +76,10 @@ std::optional<std::vector<float>> ReadDashPattern(std::string_view pattern) {
 }  // namespace
 
 void WriteColorOperator(ContentStreamWriter& content, bool fill, int32_t colorMode, int32_t color) {
-    const auto part = [&](int shift) { return (static_cast<uint32_t>(color) >> shift & 0xFF) / 255.0; };
-    if (colorMode == kColorCmyk) {
-        content({part(0), part(8), part(16), part(24)}, fill ? "k" : "K");
-    } else if (colorMode == kColorGray) {
-        content({part(0)}, fill ? "g" : "G");
-    } else {
-        content({part(0), part(8), part(16)}, fill ? "rg" : "RG");
-    }
+    const char* const op = colorMode == kColorCmyk   ? (fill ? "k" : "K")
+                           : colorMode == kColorGray ? (fill ? "g" : "G")
+                                                     : (fill ? "rg" : "RG");
+    content(DeviceComponents(colorMode, color), op);
 }
 
 bool SetFillColor(TTavroPdfDoc& doc, int32_t color) {

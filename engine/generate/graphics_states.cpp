@@ -56,6 +56,14 @@ void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const Sof
     state->Set("SMask", dict);
 }
 
+void CopySoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, int32_t otherState) {
+    const int32_t index = FindExtGState(doc, otherState);
+    if (index < 0) return;
+    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
+    const IPtr<IPdfDict> other = AsDict(doc.objects.Get(static_cast<uint32_t>(object)));
+    if (const IPtr<IPdfDict> mask = AsDict(other->Get("SMask"))) state->Set("SMask", mask);
+}
+
 void SetEntriesWithObjects(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const ExtGStateSettings& settings) {
     SetFunction(doc, state, "TR2", settings.transfer);
     if (settings.transfer.mode == DeviceFunction::Identity && !state->Has("TR2"))
@@ -65,6 +73,7 @@ void SetEntriesWithObjects(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const
     if (settings.defaultHalftone) state->Set("HT", NewPdfName("Default"));
     if (settings.halftone) state->Set("HT", Halftone(*settings.halftone));
     if (settings.softMask && !settings.noSoftMask) SetSoftMask(doc, state, *settings.softMask);
+    CopySoftMask(doc, state, settings.softMaskState);
 }
 
 }  // namespace

@@ -41,6 +41,7 @@ struct ExtGStateSettings {
 
     // These need objects of a document.
     std::optional<SoftMask> softMask{};
+    int32_t softMaskState = 0;  // a state whose soft mask, if it has one, is taken in place of all else
     DeviceFunction transfer{}, blackGeneration{}, undercolorRemoval{};
     std::optional<HalftoneScreen> halftone{};
     bool defaultHalftone = false;

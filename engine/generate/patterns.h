@@ -12,6 +12,8 @@
 // that of the content stream that uses it.
 namespace tavro {
 
+class TTavroPdfDoc;
+
 // A run from one colour to another.
 struct Gradient {
     bool radial = false;
@@ -23,9 +25,16 @@ struct Gradient {
 // The colours are written in the device space of a colour mode (color_spaces.h).
 IPtr<IPdfDict> NewShadingPattern(const Gradient& gradient, const Matrix& matrix, int32_t colorMode);
 
-// A coloured pattern whose cells lie side by side.
+struct Tiling {
+    // The cell of an uncoloured pattern is a stencil. It sets no colours, and takes the one that it is used with.
+    enum PaintType { Colored = 1, Uncolored } paintType = Colored;
+    enum TilingType { ConstantSpacing = 1, NoDistortion, Fast } tilingType = ConstantSpacing;
+};
+
+// A pattern whose cells lie side by side.
 IPtr<IPdfStreamObj> NewTilingPattern(const std::string& cell, double width, double height, const Matrix& matrix,
-                                     const IPtr<IPdfObj>& resources);
+                                     const IPtr<IPdfObj>& resources, const Tiling& tiling = {},
+                                     int32_t compression = 0);
 
 struct Hatch {
     enum Style { Horizontal, Vertical, Rising, Falling, Cross, DiagonalCross } style = Horizontal;
@@ -33,6 +42,14 @@ struct Hatch {
     int32_t color = 0, background = -1;  // 0x00BBGGRR; -1 for none
 };
 IPtr<IPdfStreamObj> NewHatchPattern(const Hatch& hatch);
+
+// Patterns of a document, to draw with. Handles count from 1.
+int32_t AddPattern(TTavroPdfDoc& doc, const IPtr<IPdfDict>& pattern);
+// With a finished template as its cell; 0 when there is none.
+int32_t AddTilingPattern(TTavroPdfDoc& doc, int32_t cellTemplate, const Tiling& tiling = {});
+// Makes it what the open page or template is filled or stroked with. An uncoloured one gets `color`, as SetFillColor
+// takes it under a device's colour mode.
+bool SetPattern(TTavroPdfDoc& doc, int32_t handle, bool fill, int32_t color = 0);
 
 // The /Group of a form that is an isolated transparency group.
 IPtr<IPdfDict> NewIsolatedGroup();

@@ -111,7 +111,7 @@ IPtr<IPdfStream> NewSinkOutput(ByteSink sink) {
 // An old reader needs a file as it knows them; so does the checker of a standard.
 FileLayout LayoutOf(const TTavroPdfDoc& doc) {
     constexpr uint32_t kLastWithoutObjectStreams = 4;
-    const bool isCompact = doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
+    const bool isCompact = doc.output.compact && doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
                            static_cast<uint32_t>(doc.output.versionCode) > kLastWithoutObjectStreams;
     return isCompact ? FileLayout::Compact : FileLayout::Classic;
 }

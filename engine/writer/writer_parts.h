@@ -32,6 +32,7 @@ void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfD
 void WritePages(SaveContext& save, uint32_t pageTree);
 
 uint32_t WriteOutline(SaveContext& save);
+bool KeepsXfa(const SaveContext& save);
 uint32_t WriteForm(SaveContext& save);
 uint32_t WriteInfo(SaveContext& save);
 IPtr<IPdfArray> WriteThreads(SaveContext& save);              // null without any

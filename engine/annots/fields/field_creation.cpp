@@ -1,6 +1,7 @@
 #include "engine/annots/fields/field_creation.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/fields/field_values.h"
@@ -8,6 +9,7 @@
 #include "engine/api/annotation_codes.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
+#include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
@@ -44,25 +46,47 @@ std::u16string PartialName(std::u16string name) {
     return name.empty() ? u"Field" : name;
 }
 
-FormFieldEntry* TopLevelField(TTavroPdfDoc& doc, const std::u16string& name) {
-    if (!doc.forms.importedNames.contains(name)) return nullptr;
-    for (FormFieldEntry& entry : doc.forms.Fields) {
-        if (!entry.ParentHandle && FullFieldName(doc, entry) == name && IsFieldPresent(doc, entry)) return &entry;
+// Directly inside the parent, or at the top of the form without one.
+FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& name) {
+    const auto isMeant = [&](const FormFieldEntry& entry) {
+        return PdfTextToWide(GetStringBytes(ResolveObject(doc, entry.FieldDict->Get("T")))) == name &&
+               IsFieldPresent(doc, entry);
+    };
+    if (parent) {
+        for (const int32_t handle : parent->KidHandles) {
+            if (FormFieldEntry* kid = doc.forms.Fields.Find(handle); isMeant(*kid)) return kid;
+        }
+    } else if (doc.forms.importedNames.contains(name)) {
+        for (FormFieldEntry& entry : doc.forms.Fields) {
+            if (!entry.ParentHandle && isMeant(entry)) return &entry;
+        }
     }
     return nullptr;
 }
 
-std::u16string FreeName(TTavroPdfDoc& doc, const std::u16string& wanted) {
+std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& wanted) {
     std::u16string name = wanted;
-    for (int n = 1; TopLevelField(doc, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
-    doc.forms.importedNames.try_emplace(name, kMadeHere);
+    for (int n = 1; FieldNamed(doc, parent, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
+    if (!parent) doc.forms.importedNames.try_emplace(name, kMadeHere);
     return name;
 }
 
-void SetFieldEntries(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, const TNewField& field) {
+// A field inherits what it does not say itself (ISO 32000-2, 12.7.4.1), and a parent of another kind has flags and a
+// value that would make no sense here.
+void ShutOutInheritance(const IPtr<IPdfDict>& dict, TFieldType type) {
+    if (!dict->Has("Ff")) dict->Set("Ff", NewPdfInt(0));
+    if (type == kFieldPushButton) return;
+    const bool hasStates = type == kFieldCheckBox || type == kFieldRadioButton;
+    dict->Set("V", hasStates ? NewPdfName(kOffState) : TextString(u""));
+}
+
+void SetFieldEntries(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, const TNewField& field,
+                     const FormFieldEntry* parent) {
+    dict->Set("T", TextString(FreeName(doc, parent, PartialName(field.name))));
+    if (field.type == kFieldOther) return;
     dict->Set("FT", NewPdfName(kKinds[field.type].type));
-    dict->Set("T", TextString(FreeName(doc, PartialName(field.name))));
     if (const int32_t flags = kKinds[field.type].flags | field.flags) dict->Set("Ff", NewPdfInt(flags));
+    if (parent && ViewOf(doc, *parent).Type() != kFieldOther) ShutOutInheritance(dict, field.type);
     if (field.maxLength > 0) dict->Set("MaxLen", NewPdfInt(field.maxLength));
     if (field.options.empty()) return;
     const IPtr<IPdfArray> options = NewPdfArray();
@@ -96,25 +120,120 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
     return widget;
 }
 
-FormFieldEntry& RadioGroup(TTavroPdfDoc& doc, const TNewField& field) {
-    FormFieldEntry* known = TopLevelField(doc, PartialName(field.name));
-    if (known && !known->HasWidget && ViewOf(doc, *known).Type() == kFieldRadioButton) return *known;
-    FormFieldEntry group;
-    group.FieldDict = NewPdfDict();
-    SetFieldEntries(doc, group.FieldDict, field);
-    group.SourceObjectNumber = static_cast<int32_t>(doc.objects.Append(group.FieldDict));
-    doc.forms.importedNodes.push_back(group.SourceObjectNumber);
-    doc.forms.ImportedFieldRefs.push_back({true, group.SourceObjectNumber, {kMadeHere, 0}});
-    return *doc.forms.Fields.Find(RegisterField(doc, std::move(group)));
+int32_t ObjectOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
+    return entry.HasWidget ? doc.annots.Find(entry.WidgetAnnotHandle)->object : entry.SourceObjectNumber;
 }
 
-void AddKid(TTavroPdfDoc& doc, FormFieldEntry& group, const AnnotRecord& widget) {
-    const IPtr<IPdfArray> old = ObjectSource(&doc.objects).ResolveKeyArray(group.FieldDict, "Kids"),
+// Sets `object` in the place of `replaced` among the parent's /Kids, or behind them all.
+void SetKid(TTavroPdfDoc& doc, const FormFieldEntry& parent, int32_t object, int32_t replaced = 0) {
+    const IPtr<IPdfArray> old = ObjectSource(&doc.objects).ResolveKeyArray(parent.FieldDict, "Kids"),
                           kids = NewPdfArray();
-    for (uint32_t i = 0; old && i < old->Size(); ++i) kids->Append(old->Get(i));
-    kids->Append(NewPdfRef(widget.object, 0));
-    group.FieldDict->Set("Kids", kids);
-    widget.dict->Set("Parent", NewPdfRef(group.SourceObjectNumber, 0));
+    for (uint32_t i = 0; old && i < old->Size(); ++i) {
+        kids->Append(replaced && RefObjNum(old->Get(i)) == replaced ? NewPdfRef(object, 0) : old->Get(i));
+    }
+    if (!replaced) kids->Append(NewPdfRef(object, 0));
+    parent.FieldDict->Set("Kids", kids);
+}
+
+// Hangs the entry into the tree of fields and registers it.
+FormFieldEntry& Insert(TTavroPdfDoc& doc, FormFieldEntry entry, const FormFieldEntry* parent) {
+    if (parent) {
+        SetKid(doc, *parent, ObjectOf(doc, entry));
+        entry.FieldDict->Set("Parent", NewPdfRef(parent->SourceObjectNumber, 0));
+        entry.ParentHandle = parent->Handle;
+    } else {
+        doc.forms.ImportedFieldRefs.push_back(
+            {!entry.HasWidget, entry.HasWidget ? entry.WidgetAnnotHandle : entry.SourceObjectNumber, {kMadeHere, 0}});
+    }
+    return *doc.forms.Fields.Find(RegisterField(doc, std::move(entry)));
+}
+
+// A field's dictionary that is no widget's.
+FormFieldEntry NewNode(TTavroPdfDoc& doc) {
+    FormFieldEntry node;
+    node.FieldDict = NewPdfDict();
+    node.SourceObjectNumber = static_cast<int32_t>(doc.objects.Append(node.FieldDict));
+    doc.forms.importedNodes.push_back(node.SourceObjectNumber);
+    return node;
+}
+
+FormFieldEntry NewWidgetEntry(TTavroPdfDoc& doc, TFieldType type, TTavroPdfPage& page, const Rect& rect) {
+    FormFieldEntry entry;
+    entry.FieldDict = NewWidget(type, page, rect);
+    entry.HasWidget = true;
+    entry.WidgetAnnotHandle = AddAnnotation(doc, page, entry.FieldDict).handle;
+    return entry;
+}
+
+// Moves the entries that describe a field out of the dictionary that it shares with its widget.
+void MoveFieldEntries(const IPtr<IPdfDict>& widget, const IPtr<IPdfDict>& field) {
+    for (const char* key : {"T", "FT", "Ff", "MaxLen", "Opt", "V", "DV", "RV", "I", "Parent"}) {
+        if (widget->Has(key)) field->Set(key, widget->Get(key));
+        widget->Remove(key);
+    }
+}
+
+// A widget has no /Kids. So a field that is to get some takes a dictionary of its own, and its widget is the first.
+void SeparateWidget(TTavroPdfDoc& doc, FormFieldEntry& field) {
+    const int32_t widgetObject = ObjectOf(doc, field);
+    FormFieldEntry widget, node = NewNode(doc);
+    widget.IsKid = true;
+    widget.HasWidget = std::exchange(field.HasWidget, false);
+    widget.WidgetAnnotHandle = std::exchange(field.WidgetAnnotHandle, -1);
+    widget.FieldDict = std::exchange(field.FieldDict, node.FieldDict);
+    widget.TypedPassword = field.TypedPassword;
+    field.SourceObjectNumber = node.SourceObjectNumber;
+    MoveFieldEntries(widget.FieldDict, field.FieldDict);
+
+    if (const FormFieldEntry* parent = doc.forms.Fields.Find(field.ParentHandle)) {
+        SetKid(doc, *parent, field.SourceObjectNumber, widgetObject);
+    }
+    for (ImportedFieldRef& top : doc.forms.ImportedFieldRefs) {
+        if (!top.IsObject && top.Number == widget.WidgetAnnotHandle) top = {true, field.SourceObjectNumber, top.Place};
+    }
+    const int32_t kid = Insert(doc, std::move(widget), &field).Handle;
+    // Undo finds the states that it has kept under both handles.
+    const auto separate = [&](FieldStep& step) {
+        if (!step.fields.contains(field.Handle)) return;
+        const FieldState& shared = step.fields[kid] = step.fields[field.Handle];
+        MoveFieldEntries(shared.entries, step.fields[field.Handle].entries = NewPdfDict());
+    };
+    std::ranges::for_each(doc.forms.steps, separate);
+    if (doc.forms.openStep) separate(*doc.forms.openStep);
+}
+
+// The group or field, ready to take kids. Null for a kid widget, and for a file's field that is its own widget.
+FormFieldEntry* AsParent(TTavroPdfDoc& doc, int32_t handle) {
+    FormFieldEntry* entry = FindFieldEntry(doc, handle);
+    if (!entry || !entry->HasWidget) return entry;
+    if (entry->IsKid || doc.annots.Find(entry->WidgetAnnotHandle)->imported) return nullptr;
+    SeparateWidget(doc, *entry);
+    return entry;
+}
+
+FormFieldEntry& NewGroup(TTavroPdfDoc& doc, const TNewField& field, const FormFieldEntry* parent) {
+    FormFieldEntry group = NewNode(doc);
+    group.IsKid = field.type == kFieldOther;
+    SetFieldEntries(doc, group.FieldDict, field, parent);
+    return Insert(doc, std::move(group), parent);
+}
+
+FormFieldEntry& RadioGroup(TTavroPdfDoc& doc, const TNewField& field, const FormFieldEntry* parent) {
+    FormFieldEntry* known = FieldNamed(doc, parent, PartialName(field.name));
+    const bool isGroup = known && !known->HasWidget && ViewOf(doc, *known).Type() == kFieldRadioButton;
+    return isGroup ? *known : NewGroup(doc, field, parent);
+}
+
+// With the value that its field has already.
+void DrawNewWidget(TTavroPdfDoc& doc, const FormFieldEntry& widget, const Rect& rect, const std::u16string& onState) {
+    const FieldView view = ViewOf(doc, widget);
+    if (view.HasStates()) {
+        const std::string state = onState.empty() ? "Yes" : base::EncodeUtf8(onState);
+        widget.FieldDict->Set("AS", NewPdfName(GetNameStr(view.Inherited("V")) == state ? state : kOffState));
+        UpdateStateAppearances(doc, widget.FieldDict, state);
+    } else if (!rect.IsEmpty()) {
+        UpdateWidgetAppearance(doc, widget.FieldDict, widget.TypedPassword);
+    }
 }
 
 // A dictionary under a key may be shared with other widgets, and with states that have been kept.
@@ -135,30 +254,39 @@ void Redraw(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
 
 }  // namespace
 
-int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect) {
+int32_t AddField(TTavroPdfDoc& doc, const TNewField& field, TTavroPdfPage& page, const Rect& rect, int32_t parent) {
     if (field.type < kFieldPushButton || field.type > kFieldSignature) return 0;
     ProcessPendingPages(doc);
-    FormFieldEntry entry;
-    entry.FieldDict = NewWidget(field.type, page, rect);
-    entry.HasWidget = true;
-    const AnnotRecord& widget = AddAnnotation(doc, page, entry.FieldDict);
-    entry.WidgetAnnotHandle = widget.handle;
+    const FormFieldEntry* above = AsParent(doc, parent);
+    if (parent && !above) return 0;
     if (field.type == kFieldRadioButton) {
-        FormFieldEntry& group = RadioGroup(doc, field);
-        AddKid(doc, group, widget);
-        entry.IsKid = true;
-        entry.ParentHandle = group.Handle;
-    } else {
-        SetFieldEntries(doc, entry.FieldDict, field);
-        doc.forms.ImportedFieldRefs.push_back({false, widget.handle, {kMadeHere, 0}});
+        return AddWidget(doc, RadioGroup(doc, field, above).Handle, page, rect, field.onState);
     }
-    if (ViewOf(doc, entry).HasStates()) {
-        entry.FieldDict->Set("AS", NewPdfName(kOffState));
-        UpdateStateAppearances(doc, entry.FieldDict, field.onState.empty() ? "Yes" : base::EncodeUtf8(field.onState));
-    } else if (!rect.IsEmpty()) {
-        UpdateWidgetAppearance(doc, entry.FieldDict);
-    }
-    return RegisterField(doc, std::move(entry));
+    FormFieldEntry entry = NewWidgetEntry(doc, field.type, page, rect);
+    SetFieldEntries(doc, entry.FieldDict, field, above);
+    const FormFieldEntry& added = Insert(doc, std::move(entry), above);
+    DrawNewWidget(doc, added, rect, field.onState);
+    return added.Handle;
+}
+
+int32_t AddFieldGroup(TTavroPdfDoc& doc, const TNewField& field, int32_t parent) {
+    if (field.type < kFieldPushButton || field.type > kFieldOther) return 0;
+    ProcessPendingPages(doc);
+    const FormFieldEntry* above = AsParent(doc, parent);
+    return parent && !above ? 0 : NewGroup(doc, field, above).Handle;
+}
+
+int32_t AddWidget(TTavroPdfDoc& doc, int32_t field, TTavroPdfPage& page, const Rect& rect,
+                  const std::u16string& onState) {
+    const FormFieldEntry* parent = AsParent(doc, field);
+    const TFieldType type = parent ? ViewOf(doc, *parent).Type() : kFieldOther;
+    if (type == kFieldOther) return 0;
+    FormFieldEntry entry = NewWidgetEntry(doc, type, page, rect);
+    entry.IsKid = true;
+    entry.TypedPassword = parent->TypedPassword;
+    const FormFieldEntry& added = Insert(doc, std::move(entry), parent);
+    DrawNewWidget(doc, added, rect, onState);
+    return added.Handle;
 }
 
 int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::u16string& caption, TTavroPdfPage& page,
@@ -172,6 +300,14 @@ int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::
         Redraw(doc, button);
     }
     return button.Handle;
+}
+
+void SetXfaPacket(TTavroPdfDoc& doc, XfaPacket packet) {
+    FormRecords& forms = doc.forms;
+    const auto known = std::ranges::find(forms.XfaPackets, packet.name, &XfaPacket::name);
+    (known == forms.XfaPackets.end() ? forms.XfaPackets.emplace_back() : *known) = std::move(packet);
+    forms.valuesChanged = false;
+    for (FieldStep& step : forms.steps) step.valuesChanged = true;  // taking one back leads away from the packets
 }
 
 bool SetButtonIcon(TTavroPdfDoc& doc, int32_t handle, int32_t icon, std::string_view imageFile) {

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <string>
 #include <unordered_map>
 
 #include "engine/cos/object.h"
@@ -39,6 +40,15 @@ struct AnnotRecord {
     IPtr<IPdfObj> drawnAppearance;  // the last one that a caller has drawn for it
 
     int32_t PageIndex() const { return deleted || !page ? -1 : page->Index(); }  // -1 while its page is deleted, too
+};
+
+// How a link looks while it is pressed. Inverting is what readers do unless they are told otherwise.
+enum LinkHighlightMode : int32_t { kLinkUnchanged = 0, kLinkInverted = 1, kLinkOutlined = 2, kLinkPushed = 3 };
+
+// What annotations take from the document when they are made.
+struct AnnotDefaults {
+    LinkHighlightMode linkHighlightMode = kLinkUnchanged;  // of web links
+    std::string stampLanguage;                             // "DE" and "FR" have words of their own
 };
 
 // Records are never removed and never move. A handle is the position, from 1.

@@ -58,6 +58,11 @@ struct FieldStep {
     bool isUndone = false;
 };
 
+// One stream of a form's XML description (ISO 32000-2, Annex K).
+struct XfaPacket {
+    std::string name, data;
+};
+
 struct FormScripts;
 
 struct FormRecords {
@@ -66,13 +71,14 @@ struct FormRecords {
     std::vector<int32_t> CalculationOrder;  // field handles
     std::vector<std::string> DRFontNames;
     std::vector<IPtr<IPdfObj>> DRFonts;
-    FormDefaults defaults;  // of the document's own file; any file may ask for appearances
-    OtherEntries acroForm;  // all but /Fields, /CO and the fonts of /DR
+    FormDefaults defaults;              // of the document's own file; any file may ask for appearances
+    OtherEntries acroForm;              // all but /Fields, /CO and the fonts of /DR
+    std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
     // Name of each top-level field and the file that brought it: the same name from another file is a clash.
     std::unordered_map<std::u16string, uint32_t> importedNames;
     std::vector<int32_t> importedNodes;  // objects of fields without a widget of their own, parents first
 
-    bool valuesChanged = false;
+    bool valuesChanged = false;  // since the form came with its XFA data, or was given them
     std::vector<FieldStep> steps;
     std::optional<FieldStep> openStep;
     std::shared_ptr<FormScripts> scripts;

@@ -46,6 +46,7 @@ struct OutputRecords {
     std::string buffer;  // the last document written into memory
     EncryptionSettings encryption;
     int32_t compression = 1;
+    bool compact = true;       // small objects may be packed into object streams
     int32_t versionCode = -1;  // 0 to 8 for 1.0 to 1.7 and 2.0
     std::string XmpMetadata;
     std::vector<std::string> headerComments;  // lines at the head of the file

@@ -52,11 +52,17 @@ struct ExtGStateRecord {
     int32_t object = 0;
 };
 
+struct PatternRecord {
+    int32_t object = 0;
+};
+
 struct ResourceRecords {
     std::vector<ImageRecord> images;
     std::vector<TemplateRecord> templates;
     std::vector<ColorSpaceRecord> colorSpaces;
     std::vector<ExtGStateRecord> extGStates;
+    std::vector<PatternRecord> patterns;
+    int32_t patternSpaces[kFirstColorSpaceHandle] = {};  // the objects of [/Pattern /Device...], by colour mode
     std::vector<int32_t> postScriptObjects;
 };
 

@@ -206,7 +206,7 @@ void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
     if (outline) catalog->Set("Outlines", Reference(outline));
     if (save.threads) catalog->Set("Threads", save.threads);
     if (form) catalog->Set("AcroForm", Reference(form));
-    if (save.doc.forms.valuesChanged) catalog->Remove("NeedsRendering");  // went with the form's XFA
+    if (!KeepsXfa(save)) catalog->Remove("NeedsRendering");  // went with the form's XFA
     SetMetadata(save, catalog);
     if (const IPtr<IPdfDict> start = WriteActionDict(save, save.doc.actions.openAction))
         catalog->Set("OpenAction", start);

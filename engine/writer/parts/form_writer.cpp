@@ -66,7 +66,23 @@ bool HasLostPages(const TTavroPdfDoc& doc) {
     });
 }
 
+IPtr<IPdfArray> WriteXfaPackets(SaveContext& save) {
+    const IPtr<IPdfArray> packets = NewPdfArray();
+    for (const XfaPacket& packet : save.doc.forms.XfaPackets) {
+        packets->Append(NewPdfLitStr(packet.name));
+        packets->Append(Reference(save.file.Add(NewDataStream(packet.data, 0))));
+    }
+    return packets;
+}
+
 }  // namespace
+
+// /XFA holds every page of the form and its own copy of the values, which other readers would show in place of ours.
+bool KeepsXfa(const SaveContext& save) {
+    const FormRecords& forms = save.doc.forms;
+    if (forms.valuesChanged || save.choice.IsExcerpt()) return false;
+    return !forms.XfaPackets.empty() || (save.IsWholeFile() && !HasLostPages(save.doc));
+}
 
 uint32_t FieldNumber(SaveContext& save, int32_t handle) {
     const FormFieldEntry* field = save.doc.forms.Fields.Find(handle);
@@ -79,14 +95,13 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle) {
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
     const FormRecords& forms = save.doc.forms;
-    if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty()) return 0;
+    const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
+    if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty() && !hasOwnXfa) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
-    // /XFA holds every page of the form and its own copy of the values, which other readers would show in place of
-    // ours.
-    if (!save.IsWholeFile() || forms.valuesChanged || HasLostPages(save.doc)) settings->Remove("XFA");
+    if (hasOwnXfa || !KeepsXfa(save)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {
         settings->Set("NeedAppearances", NewPdfBool(true));
-    } else if (forms.valuesChanged) {
+    } else if (forms.valuesChanged || !forms.XfaPackets.empty()) {
         settings->Remove("NeedAppearances");
     }
     if (HasSignatureField(save) && !settings->Has("SigFlags")) {
@@ -111,6 +126,7 @@ uint32_t WriteForm(SaveContext& save) {
     }
     if (fonts->Count()) resources->Set("Font", fonts);
     if (resources->Count()) form->Set("DR", resources);
+    if (hasOwnXfa) form->Set("XFA", WriteXfaPackets(save));
     return save.file.Add(form);
 }
 

@@ -107,6 +107,48 @@ TEST(GraphicsStates, TakeMasksFunctionsAndHalftones) {
     EXPECT_TRUE(file.IsSame("TavroPSXObjects/0", "page 1/Resources/XObject/TPS1"));
 }
 
+TEST(GraphicsStates, TakeTheSoftMaskOfAnother) {
+    AuthoredPdf doc;
+    const int32_t group = BeginTemplate(doc, 9, 9, {.isGroup = true});
+    EndTemplate(doc);
+    const int32_t masked = CreateExtGState(doc, {.softMask = SoftMask{group, false}});
+    SetExtGState(doc, masked);
+    for (const int32_t other : {masked, CreateExtGState(doc, {}), 77}) {
+        SetExtGState(doc, CreateExtGState(doc, {.noSoftMask = true, .softMaskState = other}));
+    }
+    SavedFile file(doc.Bytes());
+    const std::string states = "page 1/Resources/ExtGState/";
+    EXPECT_TRUE(file.IsSame(states + "GS2/SMask/G", states + "GS1/SMask/G"));
+    EXPECT_EQ(file.Text(states + "GS2/SMask/S"), "/Alpha");
+    EXPECT_EQ(file.Text(states + "GS3/SMask") + file.Text(states + "GS4/SMask"), "/None/None");
+}
+
+TEST(Patterns, AnUncolouredOneTakesTheColourThatItIsUsedWith) {
+    AuthoredPdf doc;
+    const int32_t cell = BeginTemplate(doc, 10, 20);
+    EXPECT_EQ(AddTilingPattern(doc, cell), 0) << "still open";
+    SetExtGState(doc, CreateExtGState(doc, {}));
+    DrawRectangle(doc, 0, 0, 5, 5, 0);
+    EndTemplate(doc);
+    const int32_t stencil = AddTilingPattern(doc, cell, {Tiling::Uncolored, Tiling::Fast});
+    EXPECT_FALSE(SetPattern(doc, stencil + 1, true));
+    SetPattern(doc, stencil, true, 0x0000FF);
+    SetPattern(doc, stencil, false, 0xFF0000);
+    doc.drawing.fillColorMode = kColorCmyk;
+    SetPattern(doc, stencil, true, 0x00FF00);
+    SetPattern(doc, AddPattern(doc, NewHatchPattern({})), true, 0xFF);
+    SavedFile file(doc.Bytes());
+    EXPECT_EQ(file.Data("page 1/Contents"),
+              "/CS1 cs\n1 0 0 /Pt1 scn\n/CS1 CS\n0 0 1 /Pt1 SCN\n/CS2 cs\n0 1 0 0 /Pt1 scn\n/Pattern cs\n/Pt2 scn\n");
+    EXPECT_EQ(file.Data("page 1/Resources/Pattern/Pt1"), "/GS1 gs\n0 0 5 5 re\nf\n");
+    ExpectEntries(file, {{"page 1/Resources/ColorSpace/CS1", "[/Pattern /DeviceRGB]"},
+                         {"page 1/Resources/ColorSpace/CS2", "[/Pattern /DeviceCMYK]"},
+                         {"page 1/Resources/Pattern/Pt1/PaintType", "2"},
+                         {"page 1/Resources/Pattern/Pt1/TilingType", "3"},
+                         {"page 1/Resources/Pattern/Pt1/YStep", "20."},
+                         {"page 1/Resources/Pattern/Pt1/Resources/ExtGState/GS1/Type", "/ExtGState"}});
+}
+
 TEST(Patterns, AHatchCrossesItsCell) {
     EXPECT_EQ(DecodeStreamFilters(NewHatchPattern({Hatch::DiagonalCross, 4, 0.5, 0xFF, 0xFF0000}), {}),
               "0 0 1 rg\n0 0 4 4 re\nf\n0.5 w\n1 0 0 RG\n0 0 m\n4 4 l\nS\n0 4 m\n4 0 l\nS\n");

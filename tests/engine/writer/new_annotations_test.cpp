@@ -231,6 +231,28 @@ TEST_F(NewAnnotations, FreeTextIsLaidOutAsItsStyleSays) {
     EXPECT_NEAR(layout.neededWidth, 61, 0.1);
 }
 
+TEST_F(NewAnnotations, WebLinksTakeTheDocumentsHighlightMode) {
+    TTavroPdfDoc& doc = *DocFromHandle(document);
+    for (const auto& [mode, name] :
+         {std::pair(kLinkUnchanged, "N"), {kLinkInverted, ""}, {kLinkOutlined, "O"}, {kLinkPushed, "P"}}) {
+        doc.annotDefaults.linkHighlightMode = mode;
+        const int32_t link = AddWebLink(doc, *doc.PageAt(0), {1, 2, 3, 4}, "http://x");
+        EXPECT_EQ(GetNameStr(doc.annots.Find(link)->dict->Get("H")), name);
+    }
+}
+
+TEST_F(NewAnnotations, AStampKeepsTheLanguageInWhichItWasMade) {
+    TTavroPdfDoc& doc = *DocFromHandle(document);
+    EditPage(document, 2);
+    doc.annotDefaults.stampLanguage = "de";
+    const int32_t stamp = pdfStampAnnot(document, 4, 10, 10, 150, 50, u"", u"", u"");
+    doc.annotDefaults.stampLanguage = "FR";
+    pdfSetAnnotRect(document, stamp, 20, 20, 200, 60);
+    pdfCloseOpenPage(document);
+    const std::string entwurf = "<454E5457555246>";
+    EXPECT_NE(SavedFile(Saved(document)).Data("page 2/Annots/0/AP/N").find(entwurf), std::string::npos);
+}
+
 TEST_F(NewAnnotations, LinksLeadToTheirPageWhereverThatGoes) {
     TTavroPdfDoc& doc = *DocFromHandle(document);
     pdfAppendPage(document);

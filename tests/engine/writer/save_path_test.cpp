@@ -1,7 +1,9 @@
 #include <filesystem>
 
+#include "complete_pdf.h"
 #include "engine/api/outline.h"
-#include "engine/document/document.h"
+#include "engine/document/catalog.h"
+#include "engine/generate/drawing.h"
 #include "opened_pdf.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
@@ -98,6 +100,31 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
         EXPECT_FALSE(file.Reader().repairMode);
         EXPECT_EQ(file.Text("Lang"), "(secret)");
         EXPECT_EQ(file.Data("page 1/Contents"), "1 w");
+    }
+}
+
+TEST(SavePath, ObjectStreamsCanBeSwitchedOffWhileStreamsStayCompressed) {
+    AuthoredPdf doc;
+    DrawRectangle(doc, 0, 0, 9, 9, 0);
+    doc.output.compact = false;
+    ASSERT_TRUE(CloseFile(doc));
+    EXPECT_EQ(doc.output.buffer.find("/ObjStm"), std::string::npos);
+    EXPECT_EQ(SavedFile(doc.output.buffer).Text("page 1/Contents/Filter"), "/FlateDecode");
+}
+
+TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
+    const std::pair<std::vector<const char*>, const char*> cases[] = {
+        {{"Producer", "Title"}, "Title Producer "},
+        {{"Title", "Author", "Creator", "Producer", "CreationDate", "ModDate"},
+         "CreationDate Title Creator Author Producer ModDate "}};
+    for (const auto& [keys, expected] : cases) {
+        AuthoredPdf doc;
+        doc.catalog.info.clear();
+        for (const char* key : keys) SetDocInfo(doc, InfoKeyFromName(key), "x");
+        const IPtr<IPdfDict> info = AsDict(SavedFile(doc.Bytes()).At("trailer/Info"));
+        std::string order;
+        for (uint32_t i = 0; i < info->Count(); ++i) order += info->KeyAt(i) + ' ';
+        EXPECT_EQ(order, expected);
     }
 }
 
