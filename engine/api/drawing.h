@@ -59,6 +59,7 @@ struct TExtGStateParams {
     float flatness, smoothness;  // less than 0 leaves them
     int32_t noSoftMask;
     int32_t alphaIsShape;
+    int32_t softMaskState;  // another state, whose soft mask this one takes whatever noSoftMask says; 0 for none
 };
 int32_t pdfInitExtGState(TExtGStateParams* params);
 int32_t pdfCreateExtGState(Handle document, const TExtGStateParams* params);  // its handle, from 1; -1 on failure

@@ -75,7 +75,7 @@ std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const s
 // value that would make no sense here.
 void ShutOutInheritance(const IPtr<IPdfDict>& dict, TFieldType type) {
     if (!dict->Has("Ff")) dict->Set("Ff", NewPdfInt(0));
-    if (type == kFieldPushButton) return;
+    if (type == kFieldPushButton || type == kFieldSignature) return;
     const bool hasStates = type == kFieldCheckBox || type == kFieldRadioButton;
     dict->Set("V", hasStates ? NewPdfName(kOffState) : TextString(u""));
 }

@@ -123,6 +123,7 @@ int32_t pdfCreateExtGState(Handle document, const TExtGStateParams* params) {
             settings.flatness = params->flatness;
             settings.smoothness = params->smoothness;
             settings.noSoftMask = params->noSoftMask != 0;
+            settings.softMaskState = params->softMaskState;
             return CreateExtGState(doc, settings);
         },
         -1);

@@ -1,4 +1,5 @@
 #include "complete_pdf.h"
+#include "engine/api/drawing.h"
 #include "engine/content/page_text.h"
 #include "engine/content/text_interpreter.h"
 #include "engine/document/layers.h"
@@ -113,8 +114,11 @@ TEST(GraphicsStates, TakeTheSoftMaskOfAnother) {
     EndTemplate(doc);
     const int32_t masked = CreateExtGState(doc, {.softMask = SoftMask{group, false}});
     SetExtGState(doc, masked);
+    TExtGStateParams params;
+    pdfInitExtGState(&params);
     for (const int32_t other : {masked, CreateExtGState(doc, {}), 77}) {
-        SetExtGState(doc, CreateExtGState(doc, {.noSoftMask = true, .softMaskState = other}));
+        params.softMaskState = other;
+        pdfSetExtGState(&doc, pdfCreateExtGState(&doc, &params));
     }
     SavedFile file(doc.Bytes());
     const std::string states = "page 1/Resources/ExtGState/";

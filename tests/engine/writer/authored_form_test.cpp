@@ -66,7 +66,7 @@ TEST(AuthoredFields, StandInsideGroupsAndGoWithTheirPages) {
         names += u' ';
     }
     EXPECT_EQ(names, u"town person.title person.address.town person.address.town_1 ");
-    EXPECT_EQ(pdfFieldCount(&doc), 4);
+    EXPECT_EQ(FieldCount(doc), 4);
 
     pdfDeletePage(&doc, 2);
     SavedFile file(doc.Bytes());
