@@ -1,6 +1,7 @@
 #include "engine/cos/filters.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include <cstdlib>
 
@@ -59,7 +60,12 @@ TEST(Filters, InflatesEveryKindOfCodeUpToWhereItIsCut) {
     for (unsigned period = 1; period <= 40; ++period)
         sample += Repeat(Noise(period, 200 + period), 300 / static_cast<int>(period));
     for (const char c : Noise(30'000, 256)) sample += static_cast<char>(sample.size() % 97 ? c & 3 : c);
-    const std::string deflated = DeflateBuffer(sample, 9);
+    // zlib makes one block of it, so that there is only one header whose bytes give nothing.
+    uLongf length = compressBound(sample.size());
+    std::string deflated(length, '\0');
+    compress2(reinterpret_cast<Bytef*>(deflated.data()), &length, reinterpret_cast<const Bytef*>(sample.data()),
+              sample.size(), Z_BEST_COMPRESSION);
+    deflated.resize(length);
     EXPECT_TRUE(InflateBuffer(deflated) == sample);
     size_t before = 0;
     for (size_t size = 2; size < deflated.size(); size += 37) {

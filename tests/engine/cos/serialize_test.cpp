@@ -49,6 +49,8 @@ TEST(Serialize, SingleValues) {
         {NewPdfReal(999999999999999.0), "999999999999999."},
         {NewPdfReal(6.1e-17), "0"},
         {NewPdfReal(-0.75), "-0.75"},
+        {NewPdfReal(0.000001), "0.000001"},
+        {NewPdfReal(1.2345678), "1.234568"},
         {NewPdfLitStr(""), "()"},
         {NewPdfLitStr(std::string("a\r\n()\\\0\xFF", 8)), std::string("(a\\r\\n\\(\\)\\\\\0\xFF)", 15)},
         {NewPdfHexStr("\x01\xAB"), "<01AB>"},

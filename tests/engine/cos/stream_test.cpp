@@ -81,5 +81,22 @@ TEST(Stream, TheReaderKnowsItsPlace) {
     EXPECT_EQ(byte, 'e');
 }
 
+TEST(Stream, TheReaderGoesOnRightAfterASeekInsideOfItsBuffer) {
+    std::string bytes;
+    for (int i = 0; bytes.size() < 20'000; ++i) bytes += std::to_string(i);
+    const IPtr<IPdfStream> stream = NewMemoryPdfStreamFromString(bytes);
+    ByteReader reader(stream);
+    for (const auto& [start, count] : {std::pair<size_t, size_t>(0, 9), {100, 6000}, {3000, 9}, {3001, 9}}) {
+        stream->Seek(15'000, 0);  // as the parser does, to look for the end of a stream object
+        reader.Seek(static_cast<int64_t>(start));
+        uint8_t byte = 0;
+        reader.Get(byte);
+        reader.Unget(byte);
+        std::string read(count, '\0');
+        reader.GetBytes(read.data(), count);
+        EXPECT_TRUE(read == bytes.substr(start, count)) << start;
+    }
+}
+
 }  // namespace
 }  // namespace tavro
