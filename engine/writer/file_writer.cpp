@@ -11,6 +11,7 @@ namespace {
 
 // Whoever needs one object of a stream has to unpack all of them.
 constexpr size_t kObjectsInStream = 200;
+constexpr int64_t kBytesInStream = 256 << 10;
 
 std::string_view BytesOf(const IPtr<IPdfStream>& memory) {
     return {reinterpret_cast<const char*>(MemoryStreamBytes(memory)), static_cast<size_t>(memory->Size())};
@@ -76,7 +77,7 @@ void FileWriter::Pack(uint32_t number, const IPtr<IPdfObj>& object) {
     packed_.push_back({number, packedText_->Tell()});
     SerializeObject(*object, packedText_);
     WriteToStream(packedText_, " ");
-    if (packed_.size() == kObjectsInStream) WritePacked();
+    if (packed_.size() == kObjectsInStream || packedText_->Size() >= kBytesInStream) WritePacked();
 }
 
 void FileWriter::WritePacked() {

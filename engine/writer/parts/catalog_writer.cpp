@@ -48,29 +48,32 @@ void SetAttachments(SaveContext& save, const IPtr<IPdfDict>& catalog, NameTree& 
     if (records.collection.isCollection) catalog->Set("Collection", CollectionDictionary(records));
 }
 
+IPtr<IPdfObj> NamedTarget(SaveContext& save, const NamedDest& dest) {
+    const IPtr<IPdfObj> array =
+        DestinationArray(save.PageReference(dest.page - 1), dest.fit, dest.values, dest.destTail);
+    if (!dest.other) return array;
+    const IPtr<IPdfDict> dict = save.CarryEntries(dest.other);
+    dict->Set("D", array);
+    return dict;
+}
+
 void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     const CatalogRecords& records = save.doc.catalog;
     NameTree scripts, files, destinations;
     const IPtr<IPdfDict> oldDestinations = NewPdfDict();
     for (const DocumentScript& script : records.scripts) {
-        if (!script.name.empty()) scripts.Add(script.name, ScriptAction(save, script));
+        if (!script.name.empty()) scripts.Add(script.name, [&] { return ScriptAction(save, script); });
     }
     if (!save.choice.IsExcerpt()) SetAttachments(save, catalog, files);
     for (const NamedDest& dest : records.namedDests) {
-        const IPtr<IPdfObj> page = save.PageReference(dest.page - 1);
-        if (!page) continue;
-        IPtr<IPdfObj> target = DestinationArray(page, dest.fit, dest.values, dest.destTail);
-        if (dest.other) {
-            const IPtr<IPdfDict> dict = save.CarryEntries(dest.other);
-            dict->Set("D", target);
-            target = dict;
-        }
-        dest.isInDictionary ? oldDestinations->Set(dest.name, target) : destinations.Add(dest.name, target);
+        if (!save.choice.Has(dest.page - 1)) continue;
+        const auto target = [&] { return NamedTarget(save, dest); };
+        dest.isInDictionary ? oldDestinations->Set(dest.name, target()) : destinations.Add(dest.name, target);
     }
     const IPtr<IPdfDict> names = save.CarryEntries(save.choice.IsExcerpt() ? nullptr : records.names);
-    scripts.SetInto(names, "JavaScript");
-    files.SetInto(names, "EmbeddedFiles");
-    destinations.SetInto(names, "Dests");
+    scripts.SetInto(save.file, names, "JavaScript");
+    files.SetInto(save.file, names, "EmbeddedFiles");
+    destinations.SetInto(save.file, names, "Dests");
     if (names->Count()) catalog->Set("Names", names);
     if (oldDestinations->Count()) catalog->Set("Dests", oldDestinations);
 }

@@ -107,9 +107,9 @@ class StructureWriter {
         NameTree ids;
         for (size_t i = 0; i < written_.size(); ++i) {
             const std::string& id = records_.elements[i].id;
-            if (written_[i].kids && !id.empty()) ids.Add(id, Reference(written_[i].number));
+            if (written_[i].kids && !id.empty()) ids.Add(id, [this, i] { return Reference(written_[i].number); });
         }
-        ids.SetInto(root, "IDTree");
+        ids.SetInto(save_.file, root, "IDTree");
     }
 
     void WriteElement(const StructElemRecord& element, const Written& written) {

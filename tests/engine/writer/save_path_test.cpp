@@ -128,6 +128,23 @@ TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
     }
 }
 
+TEST(SavePath, EachOfManyNamesIsFoundByTheLimitsOfItsLeaf) {
+    AuthoredPdf doc;
+    for (int i = 513; i-- > 0;) {
+        NamedDest dest;
+        dest.name = std::to_string(1000 + i);
+        dest.page = 1;
+        AddNamedDest(doc, dest);
+    }
+    SavedFile file(doc.Bytes());
+    ExpectEntries(file, {{"Names/Dests/Names", ""},
+                         {"Names/Dests/Kids/0/Limits", "[(1000) (1255)]"},
+                         {"Names/Dests/Kids/1/Names/510", "(1511)"},
+                         {"Names/Dests/Kids/2/Limits", "[(1512) (1512)]"},
+                         {"Names/Dests/Kids/3", ""}});
+    EXPECT_TRUE(file.IsSame("Names/Dests/Kids/2/Names/1/0", "page 1"));
+}
+
 TEST(SavePath, NamesAndTitlesKeepEveryLetter) {
     const base::TemporaryFolder folder;
     OpenedPdf opened(kFile);
