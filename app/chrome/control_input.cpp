@@ -39,7 +39,12 @@ void PassOnShortcuts(HWND control, HWND main) {
 
 void FocusNext(std::span<const HWND> ring, int step) {
     const auto count = static_cast<int>(ring.size());
-    int at = GetFocus() ? static_cast<int>(std::ranges::find(ring, GetFocus()) - ring.begin()) % count : 0;
+    int at = 0;
+    for (int i = 0; i < count; ++i) {
+        const HWND window = ring[static_cast<size_t>(i)];
+        if (window && (window == GetFocus() || IsChild(window, GetFocus())))
+            at = i;  // a later one may lie in the first
+    }
     for (int tried = 0; tried < count; ++tried) {
         at = (at + step + count) % count;
         const HWND window = ring[static_cast<size_t>(at)];

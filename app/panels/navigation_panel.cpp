@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
@@ -24,6 +25,7 @@ std::u16string NumberText(size_t number) {
 NavigationPanel::NavigationPanel(std::vector<ListView::Column> columns, ListView::Options options)
     : ChildWindow(u"RirerIredorPanelWnd"), list_(std::move(columns), options) {
     list_.Create(Window(), kListId);
+    PassOnShortcuts(list_.Window(), MainWindow());
 }
 
 void NavigationPanel::AddToSidebar(const char* icon, const std::u16string& title, int width) {
@@ -59,6 +61,7 @@ void NavigationPanel::AddButton(const std::u16string& text, std::function<void()
     const HWND button =
         CreateWindowExW(0, u"BUTTON", text.c_str(), WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0, 0, 0, 0, Window(),
                         MenuId(kFirstButtonId + static_cast<int>(buttons_.size())), nullptr, nullptr);
+    PassOnShortcuts(button, MainWindow());
     buttons_.push_back({button, text, std::move(run)});
 }
 
@@ -89,6 +92,7 @@ void NavigationPanel::Paint(HDC dc) {
 
 std::optional<LRESULT> NavigationPanel::OnMessage(UINT message, WPARAM, LPARAM lParam) {
     if (message == WM_SIZE) Layout();
+    if (message == WM_SETFOCUS) SetFocus(list_.Window());
     for (const Button& button : buttons_) {
         if (message == WM_COMMAND && button.window == reinterpret_cast<HWND>(lParam)) button.run();
     }

@@ -83,6 +83,18 @@ TEST_F(Panels, LayersBeginAsTheFileHasThemAndSwitchWithoutChangingIt) {
     EXPECT_FALSE(AppSidebar().IsVisible());
 }
 
+TEST_F(Panels, TheKeyboardGetsIntoAListAndOutAgain) {
+    Open(RichPdf());
+    Run({"command 138", "key F6", "key End", "key Space"});
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue);
+    Run({"key Esc"});
+    EXPECT_EQ(GetFocus(), MainWindow());
+    Run({"key F6", "key F6", "type 2", "key Enter"});  // in the page box
+    EXPECT_EQ(CurrentPage(), 2);
+    Run({"key F6", "key Ctrl+W"});
+    EXPECT_FALSE(HasDocument());
+}
+
 TEST_F(Panels, AnArticleIsSteppedThrough) {
     Open(RichPdf());
     Run({"command 142"});
