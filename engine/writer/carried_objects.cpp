@@ -36,6 +36,15 @@ uint32_t EndOfReferences(const ObjectSource& from, uint32_t objectNumber) {
     return 0;
 }
 
+// A dictionary, or a stream without data, with those of them that are not null.
+IPtr<IPdfDict> CopyOfFirstEntries(const IPtr<IPdfDict>& dict, uint32_t count) {
+    const IPtr<IPdfDict> copy = AsStream(dict) ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
+    for (uint32_t i = 0; i < count; ++i) {
+        if (const IPtr<IPdfObj> value = dict->ValueAt(i); value->Type() != kPdfNull) copy->Set(dict->KeyAt(i), value);
+    }
+    return copy;
+}
+
 }  // namespace
 
 CarriedObjects::CarriedObjects(const TTavroPdfDoc& doc, FileWriter& file, uint32_t catalog,
@@ -167,22 +176,20 @@ IPtr<IPdfObj> CarriedObjects::CarryDict(const ObjectSource& from, const IPtr<IPd
         if (const IPtr<IPdfDict> font = replaceFont(from, dict)) return font;
     }
     const IPtr<IPdfStreamObj> stream = AsStream(dict);
-    const IPtr<IPdfDict> copy = stream ? IPtr<IPdfDict>(NewPdfStreamObj()) : NewPdfDict();
-    bool isChanged = false;
+    IPtr<IPdfDict> copy;  // from the first entry that changes
     for (uint32_t i = 0; i < dict->Count(); ++i) {
         const std::string key = dict->KeyAt(i);
         if (stream && key == "Length") continue;  // comes from the data
-        if (stream && dropsGroups && key == "Group") {
-            isChanged = true;
-            continue;
-        }
         const IPtr<IPdfObj> value = dict->ValueAt(i);
-        const IPtr<IPdfObj> carried =
-            Carry(from, dropsUnusedResources && key == "Resources" ? UsedResourcesOf(from, dict) : value);
-        isChanged |= !(carried == value);
+        const IPtr<IPdfObj> carried = stream && dropsGroups && key == "Group" ? NewPdfNull()
+                                      : dropsUnusedResources && key == "Resources"
+                                          ? Carry(from, UsedResourcesOf(from, dict))
+                                          : Carry(from, value);
+        if (!copy && carried == value) continue;
+        if (!copy) copy = CopyOfFirstEntries(dict, i);
         if (carried->Type() != kPdfNull) copy->Set(key, carried);
     }
-    if (!isChanged) return dict;
+    if (!copy) return dict;
     if (stream) AsStream(copy)->SetSharedData(stream->SharedData(), stream->DataSize());
     return copy;
 }

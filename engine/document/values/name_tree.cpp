@@ -13,9 +13,11 @@ void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* 
         return !RefObjNum(value) || seen.insert(RefObjNum(value)).second;
     };
     const auto newArray = [&](const IPtr<IPdfObj>& value) { return isNew(value) ? file.ResolveArray(value) : nullptr; };
-    std::vector<IPtr<IPdfDict>> open{root};
+    std::vector<IPtr<IPdfObj>> open{root};
     for (size_t nodes = 0; !open.empty() && nodes < kMaxNodes; ++nodes) {
-        const IPtr<IPdfDict> node = std::move(open.back());
+        // Each node is seen once, so the file need not keep it.
+        const int32_t number = file.File() ? RefObjNum(open.back()) : 0;
+        const IPtr<IPdfDict> node = file.ResolveDict(number ? file.File()->GetObjectInPassing(number) : open.back());
         open.pop_back();
         if (!node) continue;
         const IPtr<IPdfArray> pairs = newArray(node->Get(pairsKey));
@@ -23,7 +25,7 @@ void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* 
             visit(file.Resolve(pairs->Get(i)), pairs->Get(i + 1));
         const IPtr<IPdfArray> kids = newArray(node->Get("Kids"));
         for (uint32_t i = kids ? static_cast<uint32_t>(kids->Size()) : 0; i-- > 0;) {
-            if (isNew(kids->Get(i))) open.push_back(file.ResolveDict(kids->Get(i)));
+            if (isNew(kids->Get(i))) open.push_back(kids->Get(i));
         }
     }
 }
