@@ -162,7 +162,7 @@ struct StatusBar::State {
 
     std::u16string PageText() const {
         const int32_t number = shown.typedPage > 0 ? shown.typedPage : shown.currentPage;
-        return shown.hasDocument ? base::DecodeUtf8(base::FormatInt(number)) : u"";
+        return shown.hasDocument ? base::IntToWide(number) : u"";
     }
     std::u16string ZoomText() const {
         return shown.hasDocument ? base::DecodeUtf8(base::FormatInt(ZoomPercent()) + " %") : u"";

@@ -246,7 +246,7 @@ struct ThumbnailPane::State {
             painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
             const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
                              rect.top + label.bottom - Px(4)};  // nearer to its own page than to the next
-            painter.Text(base::DecodeUtf8(base::FormatInt(label.page)), place,
+            painter.Text(base::IntToWide(label.page), place,
                          ChromeFont(kLabelSize, dpi, chosen ? FW_SEMIBOLD : FW_NORMAL),
                          chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
         }

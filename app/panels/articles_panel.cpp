@@ -1,6 +1,7 @@
 #include "app/panels/articles_panel.h"
 
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::panels {
 namespace {
@@ -9,8 +10,8 @@ constexpr int kRoomAboveBead = 24;
 
 std::u16string BeadSummary(const std::vector<tavro::TArticleListing::Bead>& beads) {
     if (beads.empty()) return u"no beads";
-    const std::u16string count = NumberText(beads.size()) + (beads.size() == 1 ? u" bead" : u" beads");
-    return beads[0].page > 0 ? count + u", from page " + NumberText(static_cast<size_t>(beads[0].page)) : count;
+    const std::u16string count = base::IntToWide(beads.size()) + (beads.size() == 1 ? u" bead" : u" beads");
+    return beads[0].page > 0 ? count + u", from page " + base::IntToWide(static_cast<size_t>(beads[0].page)) : count;
 }
 
 }  // namespace
@@ -33,7 +34,7 @@ void ArticlesPanel::Fill() {
     std::vector<PanelRow> rows;
     for (const auto& [title, beads] : Threads()) {
         rows.push_back(
-            {title.empty() ? u"Untitled article " + NumberText(rows.size() + 1) : title, BeadSummary(beads)});
+            {title.empty() ? u"Untitled article " + base::IntToWide(rows.size() + 1) : title, BeadSummary(beads)});
     }
     if (rows.empty())
         rows.push_back({u"Articles", HasDocument() ? u"This document has no articles." : u"No document is open."});

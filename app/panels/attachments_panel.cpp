@@ -21,7 +21,7 @@ constexpr char16_t kOpen[] = u"Open", kSaveAs[] = u"Save As...";
 std::u16string SizeText(uint64_t size, const char16_t* bytes) {
     constexpr double kKilo = 1024, kMega = kKilo * kKilo;
     const auto value = static_cast<double>(size);
-    if (value < kKilo) return NumberText(size) + bytes;
+    if (value < kKilo) return base::IntToWide(size) + bytes;
     return base::DecodeUtf8(value < kMega ? base::FormatFixed(value / kKilo, 1) + " KB"
                                           : base::FormatFixed(value / kMega, 1) + " MB");
 }

@@ -2,6 +2,7 @@
 
 #include "app/shell/package.h"
 #include "engine/api/listings.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::panels {
 namespace {
@@ -27,7 +28,7 @@ void LayersPanel::Fill() {
     const std::vector<tavro::TLayerListing> layers = tavro::pdfListLayers(ActiveDocument());
     std::vector<PanelRow> rows;
     for (const tavro::TLayerListing& layer : layers) {
-        rows.push_back({layer.name.empty() ? u"Layer " + NumberText(rows.size() + 1) : layer.name});
+        rows.push_back({layer.name.empty() ? u"Layer " + base::IntToWide(rows.size() + 1) : layer.name});
     }
     if (rows.empty()) rows.push_back({HasDocument() ? u"This document has no layers." : u"No document is open."});
     if (rows != list_.Rows()) list_.SetRows(std::move(rows));  // else the list stays where it is scrolled to

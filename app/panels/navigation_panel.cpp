@@ -18,10 +18,6 @@ constexpr int kTextSize = 11, kGap = 6, kButtonHeight = 24, kLeastButtonWidth = 
 
 }  // namespace
 
-std::u16string NumberText(size_t number) {
-    return base::DecodeUtf8(std::to_string(number));
-}
-
 NavigationPanel::NavigationPanel(std::vector<ListView::Column> columns, ListView::Options options)
     : ChildWindow(u"RirerIredorPanelWnd"), list_(std::move(columns), options) {
     list_.Create(Window(), kListId);

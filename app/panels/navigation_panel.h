@@ -11,8 +11,6 @@ namespace rireriredor::panels {
 
 using PanelRow = ListView::Row;
 
-std::u16string NumberText(size_t number);
-
 // A panel of the sidebar: a list, with a row of buttons above it where it has some. The list is filled only while it is
 // to be seen.
 class NavigationPanel : public ChildWindow {

@@ -5,6 +5,7 @@
 
 #include "app/shell/package.h"
 #include "engine/api/signatures.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::panels {
@@ -60,7 +61,7 @@ Rows SecurityRows(tavro::Handle document) {
 
 // The labels say which signature they belong to when there are several.
 void AddSignature(Rows& rows, size_t index, size_t count, const Rows& facts) {
-    const std::u16string prefix = count > 1 ? u"Signature " + NumberText(index + 1) + u": " : u"";
+    const std::u16string prefix = count > 1 ? u"Signature " + base::IntToWide(index + 1) + u": " : u"";
     for (const PanelRow& fact : facts) rows.push_back({prefix + fact[0], fact[1]});
 }
 
@@ -102,10 +103,10 @@ Rows ValidatedRows(const std::vector<ValidationRow>& results) {
         return static_cast<size_t>(std::ranges::count(results, status, &ValidationRow::status));
     };
     const size_t all = results.size(), valid = count(u"Valid"), invalid = count(u"Invalid");
-    std::u16string summary = u"Validated: " + NumberText(all) + (all == 1 ? u" signature -- " : u" signatures -- ") +
-                             NumberText(valid) + u" valid";
-    if (invalid > 0) summary += u", " + NumberText(invalid) + u" invalid";
-    if (all > valid + invalid) summary += u", " + NumberText(all - valid - invalid) + u" unknown / unsigned";
+    std::u16string summary = u"Validated: " + base::IntToWide(all) +
+                             (all == 1 ? u" signature -- " : u" signatures -- ") + base::IntToWide(valid) + u" valid";
+    if (invalid > 0) summary += u", " + base::IntToWide(invalid) + u" invalid";
+    if (all > valid + invalid) summary += u", " + base::IntToWide(all - valid - invalid) + u" unknown / unsigned";
     Rows rows{{u"Signatures", summary}};
     for (size_t i = 0; i < all; ++i) {
         const ValidationRow& result = results[i];

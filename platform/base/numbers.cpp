@@ -52,6 +52,11 @@ std::string FormatFixed(double value, int decimals) {
     return WithoutNegativeZero(buffer, result.ptr);
 }
 
+std::u16string FixedToWide(double value, int decimals) {
+    const std::string digits = FormatFixed(value, decimals);
+    return {digits.begin(), digits.end()};
+}
+
 std::string FormatShortest(double value) {
     if (!std::isfinite(value)) value = 0;
     char buffer[kBufferSize];

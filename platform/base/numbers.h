@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -15,6 +16,13 @@ std::string FormatInt(int64_t value);
 std::string FormatFixed(double value, int decimals);
 // The shortest text that reads back as the same value; never an exponent.
 std::string FormatShortest(double value);
+
+// FormatInt and FormatFixed for texts in UTF-16.
+std::u16string IntToWide(std::integral auto value) {
+    const std::string digits = FormatInt(static_cast<int64_t>(value));
+    return {digits.begin(), digits.end()};
+}
+std::u16string FixedToWide(double value, int decimals);
 
 char ToLowerAscii(char c);
 std::string ToLowerAscii(std::string_view text);

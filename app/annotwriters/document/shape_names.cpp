@@ -27,7 +27,7 @@ const std::u16string& ThisRun() {
 
 std::u16string NewShapeName(ToolKind kind) {
     static int64_t count = 0;
-    return std::u16string(ToolKindTag(kind)) + ThisRun() + base::DecodeUtf8(base::FormatInt(++count));
+    return std::u16string(ToolKindTag(kind)) + ThisRun() + base::IntToWide(++count);
 }
 
 std::u16string SecondPartName(const std::u16string& name) {

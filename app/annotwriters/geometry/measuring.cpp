@@ -51,7 +51,7 @@ std::u16string AreaUnit(const ToolStyle& style) {
 }
 
 std::u16string FormatMeasureLabel(double value, const std::u16string& unit) {
-    return (base::DecodeUtf8(base::FormatFixed(value, 2)) + u' ' + unit).substr(0, kLongestLabel);
+    return (base::FixedToWide(value, 2) + u' ' + unit).substr(0, kLongestLabel);
 }
 
 std::u16string LengthLabel(double points, const ToolStyle& style) {

@@ -11,6 +11,7 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/package.h"
 #include "app/shell/reading/find.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/user.h"
 
@@ -122,7 +123,7 @@ void ShowMentions(std::span<const AnnotInfo> mentions, const std::u16string& tex
     SetSelectedComment(first.id);
     if (first.type == kTypeText) OpenNotePopup(first.id);
     if (mentions.size() == 1) return;
-    Inform(u"\"" + text + u"\" was found in " + Decimal(std::ssize(mentions)) +
+    Inform(u"\"" + text + u"\" was found in " + base::IntToWide(std::ssize(mentions)) +
                u" comments (no page text). The first one is selected.",
            kSearchHighlightTitle);
 }

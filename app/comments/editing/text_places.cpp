@@ -7,6 +7,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -32,7 +33,8 @@ std::vector<TextPlace> FindEverywhere(Handle document, const std::u16string& tex
     const int32_t pageCount = pdfPageCount(document), length = static_cast<int32_t>(text.size());
     bool hadSome = false;
     for (int32_t page = 1; page <= pageCount && places.size() < kMostInDocument && !progress.Cancelled(); ++page) {
-        progress.Report(u"Searching page " + Decimal(page) + u" of " + Decimal(pageCount), page, pageCount);
+        progress.Report(u"Searching page " + base::IntToWide(page) + u" of " + base::IntToWide(pageCount), page,
+                        pageCount);
         // The engine passes over pages without the text much faster than they could be loaded one by one.
         if (!hadSome) {
             const int32_t next =

@@ -14,6 +14,7 @@
 #include "app/shell/services/tools.h"
 #include "platform/base/files.h"
 #include "platform/base/foreign_files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/shell.h"
@@ -55,8 +56,8 @@ bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& 
 
 void TellWhatWasLeftOut(const XfdfReport& report) {
     constexpr size_t kMostLines = 12;
-    std::u16string text =
-        Decimal(report.written) + u" comment(s) exported, " + Decimal(report.skipped) + u" not exportable:\n";
+    std::u16string text = base::IntToWide(report.written) + u" comment(s) exported, " +
+                          base::IntToWide(report.skipped) + u" not exportable:\n";
     for (size_t i = 0; i < std::min(report.messages.size(), kMostLines); ++i)
         text += u"  " + report.messages[i] + u"\n";
     Inform(report.messages.size() > kMostLines ? text + u"  ...\n" : text, kExportTitle);
@@ -127,7 +128,7 @@ std::u16string FreeSummaryPath(const std::u16string& extension) {
     std::u16string path = first + extension;
     const auto showsIt = [&path](const TabInfo& tab) { return tab.path == path || SameFile(tab.path, path); };
     for (int64_t number = 2; std::ranges::any_of(Tabs(), showsIt); ++number)
-        path = first + u" (" + Decimal(number) + u")" + extension;
+        path = first + u" (" + base::IntToWide(number) + u")" + extension;
     return path;
 }
 
@@ -152,7 +153,7 @@ void EmailCommentsXfdf() {
     const mail::Message message{
         u"Comments: " + DocumentName(),
         {path},
-        u"Comments exported from " + DocumentName() + u" (XFDF, " + Decimal(report.written) + u" comment(s))."};
+        u"Comments exported from " + DocumentName() + u" (XFDF, " + base::IntToWide(report.written) + u" comment(s))."};
     if (std::u16string error; !mail::SendMailMapi(message, folder, &error) && !error.empty()) Warn(error, kMailTitle);
 }
 

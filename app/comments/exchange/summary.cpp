@@ -25,7 +25,7 @@ constexpr double kPageWidth = 595, kPageHeight = 842, kMargin = 56, kLeastRightM
 constexpr size_t kLinesOnPage = 52, kLongestLine = 92;
 
 std::u16string Rounded(double points) {
-    return base::DecodeUtf8(base::FormatFixed(points, 0));
+    return base::FixedToWide(points, 0);
 }
 
 std::u16string SummaryEntry(const AnnotInfo& record) {
@@ -111,11 +111,11 @@ std::u16string MarkedText(const tools::AnnotPage& page, const PageText& pageText
 }  // namespace
 
 std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, const std::u16string& documentName) {
-    std::u16string text = kSummaryTitle + documentName + u"\r\n" + Decimal(std::ssize(records)) +
+    std::u16string text = kSummaryTitle + documentName + u"\r\n" + base::IntToWide(std::ssize(records)) +
                           (records.size() == 1 ? u" comment" : u" comments") + u"\r\n\r\n";
     int32_t page = -1;
     for (const AnnotInfo& record : records) {
-        if (record.page != page) text += u"---- Page " + Decimal(page = record.page) + u" ----\r\n";
+        if (record.page != page) text += u"---- Page " + base::IntToWide(page = record.page) + u" ----\r\n";
         text += SummaryEntry(record);
     }
     return text;
@@ -153,7 +153,7 @@ std::u16string BuildHighlightedText(Handle document, std::span<const AnnotInfo> 
         }
         const std::u16string marked = MarkedText(*page, *pageText, record);
         if (marked.empty()) continue;
-        text += u"[Page " + Decimal(record.page) + u", " + AnnotTypeName(record.type) +
+        text += u"[Page " + base::IntToWide(record.page) + u", " + AnnotTypeName(record.type) +
                 (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + marked + u"\r\n\r\n";
     }
     return text.empty() ? text : u"Highlighted text: " + documentName + u"\r\n\r\n" + text;

@@ -173,8 +173,9 @@ Names NamesById(std::span<const CommentSpec> records) {
     int64_t unnamed = 0;
     for (const CommentSpec& record : records) {
         if (WhyLeftOut(record)) continue;
-        names[record.id] =
-            record.name.empty() ? u"tavro-" + Decimal(record.id) + u"-" + Decimal(++unnamed) : record.name;
+        names[record.id] = record.name.empty()
+                               ? u"tavro-" + base::IntToWide(record.id) + u"-" + base::IntToWide(++unnamed)
+                               : record.name;
     }
     return names;
 }
@@ -223,7 +224,8 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
     for (const CommentSpec& record : records) {
         if (const char16_t* why = WhyLeftOut(record)) {
             ++report.skipped;
-            report.messages.push_back(AnnotTypeName(record.type) + (u" on page " + Decimal(record.page)) + u": " + why);
+            report.messages.push_back(AnnotTypeName(record.type) + (u" on page " + base::IntToWide(record.page)) +
+                                      u": " + why);
         } else {
             ++report.written;
             text += CommentElement(record, names, date);

@@ -10,10 +10,6 @@
 
 namespace rireriredor::comments {
 
-std::u16string Decimal(int64_t number) {
-    return base::DecodeUtf8(base::FormatInt(number));
-}
-
 std::u16string Folded(std::u16string_view text) {
     std::u16string folded(text);
     std::ranges::transform(folded, folded.begin(), base::FoldCase);

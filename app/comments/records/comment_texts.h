@@ -9,7 +9,6 @@
 // What a comment says, as panel, pop-up, tip and summary show it.
 namespace rireriredor::comments {
 
-std::u16string Decimal(int64_t number);
 std::u16string Folded(std::u16string_view text);  // for comparing without regard to case
 
 // Producers end lines with CR, LF or both.

@@ -7,6 +7,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/windows/comment_colours.h"
 #include "app/shell/window/layout.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -131,7 +132,7 @@ void CommentsPanel::PaintSortBar(const Painter& painter) const {
         if (isChosen || i == HoveredItem()) painter.Fill(button, isChosen ? colours.pressedFill : colours.hoverFill);
         painter.Text(kSortNames[i], button, SmallFont(), isChosen ? kSelectionAccent : colours.text, TextAlign::Centre);
     }
-    painter.Text(Decimal(static_cast<int64_t>(commentCount_)),
+    painter.Text(base::IntToWide(static_cast<int64_t>(commentCount_)),
                  {buttons.back().right, 0, width - Scaled(kMargin), height}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
 }

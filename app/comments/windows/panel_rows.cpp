@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/comments/records/comment_texts.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -21,7 +22,7 @@ Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
         case CommentSortMode::Type:
             return {&record, AnnotTypeName(record.type), AnnotTypeName(record.type)};
         default:
-            return {&record, u"Page " + Decimal(record.page), {}};
+            return {&record, u"Page " + base::IntToWide(record.page), {}};
     }
 }
 
@@ -34,7 +35,7 @@ CommentsPanelRow RowOf(const AnnotInfo& record) {
     return {record.id,
             record.author + (record.author.empty() ? u"" : u"  \u00B7  ") + AnnotTypeName(record.type),
             FlattenRowText(record.contents.empty() ? record.subject : record.contents),
-            u"p. " + Decimal(record.page),
+            u"p. " + base::IntToWide(record.page),
             CommentIconName(record.type),
             record.color};
 }
@@ -52,7 +53,8 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     rows.reserve(entries.size() + sizes.size());
     for (size_t i = 0; i < entries.size(); ++i) {
         const std::u16string& group = entries[i].group;
-        if (i == 0 || group != entries[i - 1].group) rows.push_back({kNoComment, group, {}, Decimal(sizes[group])});
+        if (i == 0 || group != entries[i - 1].group)
+            rows.push_back({kNoComment, group, {}, base::IntToWide(sizes[group])});
         rows.push_back(RowOf(*entries[i].record));
     }
     return rows;

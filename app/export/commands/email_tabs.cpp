@@ -5,6 +5,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/services/protect.h"
+#include "platform/base/numbers.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
 
@@ -37,7 +38,7 @@ TabFiles CollectTabFiles(mail::Attachments& folder) {
 
 bool AskSendAnyway(int32_t tabs) {
     const std::u16string question =
-        office::Decimal(tabs) + (tabs == 1 ? u" open tab has" : u" open tabs have") +
+        base::IntToWide(tabs) + (tabs == 1 ? u" open tab has" : u" open tabs have") +
         u" unsaved changes the email cannot include (a password-protected or signed document, or the snapshot failed); "
         u"those attachments are the last saved versions.\n\nSend anyway?";
     return MessageBoxW(MainWindow(), question.c_str(), kCaption, MB_YESNO | MB_ICONQUESTION) == IDYES;
@@ -52,7 +53,7 @@ void EmailAllOpenTabs() {
     if (paths.empty() || (withoutChanges > 0 && !AskSendAnyway(withoutChanges))) return;
 
     const std::u16string subject =
-        paths.size() == 1 ? FileNameOfPath(paths[0]) : office::Decimal(std::ssize(paths)) + u" PDF documents";
+        paths.size() == 1 ? FileNameOfPath(paths[0]) : base::IntToWide(std::ssize(paths)) + u" PDF documents";
     if (std::u16string error; !mail::SendMailMapi({subject, paths}, folder, &error)) {
         MessageBoxW(MainWindow(), error.c_str(), kCaption, MB_ICONWARNING);
     }

@@ -14,6 +14,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/shell.h"
@@ -21,7 +22,6 @@
 namespace rireriredor::misc {
 namespace {
 
-using office::Decimal;
 using office::ExportResult;
 using office::Failure;
 using Writer = ExportResult (*)(tavro::Handle document, const std::u16string& path);
@@ -137,7 +137,7 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const
 }
 
 std::u16string Pages(int32_t count) {
-    return Decimal(count) + (count == 1 ? u" page" : u" pages");
+    return base::IntToWide(count) + (count == 1 ? u" page" : u" pages");
 }
 
 // A result with pages missing is no plain success: it is shown to a script too.

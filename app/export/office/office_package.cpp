@@ -36,10 +36,6 @@ bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u
     return false;
 }
 
-std::u16string Decimal(int64_t number) {
-    return base::DecodeUtf8(base::FormatInt(number));
-}
-
 XmlValue::XmlValue(int64_t value) : text(base::FormatInt(value)) {}
 
 std::string FillXml(std::string_view pattern, std::initializer_list<XmlValue> values) {

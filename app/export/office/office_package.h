@@ -31,8 +31,6 @@ std::optional<ExportResult> RefuseEmptyDocument(tavro::Handle document);
 // Whatever fails, a file that was there stays as it was.
 bool WriteBytesToFile(const std::u16string& path, std::string_view bytes, std::u16string* error = nullptr);
 
-std::u16string Decimal(int64_t number);
-
 constexpr double kEmuPerPoint = 12700;
 
 inline constexpr char kRelationshipsNamespace[] = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";

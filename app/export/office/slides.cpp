@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/export/office/page_pictures.h"
+#include "platform/base/numbers.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::office {
@@ -153,7 +154,7 @@ ExportResult WritePptx(tavro::Handle document, const std::u16string& path, int32
             AddSlide(package, "ppt/" + parts.back().target, page, slide);
             return !package.Failed();
         });
-    if (failedPage) return Failure(u"Page " + Decimal(failedPage) + u" could not be rendered.");
+    if (failedPage) return Failure(u"Page " + base::IntToWide(failedPage) + u" could not be rendered.");
 
     package.AddRoot("ppt/" + kPresentationPart);
     package.Add("ppt/" + kPresentationPart,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/paths.h"
+#include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
 
@@ -36,14 +37,14 @@ ExportResult ResultOf(const base::ProgramResult& run) {
         case End::NotStarted:
             return Failure(u"Could not start ENScript.exe: " + base::DecodeUtf8(base::SystemErrorText(run.code)));
         case End::TimedOut:
-            return Failure(u"ENScript createNote did not respond within " + Decimal(kTimeLimit.count()) +
+            return Failure(u"ENScript createNote did not respond within " + base::IntToWide(kTimeLimit.count()) +
                            u" seconds and was stopped.");
         case End::Cancelled:
             return {.cancelled = true};
         case End::Crashed:
-            return Failure(u"ENScript createNote failed (signal " + Decimal(run.code) + u").");
+            return Failure(u"ENScript createNote failed (signal " + base::IntToWide(run.code) + u").");
         default:
-            return Failure(u"ENScript createNote failed (exit code " + Decimal(run.code) + u").");
+            return Failure(u"ENScript createNote failed (exit code " + base::IntToWide(run.code) + u").");
     }
 }
 

@@ -7,6 +7,7 @@
 #include "app/shell/paths.h"
 #include "platform/automation/automation.h"
 #include "platform/base/base64.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
@@ -60,7 +61,7 @@ ExportResult WriteFakePage(tavro::Handle document, const std::u16string& pdfPath
     const auto [images, missing] = RenderPageImages(document, kMostFakePictures);
     const std::u16string path = GetOfficeFakeFolder() + u"onenote_page.xml";
     ExportResult result{.missingPages = missing,
-                        .status = u"fake: page XML (" + Decimal(std::ssize(images)) +
+                        .status = u"fake: page XML (" + base::IntToWide(std::ssize(images)) +
                                   u" page image(s) + the PDF as InsertedFile) written to " + path};
     result.ok = WriteBytesToFile(path, BuildOneNotePageXml(u"{fake-page-id}", title, pdfPath, images), &result.error);
     return result;
@@ -119,7 +120,7 @@ ExportResult SendByAutomation(tavro::Handle document, const std::u16string& pdfP
     oneNote.Show(page);
     return {.ok = true,
             .missingPages = missing,
-            .status = u"OneNote COM: new page in Unfiled Notes (" + Decimal(std::ssize(images)) +
+            .status = u"OneNote COM: new page in Unfiled Notes (" + base::IntToWide(std::ssize(images)) +
                       u" page image(s) + the PDF attached)"};
 }
 
@@ -144,7 +145,7 @@ ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath
     if (targets.oneNoteApplication) result = SendByAutomation(document, pdfPath, title);
     if (result.ok || targets.oneNotePrinter.empty()) return result;
     result = PrintToOneNote(document, targets.oneNotePrinter, title);
-    result.status = u"printed " + Decimal(result.pages) + u" page(s) to \"" + targets.oneNotePrinter + u"\"";
+    result.status = u"printed " + base::IntToWide(result.pages) + u" page(s) to \"" + targets.oneNotePrinter + u"\"";
     return result;
 }
 

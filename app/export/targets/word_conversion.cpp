@@ -10,6 +10,7 @@
 #include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
 #include "platform/automation/automation.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::office {
@@ -138,7 +139,7 @@ std::optional<ExportResult> WaitFor(WordJob& job, const std::future<std::u16stri
     for (auto nextCheck = start + kPromptInterval; done.wait_for(15ms) != std::future_status::ready;) {
         if (keepWaiting && !keepWaiting()) return ExportResult{.cancelled = true};
         if (Clock::now() - start >= limit) {
-            return Failure(u"The word processor did not respond within " + Decimal(limit / 1s) +
+            return Failure(u"The word processor did not respond within " + base::IntToWide(limit / 1s) +
                            u" seconds and was stopped.\nThe document is probably too long or too dense for it.");
         }
         if (Clock::now() < nextCheck) continue;

@@ -44,7 +44,7 @@ std::optional<double> LeadingNumber(std::u16string_view field, bool whole) {
 std::optional<PageList> ParsePageRange(std::u16string_view text, int32_t pageCount) {
     std::u16string packed(text);
     std::erase_if(packed, [](char16_t unit) { return unit == u' ' || unit == u'\t'; });
-    if (packed.empty()) packed = u"1-" + IntToWide(std::min(pageCount, kHighestPageNumber));
+    if (packed.empty()) packed = u"1-" + base::IntToWide(std::min(pageCount, kHighestPageNumber));
     std::u16string_view rest = packed;
     PageList pages;
     do {
@@ -73,12 +73,8 @@ int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise) {
         std::clamp<double>(LeadingNumber(text, true).value_or(otherwise), INT32_MIN, INT32_MAX));
 }
 
-std::u16string IntToWide(int64_t number) {
-    return base::DecodeUtf8(base::FormatInt(number));
-}
-
 void AddPageCountNote(Dialog& dialog) {
-    dialog.Note(u"The document has " + IntToWide(PageCount()) + u" pages.");
+    dialog.Note(u"The document has " + base::IntToWide(PageCount()) + u" pages.");
 }
 
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows) {

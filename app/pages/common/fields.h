@@ -24,7 +24,6 @@ std::optional<PageList> ParsePageRangeOrWarn(const std::u16string& text, const s
 // The number with which the text begins.
 double ParseFieldDouble(std::u16string_view text, double otherwise);
 int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise);
-std::u16string IntToWide(int64_t number);
 
 void AddPageCountNote(Dialog& dialog);
 

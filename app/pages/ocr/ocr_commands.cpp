@@ -5,6 +5,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/ocr_run.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
@@ -32,8 +33,8 @@ void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled,
 
 void Report(const OcrResult& result, const std::u16string& caption) {
     if (result.pagesWritten == 0) return WarnOfNothing(result, u"OCR cancelled -- no page was changed.", caption);
-    std::u16string text = u"Recognised " + IntToWide(result.pagesWritten) + u" page(s), " +
-                          IntToWide(result.wordsWritten) + u" words added as searchable text.";
+    std::u16string text = u"Recognised " + base::IntToWide(result.pagesWritten) + u" page(s), " +
+                          base::IntToWide(result.wordsWritten) + u" words added as searchable text.";
     if (result.cancelled) text += u"\n\nCancelled -- the remaining pages were not processed.";
     if (!result.firstError.empty()) text += u"\n\nSome pages failed: " + result.firstError;
     Inform(text, caption);
@@ -61,7 +62,7 @@ void QuickRecognitionCommand() {
     const std::u16string caption = u"Quick Recognition";
     if (!FindRecogniserOrWarn(u".", caption)) return;
     int which = kCurrentPage, isAccurate = 0;
-    std::u16string range = IntToWide(CurrentPage()), language = ReadSettingString(kLanguageSetting, kEnglish);
+    std::u16string range = base::IntToWide(CurrentPage()), language = ReadSettingString(kLanguageSetting, kEnglish);
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
     dialog.Text(kPageRangeLabel, range);
@@ -71,11 +72,11 @@ void QuickRecognitionCommand() {
     dialog.Buttons(u"Recognise");
     if (!dialog.Run()) return;
 
-    if (which != kRange) range = which == kAllPages ? u"" : IntToWide(CurrentPage());
+    if (which != kRange) range = which == kAllPages ? u"" : base::IntToWide(CurrentPage());
     const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
     if (!pages) return;
     WriteSettingString(kLanguageSetting, language);
-    const std::u16string question = u"Recognise " + IntToWide(std::ssize(*pages)) +
+    const std::u16string question = u"Recognise " + base::IntToWide(std::ssize(*pages)) +
                                     u" pages? This runs tesseract once per page and can take a while.";
     if (pages->size() > kPagesWithoutAsking && !Confirm(question, caption)) return;
     if (PrepareForPageEdit(caption)) Report(RunOcr(*pages, OptionsFor(language, isAccurate == 1 ? 300 : 200)), caption);

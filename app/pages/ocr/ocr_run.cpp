@@ -5,6 +5,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
@@ -60,8 +61,8 @@ OcrResult RunOcr(const PageList& pages, const OcrOptions& options) {
         const int64_t total = std::ssize(pages);
         for (int64_t done = 0; done < total && !progress.Cancelled(); ++done) {
             const int32_t number = pages[static_cast<size_t>(done)];
-            const std::u16string text = u"Recognising page " + IntToWide(number) + u"  (" + IntToWide(done + 1) +
-                                        u" of " + IntToWide(total) + u")...";
+            const std::u16string text = u"Recognising page " + base::IntToWide(number) + u"  (" +
+                                        base::IntToWide(done + 1) + u" of " + base::IntToWide(total) + u")...";
             progress.Report(text, done, total > 1 ? total : 0);
             OcrPageResult page = RecognisePage(document, number, options, progress.CancelFlag());
             if (result.firstError.empty()) result.firstError = page.error;

@@ -146,9 +146,9 @@ std::u16string FailureText(const base::ProgramResult& run) {
     if (run.end == Cancelled) return {};
     if (run.end == TimedOut) return u"tesseract did not finish within 5 minutes and was stopped";
     constexpr int kSignalBase = 128;  // as a shell tells it
-    return u"tesseract exit code " + IntToWide(run.end == Exited    ? run.code
-                                               : run.end == Crashed ? kSignalBase + run.code
-                                                                    : -1);
+    return u"tesseract exit code " + base::IntToWide(run.end == Exited    ? run.code
+                                                     : run.end == Crashed ? kSignalBase + run.code
+                                                                          : -1);
 }
 
 }  // namespace

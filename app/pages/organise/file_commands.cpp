@@ -6,6 +6,7 @@
 #include "app/shell/documents/printing.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
 
@@ -102,7 +103,7 @@ void InsertPagesIntoFileCommand() {
 void ExtractPagesCommand() {
     const std::u16string caption = u"Extract Pages";
     if (!ConfirmReadsFromDisk(caption)) return;
-    std::u16string range = IntToWide(CurrentPage()), output = WithoutExtension(ActivePath()) + u"_extract.pdf";
+    std::u16string range = base::IntToWide(CurrentPage()), output = WithoutExtension(ActivePath()) + u"_extract.pdf";
     bool onePerPage = false, opensResult = true;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
@@ -122,7 +123,7 @@ void ExtractPagesCommand() {
         return Warn(u"Extract failed.\n" + error, caption);
     }
     if (!opensResult)
-        return Inform(u"Written " + IntToWide(std::ssize(written)) + u" file(s):\n" + written[0], caption);
+        return Inform(u"Written " + base::IntToWide(std::ssize(written)) + u" file(s):\n" + written[0], caption);
     OpenDocument(written[0]);
 }
 
@@ -143,9 +144,9 @@ void BatchPrintCommand() {
     const BatchPrintResult result = BatchPrintFiles(printing.hDC, files.paths);
     DeleteDC(printing.hDC);
     const std::u16string report =
-        u"Printed " + IntToWide(result.pages) + u" page(s) from " + IntToWide(result.files) + u" file(s).";
+        u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
     if (result.failures == 0) return Inform(report, caption);
-    Warn(report + u"\n" + IntToWide(result.failures) + u" failed. " + result.firstError, caption);
+    Warn(report + u"\n" + base::IntToWide(result.failures) + u" failed. " + result.firstError, caption);
 }
 
 }  // namespace rireriredor::pages

@@ -8,6 +8,7 @@
 #include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 #include "platform/ui/clipboard.h"
 
 namespace rireriredor::pages {
@@ -20,7 +21,7 @@ constexpr double kSmallestSide = 3, kLargestSide = 14400;  // ISO 32000-1, annex
 int32_t RunInsertLocationDialog(Dialog& dialog) {
     const int32_t current = CurrentPage();
     int location = 0;
-    std::u16string pageText = IntToWide(current);
+    std::u16string pageText = base::IntToWide(current);
     dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location);
     dialog.Text(u"Page", pageText);
     AddPageCountNote(dialog);
@@ -66,9 +67,9 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
             count += ImportPagesAt(document, path, {}, position + count, error);
         return count;
     };
-    InsertWithUndo(position,
-                   {caption, caption, insert, [](int32_t count) { return u"Insert " + IntToWide(count) + u" page(s)"; },
-                    [&] { return u"No pages could be inserted.\n" + error; }});
+    InsertWithUndo(position, {caption, caption, insert,
+                              [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s)"; },
+                              [&] { return u"No pages could be inserted.\n" + error; }});
 }
 
 // As a .bmp file; the clipboard has to be open.
@@ -93,7 +94,7 @@ void InsertPagesFromFileCommand() {
     if (available == 0) return Warn(u"Could not open " + *path, caption);
     std::u16string range, error;
     Dialog dialog(title);
-    dialog.Text(u"Pages of the file (blank = all " + IntToWide(available) + u")", range);
+    dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(available) + u")", range);
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
     const std::optional<PageList> pages = ParsePageRange(range, available);
@@ -101,7 +102,7 @@ void InsertPagesFromFileCommand() {
     InsertWithUndo(position,
                    {caption, u"Insert pages",
                     [&](tavro::Handle document) { return ImportPagesAt(document, *path, *pages, position, error); },
-                    [](int32_t count) { return u"Insert " + IntToWide(count) + u" page(s) from file"; },
+                    [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s) from file"; },
                     [&] { return u"No pages could be inserted.\n" + error; }});
 }
 
@@ -145,8 +146,8 @@ void InsertBlankPageCommand() {
     const std::u16string caption = u"Insert Blank Page";
     const tavro::PageGeometry current = GeometryOf(ActiveDocument(), CurrentPage());
     int choice = 0;
-    std::u16string widthText = IntToWide(std::lround(current.Width())),
-                   heightText = IntToWide(std::lround(current.Height())), countText = u"1";
+    std::u16string widthText = base::IntToWide(std::lround(current.Width())),
+                   heightText = base::IntToWide(std::lround(current.Height())), countText = u"1";
     Dialog dialog(caption);
     dialog.Choice(u"Page size",
                   {u"Same as current page", u"A4 portrait (595 x 842)", u"A4 landscape", u"Letter portrait (612 x 792)",
@@ -173,7 +174,7 @@ void InsertBlankPageCommand() {
         return count;
     };
     const auto label = [](int32_t count) -> std::u16string {
-        return count == 1 ? u"Insert blank page" : u"Insert " + IntToWide(count) + u" blank pages";
+        return count == 1 ? u"Insert blank page" : u"Insert " + base::IntToWide(count) + u" blank pages";
     };
     InsertWithUndo(position, {caption, u"Insert blank page", insert, label,
                               [] { return u"The blank page could not be created."; }});

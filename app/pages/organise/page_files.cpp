@@ -7,6 +7,7 @@
 #include "app/shell/package.h"
 #include "engine/api/page_assembly.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
@@ -156,7 +157,8 @@ bool ExtractPagesToFiles(const std::u16string& source, PageList pages, const std
     if (pages.empty()) return Fail(error, u"Empty page range");
     const size_t inEachFile = onePerPage ? 1 : pages.size();
     for (size_t first = 0; first < pages.size(); first += inEachFile) {
-        const std::u16string path = onePerPage ? InsertNameSuffix(output, u"_p" + IntToWide(pages[first])) : output;
+        const std::u16string path =
+            onePerPage ? InsertNameSuffix(output, u"_p" + base::IntToWide(pages[first])) : output;
         if (!WriteChosenPages(file.Document(), std::span(pages).subspan(first, inEachFile), path, error)) return false;
         written.push_back(path);
     }

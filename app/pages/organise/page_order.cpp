@@ -6,6 +6,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "platform/base/numbers.h"
 
 // An edit scope notices by itself which pages came, went or moved. Naming one page spares it a look at all the others.
 namespace rireriredor::pages {
@@ -41,13 +42,13 @@ bool PutBack(const PlacedPages& pages) {
 }
 
 std::u16string CountOf(const PageList& pages) {
-    return IntToWide(std::ssize(pages));
+    return base::IntToWide(std::ssize(pages));
 }
 
 bool ConfirmPageDelete(const PageList& pages) {
-    return Confirm(
-        pages.size() == 1 ? u"Delete page " + IntToWide(pages[0]) + u"?" : u"Delete " + CountOf(pages) + u" pages?",
-        u"Delete Pages");
+    return Confirm(pages.size() == 1 ? u"Delete page " + base::IntToWide(pages[0]) + u"?"
+                                     : u"Delete " + CountOf(pages) + u" pages?",
+                   u"Delete Pages");
 }
 
 bool DeletePagesWithUndo(const PageList& pages) {
@@ -94,8 +95,8 @@ bool MoveDocumentPage(int32_t from, int32_t to) {
 
 bool MovePageWithUndo(int32_t from, int32_t to) {
     if (!PrepareForPageEdit(u"Move Page") || !MoveDocumentPage(from, to)) return false;
-    PushUndo({u"Move page " + IntToWide(from) + u" to " + IntToWide(to), [=] { return MoveDocumentPage(to, from); },
-              [=] { return MoveDocumentPage(from, to); }, to});
+    PushUndo({u"Move page " + base::IntToWide(from) + u" to " + base::IntToWide(to),
+              [=] { return MoveDocumentPage(to, from); }, [=] { return MoveDocumentPage(from, to); }, to});
     GoToPage(to);
     return true;
 }
@@ -112,7 +113,7 @@ void PushInsertUndo(const std::u16string& label, int32_t position, int32_t count
 void DeletePagesCommand() {
     const std::u16string caption = u"Delete Pages";
     if (PageCount() <= 1) return Inform(u"A document must keep at least one page.", caption);
-    std::u16string range = IntToWide(CurrentPage());
+    std::u16string range = base::IntToWide(CurrentPage());
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
     AddPageCountNote(dialog);
@@ -127,7 +128,7 @@ void DeletePagesCommand() {
 void RotatePagesCommand() {
     constexpr int32_t kAngles[] = {90, -90, 180};
     const std::u16string caption = u"Rotate Pages";
-    std::u16string range = IntToWide(CurrentPage());
+    std::u16string range = base::IntToWide(CurrentPage());
     int direction = 0;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
@@ -144,15 +145,16 @@ void RotatePagesCommand() {
 void MovePageCommand() {
     const std::u16string caption = u"Move Page";
     const int32_t count = PageCount();
-    std::u16string fromText = IntToWide(CurrentPage()), toText = IntToWide(std::min(CurrentPage() + 1, count));
+    std::u16string fromText = base::IntToWide(CurrentPage()),
+                   toText = base::IntToWide(std::min(CurrentPage() + 1, count));
     Dialog dialog(caption);
     dialog.Text(u"Move page", fromText);
-    dialog.Text(u"To position (1-" + IntToWide(count) + u")", toText);
+    dialog.Text(u"To position (1-" + base::IntToWide(count) + u")", toText);
     dialog.Buttons(u"Move");
     if (!dialog.Run()) return;
     const int32_t from = ParseFieldInt(fromText, 0), to = ParseFieldInt(toText, 0);
     if (std::min(from, to) < 1 || std::max(from, to) > count) {
-        return Warn(u"Page numbers must be between 1 and " + IntToWide(count) + u".", caption);
+        return Warn(u"Page numbers must be between 1 and " + base::IntToWide(count) + u".", caption);
     }
     if (from != to && !MovePageWithUndo(from, to)) Warn(u"The page could not be moved.", caption);
 }

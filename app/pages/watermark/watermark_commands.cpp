@@ -6,6 +6,7 @@
 #include "app/pages/watermark/watermark.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
@@ -31,8 +32,8 @@ struct WatermarkFields {
     std::u16string range;
 
     void Remember() const {
-        WriteSettingString(u"wmKind", IntToWide(kind));
-        WriteSettingString(u"wmColor", IntToWide(colour));
+        WriteSettingString(u"wmKind", base::IntToWide(kind));
+        WriteSettingString(u"wmColor", base::IntToWide(colour));
         for (const RememberedField* field : {&text, &image, &size, &opacity, &angle, &scale}) {
             WriteSettingString(field->name, field->text);
         }
@@ -50,7 +51,7 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     dialog.Text(u"Opacity (%)", fields.opacity.text);
     dialog.Text(u"Rotation (degrees)", fields.angle.text);
     dialog.Text(u"Image width (% of page)", fields.scale.text);
-    dialog.Text(u"Pages (blank = all " + IntToWide(PageCount()) + u")", fields.range);
+    dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     return dialog.Run();
 }

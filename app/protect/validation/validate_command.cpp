@@ -11,6 +11,7 @@
 #include "app/shell/services/panels.h"
 #include "app/shell/trace_log.h"
 #include "engine/api/signatures.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {
@@ -24,10 +25,6 @@ using Results = std::vector<SignatureCheckResult>;
 constexpr char16_t kTitle[] = u"Validate Signatures";
 
 PerDocument<std::optional<bool>> carriesSignatures;
-
-std::u16string Number(int64_t value) {
-    return base::DecodeUtf8(std::to_string(value));
-}
 
 std::u16string OrElse(const std::u16string& text, const char16_t* otherwise) {
     return text.empty() ? otherwise : text;
@@ -54,12 +51,13 @@ std::u16string Counts(const Results& results) {
         return std::ranges::count_if(
             results, [&](const auto& result) { return result.hasValue == hasValue && result.verdict == verdict; });
     };
-    std::u16string text = Number(std::ssize(results)) + (results.size() == 1 ? u" signature: " : u" signatures: ") +
-                          Number(count(true, Verdict::Valid)) + u" valid";
+    std::u16string text = base::IntToWide(std::ssize(results)) +
+                          (results.size() == 1 ? u" signature: " : u" signatures: ") +
+                          base::IntToWide(count(true, Verdict::Valid)) + u" valid";
     for (const auto& [number, kind] : {std::pair(count(true, Verdict::Invalid), u" INVALID"),
                                        {count(true, Verdict::Unknown), u" unknown"},
                                        {count(false, Verdict::Unknown), u" unsigned field(s)"}}) {
-        if (number) text += u", " + Number(number) + kind;
+        if (number) text += u", " + base::IntToWide(number) + kind;
     }
     return text + u".";
 }
@@ -91,8 +89,9 @@ std::u16string Details(const SignatureCheckResult& result) {
         if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
         if (!result.location.empty()) text += u" Location: " + result.location + u".";
         const auto& range = result.byteRange;
-        text += u" ByteRange [" + Number(range[0]) + u' ' + Number(range[1]) + u' ' + Number(range[2]) + u' ' +
-                Number(range[3]) + u"], file " + Number(result.fileSize) + u" bytes.";
+        text += u" ByteRange [" + base::IntToWide(range[0]) + u' ' + base::IntToWide(range[1]) + u' ' +
+                base::IntToWide(range[2]) + u' ' + base::IntToWide(range[3]) + u"], file " +
+                base::IntToWide(result.fileSize) + u" bytes.";
     }
     // The file's own texts must not begin a line that reads like a verdict.
     std::ranges::replace_if(

@@ -33,11 +33,7 @@ std::u16string InfoDate(tavro::Handle document, InfoKey key) {
 std::u16string Version(tavro::Handle document) {
     const int32_t version = tavro::pdfImportPdfVersion(document);
     if (version < 0) return u"-";
-    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::DecodeUtf8(base::FormatInt(std::min(version, 7)));
-}
-
-std::u16string Number(int32_t value) {
-    return base::DecodeUtf8(base::FormatInt(value));
+    return version == 20 ? u"PDF-2.0" : u"PDF-1." + base::IntToWide(std::min(version, 7));
 }
 
 std::u16string YesNo(int32_t answer) {
@@ -77,7 +73,7 @@ ui::DocumentProperties ReadDocumentProperties() {
                               {u"Fast Web View", YesNo(tavro::pdfImportIsLinearized(document) != 0)},
                               {u"Tagged PDF", YesNo(tavro::pdfImportIsTagged(document))},
                               {u"Page Size", PageSize(document)},
-                              {u"Pages", Number(working.pageCount)},
+                              {u"Pages", base::IntToWide(working.pageCount)},
                               {u"Title", info(kTitle)},
                               {u"Subject", info(kSubject)},
                               {u"Creator", info(kCreator)},
@@ -93,7 +89,7 @@ ui::DocumentProperties ReadDocumentProperties() {
     properties.fonts = FontNames(document);
     properties.advanced = {{u"PDF Version", version},
                            {u"Page Mode", working.hasOutline ? u"Bookmarks Panel and Page" : u"Page Only"},
-                           {u"Layers", Number(tavro::pdfLayerCount(working.document))},
+                           {u"Layers", base::IntToWide(tavro::pdfLayerCount(working.document))},
                            {u"Repair Mode", tavro::pdfGetRepairMode(document) ? u"On" : u"Off"}};
     return properties;
 }

@@ -24,10 +24,6 @@ BOOL PrintAbortProc(HDC, int) {
     return !currentProgress || currentProgress->Pump();
 }
 
-std::u16string Number(int32_t value) {
-    return base::DecodeUtf8(base::FormatInt(value));
-}
-
 std::vector<int32_t> ChosenPages(const PRINTDLGW& dialog) {
     std::vector<int32_t> pages = dialog.pages;
     if (!(dialog.Flags & PD_PAGENUMS)) {
@@ -59,7 +55,8 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
     SetAbortProc(printer, PrintAbortProc);
     PrintOutcome outcome;
     for (int32_t done = 0; done < count; ++done) {
-        progress.Report(u"Printing page " + Number(done + 1) + u" of " + Number(count) + u"...", done, count);
+        progress.Report(u"Printing page " + base::IntToWide(done + 1) + u" of " + base::IntToWide(count) + u"...", done,
+                        count);
         if (!progress.Pump()) break;
         if (StartPage(printer) <= 0) {
             outcome.failed += count - done;
@@ -89,9 +86,9 @@ void PrintDocument() {
     DeleteDC(dialog.hDC);
     if (pages.empty()) return Warn(u"The document has none of these pages.");
     if (!outcome.failed) return;
-    const std::u16string text = u"Printed " + Number(outcome.printed) + u" of " +
-                                Number(outcome.printed + outcome.failed) + u" pages; " + Number(outcome.failed) +
-                                u" failed.";
+    const std::u16string text = u"Printed " + base::IntToWide(outcome.printed) + u" of " +
+                                base::IntToWide(outcome.printed + outcome.failed) + u" pages; " +
+                                base::IntToWide(outcome.failed) + u" failed.";
     MessageBoxW(MainWindow(), text.c_str(), u"Print", MB_OK | MB_ICONWARNING);
 }
 

@@ -42,10 +42,9 @@ void TellOfMissingPages() {
     const TabRecord& document = App().document;
     const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
     if (!missing) return;
-    const auto number = [](int32_t value) { return base::DecodeUtf8(base::FormatInt(value)); };
     Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
-         number(missing + document.working.pageCount) + u" pages, but only " + number(document.working.pageCount) +
-         u" can be read.\n\nA saved copy will not have the others.");
+         base::IntToWide(missing + document.working.pageCount) + u" pages, but only " +
+         base::IntToWide(document.working.pageCount) + u" can be read.\n\nA saved copy will not have the others.");
 }
 
 std::vector<std::u16string>& FilesToRemember() {

@@ -37,7 +37,7 @@ struct Values {
     std::u16string author = ReadSettingString(u"Author", u"");
     std::u16string server = ReadSettingString(u"TsaUrl", u"");
     std::u16string language = ReadSettingString(u"OcrLang", u"eng");
-    std::u16string wheelLines = base::DecodeUtf8(base::FormatInt(PreferredWheelLines()));
+    std::u16string wheelLines = base::IntToWide(PreferredWheelLines());
     int unit = static_cast<int>(PreferredUnit());
     int touch = IsTouchMode();
 };

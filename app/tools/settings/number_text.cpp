@@ -16,10 +16,6 @@ double LeadingNumber(std::u16string_view text) {
     return std::isfinite(value) ? value : 0;
 }
 
-std::u16string FixedText(double value, int decimals) {
-    return base::DecodeUtf8(base::FormatFixed(value, decimals));
-}
-
 std::u16string SignificantText(double value, int digits) {
     char text[32];
     const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::general, digits).ptr;

@@ -101,7 +101,8 @@ std::vector<PdfPt> PointsOfText(std::u16string_view text) {
 
 std::u16string TextOfPoints(const std::vector<PdfPt>& points) {
     std::u16string text;
-    for (const PdfPt& point : points) text += FixedText(point.x, 2) + u',' + FixedText(point.y, 2) + u';';
+    for (const PdfPt& point : points)
+        text += base::FixedToWide(point.x, 2) + u',' + base::FixedToWide(point.y, 2) + u';';
     return text;
 }
 
@@ -135,7 +136,7 @@ void SaveToolSettings() {
         key.WriteString(setting.name, SignificantText(style.*setting.field, 4));
     for (const auto& [name, field] : kFlags) key.WriteNumber(name, style.*field);
     for (const auto& [name, field] : kBoxColors)
-        key.WriteString(name, FixedText(static_cast<uint32_t>(style.*field), 0));
+        key.WriteString(name, base::FixedToWide(static_cast<uint32_t>(style.*field), 0));
     key.WriteNumber(kOpacity, static_cast<int32_t>(std::lround(style.opacity * 100)));
     key.WriteString(kFont, style.fontName);
     key.WriteNumber(kShapeChosen, Controller().textShapeChosen);

@@ -6,6 +6,7 @@
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/settings/settings.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -15,10 +16,6 @@ namespace {
 constexpr char16_t kStampsKey[] = u"CustomStamps";
 
 enum ControlId { kTextId = 101, kPathId = 103, kListId = 101, kBrowseId = 200, kFirstButtonId = 200, kSecondButtonId };
-
-std::u16string ValueName(size_t index) {
-    return base::DecodeUtf8(std::to_string(index));
-}
 
 std::optional<CustomStamp> StampOfValue(std::u16string_view value) {
     const bool favorite = value.starts_with(u'*');
@@ -76,9 +73,9 @@ std::vector<CustomStamp> LoadCustomStamps() {
     std::vector<CustomStamp> stamps;
     const SettingsKey key(SettingsKey::Access::Read, kStampsKey);
     const std::vector<std::u16string> names = key ? key.ValueNames() : std::vector<std::u16string>();
-    for (size_t i = 0; std::ranges::count(names, ValueName(i)); ++i) {
+    for (size_t i = 0; std::ranges::count(names, base::IntToWide(i)); ++i) {
         std::u16string value;
-        key.ReadString(ValueName(i), value);
+        key.ReadString(base::IntToWide(i), value);
         if (const std::optional<CustomStamp> stamp = StampOfValue(value)) stamps.push_back(*stamp);
     }
     return stamps;
@@ -90,10 +87,10 @@ void SaveCustomStamps(const std::vector<CustomStamp>& stamps) {
     std::vector<std::u16string> leftOver = key.ValueNames();
     for (size_t i = 0; i < stamps.size(); ++i) {
         const CustomStamp& stamp = stamps[i];
-        if (!key.WriteString(ValueName(i),
+        if (!key.WriteString(base::IntToWide(i),
                              (stamp.favorite ? u"*" : u"") + std::u16string{stamp.kind, u':'} + stamp.text))
             return;
-        std::erase(leftOver, ValueName(i));
+        std::erase(leftOver, base::IntToWide(i));
     }
     for (const std::u16string& name : leftOver) key.Delete(name);
 }

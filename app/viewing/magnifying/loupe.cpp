@@ -156,7 +156,7 @@ void Loupe::Paint(HDC dc) {
     painter.Frame(client, 0, BasePalette().secondaryText);
 
     const std::u16string label =
-        u" " + base::DecodeUtf8(base::FormatFixed(Factor(), 1)) + u"x" +
+        u" " + base::FixedToWide(Factor(), 1) + u"x" +
         (frozen_ ? u"  frozen -- click the page to follow " : u"  + / - : factor, Esc closes ");
     const HFONT font = ViewFont(kLabelPoints);
     const RECT box{Scaled(4), Scaled(3), Scaled(6) + TextWidth(label, font), Scaled(20)};

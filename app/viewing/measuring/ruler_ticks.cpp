@@ -43,8 +43,7 @@ const char16_t* UnitName(RulerUnit unit) {
 }
 
 std::u16string FormatLength(RulerUnit unit, double points) {
-    return base::DecodeUtf8(base::FormatFixed(points / RowOf(unit).points, RowOf(unit).decimals)) + u" " +
-           UnitName(unit);
+    return base::FixedToWide(points / RowOf(unit).points, RowOf(unit).decimals) + u" " + UnitName(unit);
 }
 
 std::vector<RulerTick> RulerTicks(RulerUnit unit, double zoom, int32_t origin, int32_t from, int32_t to,

@@ -210,8 +210,8 @@ void Rulers::PaintCursorCoordinate(HDC dc) const {
     const int32_t number = PageAtPoint(pointer_->x - area.left, pointer_->y - area.top);
     if (const std::optional<RECT> page = PageRectInClient(number)) {
         const auto length = [&](int pixels) { return FormatLength(Unit(), pixels / static_cast<double>(ViewZoom())); };
-        text = u"p." + base::DecodeUtf8(std::to_string(number)) + u"   x " + length(pointer_->x - page->left) +
-               u"   y " + length(pointer_->y - page->top);
+        text = u"p." + base::IntToWide(number) + u"   x " + length(pointer_->x - page->left) + u"   y " +
+               length(pointer_->y - page->top);
     }
     const HFONT font = ViewFont(kLabelPoints);
     const RECT box{area.right - Scaled(20) - TextWidth(text, font), area.bottom - Scaled(27), area.right - Scaled(8),

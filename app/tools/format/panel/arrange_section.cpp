@@ -3,6 +3,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/tools/format/panel/pane.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -68,7 +69,7 @@ void PaintRotationGroup(Pane& pane) {
         pane.Stroke(cell, {at(-4.5, 5.5), at(0, -5.5), at(4.5, 5.5)}, pane.colours.text);
         pane.Stroke(cell, {at(-2.8, 1.5), at(2.8, 1.5)}, pane.colours.text);
     }
-    pane.Field(pane.At(kQuarters * kStep + 6, 80, kButtonHeight), FixedText(pane.state.rotation, 0) + u'\u00B0',
+    pane.Field(pane.At(kQuarters * kStep + 6, 80, kButtonHeight), base::FixedToWide(pane.state.rotation, 0) + u'\u00B0',
                PanelControl::RotationButton, kTypedAngle);
     pane.Advance(kButtonHeight + 10);
 }

@@ -10,6 +10,7 @@
 #include "app/tools/format/panel/samples.h"
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -57,7 +58,7 @@ class Choices {
     void OfferNumbers(double& field, std::initializer_list<double> numbers, int decimals, const char16_t* unit = u"") {
         constexpr double kSame = 0.01;
         for (const double number : numbers)
-            Offer(FixedText(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
+            Offer(base::FixedToWide(number, decimals) + unit, field, number, std::abs(number - field) < kSame);
     }
     void OfferCustom(const std::function<bool()>& ask) {
         menu_.Line();
@@ -127,7 +128,7 @@ bool ChooseLineWidth(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineWidth, {0.5, 1, 2, 3, 4, 6, 9}, 2);
     menu.OfferCustom([&] {
         return AskNumber(u"Border width", u"Points (for none, pick No border on the colour wheel):",
-                         FixedText(state.lineWidth > 0 ? state.lineWidth : 1, 2), state.lineWidth, 0.05, 12);
+                         base::FixedToWide(state.lineWidth > 0 ? state.lineWidth : 1, 2), state.lineWidth, 0.05, 12);
     });
     return menu.Show();
 }
@@ -152,7 +153,7 @@ bool AskScale(State& state) {
 bool ChooseMarkSize(Choices& menu, State& state) {
     menu.OfferNumbers(state.markSize, {8, 10, 12, 14, 18, 24, 28, 36, 48, 72}, 0, u" pt");
     menu.OfferCustom([&] {
-        return AskNumber(u"Size", u"Points (4 .. 400):", FixedText(state.markSize, 0), state.markSize, 4, 400);
+        return AskNumber(u"Size", u"Points (4 .. 400):", base::FixedToWide(state.markSize, 0), state.markSize, 4, 400);
     });
     return menu.Show();
 }
@@ -168,10 +169,10 @@ bool ChooseFont(Choices& menu, State& state) {
 bool ChooseFontSize(Choices& menu, State& state) {
     if (!state.showTextStyle) menu.Offer(u"Auto", state.fontSize, 0, state.fontSize < 1);
     for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48})
-        menu.Offer(FixedText(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
+        menu.Offer(base::FixedToWide(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
     if (state.showTextStyle) {
         menu.OfferCustom([&] {
-            return AskNumber(u"Font size", u"Points:", FixedText(state.fontSize > 0 ? state.fontSize : 12, 2),
+            return AskNumber(u"Font size", u"Points:", base::FixedToWide(state.fontSize > 0 ? state.fontSize : 12, 2),
                              state.fontSize, 1, 400);
         });
     }
@@ -181,7 +182,7 @@ bool ChooseFontSize(Choices& menu, State& state) {
 bool ChooseLineSpacing(Choices& menu, State& state) {
     menu.OfferNumbers(state.lineSpacing, {1, 1.15, 1.5, 2, 2.5, 3}, 2);
     menu.OfferCustom([&] {
-        return AskNumber(u"Line spacing", u"Multiple of the font size:", FixedText(state.lineSpacing, 2),
+        return AskNumber(u"Line spacing", u"Multiple of the font size:", base::FixedToWide(state.lineSpacing, 2),
                          state.lineSpacing, std::nextafter(0.05, 1.0), std::nextafter(10.0, 1.0));
     });
     return menu.Show();
@@ -189,8 +190,8 @@ bool ChooseLineSpacing(Choices& menu, State& state) {
 
 bool ChooseRotation(State& state, int32_t angle) {
     double degrees = angle;
-    if (angle == kTypedAngle && !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):", FixedText(state.rotation, 0),
-                                           degrees, -HUGE_VAL, HUGE_VAL))
+    if (angle == kTypedAngle && !AskNumber(u"Rotation", u"Degrees anticlockwise (0-359):",
+                                           base::FixedToWide(state.rotation, 0), degrees, -HUGE_VAL, HUGE_VAL))
         return false;
     state.rotation = std::fmod(std::fmod(degrees, 360) + 360, 360);
     return true;
@@ -198,7 +199,8 @@ bool ChooseRotation(State& state, int32_t angle) {
 
 bool AskTextProperty(State& state, const TextProperty& property) {
     double& field = state.*property.field;
-    return AskNumber(property.name, property.question, FixedText(field, 2), field, property.least, property.most);
+    return AskNumber(property.name, property.question, base::FixedToWide(field, 2), field, property.least,
+                     property.most);
 }
 
 // ---- The controls

@@ -2,6 +2,7 @@
 
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
 
@@ -55,7 +56,7 @@ std::u16string TooltipOf(const PanelHit& hit) {
         case LineSpacingButton:
             return u"Line Spacing";
         case RotationButton:
-            return value == kTypedAngle ? u"Rotation" : u"Rotate " + FixedText(value, 0) + u'\u00B0';
+            return value == kTypedAngle ? u"Rotation" : u"Rotate " + base::FixedToWide(value, 0) + u'\u00B0';
         case TextPropertyField:
             return kTextProperties[value].name;
         default:

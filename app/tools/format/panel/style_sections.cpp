@@ -5,6 +5,7 @@
 #include "app/tools/format/panel/pane.h"
 #include "app/tools/format/panel/samples.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -127,7 +128,7 @@ void PaintThicknessRow(Pane& pane) {
                     Pane::ChosenIf(std::abs(points - pane.state.lineWidth) < kSamePreset, Look::Flat));
         PaintWavyStroke(pane.Dc(), pane.Inset(button, 7, 3), pane.Ink(), 1, points * pane.view.dpi / 96 * 0.9);
     }
-    pane.DropDown(pane.RestFrom(index * kStep, kRow), FixedText(pane.state.lineWidth, 2), LineWidthButton);
+    pane.DropDown(pane.RestFrom(index * kStep, kRow), base::FixedToWide(pane.state.lineWidth, 2), LineWidthButton);
 }
 
 void PaintSizeRow(Pane& pane) {
@@ -139,7 +140,7 @@ void PaintSizeRow(Pane& pane) {
                     Pane::ChosenIf(std::abs(points - pane.state.markSize) < kSamePreset));
         pane.Label(name, button, TextAlign::Centre);
     }
-    pane.DropDown(pane.RestFrom(index * kStep, kRow), FixedText(pane.state.markSize, 0) + u" pt", SizeButton);
+    pane.DropDown(pane.RestFrom(index * kStep, kRow), base::FixedToWide(pane.state.markSize, 0) + u" pt", SizeButton);
 }
 
 void PaintFillAndLineRow(Pane& pane) {
@@ -150,7 +151,7 @@ void PaintFillAndLineRow(Pane& pane) {
     PaintLineStylePreview(pane.Dc(), pane.Within(style, 6, 4, 36, 16), pane.state.lineStyle, pane.Ink(), pane.Px(2));
     for (const auto& [y, thickness] : {std::pair{5, 1}, {10, 2}, {16, 3}})
         pane.Fill(pane.Within(sign, 2, y, 18, thickness), pane.colours.text);
-    pane.DropDown(pane.RestFrom(142, kRow), FixedText(pane.state.lineWidth, 2), LineWidthButton);
+    pane.DropDown(pane.RestFrom(142, kRow), base::FixedToWide(pane.state.lineWidth, 2), LineWidthButton);
 }
 
 void PaintStyleSection(Pane& pane) {
@@ -198,7 +199,8 @@ void PaintMeasureSection(Pane& pane) {
     pane.Advance(kRow);
     // An inch is 0.0000254 km, which two decimals would show as nothing.
     const double scale = state.unitsPerInch;
-    pane.Field(pane.At(0, 90, kRow), scale < 0.1 ? SignificantText(scale, 4) : FixedText(scale, 2), ScaleButton);
+    pane.Field(pane.At(0, 90, kRow), scale < 0.1 ? SignificantText(scale, 4) : base::FixedToWide(scale, 2),
+               ScaleButton);
     pane.Label(state.unitName, pane.RestFrom(96, kRow));
     pane.Advance(kRow + 10);
 

@@ -1,6 +1,7 @@
 #include "app/tools/format/panel/pane.h"
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -25,8 +26,8 @@ void PaintLetter(const Pane& pane, const RECT& button, char16_t letter) {
 }
 
 void PaintDigit(const Pane& pane, const RECT& button, int x, int y, int digit, int size) {
-    pane.Text(FixedText(digit, 0), pane.Within(button, x, y, 8, 12), ChromeFont(size, pane.view.dpi), pane.colours.text,
-              TextAlign::Centre);
+    pane.Text(base::FixedToWide(digit, 0), pane.Within(button, x, y, 8, 12), ChromeFont(size, pane.view.dpi),
+              pane.colours.text, TextAlign::Centre);
 }
 
 void PaintRule(const Pane& pane, const RECT& button, int from, int to, int y) {
@@ -36,7 +37,8 @@ void PaintRule(const Pane& pane, const RECT& button, int from, int to, int y) {
 void PaintFontRow(Pane& pane) {
     const FormatPanelState& state = pane.state;
     pane.DropDown(pane.At(0, 150, kFontRow), state.fontName.empty() ? u"Helvetica" : state.fontName, FontNameButton);
-    pane.DropDown(pane.At(156, 66, kFontRow), FixedText(state.fontSize > 0 ? state.fontSize : 12, 2), FontSizeButton);
+    pane.DropDown(pane.At(156, 66, kFontRow), base::FixedToWide(state.fontSize > 0 ? state.fontSize : 12, 2),
+                  FontSizeButton);
     const RECT colour = pane.At(228, 26, kFontRow);
     pane.Button(colour, TextColourButton);
     pane.Well(pane.Inset(colour, 3, 3), state.textColour);
@@ -93,7 +95,7 @@ void PaintListRow(Pane& pane) {
     const RECT spacing = pane.At(2 * kButtonStep, 96, kRow);
     pane.DropDown(spacing, {}, LineSpacingButton);
     pane.Caption(u"\u2195", pane.Within(spacing, 4, 0, 18, kRow), TextAlign::Centre);
-    pane.Label(FixedText(pane.state.lineSpacing, 2), pane.Within(spacing, 24, 0, 54, kRow));
+    pane.Label(base::FixedToWide(pane.state.lineSpacing, 2), pane.Within(spacing, 24, 0, 54, kRow));
     pane.Advance(kRow + 8);
 }
 
@@ -105,7 +107,8 @@ void PaintPropertyFields(Pane& pane) {
         const double value = pane.state.*property.field;
         pane.Caption(property.sign, pane.At(x, kSignWidth - 2, kRow), TextAlign::Centre);
         pane.Field(pane.At(x + kSignWidth, 80, kRow),
-                   property.change == FormatChange::HorizontalScale ? FixedText(value, 0) + u'%' : FixedText(value, 2),
+                   property.change == FormatChange::HorizontalScale ? base::FixedToWide(value, 0) + u'%'
+                                                                    : base::FixedToWide(value, 2),
                    TextPropertyField, index);
         if (index++ % 2) pane.Advance(kRow + 6);
     }
@@ -129,7 +132,7 @@ void PaintTextSection(Pane& pane) {
     if (!pane.SectionHeader(u"Text", TextSection)) return;
     pane.DropDown(pane.At(0, 150, kFontRow), state.fontName.empty() ? u"Arial (default)" : state.fontName,
                   FontNameButton);
-    pane.DropDown(pane.At(158, 70, kFontRow), state.fontSize > 0 ? FixedText(state.fontSize, 0) : u"Auto",
+    pane.DropDown(pane.At(158, 70, kFontRow), state.fontSize > 0 ? base::FixedToWide(state.fontSize, 0) : u"Auto",
                   FontSizeButton);
     pane.Advance(kFontRow + 8);
 
