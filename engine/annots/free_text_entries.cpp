@@ -11,6 +11,7 @@
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 #include "platform/base/xml.h"
 
 namespace tavro {
@@ -40,10 +41,8 @@ std::string_view Trimmed(std::string_view text, std::string_view around = " \t\r
     return text.substr(0, text.find_last_not_of(around) + 1);
 }
 
-std::string_view TakeUpTo(std::string_view& text, char separator) {
-    const std::string_view taken = text.substr(0, text.find(separator));
-    text.remove_prefix(std::min(taken.size() + 1, text.size()));
-    return Trimmed(taken);
+std::string_view TakeTrimmed(std::string_view& text, char separator) {
+    return Trimmed(base::TakeUpTo(text, {&separator, 1}));
 }
 
 double LeadingNumber(std::string_view text, double fallback) {
@@ -56,7 +55,7 @@ double LeadingNumber(std::string_view text, double fallback) {
 void ExpandFont(std::string_view font, Declarations& declarations) {
     std::string family;
     while (!font.empty()) {
-        const std::string_view word = TakeUpTo(font, ' ');
+        const std::string_view word = TakeTrimmed(font, ' ');
         if (word == "bold" || word == "italic") {
             declarations[word == "bold" ? "font-weight" : "font-style"] = word;
         } else if (word.ends_with("pt") && LeadingNumber(word, 0) > 0) {
@@ -84,8 +83,8 @@ Declarations ReadDeclarations(const ObjectSource& source, const IPtr<IPdfDict>& 
     std::string css = base::EncodeUtf8(AnnotTextEntry(source, annotation, "DS"));
     if (annotation->Has("RC")) css += LeadingStyles(AnnotTextEntry(source, annotation, "RC"));
     for (std::string_view rest = css; !rest.empty();) {
-        std::string_view value = TakeUpTo(rest, ';');
-        const std::string name(TakeUpTo(value, ':'));
+        std::string_view value = TakeTrimmed(rest, ';');
+        const std::string name(TakeTrimmed(value, ':'));
         if (name == "font") {
             ExpandFont(value, declarations);
         } else if (!name.empty()) {
@@ -127,7 +126,7 @@ void ReadKeyword(std::string_view value, std::span<const std::string_view> names
 
 void ApplyDeclarations(Declarations css, TFreeTextStyle& style) {
     if (std::string_view families = css["font-family"]; !Trimmed(families).empty()) {
-        const std::string_view family = Trimmed(TakeUpTo(families, ','), "'\"");
+        const std::string_view family = Trimmed(TakeTrimmed(families, ','), "'\"");
         style.font = family == "Helvetica" ? u"" : base::DecodeUtf8(family);
     }
     if (const double size = LeadingNumber(css["font-size"], 0); size > 0) style.size = size;

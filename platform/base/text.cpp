@@ -25,6 +25,12 @@ char16_t FoldCase(char16_t unit) {
     return static_cast<char16_t>(towlower_l(unit, UnicodeLocale()));
 }
 
+std::u16string Folded(std::u16string_view text) {
+    std::u16string folded(text);
+    for (char16_t& unit : folded) unit = FoldCase(unit);
+    return folded;
+}
+
 bool IsLetterOrDigit(char16_t unit) {
     if (unit < 0x80) return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
     return iswalnum_l(unit, UnicodeLocale()) != 0;

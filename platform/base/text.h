@@ -24,6 +24,7 @@ void AppendCodePoint(std::u16string& text, char32_t codePoint);
 
 // Upper and lower case of any script become the same, whatever the locale.
 char16_t FoldCase(char16_t unit);
+std::u16string Folded(std::u16string_view text);  // FoldCase of every unit
 // A letter or digit of any script.
 bool IsLetterOrDigit(char16_t unit);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <type_traits>
 
 namespace base {
 
@@ -13,8 +14,10 @@ constexpr std::string_view TrimString(std::string_view text) {
 }
 
 // The text before the first of the separators, or all of it. It is taken off `text` together with that separator.
-constexpr std::string_view TakeUpTo(std::string_view& text, std::string_view separators) {
-    const std::string_view field = text.substr(0, text.find_first_of(separators));
+template <class Char>
+constexpr std::basic_string_view<Char> TakeUpTo(std::basic_string_view<Char>& text,
+                                                std::type_identity_t<std::basic_string_view<Char>> separators) {
+    const std::basic_string_view<Char> field = text.substr(0, text.find_first_of(separators));
     text.remove_prefix(std::min(field.size() + 1, text.size()));
     return field;
 }

@@ -4,6 +4,7 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -16,12 +17,6 @@ void ForEachNumber(Spec& spec, const Visit& visit) {
     all(spec.style, spec.fillColor, spec.borderColor, spec.textColor, spec.icon, spec.width, spec.height,
         spec.stampNameIndex, spec.dynamic, spec.lineWidth, spec.dashStyle, spec.fontSize, spec.bold, spec.italic,
         spec.outlineText);
-}
-
-std::u16string_view TakeUpTo(char16_t end, std::u16string_view& text) {
-    const std::u16string_view piece = text.substr(0, text.find(end));
-    text.remove_prefix(std::min(piece.size() + 1, text.size()));
-    return piece;
 }
 
 }  // namespace
@@ -37,12 +32,12 @@ std::optional<StampRecord> DecodeStampRecord(std::u16string_view text) {
     StampRecord record;
     bool isSound = true;
     ForEachNumber(record.spec, [&]<class Field>(Field& field) {
-        const std::optional<double> number = base::ParseReal(base::EncodeUtf8(TakeUpTo(u' ', text)));
+        const std::optional<double> number = base::ParseReal(base::EncodeUtf8(base::TakeUpTo(text, u" ")));
         isSound = isSound && number && std::abs(*number) <= kLargest;
         if (isSound) field = static_cast<Field>(*number);
     });
-    record.spec.fontName = TakeUpTo(u'\n', text);
-    record.secondLine = TakeUpTo(u'\n', text);
+    record.spec.fontName = base::TakeUpTo(text, u"\n");
+    record.secondLine = base::TakeUpTo(text, u"\n");
     record.spec.text = text;
     const StampSpec& spec = record.spec;
     isSound = isSound && spec.style >= StampStyle::Dynamic && spec.style <= StampStyle::Image && spec.width > 0 &&

@@ -38,8 +38,9 @@ std::u16string CommentAuthorName() {
 }
 
 bool Mentions(const AnnotInfo& record, const std::u16string& text) {
-    const std::u16string needle = Folded(text);
-    return Folded(record.contents).find(needle) != needle.npos || Folded(record.subject).find(needle) != needle.npos;
+    const std::u16string needle = base::Folded(text);
+    return base::Folded(record.contents).find(needle) != needle.npos ||
+           base::Folded(record.subject).find(needle) != needle.npos;
 }
 
 bool LiesIn(const TextPlace& place, const AnnotInfo& box) {

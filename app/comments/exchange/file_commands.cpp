@@ -30,13 +30,9 @@ FileType AllFiles() {
     return {u"All files", u"*.*"};
 }
 
-std::u16string DocumentName() {
-    return FileNameOfPath(ActivePath());
-}
-
 // The document's name with another ending, such that any file system takes it.
 std::u16string NameEndingIn(const std::u16string& ending) {
-    std::u16string stem = DocumentName().substr(0, DocumentName().rfind(u'.'));
+    std::u16string stem = ActiveFileStem();
     const auto isForbidden = [](char16_t unit) {
         return unit < u' ' || std::u16string_view(u"\\/:*?\"<>|").find(unit) != std::u16string_view::npos;
     };
@@ -51,7 +47,7 @@ void WarnOfFailedWrite() {
 bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& path, XfdfReport& report) {
     std::vector<CommentSpec> specs;
     for (const AnnotInfo& record : records) specs.push_back(DescribeComment(ActiveDocument(), record));
-    return base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, DocumentName(), report));
+    return base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, ActiveFileName(), report));
 }
 
 void TellWhatWasLeftOut(const XfdfReport& report) {
@@ -86,7 +82,7 @@ void ExportSelectedComment() {
 }
 
 void ExportHighlightedText() {
-    const std::u16string text = BuildHighlightedText(ActiveDocument(), AllComments(), DocumentName());
+    const std::u16string text = BuildHighlightedText(ActiveDocument(), AllComments(), ActiveFileName());
     if (text.empty()) return Inform(u"No highlighted text to export.", kTextTitle);
     const std::optional<std::u16string> path = ChooseSaveFile({.title = kTextTitle,
                                                                .types = {{u"Text files (*.txt)", u"*.txt"}, AllFiles()},
@@ -150,10 +146,10 @@ void EmailCommentsXfdf() {
     if (path.empty() || !SaveCommentsXfdf(AllComments(), path, report)) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kMailTitle);
-    const mail::Message message{
-        u"Comments: " + DocumentName(),
-        {path},
-        u"Comments exported from " + DocumentName() + u" (XFDF, " + base::IntToWide(report.written) + u" comment(s))."};
+    const mail::Message message{u"Comments: " + ActiveFileName(),
+                                {path},
+                                u"Comments exported from " + ActiveFileName() + u" (XFDF, " +
+                                    base::IntToWide(report.written) + u" comment(s))."};
     if (std::u16string error; !mail::SendMailMapi(message, folder, &error) && !error.empty()) Warn(error, kMailTitle);
 }
 
@@ -173,9 +169,9 @@ void ImportComments() {
 void SummarizeComments() {
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
-    if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), DocumentName(), pdf)) {
+    if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), ActiveFileName(), pdf)) {
         OpenDocument(pdf);
-    } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(AllComments(), DocumentName()))) {
+    } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(AllComments(), ActiveFileName()))) {
         ShellExecuteW(MainWindow(), u"open", text.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
     } else {
         Warn(u"Could not write the comments summary.", u"Summarize Comments");

@@ -10,12 +10,6 @@
 
 namespace rireriredor::comments {
 
-std::u16string Folded(std::u16string_view text) {
-    std::u16string folded(text);
-    std::ranges::transform(folded, folded.begin(), base::FoldCase);
-    return folded;
-}
-
 std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak) {
     std::u16string result;
     char16_t before = 0;

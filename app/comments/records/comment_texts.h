@@ -9,8 +9,6 @@
 // What a comment says, as panel, pop-up, tip and summary show it.
 namespace rireriredor::comments {
 
-std::u16string Folded(std::u16string_view text);  // for comparing without regard to case
-
 // Producers end lines with CR, LF or both.
 std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak);
 // At most `longest` units, of which the last are `mark` when there were more.

@@ -6,6 +6,7 @@
 
 #include "app/comments/records/comment_texts.h"
 #include "platform/base/numbers.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -18,7 +19,7 @@ struct Entry {
 Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
     switch (mode) {
         case CommentSortMode::Author:
-            return {&record, AuthorText(record.author), Folded(record.author)};
+            return {&record, AuthorText(record.author), base::Folded(record.author)};
         case CommentSortMode::Type:
             return {&record, AnnotTypeName(record.type), AnnotTypeName(record.type)};
         default:

@@ -33,7 +33,7 @@ ExportResult WriteSlides(tavro::Handle document, const std::u16string& path) {
 }
 
 ExportResult WriteXps(tavro::Handle document, const std::u16string& path) {
-    return office::ExportToXps(document, FileNameOfPath(ActivePath()), path);
+    return office::ExportToXps(document, ActiveFileName(), path);
 }
 
 struct TargetRow {

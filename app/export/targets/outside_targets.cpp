@@ -18,11 +18,6 @@ namespace {
 
 constexpr char kEnScript[] = "ENScript.exe";
 
-std::u16string Folded(std::u16string text) {
-    std::ranges::transform(text, text.begin(), base::FoldCase);
-    return text;
-}
-
 // An installation is recorded as the tool itself, as the client beside it, or as their folder.
 std::string EnScriptOf(const std::string& recorded) {
     const std::string name = base::FileName(recorded);
@@ -95,12 +90,12 @@ std::u16string FindEnScriptPath() {
 }
 
 bool PrinterExists(const std::u16string& name) {
-    return std::ranges::count(EnumPrinterNames(), Folded(name), Folded) > 0;
+    return std::ranges::count(EnumPrinterNames(), base::Folded(name), base::Folded) > 0;
 }
 
 std::u16string FindPrinterContaining(const std::u16string& fragment) {
     for (const std::u16string& name : EnumPrinterNames()) {
-        if (!fragment.empty() && Folded(name).find(Folded(fragment)) != std::u16string::npos) return name;
+        if (!fragment.empty() && base::Folded(name).find(base::Folded(fragment)) != std::u16string::npos) return name;
     }
     return {};
 }

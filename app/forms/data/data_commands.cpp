@@ -25,14 +25,6 @@ const FormModel* FormToWrite() {
     return EndFieldEdit() ? EnsureFormModel() : nullptr;
 }
 
-std::u16string DocumentName() {
-    return FileNameOfPath(ActivePath());
-}
-
-std::u16string DocumentNameWith(const std::u16string& extension) {
-    return DocumentName().substr(0, DocumentName().rfind(u'.')) + extension;
-}
-
 bool WriteFileBytes(const std::u16string& path, const std::string& bytes) {
     return base::WriteFileSafely(base::EncodeUtf8(path), bytes);
 }
@@ -65,13 +57,13 @@ void ExportFormDataToFile() {
         ChooseSaveFile({.types = {{u"XFDF form data (*.xfdf)", u"*.xfdf"},
                                   {u"FDF form data (*.fdf)", u"*.fdf"},
                                   {u"CSV (comma separated values) (*.csv)", u"*.csv"}},
-                        .path = DocumentNameWith(u".xfdf"),
+                        .path = ActiveFileStem() + u".xfdf",
                         .type = &format});
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
-    const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, DocumentName())
+    const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, ActiveFileName())
                               : format == kCsv ? CsvHeaderRow(*model) + CsvValueRow(*model, *model)
-                                               : WriteFormsXfdf(*model, DocumentName());
+                                               : WriteFormsXfdf(*model, ActiveFileName());
     if (!WriteFileBytes(*path, bytes)) Warn(kExportFailed, kExportTitle);
 }
 
@@ -80,12 +72,12 @@ void ExportFormDataByMail() {
     if (!model) return;
     if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kExportTitle);
     mail::Attachments folder;
-    const std::u16string path = folder.FreePath(DocumentNameWith(u".xfdf"));
-    if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, DocumentName()))) {
+    const std::u16string path = folder.FreePath(ActiveFileStem() + u".xfdf");
+    if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, ActiveFileName()))) {
         return Warn(kExportFailed, kExportTitle);
     }
     std::u16string error;
-    if (!mail::SendMailMapi({u"Form data: " + DocumentName(), {path}}, folder, &error) && !error.empty()) {
+    if (!mail::SendMailMapi({u"Form data: " + ActiveFileName(), {path}}, folder, &error) && !error.empty()) {
         Warn(error, kExportTitle);
     }
 }
@@ -111,7 +103,7 @@ bool ImportFormDataFdf(const std::u16string& path) {
 void AppendFormToSheet() {
     if (!FormToWrite()) return;
     const std::optional<std::u16string> path =
-        ChooseSaveFile({.types = SheetTypes(), .path = DocumentNameWith(u".csv"), .asksToReplace = false});
+        ChooseSaveFile({.types = SheetTypes(), .path = ActiveFileStem() + u".csv", .asksToReplace = false});
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
     const std::string file = base::EncodeUtf8(*path);

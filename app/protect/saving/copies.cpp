@@ -17,8 +17,7 @@ namespace {
 using namespace tavro;
 
 std::u16string SuggestCopyPath(const std::u16string& suffix) {
-    const std::u16string name = FileNameOfPath(ActivePath());
-    return name.substr(0, name.rfind(u'.')) + suffix + u".pdf";
+    return ActiveFileStem() + suffix + u".pdf";
 }
 
 bool KeepsSignatures(Handle document, const Protection& protection) {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/shell/paths.h"
 #include "app/shell/state.h"
 
 namespace rireriredor {
@@ -16,6 +17,15 @@ tavro::Handle ActiveDocument() {
 
 std::u16string ActivePath() {
     return HasDocument() ? App().document.path : std::u16string();
+}
+
+std::u16string ActiveFileName() {
+    return FileNameOfPath(ActivePath());
+}
+
+std::u16string ActiveFileStem() {
+    const std::u16string name = ActiveFileName();
+    return name.substr(0, name.rfind(u'.'));
 }
 
 int32_t PageCount() {

@@ -12,6 +12,8 @@ namespace rireriredor {
 bool HasDocument();
 tavro::Handle ActiveDocument();  // changed only inside an EditScope
 std::u16string ActivePath();
+std::u16string ActiveFileName();  // without its folder
+std::u16string ActiveFileStem();  // without its folder and its extension
 int32_t PageCount();
 bool IsDocumentDirty();
 

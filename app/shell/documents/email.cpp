@@ -3,7 +3,6 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/paths.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/dialogs.h"
 
@@ -25,7 +24,7 @@ void EmailCurrentTab() {
     std::u16string error = u"No email program is available (xdg-email).";
     if (mail::IsMapiAvailable()) {
         if (!AskSaveBeforeEmail(kTitle)) return;
-        if (mail::SendMailMapi({.subject = FileNameOfPath(ActivePath()), .files = {ActivePath()}}, &error)) return;
+        if (mail::SendMailMapi({.subject = ActiveFileName(), .files = {ActivePath()}}, &error)) return;
     }
     MessageBoxW(DialogOwner(), error.c_str(), kTitle, MB_OK | MB_ICONWARNING);
 }

@@ -6,7 +6,6 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/paths.h"
 #include "app/shell/reading/page_printing.h"
 #include "app/shell/window/layout.h"
 #include "platform/base/numbers.h"
@@ -40,7 +39,7 @@ PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
     scope.Cancel();
     if (tavro::pdfHasOpenPage(ActiveDocument())) tavro::pdfCloseOpenPage(ActiveDocument());
     ProgressWindow progress(u"Print", u"");
-    return PrintPages(ActiveDocument(), pages, printer, FileNameOfPath(ActivePath()), progress);
+    return PrintPages(ActiveDocument(), pages, printer, ActiveFileName(), progress);
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ bool MayLosePages(const std::u16string& caption) {
     if (!missing) return true;
     const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
     return Tell(caption,
-                pages + u" of " + FileNameOfPath(ActivePath()) +
+                pages + u" of " + ActiveFileName() +
                     u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
                 MB_OKCANCEL | MB_ICONWARNING | MB_DEFBUTTON2) == IDOK;
 }

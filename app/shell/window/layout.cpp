@@ -81,6 +81,12 @@ IconCache& AppIcons() {
     return App().chrome.icons;
 }
 
+POINT PointerInWindow() {
+    POINT point{-1, -1};
+    if (GetCursorPos(&point)) ScreenToClient(MainWindow(), &point);
+    return point;
+}
+
 int Scaled(int length) {
     return (std::max(App().window.dpi, 1) * length + 48) / 96;
 }

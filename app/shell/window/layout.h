@@ -13,8 +13,9 @@ class Sidebar;
 
 HWND MainWindow();
 int WindowDpi();
-int Scaled(int length);  // from 96 dpi to the window's
-Sidebar& AppSidebar();   // for adding a panel
+int Scaled(int length);   // from 96 dpi to the window's
+POINT PointerInWindow();  // (-1, -1) when the desktop does not tell
+Sidebar& AppSidebar();    // for adding a panel
 IconCache& AppIcons();
 
 void Relayout();  // and tells the packages

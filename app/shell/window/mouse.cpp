@@ -74,13 +74,6 @@ void Pan(int x, int y) {
     if (App().view.ScrollXMax() > 0) ScrollToX(pointer.panStartScrollX + pointer.panStart.x - x);
 }
 
-POINT PointerInWindow() {
-    POINT at;
-    GetCursorPos(&at);
-    ScreenToClient(App().window.main, &at);
-    return at;
-}
-
 // While a selection is dragged beyond the edge of the view the pages come along, the faster the further out it is.
 void ScrollAtEdge() {
     const ApplicationState& app = App();

@@ -18,12 +18,6 @@ constexpr SIZE kLoupeSize{480, 360}, kMagnifierSize{320, 220};
 constexpr int kFromCorner = 16, kFromPointer = 24, kCrossArm = 8;
 constexpr float kFactorStep = 0.5f, kLeastFactor = 1.5f, kGreatestFactor = 8;
 
-POINT Pointer() {
-    POINT point{-1, -1};
-    if (GetCursorPos(&point)) ScreenToClient(MainWindow(), &point);
-    return point;
-}
-
 // Behind the pointer, or before it where the window ends.
 int BesidePointer(int pointer, int size, int end) {
     const int gap = Scaled(kFromPointer);
@@ -37,7 +31,7 @@ void Loupe::SetMode(Mode mode) {
     mode_ = mode;
     frozen_ = false;
     dirty_ = true;
-    point_ = Pointer();
+    point_ = PointerInWindow();
     image_ = {};
     LayOut();
 }
@@ -60,7 +54,8 @@ void Loupe::LayOut() {
 
 void Loupe::Tick() {
     // The main window hears nothing of a pointer that has left it, or that is over the magnifier itself.
-    if (const POINT pointer = Pointer(); mode_ == Mode::Magnifier && (pointer.x != point_.x || pointer.y != point_.y))
+    if (const POINT pointer = PointerInWindow();
+        mode_ == Mode::Magnifier && (pointer.x != point_.x || pointer.y != point_.y))
         OnMove(pointer);
     if (rendering_.valid()) {
         if (rendering_.wait_for(std::chrono::seconds(0)) != std::future_status::ready) return;

@@ -95,9 +95,7 @@ void StatusBarAutoHide::Tick() {
     RECT band;
     GetClientRect(MainWindow(), &band);
     band.top = band.bottom - Scaled(kStatusBarReach);
-    POINT pointer{-1, -1};
-    if (GetCursorPos(&pointer)) ScreenToClient(MainWindow(), &pointer);
-    if (PtInRect(&band, pointer)) lastNear_ = base::MonotonicMilliseconds();
+    if (PtInRect(&band, PointerInWindow())) lastNear_ = base::MonotonicMilliseconds();
     const bool wanted = base::MonotonicMilliseconds() - lastNear_ <= kStatusBarStays;
     if (wanted != chrome::IsStatusBarShown()) chrome::ShowStatusBar(wanted);
 }

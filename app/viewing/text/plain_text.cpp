@@ -6,6 +6,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor::view {
@@ -22,18 +23,11 @@ bool IsWhitespace(char16_t c) {
     return (c <= u' ' || c > u'~') && kWhitespace.find(c) != std::u16string_view::npos;
 }
 
-// What stands before the next of the separators; `text` is what stands behind it.
-std::u16string_view TakeUpTo(std::u16string_view& text, std::u16string_view separators) {
-    const std::u16string_view piece = text.substr(0, text.find_first_of(separators));
-    text.remove_prefix(std::min(piece.size() + 1, text.size()));
-    return piece;
-}
-
 std::vector<std::u16string> BuildParagraphs(std::u16string_view text) {
     std::vector<std::u16string_view> lines;
     size_t longest = 0;
     while (!text.empty()) {
-        const std::u16string_view line = TakeUpTo(text, u"\n");
+        const std::u16string_view line = base::TakeUpTo(text, u"\n");
         lines.push_back(line.substr(0, line.find_last_not_of(kWhitespace) + 1));
         longest = std::max(longest, lines.back().size());
     }
@@ -53,7 +47,7 @@ void WrapParagraph(std::u16string_view paragraph, int width, const TextMeasure& 
                    std::vector<ReflowLine>& lines) {
     std::u16string line;
     while (!paragraph.empty()) {
-        const std::u16string word(TakeUpTo(paragraph, kWhitespace));
+        const std::u16string word(base::TakeUpTo(paragraph, kWhitespace));
         if (word.empty()) continue;
         if (const std::u16string longer = line.empty() ? word : line + u' ' + word; measure(longer) <= width) {
             line = longer;
