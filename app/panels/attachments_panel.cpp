@@ -27,7 +27,7 @@ std::u16string SizeText(uint64_t size, const char16_t* bytes) {
 }
 
 void ReportFailure(const std::u16string& text) {
-    MessageBoxW(MainWindow(), text.c_str(), u"Attachments", MB_OK | MB_ICONERROR);
+    ReportError(text, u"Attachments");
 }
 
 bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64_t size) {
@@ -45,8 +45,7 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64
         u"It will be extracted to\n    " +
         ExtractionPath(safe) + u"\nand opened with the program the desktop associates with that file type.";
     if (safe.changed) text += u"\n\n(The name had to be changed to be written to disk.)";
-    return MessageBoxW(MainWindow(), text.c_str(), u"Open Attachment", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) ==
-           IDYES;
+    return ShowMessage(text, u"Open Attachment", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
 }
 
 }  // namespace

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "app/shell/dialogs/messages.h"
 #include "app/shell/window/layout.h"
 #include "platform/base/files.h"
 #include "platform/base/foreign_files.h"
 #include "platform/base/text.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor {
 namespace {
@@ -123,7 +123,7 @@ void WarnOfBlockedAttachment(std::u16string_view name) {
         u" file, a type that can run programs on your computer. Tavro Dezidu will not extract or open it.\n\n"
         u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
         u"open it yourself.";
-    MessageBoxW(MainWindow(), text.c_str(), u"Attachment blocked", MB_OK | MB_ICONWARNING);
+    Warn(text, u"Attachment blocked");
 }
 
 std::u16string ExtractionPath(const SafeFileName& name) {

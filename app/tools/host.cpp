@@ -14,7 +14,6 @@
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "app/tools/stamps/stamp_tool.h"
-#include "platform/ui/dialogs.h"
 #include "platform/ui/mouse.h"
 
 namespace rireriredor::tools::host {
@@ -47,7 +46,7 @@ void InvalidateAll() {
 }
 
 void WarningBox(const std::u16string& caption, const std::u16string& text) {
-    MessageBoxW(MainWindow(), text.c_str(), caption.c_str(), MB_OK | MB_ICONWARNING);
+    Warn(text, caption);
 }
 
 void SetMouseCapture(bool capture) {

@@ -7,7 +7,6 @@
 #include "app/shell/services/protect.h"
 #include "platform/base/numbers.h"
 #include "platform/mail/mail.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor::misc {
 namespace {
@@ -41,7 +40,7 @@ bool AskSendAnyway(int32_t tabs) {
         base::IntToWide(tabs) + (tabs == 1 ? u" open tab has" : u" open tabs have") +
         u" unsaved changes the email cannot include (a password-protected or signed document, or the snapshot failed); "
         u"those attachments are the last saved versions.\n\nSend anyway?";
-    return MessageBoxW(MainWindow(), question.c_str(), kCaption, MB_YESNO | MB_ICONQUESTION) == IDYES;
+    return Ask(question, kCaption);
 }
 
 }  // namespace
@@ -55,7 +54,7 @@ void EmailAllOpenTabs() {
     const std::u16string subject =
         paths.size() == 1 ? FileNameOfPath(paths[0]) : base::IntToWide(std::ssize(paths)) + u" PDF documents";
     if (std::u16string error; !mail::SendMailMapi({subject, paths}, folder, &error)) {
-        MessageBoxW(MainWindow(), error.c_str(), kCaption, MB_ICONWARNING);
+        Warn(error, kCaption);
     }
 }
 

@@ -56,22 +56,18 @@ const char* ScriptedTarget() {
     return std::getenv("TR_OFFICE_TARGET");
 }
 
-int Tell(const std::u16string& caption, const std::u16string& text, UINT type) {
-    return MessageBoxW(MainWindow(), text.c_str(), caption.c_str(), type);
-}
-
 // The file to export from; empty when there is none, or the user gave up.
 std::u16string AskSaveBeforeExport(const std::u16string& caption) {
     if (ActivePath().empty()) return {};
     if (IsDocumentDirty()) {
-        const int answer = Tell(caption,
-                                u"The document has unsaved changes.\n\nSave it first so the export includes them?\n"
-                                u"(No = export the last saved version.)",
-                                MB_YESNOCANCEL | MB_ICONQUESTION);
-        if (answer == IDYES ? !SaveDocument() : answer != IDNO) return {};
+        const Answer answer = AskOrCancel(
+            u"The document has unsaved changes.\n\nSave it first so the export includes them?\n"
+            u"(No = export the last saved version.)",
+            caption);
+        if (answer == Answer::Yes ? !SaveDocument() : answer != Answer::No) return {};
     }
     if (base::FileExists(base::EncodeUtf8(ActivePath()))) return ActivePath();
-    Tell(caption, u"The document is not on disk:\n" + ActivePath(), MB_ICONWARNING);
+    Warn(u"The document is not on disk:\n" + ActivePath(), caption);
     return {};
 }
 
@@ -105,18 +101,17 @@ ExportResult ThroughProgram(const std::u16string& caption, const std::u16string&
 int AskAboutUnusableText(OfficeTarget kind) {
     if (ScriptedTarget()) return kind == OfficeTarget::Word ? IDYES : IDNO;
     if (kind == OfficeTarget::Word) {
-        return Tell(RowOf(kind).title,
-                    u"This PDF carries no usable text mapping (its creator wrote none), so a text conversion can only "
-                    u"produce fragments.\n\nExport the pages as pictures instead?\n(Yes = picture-based Word file that "
-                    u"looks like the PDF.  No = try the text conversion anyway.  Cancel = do nothing.)",
-                    MB_YESNOCANCEL | MB_ICONQUESTION);
+        return ShowMessage(
+            u"This PDF carries no usable text mapping (its creator wrote none), so a text conversion can only "
+            u"produce fragments.\n\nExport the pages as pictures instead?\n(Yes = picture-based Word file that "
+            u"looks like the PDF.  No = try the text conversion anyway.  Cancel = do nothing.)",
+            RowOf(kind).title, MB_YESNOCANCEL | MB_ICONQUESTION);
     }
-    const int answer =
-        Tell(RowOf(kind).title,
-             u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
-             u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
-             u"that keeps the look.)",
-             MB_OKCANCEL | MB_ICONWARNING);
+    const int answer = ShowMessage(
+        u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
+        u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
+        u"that keeps the look.)",
+        RowOf(kind).title, MB_OKCANCEL | MB_ICONWARNING);
     return answer == IDOK ? IDNO : IDCANCEL;
 }
 
@@ -153,21 +148,21 @@ std::u16string MissingPagesLine(const ExportResult& result) {
 void ShowExportResult(const ExportResult& result, const std::u16string& caption, const std::u16string& target) {
     if (IsSilent(result)) return;
     if (!result.ok) {
-        Tell(caption, caption + u" failed.\n\n" + result.error, MB_ICONERROR);
+        ReportError(caption + u" failed.\n\n" + result.error, caption);
         return;
     }
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
-    if (Tell(caption, text, MB_YESNO | MB_ICONINFORMATION) != IDYES) return;
+    if (ShowMessage(text, caption, MB_YESNO | MB_ICONINFORMATION) != IDYES) return;
     ShellExecuteW(MainWindow(), u"open", AbsolutePath(target).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
 }
 
 void ShowSendResult(const ExportResult& result, const std::u16string& program) {
     if (IsSilent(result)) return;
     if (result.ok) {
-        Tell(program, u"Sent to " + program + u": " + result.status + MissingPagesLine(result), MB_ICONINFORMATION);
+        Inform(u"Sent to " + program + u": " + result.status + MissingPagesLine(result), program);
     } else {
-        Tell(program, u"Send to " + program + u" failed.\n\n" + result.error, MB_ICONERROR);
+        ReportError(u"Send to " + program + u" failed.\n\n" + result.error, program);
     }
 }
 

@@ -6,7 +6,6 @@
 
 #include "app/shell/package.h"
 #include "app/shell/reading/view_pixels.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor::misc {
 namespace {
@@ -29,10 +28,9 @@ void FinishDrag() {
     CancelSnapshot();
     if (band.right - band.left <= kLeastSide || band.bottom - band.top <= kLeastSide) return;
     if (const std::optional<PixelImage> image = ViewPixels(band); image && CopyPixelsToClipboard(*image)) {
-        MessageBoxW(MainWindow(), u"The selected area has been copied to the clipboard.", u"SnapShot",
-                    MB_ICONINFORMATION);
+        Inform(u"The selected area has been copied to the clipboard.", u"SnapShot");
     } else {
-        MessageBoxW(MainWindow(), u"The selected area could not be copied.", u"SnapShot", MB_ICONWARNING);
+        Warn(u"The selected area could not be copied.", u"SnapShot");
     }
 }
 

@@ -91,8 +91,4 @@ void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, in
     dialog.Button(u"Remove", remove).Beside();
 }
 
-bool Confirm(const std::u16string& question, const std::u16string& caption) {
-    return MessageBoxW(DialogOwner(), question.c_str(), caption.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
-}
-
 }  // namespace rireriredor::pages

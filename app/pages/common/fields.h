@@ -34,6 +34,4 @@ struct FileList {
 };
 void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, int rows);
 
-bool Confirm(const std::u16string& question, const std::u16string& caption);  // Yes or No
-
 }  // namespace rireriredor::pages

@@ -18,8 +18,7 @@ bool PrepareForPageEdit(const std::u16string& caption) {
 
 bool ConfirmReadsFromDisk(const std::u16string& caption) {
     return !IsDocumentDirty() ||
-           Confirm(
-               u"This operation reads the document as it is ON DISK; the unsaved changes in this window are not "
+           Ask(u"This operation reads the document as it is ON DISK; the unsaved changes in this window are not "
                u"included.\n\nContinue?",
                caption);
 }

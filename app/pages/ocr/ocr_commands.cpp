@@ -78,7 +78,7 @@ void QuickRecognitionCommand() {
     WriteSettingString(kLanguageSetting, language);
     const std::u16string question = u"Recognise " + base::IntToWide(std::ssize(*pages)) +
                                     u" pages? This runs tesseract once per page and can take a while.";
-    if (pages->size() > kPagesWithoutAsking && !Confirm(question, caption)) return;
+    if (pages->size() > kPagesWithoutAsking && !Ask(question, caption)) return;
     if (PrepareForPageEdit(caption)) Report(RunOcr(*pages, OptionsFor(language, isAccurate == 1 ? 300 : 200)), caption);
 }
 

@@ -85,8 +85,8 @@ void InsertPagesIntoFileCommand() {
     const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
     if (!pages) return;
     if (IsSignedFile(target) &&
-        !Confirm(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
-                 caption)) {
+        !Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
+             caption)) {
         return;
     }
     WriteSettingString(kTargetSetting, target);

@@ -46,9 +46,9 @@ std::u16string CountOf(const PageList& pages) {
 }
 
 bool ConfirmPageDelete(const PageList& pages) {
-    return Confirm(pages.size() == 1 ? u"Delete page " + base::IntToWide(pages[0]) + u"?"
-                                     : u"Delete " + CountOf(pages) + u" pages?",
-                   u"Delete Pages");
+    return Ask(pages.size() == 1 ? u"Delete page " + base::IntToWide(pages[0]) + u"?"
+                                 : u"Delete " + CountOf(pages) + u" pages?",
+               u"Delete Pages");
 }
 
 bool DeletePagesWithUndo(const PageList& pages) {

@@ -114,7 +114,7 @@ void UpdateWatermarkCommand() {
 
 void RemoveWatermarksCommand() {
     const std::u16string caption = u"Remove Watermarks";
-    if (!Confirm(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
+    if (!Ask(u"Remove every watermark from this document?", caption) || !PrepareForPageEdit(caption)) return;
     if (ChangeWithUndo(u"Remove watermarks", AllPages(ActiveDocument()),
                        [] { return RemoveAddedWatermarks(ActiveDocument()) > 0; })) {
         return;

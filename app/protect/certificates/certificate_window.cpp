@@ -19,8 +19,7 @@ using crypto::Store;
 constexpr char16_t kTrustedTitle[] = u"Trusted Certificates";
 
 bool Confirm(const std::u16string& question, const std::u16string& title) {
-    return MessageBoxW(DialogOwner(), question.c_str(), title.c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) ==
-           IDYES;
+    return ShowMessage(question, title, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
 std::u16string DateText(int64_t time) {

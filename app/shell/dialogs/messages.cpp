@@ -4,28 +4,29 @@
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor {
-namespace {
 
-int Show(const std::u16string& text, UINT type, const std::u16string& title = kMessageTitle) {
+int ShowMessage(const std::u16string& text, const std::u16string& title, uint32_t type) {
     return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
 }
 
-}  // namespace
-
 void Inform(const std::u16string& text, const std::u16string& title) {
-    Show(text, MB_OK | MB_ICONINFORMATION, title);
+    ShowMessage(text, title, MB_OK | MB_ICONINFORMATION);
 }
 
 void Warn(const std::u16string& text, const std::u16string& title) {
-    Show(text, MB_OK | MB_ICONWARNING, title);
+    ShowMessage(text, title, MB_OK | MB_ICONWARNING);
 }
 
-bool Ask(const std::u16string& question) {
-    return Show(question, MB_YESNO | MB_ICONQUESTION) == IDYES;
+void ReportError(const std::u16string& text, const std::u16string& title) {
+    ShowMessage(text, title, MB_OK | MB_ICONERROR);
 }
 
-Answer AskOrCancel(const std::u16string& question) {
-    const int id = Show(question, MB_YESNOCANCEL | MB_ICONQUESTION);
+bool Ask(const std::u16string& question, const std::u16string& title) {
+    return ShowMessage(question, title, MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
+Answer AskOrCancel(const std::u16string& question, const std::u16string& title) {
+    const int id = ShowMessage(question, title, MB_YESNOCANCEL | MB_ICONQUESTION);
     return id == IDYES ? Answer::Yes : id == IDNO ? Answer::No : Answer::Cancel;
 }
 

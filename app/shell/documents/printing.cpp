@@ -88,7 +88,7 @@ void PrintDocument() {
     const std::u16string text = u"Printed " + base::IntToWide(outcome.printed) + u" of " +
                                 base::IntToWide(outcome.printed + outcome.failed) + u" pages; " +
                                 base::IntToWide(outcome.failed) + u" failed.";
-    MessageBoxW(MainWindow(), text.c_str(), u"Print", MB_OK | MB_ICONWARNING);
+    Warn(text, u"Print");
 }
 
 }  // namespace rireriredor

@@ -29,10 +29,6 @@ PreSaveHook preSaveHook;
 std::function<bool()> isProtectionPending;
 ProtectedWriter writeProtected;
 
-int Tell(const std::u16string& title, const std::u16string& text, UINT type) {
-    return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
-}
-
 // What was left in the file while the document was only read.
 void Complete(Handle document) {
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
@@ -81,17 +77,15 @@ bool MayLosePages(const std::u16string& caption) {
     const int32_t missing = FindDocumentFacts(ActiveDocument())->missingPages;
     if (!missing) return true;
     const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
-    return Tell(caption,
-                pages + u" of " + ActiveFileName() +
-                    u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
-                MB_OKCANCEL | MB_ICONWARNING | MB_DEFBUTTON2) == IDOK;
+    return ShowMessage(pages + u" of " + ActiveFileName() +
+                           u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
+                       caption, MB_OKCANCEL | MB_ICONWARNING | MB_DEFBUTTON2) == IDOK;
 }
 
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
 bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
     if (!ReopenActive(path, password)) {
-        Tell(caption, u"The document was saved, but the saved file could not be opened again:\n" + path,
-             MB_OK | MB_ICONERROR);
+        ReportError(u"The document was saved, but the saved file could not be opened again:\n" + path, caption);
         return false;
     }
     AddRecentFile(path);
@@ -104,10 +98,10 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     if (WriteActiveDocument(path, error, password)) return ShowSavedFile(path, password, caption);
-    Tell(caption,
-         caption + u" failed.\n\n" + error +
-             u"\n\nThe file on disk was not changed. Your changes are still in the reader; try again or use Save As.",
-         MB_OK | MB_ICONERROR);
+    ReportError(
+        caption + u" failed.\n\n" + error +
+            u"\n\nThe file on disk was not changed. Your changes are still in the reader; try again or use Save As.",
+        caption);
     return false;
 }
 
@@ -129,7 +123,7 @@ bool CopyActiveFileTo(const std::u16string& path) {
     if (SafeSave([&](const PieceWriter& write) { return ReadInPieces(ActivePath(), write, error); }, path, &error)) {
         return ShowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, u"Save As");
     }
-    Tell(u"Save As", u"The document could not be saved to that location.\n" + error, MB_OK | MB_ICONWARNING);
+    Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
 }
 
@@ -155,7 +149,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     if (SameFile(path, ActivePath())) return isOnDisk || SaveActiveDocumentTo(ActivePath(), u"Save");
     for (const TabInfo& tab : Tabs()) {
         if (!SameFile(tab.path, path)) continue;
-        Tell(u"Save As", u"That file is open in another tab. Close it first.", MB_OK | MB_ICONWARNING);
+        Warn(u"That file is open in another tab. Close it first.", u"Save As");
         return false;
     }
     return isOnDisk ? CopyActiveFileTo(path) : SaveActiveDocumentTo(path, u"Save As");
@@ -171,11 +165,11 @@ bool RevertDocument() {
     if (!HasDocument() || !CommitTyping()) return false;
     const std::u16string path = ActivePath();
     const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
-    if (IsDocumentDirty() && Tell(u"Revert", question, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {
+    if (IsDocumentDirty() && ShowMessage(question, u"Revert", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {
         return false;
     }
     if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;
-    Tell(u"Revert", u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", MB_OK | MB_ICONWARNING);
+    Warn(u"Could not open\n" + path + u"\n\nYour changes are still in the reader.", u"Revert");
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "app/shell/help/default_reader.h"
 
 #include "app/chrome/pictures.h"
+#include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "platform/base/desktop_entry.h"
 #include "platform/base/text.h"
@@ -9,9 +10,7 @@
 namespace rireriredor {
 namespace {
 
-int Tell(const std::u16string& text, UINT type) {
-    return MessageBoxW(DialogOwner(), text.c_str(), u"Set to Default PDF Dezidu", type);
-}
+constexpr char16_t kTitle[] = u"Set to Default PDF Dezidu";
 
 }  // namespace
 
@@ -23,19 +22,19 @@ void SetAsDefaultPdfReader() {
                                    .mimeType = "application/pdf",
                                    .iconSvg = std::string(BuiltInPicture("program"))};
     if (base::IsDefaultProgram(entry)) {
-        Tell(u"RirerIredor is already the default PDF reader for this user.", MB_OK | MB_ICONINFORMATION);
+        Inform(u"RirerIredor is already the default PDF reader for this user.", kTitle);
         return;
     }
-    if (Tell(u"RirerIredor will be registered for this user as a PDF handler (no administrator rights needed), and "
-             u"becomes the default for .pdf files.\n\nContinue?",
-             MB_OKCANCEL | MB_ICONQUESTION) != IDOK) {
+    if (ShowMessage(
+            u"RirerIredor will be registered for this user as a PDF handler (no administrator rights needed), and "
+            u"becomes the default for .pdf files.\n\nContinue?",
+            kTitle, MB_OKCANCEL | MB_ICONQUESTION) != IDOK) {
         return;
     }
     if (std::string error; !base::InstallDesktopEntry(entry, &error)) {
-        Tell(u"The per-user registration could not be written (" + base::DecodeUtf8(error) + u").",
-             MB_OK | MB_ICONWARNING);
+        Warn(u"The per-user registration could not be written (" + base::DecodeUtf8(error) + u").", kTitle);
     } else if (!base::MakeDefaultProgram(entry)) {
-        Tell(u"Registered.  Open Settings > Default apps and choose RirerIredor for .pdf.", MB_OK | MB_ICONINFORMATION);
+        Inform(u"Registered.  Open Settings > Default apps and choose RirerIredor for .pdf.", kTitle);
     }
 }
 

@@ -17,7 +17,7 @@ void OpenUserManual() {
         return;
     }
     const std::u16string text = u"The user manual could not be generated.\n" + error;
-    MessageBoxW(DialogOwner(), text.c_str(), u"User Manual", MB_OK | MB_ICONWARNING);
+    Warn(text, u"User Manual");
 }
 
 std::u16string HelpPageUrl() {

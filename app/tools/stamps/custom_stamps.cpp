@@ -5,6 +5,7 @@
 #include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/messages.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -121,8 +122,7 @@ std::optional<CustomStamp> CreateCustomStampDialog(bool dynamic) {
         .LabelAbove();
     dialog.check = [&] {
         if (!text.empty() || !path.empty()) return true;
-        MessageBoxW(dialog.Window(), u"Enter a stamp text or choose an image file.", u"Create Custom Stamp",
-                    MB_ICONINFORMATION);
+        Inform(u"Enter a stamp text or choose an image file.", u"Create Custom Stamp");
         return false;
     };
     if (!dialog.Run()) return std::nullopt;

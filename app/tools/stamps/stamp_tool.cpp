@@ -11,7 +11,6 @@
 #include "app/tools/host.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "platform/base/text.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -78,8 +77,7 @@ void ArmClipboardStamp() {
     const std::optional<std::u16string> path = ClipboardImageToFile();
     const std::optional<SIZE> pixels = path ? GetImageFileSize(*path) : std::nullopt;
     if (!pixels) {
-        MessageBoxW(MainWindow(), u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp",
-                    MB_ICONINFORMATION);
+        Inform(u"The clipboard does not hold an image.", u"Paste Clipboard Image as Stamp");
         return;
     }
     const StampSpec stamp = ClipboardStampSpec(*path, *pixels);

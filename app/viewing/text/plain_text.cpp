@@ -7,7 +7,6 @@
 #include "app/shell/package.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor::view {
 namespace {
@@ -103,7 +102,7 @@ void ShowWordCount() {
     if (!RunWithProgress(u"Word Count", kCounting, count)) return;
     const std::string text = "Document\n    Pages:  " + std::to_string(pages) + CountLines(all) + "\n\nCurrent page (" +
                              std::to_string(current) + ")" + CountLines(ofCurrent);
-    MessageBoxW(MainWindow(), base::DecodeUtf8(text).c_str(), u"Word Count", MB_OK | MB_ICONINFORMATION);
+    Inform(base::DecodeUtf8(text), u"Word Count");
 }
 
 std::vector<ReflowLine> BuildReflowLines(std::u16string_view text, int width, const TextMeasure& measure) {
