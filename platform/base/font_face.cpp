@@ -208,8 +208,5 @@ double FontFace::Ascent() const {
 double FontFace::Descent() const {
     return state_->descent;
 }
-double FontFace::AverageWidth() const {
-    return state_->averageWidth;
-}
 
 }  // namespace base

@@ -52,7 +52,6 @@ class FontFace {
     double UnitsPerEm() const;
     double Ascent() const;
     double Descent() const;  // negative below the line
-    double AverageWidth() const;
 
   private:
     FontFace();

@@ -75,7 +75,6 @@ struct SCROLLINFO {
 int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, BOOL redraw);  // the position
 BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 int SetScrollPos(HWND window, int bar, int position, BOOL redraw);  // the position before
-BOOL ShowScrollBar(HWND window, int bar, BOOL show);
 
 // --- Trackbar: WM_HSCROLL (WM_VSCROLL when vertical) with the codes above
 // ---------------------------------------------

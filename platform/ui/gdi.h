@@ -22,12 +22,8 @@ BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* before);
 BOOL GetViewportOrgEx(HDC dc, POINT* origin);
 constexpr int NULLREGION = 1, SIMPLEREGION = 2, COMPLEXREGION = 3;
 int IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
-int ExcludeClipRect(HDC dc, int left, int top, int right, int bottom);
-int SelectClipRgn(HDC dc, HRGN region);  // null: no clipping
 int GetClipBox(HDC dc, RECT* rect);
 BOOL RectVisible(HDC dc, const RECT* rect);
-HRGN CreateRectRgn(int left, int top, int right, int bottom);
-HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height);
 
 // --- Objects ---------------------------------------------------------------------------------------------------------
 
@@ -156,4 +152,3 @@ struct BLENDFUNCTION {
 constexpr BYTE AC_SRC_OVER = 0, AC_SRC_ALPHA = 1;
 BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
                 int sourceHeight, BLENDFUNCTION blend);
-BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT step, HBRUSH brush, UINT flags);

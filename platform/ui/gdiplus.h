@@ -15,7 +15,6 @@ enum GpSmoothingMode { SmoothingModeNone = 3, SmoothingModeAntiAlias = 4 };
 enum GpPixelOffsetMode { PixelOffsetModeNone = 3, PixelOffsetModeHalf = 4 };
 enum GpLineCap { LineCapFlat = 0, LineCapSquare = 1, LineCapRound = 2 };
 enum GpLineJoin { LineJoinMiter = 0, LineJoinBevel = 1, LineJoinRound = 2 };
-enum GpDashStyle { DashStyleSolid = 0, DashStyleDash = 1, DashStyleDot = 2 };
 
 struct GpGraphics;
 struct GpPath;
@@ -33,7 +32,6 @@ GpStatus GdipDeleteBrush(GpBrush* brush);
 GpStatus GdipCreatePen1(ARGB colour, REAL width, GpUnit unit, GpPen** pen);
 GpStatus GdipSetPenStartCap(GpPen* pen, GpLineCap cap);  // one cap for both ends
 GpStatus GdipSetPenLineJoin(GpPen* pen, GpLineJoin join);
-GpStatus GdipSetPenDashStyle(GpPen* pen, GpDashStyle style);
 GpStatus GdipSetPenDashArray(GpPen* pen, const REAL* lengths, int count);  // in widths of the pen
 GpStatus GdipDeletePen(GpPen* pen);
 
@@ -50,7 +48,4 @@ GpStatus GdipAddPathEllipse(GpPath* path, REAL x, REAL y, REAL width, REAL heigh
 
 GpStatus GdipFillPath(GpGraphics* graphics, GpBrush* brush, GpPath* path);
 GpStatus GdipDrawPath(GpGraphics* graphics, GpPen* pen, GpPath* path);
-GpStatus GdipDrawLine(GpGraphics* graphics, GpPen* pen, REAL x1, REAL y1, REAL x2, REAL y2);
 GpStatus GdipFillRectangle(GpGraphics* graphics, GpBrush* brush, REAL x, REAL y, REAL width, REAL height);
-GpStatus GdipFillEllipse(GpGraphics* graphics, GpBrush* brush, REAL x, REAL y, REAL width, REAL height);
-GpStatus GdipDrawEllipse(GpGraphics* graphics, GpPen* pen, REAL x, REAL y, REAL width, REAL height);

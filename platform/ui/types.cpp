@@ -7,11 +7,6 @@ BOOL SetRect(RECT* rect, int left, int top, int right, int bottom) {
     return TRUE;
 }
 
-BOOL SetRectEmpty(RECT* rect) {
-    *rect = {};
-    return TRUE;
-}
-
 BOOL IsRectEmpty(const RECT* rect) {
     return rect->left >= rect->right || rect->top >= rect->bottom;
 }

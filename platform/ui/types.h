@@ -41,7 +41,7 @@ using HBITMAP = struct BitmapObject*;
 using HBRUSH = struct BrushObject*;
 using HPEN = struct PenObject*;
 using HFONT = struct FontObject*;
-using HRGN = struct RegionObject*;
+using HRGN = struct RegionObject*;  // always null: nothing makes a region
 using HICON = struct IconObject*;
 using HCURSOR = HICON;
 using HGLOBAL = void*;
@@ -99,7 +99,6 @@ constexpr BYTE GetBValue(COLORREF colour) {
 
 // Rectangles. An empty one has no width or no height; the right and bottom edges lie outside.
 BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
-BOOL SetRectEmpty(RECT* rect);
 BOOL IsRectEmpty(const RECT* rect);
 BOOL EqualRect(const RECT* a, const RECT* b);
 BOOL PtInRect(const RECT* rect, POINT point);

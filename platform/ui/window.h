@@ -126,9 +126,6 @@ constexpr int GWLP_WNDPROC = -4, GWLP_ID = -12, GWL_STYLE = -16, GWL_EXSTYLE = -
 constexpr int DWLP_MSGRESULT = 0, DWLP_USER = 16;  // of dialogs
 LONG_PTR GetWindowLongPtrW(HWND window, int index);
 LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
-BOOL SetPropW(HWND window, LPCWSTR name, void* value);
-void* GetPropW(HWND window, LPCWSTR name);
-void* RemovePropW(HWND window, LPCWSTR name);
 
 // The newest subclass comes first. They are called up to WM_NCDESTROY and go with the window.
 using SUBCLASSPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM, UINT_PTR id, DWORD_PTR data);
@@ -171,17 +168,10 @@ struct PAINTSTRUCT {
 HDC BeginPaint(HWND window, PAINTSTRUCT* paint);  // clipped to what is invalid; WM_ERASEBKGND is sent here
 BOOL EndPaint(HWND window, const PAINTSTRUCT* paint);
 BOOL InvalidateRect(HWND window, const RECT* rect, BOOL erase);  // null: all of it
-BOOL ValidateRect(HWND window, const RECT* rect);
-BOOL GetUpdateRect(HWND window, RECT* rect, BOOL erase);
-BOOL UpdateWindow(HWND window);  // paints at once what is invalid
+BOOL UpdateWindow(HWND window);                                  // paints at once what is invalid
 constexpr UINT RDW_INVALIDATE = 0x0001, RDW_ERASE = 0x0004, RDW_ALLCHILDREN = 0x0080, RDW_UPDATENOW = 0x0100,
                RDW_FRAME = 0x0400;
 BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
-// Moves the window's pixels (within `scroll`, clipped to `clip`) and invalidates what comes into sight. `update` gets
-// the bounds of that. Children stay where they are.
-constexpr UINT SW_INVALIDATE = 0x0002, SW_ERASE = 0x0004;
-int ScrollWindowEx(HWND window, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN region, RECT* update,
-                   UINT flags);
 
 // --- Input -----------------------------------------------------------------------------------------------------------
 
@@ -231,7 +221,6 @@ struct ICONINFO {
     HBITMAP hbmColor = nullptr;  // 32 bits, premultiplied
 };
 HICON CreateIconIndirect(const ICONINFO* info);
-BOOL DestroyIcon(HICON icon);
 
 // --- Messages --------------------------------------------------------------------------------------------------------
 

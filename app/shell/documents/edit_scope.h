@@ -36,8 +36,6 @@ class EditScope {
     void MarkAllPages() { edited_.all = true; }
 
     const std::u16string& Label() const { return label_; }
-    const std::vector<int32_t>& TouchedPages() const { return edited_.pages; }
-    bool TouchesWholeDocument() const { return edited_.all; }
 
   private:
     std::u16string label_;

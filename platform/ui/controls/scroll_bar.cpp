@@ -142,13 +142,3 @@ int SetScrollPos(HWND window, int which, int position, BOOL redraw) {
     SetScrollInfo(window, which, &info, redraw);
     return before;
 }
-
-BOOL ShowScrollBar(HWND window, int which, BOOL show) {
-    if (which == SB_CTL) return ShowWindow(window, show ? SW_SHOWNA : SW_HIDE), TRUE;
-    ScrollBar* bar = BarOf(window, which);
-    if (!bar) return FALSE;
-    bar->setVisible(show);
-    static_cast<OwnWindow*>(Find(window))->LayOutScrollBars();
-    Find(window)->SizeChanged();
-    return TRUE;
-}

@@ -8,8 +8,6 @@
 #include <charconv>
 #include <cstring>
 
-#include "platform/base/numbers.h"
-#include "platform/base/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/program.h"
 #include "platform/ui/windows/input.h"
@@ -351,21 +349,6 @@ BOOL SetDlgItemTextW(HWND dialog, int id, LPCWSTR text) {
 
 UINT GetDlgItemTextW(HWND dialog, int id, LPWSTR buffer, int size) {
     return static_cast<UINT>(GetWindowTextW(GetDlgItem(dialog, id), buffer, size));
-}
-
-BOOL SetDlgItemInt(HWND dialog, int id, UINT value, BOOL isSigned) {
-    const int64_t number = isSigned ? int64_t{static_cast<int>(value)} : int64_t{value};
-    return SetDlgItemTextW(dialog, id, base::DecodeUtf8(std::to_string(number)).c_str());
-}
-
-UINT GetDlgItemInt(HWND dialog, int id, BOOL* ok, BOOL isSigned) {
-    WCHAR text[32];
-    GetDlgItemTextW(dialog, id, text, std::size(text));
-    const std::optional<int64_t> number = base::ParseInteger(base::EncodeUtf8(text));
-    const bool fits =
-        number && (isSigned ? *number >= INT32_MIN && *number <= INT32_MAX : *number >= 0 && *number <= UINT32_MAX);
-    if (ok) *ok = fits;
-    return fits ? static_cast<UINT>(*number) : 0;
 }
 
 LRESULT SendDlgItemMessageW(HWND dialog, int id, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -166,9 +166,3 @@ BOOL AlphaBlend(HDC target, int x, int y, int width, int height, HDC source, int
     return DrawScaled(target, {QPoint(x, y) + target->now.origin, QSize(width, height)}, source->pixels->Image(format),
                       there, blend.SourceConstantAlpha / 255.0);
 }
-
-BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT, HBRUSH, UINT) {
-    if (!icon || icon->picture.isNull()) return FALSE;
-    const QSize size(width ? width : icon->picture.width(), height ? height : icon->picture.height());
-    return DrawScaled(dc, {QPoint(x, y) + dc->now.origin, size}, icon->picture, icon->picture.rect());
-}

@@ -252,17 +252,6 @@ int IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
     return Clip(dc, ClipOf(dc) & dc->Placed({left, top, right, bottom}));
 }
 
-int ExcludeClipRect(HDC dc, int left, int top, int right, int bottom) {
-    return Clip(dc, ClipOf(dc) - dc->Placed({left, top, right, bottom}));
-}
-
-int SelectClipRgn(HDC dc, HRGN region) {
-    if (region) return Clip(dc, region->region);
-    dc->now.clipped = false;
-    dc->ClipChanged();
-    return SIMPLEREGION;
-}
-
 int GetClipBox(HDC dc, RECT* rect) {
     const QRegion& visible = dc->Visible();
     *rect = visible.isEmpty() ? RECT{} : ToRect(visible.boundingRect().translated(-dc->now.origin));
@@ -271,16 +260,6 @@ int GetClipBox(HDC dc, RECT* rect) {
 
 BOOL RectVisible(HDC dc, const RECT* rect) {
     return dc->Visible().intersects(dc->Placed(*rect));
-}
-
-HRGN CreateRectRgn(int left, int top, int right, int bottom) {
-    return new RegionObject(QRect(left, top, right - left, bottom - top));
-}
-
-HRGN CreateRoundRectRgn(int left, int top, int right, int bottom, int width, int height) {
-    QPainterPath path;
-    path.addRoundedRect(left, top, right - left, bottom - top, width / 2.0, height / 2.0);
-    return new RegionObject(QRegion(path.toFillPolygon().toPolygon()));
 }
 
 // --- Objects ---------------------------------------------------------------------------------------------------------

@@ -118,10 +118,6 @@ struct FontObject : GdiObject {
     QFontMetrics metrics;
     int escapement = 0;
 };
-struct RegionObject : GdiObject {
-    explicit RegionObject(const QRegion& area) : region(area) {}
-    QRegion region;
-};
 struct BitmapObject : GdiObject {
     explicit BitmapObject(std::shared_ptr<desktop::PixelBuffer> buffer) : pixels(std::move(buffer)) {}
     std::shared_ptr<desktop::PixelBuffer> pixels;

@@ -92,10 +92,6 @@ GpStatus GdipSetPenLineJoin(GpPen* pen, GpLineJoin join) {
                                                   : Qt::MiterJoin);
     return Ok;
 }
-GpStatus GdipSetPenDashStyle(GpPen* pen, GpDashStyle style) {
-    pen->pen.setStyle(style == DashStyleDash ? Qt::DashLine : style == DashStyleDot ? Qt::DotLine : Qt::SolidLine);
-    return Ok;
-}
 GpStatus GdipSetPenDashArray(GpPen* pen, const REAL* lengths, int count) {
     if (count < 2) return InvalidParameter;
     pen->pen.setDashPattern(QList<qreal>(lengths, lengths + count / 2 * 2));
@@ -169,19 +165,7 @@ GpStatus GdipFillPath(GpGraphics* graphics, GpBrush* brush, GpPath* path) {
 GpStatus GdipDrawPath(GpGraphics* graphics, GpPen* pen, GpPath* path) {
     return Paint(graphics, pen, nullptr, path->path.boundingRect(), [&](QPainter& p) { p.drawPath(path->path); });
 }
-GpStatus GdipDrawLine(GpGraphics* graphics, GpPen* pen, REAL x1, REAL y1, REAL x2, REAL y2) {
-    const QPointF from(x1, y1), to(x2, y2);
-    return Paint(graphics, pen, nullptr, QRectF(from, to).normalized(), [&](QPainter& p) { p.drawLine(from, to); });
-}
 GpStatus GdipFillRectangle(GpGraphics* graphics, GpBrush* brush, REAL x, REAL y, REAL width, REAL height) {
     const QRectF box(x, y, width, height);
     return Paint(graphics, nullptr, brush, box, [&](QPainter& p) { p.drawRect(box); });
-}
-GpStatus GdipFillEllipse(GpGraphics* graphics, GpBrush* brush, REAL x, REAL y, REAL width, REAL height) {
-    const QRectF box(x, y, width, height);
-    return Paint(graphics, nullptr, brush, box, [&](QPainter& p) { p.drawEllipse(box); });
-}
-GpStatus GdipDrawEllipse(GpGraphics* graphics, GpPen* pen, REAL x, REAL y, REAL width, REAL height) {
-    const QRectF box(x, y, width, height);
-    return Paint(graphics, pen, nullptr, box, [&](QPainter& p) { p.drawEllipse(box); });
 }

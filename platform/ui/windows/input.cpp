@@ -471,10 +471,3 @@ HICON CreateIconIndirect(const ICONINFO* info) {
     icon->hotSpot = {static_cast<int>(info->xHotspot), static_cast<int>(info->yHotspot)};
     return icon.release();
 }
-
-BOOL DestroyIcon(HICON icon) {
-    if (!icon || icon->picture.isNull()) return FALSE;
-    if (currentCursor == icon) currentCursor = nullptr;
-    delete icon;
-    return TRUE;
-}

@@ -247,24 +247,6 @@ void OwnWindow::Show(QPaintEvent* event) {
     }
 }
 
-void OwnWindow::Scroll(int dx, int dy, const QRect& area, const QRect& clip, bool invalidate, RECT* update) {
-    FitPixels();
-    const QRect all = QRect(0, 0, pixels_->Width(), pixels_->Height());
-    const QRect source = area & all;
-    const QRect target = source.translated(dx, dy) & clip & all;
-    const size_t bytes = static_cast<size_t>(std::max(target.width(), 0)) * sizeof(uint32_t);
-    for (int i = 0; i < target.height(); ++i) {
-        const int y = dy > 0 ? target.bottom() - i : target.top() + i;
-        std::memmove(pixels_->Row(y) + target.left(), pixels_->Row(y - dy) + target.left() - dx, bytes);
-    }
-    // What was invalid moves along with its pixels.
-    const QRegion stale = (invalid & source).translated(dx, dy) & target;
-    const QRegion uncovered = (QRegion(source & clip) - target) + stale;
-    widget->update((source | target).translated(Client().topLeft()));
-    if (update) *update = uncovered.isEmpty() ? RECT{} : ToRect(uncovered.boundingRect());
-    if (invalidate) Invalidate(uncovered, false);
-}
-
 LRESULT OwnWindow::Default(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_PAINT: {
@@ -324,20 +306,6 @@ BOOL InvalidateRect(HWND handle, const RECT* rect, BOOL erase) {
     return TRUE;
 }
 
-BOOL ValidateRect(HWND handle, const RECT* rect) {
-    OwnWindow* window = Own(handle);
-    if (!window) return FALSE;
-    rect ? window->invalid -= ToQRect(*rect) : window->invalid = {};
-    return TRUE;
-}
-
-BOOL GetUpdateRect(HWND handle, RECT* rect, BOOL) {
-    OwnWindow* window = Own(handle);
-    const bool some = window && !window->invalid.isEmpty();
-    if (rect) *rect = some ? ToRect(window->invalid.boundingRect()) : RECT{};
-    return some;
-}
-
 BOOL UpdateWindow(HWND handle) {
     Window* window = Find(handle);
     if (!window || !IsWindowVisible(handle)) return FALSE;
@@ -345,11 +313,11 @@ BOOL UpdateWindow(HWND handle) {
     return TRUE;
 }
 
-BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN region, UINT flags) {
+BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN, UINT flags) {
     Window* window = Find(handle);
     if (!window) return FALSE;
     if (flags & RDW_INVALIDATE) {
-        const QRegion part = region ? region->region : rect ? ToQRect(*rect) : QRect({0, 0}, window->Client().size());
+        const QRegion part = rect ? ToQRect(*rect) : QRect({0, 0}, window->Client().size());
         window->Invalidate(part, flags & RDW_ERASE);
     }
     if (flags & RDW_ALLCHILDREN) {
@@ -360,17 +328,4 @@ BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN region, UINT flags) {
     }
     if (flags & RDW_UPDATENOW) UpdateWindow(handle);
     return TRUE;
-}
-
-int ScrollWindowEx(HWND handle, int dx, int dy, const RECT* scroll, const RECT* clip, HRGN region, RECT* update,
-                   UINT flags) {
-    OwnWindow* window = Own(handle);
-    if (!window) return 0;
-    const QRect all({0, 0}, window->Client().size());
-    RECT uncovered;
-    window->Scroll(dx, dy, scroll ? ToQRect(*scroll) : all, clip ? ToQRect(*clip) : all, flags & SW_INVALIDATE,
-                   &uncovered);
-    if (region) region->region = ToQRect(uncovered);
-    if (update) *update = uncovered;
-    return IsRectEmpty(&uncovered) ? NULLREGION : SIMPLEREGION;
 }

@@ -407,26 +407,6 @@ LONG_PTR SetWindowLongPtrW(HWND handle, int index, LONG_PTR value) {
     return before;
 }
 
-BOOL SetPropW(HWND handle, LPCWSTR name, void* value) {
-    Window* window = Find(handle);
-    if (!window) return FALSE;
-    window->properties[name] = value;
-    return TRUE;
-}
-
-void* GetPropW(HWND handle, LPCWSTR name) {
-    Window* window = Find(handle);
-    if (!window) return nullptr;
-    const auto found = window->properties.find(name);
-    return found == window->properties.end() ? nullptr : found->second;
-}
-
-void* RemovePropW(HWND handle, LPCWSTR name) {
-    void* value = GetPropW(handle, name);
-    if (Window* window = Find(handle)) window->properties.erase(name);
-    return value;
-}
-
 // --- Procedures ------------------------------------------------------------------------------------------------------
 
 LRESULT SendMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {

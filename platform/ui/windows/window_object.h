@@ -72,7 +72,6 @@ class Window {
     int id;
     LONG_PTR userData = 0;
     std::map<int, LONG_PTR> extra;  // a dialog's own values
-    std::map<std::u16string, void*> properties;
     HFONT font = nullptr;
     bool enabled = true, visible = false, destroying = false, tracksLeave = false, acceptsFiles = false;
     bool frameless = false;   // all of it is client area
@@ -113,7 +112,6 @@ class OwnWindow final : public Window {
 
     std::shared_ptr<PixelBuffer> Pixels();  // of the client's present size
     HDC BeginPainting(PAINTSTRUCT* paint);
-    void Scroll(int dx, int dy, const QRect& area, const QRect& clip, bool invalidate, RECT* update);
     void Show(QPaintEvent* event);
     void LayOutScrollBars();
 

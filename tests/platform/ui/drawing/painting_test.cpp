@@ -97,32 +97,6 @@ TEST(Painting, ErasesOnlyWhenAsked) {
     EXPECT_EQ(window.Count(WM_ERASEBKGND), 1u);
 }
 
-TEST(Painting, ScrollingMovesPixelsAndAsksForTheRest) {
-    TestWindow window;
-    HDC dc = GetDC(window.window);
-    HBRUSH blue = CreateSolidBrush(kBlue);
-    const RECT mark{100, 100, 110, 110};
-    FillRect(dc, &mark, blue);
-    ReleaseDC(window.window, dc);
-    Pump();
-    RECT update, asked{};
-    window.on[WM_PAINT] = [&](WPARAM, LPARAM) {
-        PAINTSTRUCT paint;
-        BeginPaint(window.window, &paint);
-        asked = paint.rcPaint;
-        return EndPaint(window.window, &paint);
-    };
-    ScrollWindowEx(window.window, 0, -30, nullptr, nullptr, nullptr, &update, SW_INVALIDATE);
-    EXPECT_EQ(update.top, 270);
-    EXPECT_EQ(update.bottom, 300);
-    Pump();
-    EXPECT_TRUE(EqualRect(&asked, &update));
-    const Pixels pixels = Screenshot(window.window);
-    EXPECT_EQ(pixels.At(105, 75), kBlue);
-    EXPECT_NE(pixels.At(105, 105), kBlue);
-    DeleteObject(blue);
-}
-
 TEST(Drawing, ShapesCoverTheirPixels) {
     Canvas canvas(40, 40);
     HPEN pen = CreatePen(PS_SOLID, 1, kRed);
