@@ -50,21 +50,6 @@ const FT_Outline_Funcs kOutlineSteps = {
     .delta = 0,
 };
 
-double AverageWidthOf(FT_Face face) {
-    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
-    if (os2 && os2->xAvgCharWidth > 0) return os2->xAvgCharWidth;
-    double sum = 0;
-    int count = 0;
-    for (FT_ULong letter = 'a'; letter <= 'z'; ++letter) {
-        FT_Fixed advance = 0;
-        const FT_UInt glyph = FT_Get_Char_Index(face, letter);
-        if (glyph == 0 || FT_Get_Advance(face, glyph, kUnscaled, &advance) != 0) continue;
-        sum += static_cast<double>(advance);
-        ++count;
-    }
-    return count > 0 ? sum / count : face->max_advance_width;
-}
-
 }  // namespace
 
 // A FreeType face serves one thread at a time. Each call borrows one that is idle, and opens another on the same data
@@ -72,7 +57,7 @@ double AverageWidthOf(FT_Face face) {
 struct FontFace::State {
     std::string path, data;  // one of them
     int faceIndex = 0;
-    double unitsPerEm = 0, ascent = 0, descent = 0, averageWidth = 0;
+    double unitsPerEm = 0, ascent = 0, descent = 0;
     uint32_t glyphCount = 0;
     bool needsInstructions = false;
     std::mutex lock;
@@ -133,7 +118,6 @@ struct FontFace::State {
             descent = face->descender;
             glyphCount = static_cast<uint32_t>(face->num_glyphs);
             needsInstructions = FT_IS_TRICKY(face);
-            averageWidth = AverageWidthOf(face);
             return true;
         });
     }

@@ -92,6 +92,10 @@ inline QString ToQString(LPCWSTR text) {
 inline std::u16string ToText(const QString& text) {
     return {reinterpret_cast<const char16_t*>(text.utf16()), static_cast<size_t>(text.size())};
 }
+// A label as it is shown: without the "&" before its access key, and with "&&" as one.
+inline QString WithoutMarks(QString text) {
+    return text.replace("&&", QString(QChar(1))).remove('&').replace(QChar(1), '&');
+}
 // As much of the text as fits, ended by a zero. The number of characters without it.
 int CopyText(const QString& text, LPWSTR buffer, int size);
 

@@ -27,11 +27,6 @@ QString Text(LPCWSTR text, int length) {
     return length < 0 ? ToQString(text) : QString(reinterpret_cast<const QChar*>(text), length);
 }
 
-// "&x" marks the key x and "&&" is the sign itself.
-QString WithoutMarks(QString text) {
-    return text.replace("&&", QString(QChar(1))).remove('&').replace(QChar(1), "&");
-}
-
 // The folder is shortened, the name only when nothing else is left.
 QString ElidePath(const QFontMetrics& metrics, const QString& path, int width) {
     if (metrics.horizontalAdvance(path) <= width) return path;

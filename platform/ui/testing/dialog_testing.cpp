@@ -54,10 +54,6 @@ QWidget* OpenDialog() {
 
 // --- Labels ----------------------------------------------------------------------------------------------------------
 
-QString WithoutMarks(QString text) {
-    return text.replace("&&", QString(QChar(1))).remove('&').replace(QChar(1), '&');
-}
-
 // A text as it counts for a comparison, from strict to lenient.
 constexpr int kLeniencies = 3;
 QString Compared(QString text, int leniency) {
