@@ -9,6 +9,7 @@
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/annotations.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/values/mime_types.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
@@ -193,9 +194,6 @@ int32_t AddAttachment(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, const s
 }
 
 IPtr<IPdfObj> AddFileSpecification(TTavroPdfDoc& doc, const std::string& fileName, std::string_view data) {
-    const auto add = [&](const IPtr<IPdfDict>& object) {
-        return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
-    };
     const IPtr<IPdfDict> parameters = NewPdfDict(), files = NewPdfDict(), specification = NewPdfDict();
     parameters->Set("Size", NewPdfInt(std::ssize(data)));
     const IPtr<IPdfStreamObj> file = NewPdfStreamObj();
@@ -205,12 +203,12 @@ IPtr<IPdfObj> AddFileSpecification(TTavroPdfDoc& doc, const std::string& fileNam
     file->Set("Filter", NewPdfName("FlateDecode"));
     const std::string packed = DeflateBuffer(std::string(data), 1);  // while the user waits
     file->SetData(packed.data(), packed.size());
-    files->Set("F", add(file));
+    files->Set("F", AddIndirectObject(doc, file));
     specification->Set("Type", NewPdfName("Filespec"));
     specification->Set("F", NewPdfLitStr(fileName));
     specification->Set("UF", NewPdfLitStr(fileName));
     specification->Set("EF", files);
-    return add(specification);
+    return AddIndirectObject(doc, specification);
 }
 
 int32_t AddReply(TTavroPdfDoc& doc, int32_t target, const AnnotTexts& texts) {

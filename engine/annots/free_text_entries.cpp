@@ -8,7 +8,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/content/content_ops.h"
 #include "engine/cos/number_format.h"
-#include "engine/document/values/pdf_text.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/values/values.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"
@@ -101,7 +101,7 @@ std::u16string DeclarationsText(const Declarations& declarations) {
 }
 
 void WriteDeclarations(const IPtr<IPdfDict>& annotation, const Declarations& declarations) {
-    annotation->Set("DS", NewPdfLitStr(EncodePdfText(DeclarationsText(declarations))));
+    annotation->Set("DS", NewTextString(DeclarationsText(declarations)));
 }
 
 std::string CssColor(int32_t color) {

@@ -7,6 +7,7 @@
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/annotations.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 
@@ -35,7 +36,7 @@ IPtr<IPdfDict> NewMeasure(double factor, const MeasureUnits& units) {
     measure->Set("Type", NewPdfName("Measure"));
     measure->Set("Subtype", NewPdfName("RL"));
     const std::string ratio = "1 = " + FormatRealPattern("0.########", factor) + " ";
-    measure->Set("R", NewPdfLitStr(EncodePdfText(BytesToWide(ratio) + PdfTextToWide(units.x))));
+    measure->Set("R", NewTextString(BytesToWide(ratio) + PdfTextToWide(units.x)));
     setFormat("X", units.x, factor);  // distances and areas start from its unit
     setFormat("D", units.distance, 1);
     setFormat("A", units.area, 1);
@@ -79,7 +80,7 @@ bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurem
     const std::string unit = EncodePdfText(measurement.unit);
     if (type != kTypeCircle) dict->Set("IT", NewPdfName(AnnotSubtype(doc, *annot) + "Dimension"));
     dict->Set("Measure", NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)}));
-    dict->Set(kViewportKey, NewPdfLitStr(EncodePdfText(measurement.viewportName)));
+    dict->Set(kViewportKey, NewTextString(measurement.viewportName));
     SetOrRemove(dict, kLabelSizeKey, measurement.labelSize > 0 ? NewPdfReal(measurement.labelSize) : nullptr);
     if (type == kTypeLine) SetTicks(ObjectSource(&doc.objects), *annot, measurement.tickLength);
     RenewAppearance(doc, *annot, RectFit::Tight);

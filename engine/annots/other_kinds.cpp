@@ -4,6 +4,7 @@
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/document/annotations.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/values.h"
@@ -31,13 +32,6 @@ constexpr const char* kLightingSchemes[] = {"Artwork",  "Blue",  "CAD",  "Cube",
 constexpr const char* kHighlightModes[] = {"N", "I", "O", "P"};
 constexpr const char* kClipStyles[] = {"W", "M", "Min", "F"};
 
-IPtr<IPdfDict> NewTyped(const char* type, const char* subtype = nullptr) {
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    dict->Set("Type", NewPdfName(type));
-    if (subtype) dict->Set("Subtype", NewPdfName(subtype));
-    return dict;
-}
-
 void SetText(const IPtr<IPdfDict>& dict, const char* key, const std::string& text) {
     if (!text.empty()) dict->Set(key, NewPdfLitStr(text));
 }
@@ -51,7 +45,7 @@ IPtr<IPdfObj> AddStream(TTavroPdfDoc& doc, const std::string& data, const IPtr<I
     const IPtr<IPdfStreamObj> stream = NewPdfStreamObj();
     SetEntries(stream, entries);
     stream->SetData(data.data(), data.size());
-    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(stream)), 0);
+    return AddIndirectObject(doc, stream);
 }
 
 IPtr<IPdfDict> NewLink(const Rect& rect, const char* key, const IPtr<IPdfObj>& target) {
@@ -64,7 +58,7 @@ IPtr<IPdfDict> NewLink(const Rect& rect, const char* key, const IPtr<IPdfObj>& t
 }
 
 IPtr<IPdfDict> NewAction(const char* kind, const char* key, const std::string& text) {
-    const IPtr<IPdfDict> action = NewTyped("Action");
+    const IPtr<IPdfDict> action = NewTypedDict("Action");
     action->Set("S", NewPdfName(kind));
     action->Set(key, NewPdfLitStr(text));
     return action;
@@ -79,7 +73,7 @@ IPtr<IPdfArray> NewDestination(const IPtr<IPdfObj>& page, const DestinationTail&
 }
 
 IPtr<IPdfDict> Write3DProjection(const View3DRecord::Projection& projection) {
-    const IPtr<IPdfDict> dict = NewTyped("3DProjection", projection.perspective ? "P" : "O");
+    const IPtr<IPdfDict> dict = NewTypedDict("3DProjection", projection.perspective ? "P" : "O");
     if (const char* clipping = NameAt(kClipStyles, projection.clipCode)) dict->Set("CS", NewPdfName(clipping));
     if (projection.cd > 0) dict->Set("CD", NewPdfReal(projection.cd));
     if (projection.fov > 0) dict->Set("FOV", NewPdfReal(projection.fov));
@@ -87,13 +81,13 @@ IPtr<IPdfDict> Write3DProjection(const View3DRecord::Projection& projection) {
 }
 
 IPtr<IPdfDict> Write3DBackground(int32_t color) {
-    const IPtr<IPdfDict> dict = NewTyped("3DBG", "SC");
+    const IPtr<IPdfDict> dict = NewTypedDict("3DBG", "SC");
     dict->Set("C", MakeColorArray(color));
     return dict;
 }
 
 IPtr<IPdfDict> Write3DView(const View3DRecord& view) {
-    const IPtr<IPdfDict> dict = NewTyped("3DView");
+    const IPtr<IPdfDict> dict = NewTypedDict("3DView");
     SetText(dict, "XN", view.name);
     const IPtr<IPdfArray> matrix = NewPdfArray();
     for (const double number : view.matrix) matrix->Append(NewPdfReal(number));
@@ -101,16 +95,17 @@ IPtr<IPdfDict> Write3DView(const View3DRecord& view) {
     dict->Set("M", matrix);
     dict->Set("C2W", matrix);  // where readers look for it
     dict->Set("CO", NewPdfReal(view.orbit));
-    if (const char* mode = NameAt(kRenderModes, view.renderMode)) dict->Set("RM", NewTyped("3DRenderMode", mode));
+    if (const char* mode = NameAt(kRenderModes, view.renderMode)) dict->Set("RM", NewTypedDict("3DRenderMode", mode));
     if (const char* light = NameAt(kLightingSchemes, view.lighting))
-        dict->Set("LS", NewTyped("3DLightingScheme", light));
+        dict->Set("LS", NewTypedDict("3DLightingScheme", light));
     if (view.backgroundColor) dict->Set("BG", Write3DBackground(*view.backgroundColor));
     if (view.projection) dict->Set("P", Write3DProjection(*view.projection));
     return dict;
 }
 
 IPtr<IPdfObj> Add3DStream(TTavroPdfDoc& doc, const Artwork3D& artwork) {
-    const IPtr<IPdfDict> entries = NewTyped("3D", artwork.modelSubtype.empty() ? "U3D" : artwork.modelSubtype.c_str());
+    const IPtr<IPdfDict> entries =
+        NewTypedDict("3D", artwork.modelSubtype.empty() ? "U3D" : artwork.modelSubtype.c_str());
     const IPtr<IPdfArray> views = NewPdfArray();
     for (const View3DRecord& view : artwork.views) views->Append(Write3DView(view));
     if (views->Size()) entries->Set("VA", views);
@@ -120,7 +115,7 @@ IPtr<IPdfObj> Add3DStream(TTavroPdfDoc& doc, const Artwork3D& artwork) {
 }
 
 IPtr<IPdfDict> Write3DActivation(const Activation3D& activation) {
-    const IPtr<IPdfDict> dict = NewTyped("3DActivation");
+    const IPtr<IPdfDict> dict = NewTypedDict("3DActivation");
     dict->Set("A", NewPdfName(std::array{"PO", "PV", "XA"}[activation.activateOn]));
     dict->Set("AIS", NewPdfName(activation.isLive ? "L" : "I"));
     dict->Set("D", NewPdfName(std::array{"PC", "PI", "XD"}[activation.deactivateOn]));
@@ -194,7 +189,7 @@ int32_t AddRichMediaAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& re
         names->Append(AddFileSpecification(doc, asset.name, asset.data));
     }
     if (names->Size()) {
-        const IPtr<IPdfDict> content = NewTyped("RichMediaContent"), tree = NewPdfDict();
+        const IPtr<IPdfDict> content = NewTypedDict("RichMediaContent"), tree = NewPdfDict();
         tree->Set("Names", names);
         content->Set("Assets", tree);
         dict->Set("RichMediaContent", content);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/document/new_objects.h"
 #include "engine/document/resources.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/drawing.h"
@@ -20,10 +21,6 @@ int32_t ComponentsOf(int32_t deviceMode) {
 
 double Component(int32_t packed, int32_t index) {
     return index < 4 ? (static_cast<uint32_t>(packed) >> 8 * index & 0xFF) / 255.0 : 0;
-}
-
-IPtr<IPdfObj> Added(TTavroPdfDoc& doc, const IPtr<IPdfObj>& object) {
-    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
 }
 
 const ColorSpaceRecord* RecordOf(const TTavroPdfDoc& doc, int32_t handle) {
@@ -95,7 +92,7 @@ std::vector<IPtr<IPdfObj>> Parameters(TTavroPdfDoc& doc, const Definition& space
             record.components = ComponentsOf(deviceMode);
             profile->Set("N", NewPdfInt(record.components));
             profile->Set("Alternate", device);
-            return {Added(doc, profile)};
+            return {AddIndirectObject(doc, profile)};
         }
         case Definition::Lab:
             record = {0, 3, {0, space.range[0], space.range[2]}, {100, space.range[1], space.range[3]}, {}};
@@ -106,13 +103,13 @@ std::vector<IPtr<IPdfObj>> Parameters(TTavroPdfDoc& doc, const Definition& space
             tint->Set("Domain", UnitRanges(space.names.size()));
             tint->Set("Range", UnitRanges(static_cast<size_t>(ComponentsOf(deviceMode))));
             record.components = static_cast<int32_t>(space.names.size());
-            std::vector<IPtr<IPdfObj>> parameters{MakeNameArray(space.names), device, Added(doc, tint)};
+            std::vector<IPtr<IPdfObj>> parameters{MakeNameArray(space.names), device, AddIndirectObject(doc, tint)};
             if (const IPtr<IPdfDict> more = DeviceNAttributes(doc, space); more->Count()) parameters.push_back(more);
             return parameters;
         }
         case Definition::Separation:
             record.spotName = space.spotName;
-            return {NewPdfName(space.spotName), device, Added(doc, SeparationTint(space))};
+            return {NewPdfName(space.spotName), device, AddIndirectObject(doc, SeparationTint(space))};
         default:
             record.components = space.kind == Definition::CalRGB ? 3 : 1;
             return {CieDictionary(space)};
@@ -147,12 +144,12 @@ int32_t AddColorSpace(TTavroPdfDoc& doc, const Definition& space) {
     ColorSpaceRecord record;
     if (hasProfile ? space.profile.empty() : space.kind == Definition::DeviceN && space.tintProgram.empty()) {
         record.components = ComponentsOf(deviceMode);
-        record.object = RefObjNum(Added(doc, NewPdfName(DeviceSpaceName(deviceMode))));
+        record.object = RefObjNum(AddIndirectObject(doc, NewPdfName(DeviceSpaceName(deviceMode))));
     } else {
         const IPtr<IPdfArray> array = NewPdfArray();
         array->Append(NewPdfName(kFamilies[space.kind]));
         for (const IPtr<IPdfObj>& parameter : Parameters(doc, space, deviceMode, record)) array->Append(parameter);
-        record.object = RefObjNum(Added(doc, array));
+        record.object = RefObjNum(AddIndirectObject(doc, array));
     }
     doc.resources.colorSpaces.push_back(record);
     return kFirstColorSpaceHandle + static_cast<int32_t>(doc.resources.colorSpaces.size()) - 1;

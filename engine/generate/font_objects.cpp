@@ -6,6 +6,7 @@
 #include <numeric>
 #include <utility>
 
+#include "engine/document/new_objects.h"
 #include "engine/document/values/values.h"
 #include "engine/fonts/cff/cff_subset.h"
 #include "engine/fonts/encoding/glyph_encodings.h"
@@ -18,10 +19,6 @@
 
 namespace tavro {
 namespace {
-
-IPtr<IPdfObj> Append(TTavroPdfDoc& doc, const IPtr<IPdfObj>& object) {
-    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
-}
 
 template <class Numbers>
 IPtr<IPdfArray> IntArray(const Numbers& numbers) {
@@ -320,7 +317,7 @@ IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uin
     program->Set("Length2", NewPdfInt(segments.length2));
     program->Set("Length3", NewPdfInt(segments.length3));
     program->SetData(segments.program.data(), segments.program.size());
-    descriptor->Set("FontFile", Append(doc, program));
+    descriptor->Set("FontFile", AddIndirectObject(doc, program));
 
     const IPtr<IPdfArray> widths = NewPdfArray(), names = NewPdfArray();
     names->Append(NewPdfInt(0));
@@ -335,7 +332,7 @@ IPtr<IPdfDict> EmbeddedType1Font(TTavroPdfDoc& doc, const std::string& name, uin
     font->Set("FirstChar", NewPdfInt(0));
     font->Set("LastChar", NewPdfInt(255));
     font->Set("Widths", widths);
-    font->Set("FontDescriptor", Append(doc, descriptor));
+    font->Set("FontDescriptor", AddIndirectObject(doc, descriptor));
     font->Set("Encoding", encoding);
     return font;
 }
@@ -383,14 +380,14 @@ std::string_view StandardFontFileName(std::string_view name) {
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
     FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
     if (record.object) return record.object;
-    if (record.IsStandard()) return record.object = RefObjNum(Append(doc, PlainStandardFont(record)));
+    if (record.IsStandard()) return record.object = RefObjNum(AddIndirectObject(doc, PlainStandardFont(record)));
     if (record.type1Index >= 0) {
         const Type1FontInfo& info = doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)];
         const uint32_t flags = DescriptorFlags(record.fontName, nullptr);
-        return record.object = RefObjNum(Append(doc, EmbeddedType1Font(doc, record.fontName, flags, info)));
+        return record.object = RefObjNum(AddIndirectObject(doc, EmbeddedType1Font(doc, record.fontName, flags, info)));
     }
-    record.object = RefObjNum(Append(doc, NewPdfNull()));
-    for (int32_t part = 1; part < CompositeFont::kPartCount; ++part) Append(doc, NewPdfNull());
+    record.object = RefObjNum(AddIndirectObject(doc, NewPdfNull()));
+    for (int32_t part = 1; part < CompositeFont::kPartCount; ++part) AddIndirectObject(doc, NewPdfNull());
     StoreCompositeFont(doc, record);
     return record.object;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/document/new_objects.h"
 #include "engine/document/resources.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/color_spaces.h"
@@ -29,7 +30,7 @@ void SetFunction(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const char* key
     stream->Set("Range", MakeRealArray({0, 1}));
     stream->Set("Size", size);
     stream->Set("BitsPerSample", NewPdfInt(8));
-    state->Set(key, NewPdfRef(static_cast<int32_t>(doc.objects.Append(stream)), 0));
+    state->Set(key, AddIndirectObject(doc, stream));
 }
 
 IPtr<IPdfDict> Halftone(const HalftoneScreen& screen) {

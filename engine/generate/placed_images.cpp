@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "engine/document/layers.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/resources.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/content_builder.h"
@@ -63,7 +64,7 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
     if (image.hasAlpha) {
         const IPtr<IPdfStreamObj> mask = NewDataStream(BytesOf(image.alpha), doc.output.compression);
         SetEntries(mask, ImageObject(image, 1, 8));
-        object->Set("SMask", NewPdfRef(static_cast<int32_t>(doc.objects.Append(mask)), 0));
+        object->Set("SMask", AddIndirectObject(doc, mask));
     }
     if (isJpeg) {
         object->Set("Filter", NewPdfName("DCTDecode"));

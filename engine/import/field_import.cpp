@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "engine/document/fields.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
@@ -81,7 +82,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
                 ImportedFieldRef reference) {
     const std::u16string name = PdfTextToWide(GetStringBytes(ResolveObject(doc, field->Get("T"))));
     const std::u16string unique = UniqueFieldName(doc, source, name);
-    if (unique != name) field->Set("T", NewPdfLitStr(EncodePdfText(unique)));
+    if (unique != name) field->Set("T", NewTextString(unique));
     InheritFormDefaults(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};

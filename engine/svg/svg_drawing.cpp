@@ -1,5 +1,6 @@
 #include "engine/svg/svg_drawing.h"
 
+#include "engine/document/new_objects.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -16,9 +17,7 @@ constexpr double kLargestPage = 14400;
 
 SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
     SvgResources::Store store;
-    store.object = [&doc](const IPtr<IPdfObj>& object) -> IPtr<IPdfObj> {
-        return NewPdfRef(static_cast<int32_t>(doc.objects.Append(object)), 0);
-    };
+    store.object = [&doc](const IPtr<IPdfObj>& object) -> IPtr<IPdfObj> { return AddIndirectObject(doc, object); };
     store.font = [&doc]() -> IPtr<IPdfObj> { return NewPdfRef(FontObject(doc, AddStandardFont(doc, "Helvetica")), 0); };
     store.image = [&doc](std::string_view file) -> IPtr<IPdfObj> {
         const int32_t image = AddImage(doc, file);

@@ -9,6 +9,7 @@
 #include "engine/api/annotation_codes.h"
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
@@ -35,10 +36,6 @@ constexpr struct {
               {"Ch", 0},
               {"Tx", 0},
               {"Sig", 0}};
-
-IPtr<IPdfObj> TextString(std::u16string_view text) {
-    return NewPdfLitStr(EncodePdfText(text));
-}
 
 // A dot would make the name that of a field inside another.
 std::u16string PartialName(std::u16string name) {
@@ -77,12 +74,12 @@ void ShutOutInheritance(const IPtr<IPdfDict>& dict, TFieldType type) {
     if (!dict->Has("Ff")) dict->Set("Ff", NewPdfInt(0));
     if (type == kFieldPushButton || type == kFieldSignature) return;
     const bool hasStates = type == kFieldCheckBox || type == kFieldRadioButton;
-    dict->Set("V", hasStates ? NewPdfName(kOffState) : TextString(u""));
+    dict->Set("V", hasStates ? NewPdfName(kOffState) : NewTextString(u""));
 }
 
 void SetFieldEntries(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, const TNewField& field,
                      const FormFieldEntry* parent) {
-    dict->Set("T", TextString(FreeName(doc, parent, PartialName(field.name))));
+    dict->Set("T", NewTextString(FreeName(doc, parent, PartialName(field.name))));
     if (field.type == kFieldOther) return;
     dict->Set("FT", NewPdfName(kKinds[field.type].type));
     if (const int32_t flags = kKinds[field.type].flags | field.flags) dict->Set("Ff", NewPdfInt(flags));
@@ -92,8 +89,8 @@ void SetFieldEntries(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, const TNewFi
     const IPtr<IPdfArray> options = NewPdfArray();
     for (const TFieldOption& option : field.options) {
         const IPtr<IPdfArray> pair = NewPdfArray();
-        pair->Append(TextString(option.exportValue.empty() ? option.displayText : option.exportValue));
-        pair->Append(TextString(option.displayText));
+        pair->Append(NewTextString(option.exportValue.empty() ? option.displayText : option.exportValue));
+        pair->Append(NewTextString(option.displayText));
         options->Append(pair);
     }
     dict->Set("Opt", options);
@@ -296,7 +293,7 @@ int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::
     field.name = name;
     const FormFieldEntry& button = *doc.forms.Fields.Find(AddField(doc, field, page, rect));
     if (!caption.empty()) {
-        OwnCopy(doc, button.FieldDict, "MK")->Set("CA", TextString(caption));
+        OwnCopy(doc, button.FieldDict, "MK")->Set("CA", NewTextString(caption));
         Redraw(doc, button);
     }
     return button.Handle;

@@ -6,15 +6,11 @@
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/fields.h"
-#include "engine/document/values/pdf_text.h"
+#include "engine/document/new_objects.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-IPtr<IPdfObj> TextString(std::u16string_view text) {
-    return NewPdfLitStr(EncodePdfText(text));
-}
 
 FormFieldEntry* FindValueField(TTavroPdfDoc& doc, int32_t handle) {
     FormFieldEntry* entry = FindFieldEntry(doc, handle);
@@ -85,7 +81,7 @@ void ShowValue(TTavroPdfDoc& doc, FormFieldEntry& field, const std::optional<std
 void SetText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::u16string& text) {
     const FieldView view = ViewOf(doc, field);
     const bool isPassword = view.Type() == kFieldText && view.Flags() & kFieldFlagPassword && !text.empty();
-    StoreValue(doc, field, isPassword ? nullptr : TextString(text));
+    StoreValue(doc, field, isPassword ? nullptr : NewTextString(text));
     if (isPassword) {
         field.TypedPassword = text;
         for (FormFieldEntry* widget : WidgetsOf(doc, field)) widget->TypedPassword = text;
@@ -125,10 +121,10 @@ void SetOptions(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<TFie
                 const std::set<size_t>& chosen) {
     const IPtr<IPdfArray> values = NewPdfArray(), indices = NewPdfArray();
     for (const size_t index : chosen) {
-        values->Append(TextString(options[index].exportValue));
+        values->Append(NewTextString(options[index].exportValue));
         indices->Append(NewPdfInt(static_cast<int64_t>(index)));
     }
-    StoreValue(doc, field, chosen.empty() ? TextString(u"") : chosen.size() == 1 ? values->Get(0) : values);
+    StoreValue(doc, field, chosen.empty() ? NewTextString(u"") : chosen.size() == 1 ? values->Get(0) : values);
     if (!chosen.empty()) field.FieldDict->Set("I", indices);
     ShowValue(doc, field);
 }
@@ -213,7 +209,7 @@ bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
     const std::vector<TFieldOption> options = ViewOf(doc, *field).Options();
     if (index < 0 || index >= std::ssize(options)) return false;
     RememberField(doc, *field);
-    field->FieldDict->Set("DV", TextString(options[static_cast<size_t>(index)].exportValue));
+    field->FieldDict->Set("DV", NewTextString(options[static_cast<size_t>(index)].exportValue));
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
@@ -311,7 +312,7 @@ class WidgetPainter {
 };
 
 IPtr<IPdfObj> Keep(TTavroPdfDoc& doc, const WidgetPainter& painter) {
-    return NewPdfRef(static_cast<int32_t>(doc.objects.Append(painter.Form())), 0);
+    return AddIndirectObject(doc, painter.Form());
 }
 
 void SetNormalAppearance(const IPtr<IPdfDict>& widget, const IPtr<IPdfObj>& normal) {

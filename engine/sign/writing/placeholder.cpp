@@ -3,7 +3,7 @@
 #include <ctime>
 
 #include "engine/cos/stream.h"
-#include "engine/document/values/pdf_text.h"
+#include "engine/document/new_objects.h"
 #include "engine/sign/signature_dates.h"
 
 namespace tavro {
@@ -29,7 +29,7 @@ IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room) {
     if (isTimeStamp) return dict;  // 12.8.5: the token says all
     for (const auto& [key, text] :
          {std::pair("Reason", signing.reason), {"Location", signing.location}, {"ContactInfo", signing.contact}}) {
-        if (!text.empty()) dict->Set(key, NewPdfLitStr(EncodePdfText(text)));
+        if (!text.empty()) dict->Set(key, NewTextString(text));
     }
     dict->Set("M", NewPdfLitStr(FormatPdfUtcDate(std::time(nullptr))));
     return dict;

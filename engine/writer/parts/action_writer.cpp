@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "engine/document/fields.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/pages/pages.h"
-#include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 #include "platform/base/text.h"
 
@@ -142,7 +142,7 @@ IPtr<IPdfDict> WriteActionDict(SaveContext& save, int32_t number) {
             break;
         }
         case kActionJavaScript:
-            dict->Set("JS", NewPdfLitStr(EncodePdfText(base::DecodeUtf8(action.text1))));
+            dict->Set("JS", NewTextString(base::DecodeUtf8(action.text1)));
             break;
         case kActionNamed:
             dict->Set("N", NewPdfName(action.text1));

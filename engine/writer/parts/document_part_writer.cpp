@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/document/new_objects.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -19,15 +20,9 @@ Children ChildrenOf(const DocumentParts& parts) {
     return children;
 }
 
-IPtr<IPdfDict> NewTyped(const char* type) {
-    const IPtr<IPdfDict> dict = NewPdfDict();
-    dict->Set("Type", NewPdfName(type));
-    return dict;
-}
-
 // The form for a file that is no PDF/VT: all in one value, with page indices.
 IPtr<IPdfDict> BuildDPartNode(const DocumentParts& parts, const Children& children, size_t number) {
-    const IPtr<IPdfDict> dict = NewTyped("DPart");
+    const IPtr<IPdfDict> dict = NewTypedDict("DPart");
     if (number) {
         const DocumentParts::Node& node = parts.nodes[number - 1];
         dict->Set("DPM", NewPdfLitStr(node.metadataName));
@@ -41,7 +36,7 @@ IPtr<IPdfDict> BuildDPartNode(const DocumentParts& parts, const Children& childr
 }
 
 IPtr<IPdfDict> DirectHierarchy(const DocumentParts& parts, const Children& children) {
-    const IPtr<IPdfDict> root = NewTyped("DPartRoot");
+    const IPtr<IPdfDict> root = NewTypedDict("DPartRoot");
     const IPtr<IPdfArray> names = NewPdfArray();
     for (const std::string& name : parts.nodeNames) names->Append(NewPdfLitStr(name));
     root->Set("NodeNameList", names);
@@ -63,7 +58,7 @@ void SetPages(SaveContext& save, const DocumentParts::Node& node, uint32_t objec
 // Writes a node and all below it; how many levels those are.
 size_t WriteNode(SaveContext& save, const Children& children, size_t number, uint32_t object, uint32_t parent) {
     const std::vector<DocumentParts::Node>& nodes = save.claims.parts.nodes;
-    const IPtr<IPdfDict> dict = NewTyped("DPart");
+    const IPtr<IPdfDict> dict = NewTypedDict("DPart");
     dict->Set("Parent", Reference(parent));
     if (number) SetIfGiven(dict, "DPM", nodes[number - 1].metadataName);
     size_t levels = 0;
@@ -96,7 +91,7 @@ IPtr<IPdfObj> WriteDocumentParts(SaveContext& save) {
     std::vector<std::string> names = parts.nodeNames;
     while (names.size() < levels) names.push_back("Level" + std::to_string(names.size() + 1));
     names.resize(levels);
-    const IPtr<IPdfDict> root = NewTyped("DPartRoot");
+    const IPtr<IPdfDict> root = NewTypedDict("DPartRoot");
     root->Set("NodeNameList", MakeNameArray(names));
     if (parts.recordLevel >= 1) root->Set("RecordLevel", NewPdfInt(parts.recordLevel));
     root->Set("DPartRootNode", Reference(top));
