@@ -5,7 +5,7 @@
 namespace rireriredor {
 
 constexpr int kHandCursor = 530, kTextCursor = 1759, kLinkCursor = 8592, kGrabCursor = 17595;
-// Those of the annotation tools.
+// The cursors of the annotation tools.
 constexpr int kTypewriterCursor = 8469, kTextboxCursor = 8578, kHighlightCursor = 3580, kUnderlineCursor = 3585,
               kStrikeoutCursor = 3584, kSquigglyCursor = 3583, kReplaceTextCursor = 3582, kInsertTextCursor = 3581,
               kNoteCursor = 10264, kAttachmentCursor = 5948, kFrameCursor = 8583, kPencilCursor = 4945,

@@ -76,7 +76,7 @@ HDC MeasuringContext() {
 }  // namespace
 
 HFONT ChromeFont(int size, int dpi, int weight) {
-    static auto& fonts = *new std::map<std::pair<int, int>, HFONT>;  // like its fonts, for the whole run
+    static auto& fonts = *new std::map<std::pair<int, int>, HFONT>;  // never freed, like the fonts in it
     HFONT& font = fonts[{ScaleToDpi(size, dpi), weight}];
     if (!font) {
         font = CreateFontW(-ScaleToDpi(size, dpi), 0, 0, 0, weight, FALSE, FALSE, FALSE, DEFAULT_CHARSET,

@@ -135,7 +135,7 @@ struct Ribbon::State {
 
     void MoveFocus(int step);
 
-    // The nearest one in the row above or below.
+    // Moves the focus to the nearest button in the row above or below.
     void MoveFocusVertically(int direction);
 
     // --- Painting

@@ -38,7 +38,7 @@ constexpr BarButton kLayoutButtons[] = {{"single-page", "single-page", "Single P
                                         {"f-view-facing", "facing", "Facing"}};
 constexpr BarButton kZoomButtons[] = {{"zoom-out", "minus", "Zoom Out"}, {"zoom-in", "plus", "Zoom In"}};
 
-// Equal ways on the slider are equal factors: 10 % to 1000 %, with 100 % in the middle.
+// The slider is logarithmic: 10 % to 1000 %, with 100 % in the middle.
 constexpr int kSliderSteps = 200;
 constexpr double kLeastZoom = 10, kZoomSpan = 100;
 

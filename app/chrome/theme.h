@@ -16,7 +16,7 @@ bool IsDarkMode();
 void SetDarkMode(bool dark);  // repaints nothing
 // The light or the dark palette as dialogs and tools use it, whatever the skin.
 const Palette& BasePalette();
-// The one in force, with the skin's accent.
+// The palette in force, with the skin's accent.
 const Palette& CurrentPalette();
 
 // Skins 0 to 9 are given, 10 is the user's own colour. An index out of range means 0.

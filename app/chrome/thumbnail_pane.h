@@ -23,7 +23,8 @@ class ThumbnailPane {
 
     void Restart();     // the document changed
     void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
-    // Round an edit: nothing of the pane reads the document in between, and then the changed pages are drawn anew.
+    // Called before and after an edit: the pane does not read the document in between, and then draws the changed pages
+    // anew.
     void Pause();
     void Resume(const PageChanges& changes);
 

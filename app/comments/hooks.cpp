@@ -19,7 +19,7 @@ void PromptAndHighlight() {
     if (PromptForText(kSearchHighlightTitle, u"Highlight every occurrence of:", text)) SearchAndHighlight(text);
 }
 
-// One of a pair, which is shown as chosen while it was the last of the two.
+// One command of a pair. It is shown as checked while it was the last of the two to run.
 PackageCommand PairCommand(int32_t command, void (*set)(bool), bool DocCommentFlags::*flag, bool value) {
     return {command, [set, value] { set(value); }, HasComments,
             [flag, value] { return HasComments() && ActiveCommentFlags().*flag == value; }};

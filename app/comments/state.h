@@ -15,7 +15,7 @@ namespace rireriredor::comments {
 
 const std::vector<AnnotInfo>& AllComments();  // page by page; reads what is still missing
 bool HasComments();                           // as far as that can be told without waiting
-uint64_t CommentsVersion();                   // another one whenever the records are others
+uint64_t CommentsVersion();                   // changes whenever the records change
 
 // These answer from what has been read.
 bool AreAllCommentsRead();
@@ -24,7 +24,7 @@ const AnnotInfo* FindComment(int32_t id);
 std::span<const AnnotInfo> CommentsOnPage(int32_t page);
 
 void ReadCommentsOfPage(int32_t page);
-void ReadPageOfComment(int32_t id);  // for one that was just made
+void ReadPageOfComment(int32_t id);  // for a comment that was just made
 void ReadMoreComments();             // for a few milliseconds
 void ReadCommentsInSpareTime();      // the same, but only once the engine has imported all annotations
 void RefreshComments(const EditedPages& edited);

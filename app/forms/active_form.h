@@ -14,7 +14,7 @@ namespace rireriredor::forms {
 
 inline constexpr char16_t kFormFieldTitle[] = u"Form field";
 
-bool HasFormFields();          // does not read them
+bool HasFormFields();          // without reading the fields
 FormModel* KnownFormModel();   // null until it has been read
 FormModel* EnsureFormModel();  // null without fields. The next edit of the document may replace it
 // After every edit of the document: pages may have moved, fields may have come, gone or got their old values back.

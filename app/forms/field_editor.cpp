@@ -30,7 +30,7 @@ const FormField* Field() {
     return model ? FindField(*model, editor.number) : nullptr;
 }
 
-// Nothing when too little of it is to be seen.
+// The editor's rectangle; nothing when too little of the widget is visible.
 std::optional<RECT> EditorRect(const FormField& field) {
     const std::optional<RECT> rect = FieldWindowRect(field);
     const RECT area = DocumentArea();

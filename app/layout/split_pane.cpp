@@ -44,7 +44,7 @@ void SplitPane::OnPagesRendered(std::span<const int32_t> pages) const {
 
 void SplitPane::LayOut() {
     const RECT client = ClientRect();
-    view_.SetStore(View().Store());  // the store may be another than at the last paint
+    view_.SetStore(View().Store());  // the page store may have been replaced since the last paint
     view_.SetCurrentPage(View().CurrentPage());
     view_.SetFrameSize(client.right, client.bottom);
     view_.Relayout(ViewRotation(), ViewZoom());

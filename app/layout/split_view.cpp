@@ -85,7 +85,7 @@ void SplitView::LayOut() {
         ReserveBand(kRightBand, Side::RightPane, BandThickness(SharedArea().right - SharedArea().left, ratios_.x));
     const RECT main = DocumentArea(), right = BandRect(kRightBand), lower = BandRect(kLowerBand), all = SharedArea();
     const int column = right.left + Scaled(kDivider), row = lower.top + Scaled(kDivider);
-    // Each lines up with the main view, so that a row or column shows the same lines.
+    // Each pane lines up with the main view, so that a row or column shows the same lines.
     std::vector<RECT> places;
     if (upright_) places.push_back({column, main.top, right.right, main.bottom});
     if (level_) places.push_back({main.left, row, main.right, lower.bottom});

@@ -35,7 +35,7 @@ class SplitView {
     std::deque<SplitPane> panes_;  // right, or lower; of quadrants: upper right, lower left, lower right
     std::optional<Divider> upright_, level_;
     int32_t ownScroll_, rightScrollX_ = 0;
-    float zoom_;  // at which those count
+    float zoom_;  // the zoom that the scroll positions were taken at
 };
 
 inline const TraceLog LayoutLog("TR_LAYOUT_LOG");

@@ -33,7 +33,7 @@ struct Panels {
 
 std::optional<Panels> made;
 
-// They are made when the window is to be seen, or by whoever asks for them sooner.
+// The panels are made when the window is shown, or by whoever asks for them sooner.
 Panels& ThePanels() {
     return made ? *made : made.emplace();
 }

@@ -16,7 +16,7 @@ void ShowLayer(int32_t layer, bool visible) {
 }  // namespace
 
 LayersPanel::LayersPanel() : NavigationPanel({{}}, {.ticks = true}) {
-    // Later, or the list would be filled anew from within its own notification.
+    // The layer is switched later, or the list would be filled anew from within its own notification.
     list_.onTick = [](int row, bool ticked) {
         RunLater([=, serial = DocumentSerial()] {
             if (serial == DocumentSerial()) ShowLayer(row + 1, ticked);

@@ -33,8 +33,8 @@ struct PendingProtection {
     const EncryptionSettings* NewEncryption() const { return encryption ? &*encryption : nullptr; }
 };
 
-// Like any other unsaved change it goes with a save and with a revert; whoever sets something marks the document dirty.
-// Encryption that was saved is the file's own from then on, which every save keeps.
+// Pending protection is an unsaved change: a save and a revert clear it, and whoever sets it marks the document dirty.
+// Once saved, encryption is the file's own, and every later save keeps it.
 PendingProtection& ActiveProtection();
 bool HasPendingProtection(int32_t tab);
 
@@ -45,7 +45,7 @@ struct ProtectionHistory {
 };
 ProtectionHistory& ActiveHistory();
 
-// Of the active document's file.
+// The password that opened the active document's file.
 std::string OpenPassword();
 bool IsFileEncrypted();
 

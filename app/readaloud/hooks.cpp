@@ -80,7 +80,7 @@ void ShowBar(bool shown);
 
 void StartReading(int32_t firstPage, int32_t lastPage) {
     ShowBar(true);                                                                     // without a voice it says so
-    if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // it has no room
+    if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // the bar has no room
     if (reading->voice.Get()) reading->player.Start(std::bind_front(PageTextOf, ActiveDocument()), firstPage, lastPage);
 }
 

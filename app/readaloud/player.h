@@ -60,7 +60,7 @@ class ReadAloudPlayer {
     bool active_ = false, paused_ = false;
     int32_t page_ = 0, lastPage_ = 0;
     std::vector<std::u16string> sentences_;  // none while a page with text is looked for
-    std::vector<uint32_t> streams_;          // of those that the voice has been handed
+    std::vector<uint32_t> streams_;          // of the sentences that the voice has been handed
     size_t current_ = 0;
 };
 

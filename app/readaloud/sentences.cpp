@@ -74,8 +74,8 @@ std::u16string_view SentenceProbe(std::u16string_view sentence) {
     return probe.substr(0, probe.find_last_not_of(u' ') + 1);
 }
 
-// The match that has as many before it on the page as the probe has in `before`. While there is none, the probe loses
-// its last word: the page may break a word or space it out.
+// The match with as many earlier matches on the page as the probe has in `before`. While there is none, the probe loses
+// its last word: the page may hyphenate a word or space it out.
 std::vector<SelectionRect> FindOccurrence(const PageText& page, const std::u16string& before,
                                           std::u16string_view probe) {
     while (probe.size() >= kShortestProbe) {

@@ -51,7 +51,7 @@ void TrimEnd(std::u16string& text, const char16_t* characters) {
     text.erase(text.find_last_not_of(characters) + 1);
 }
 
-// Never between the halves of a surrogate pair.
+// Shortens a text, but never between the halves of a surrogate pair.
 void CutTo(std::u16string& text, size_t length) {
     if (text.size() <= length) return;
     text.resize(length);

@@ -172,7 +172,7 @@ struct ApplicationState {
     int32_t CurrentPage() const;  // 0 without a document
 };
 
-// The one that lives. main() makes it.
+// The one ApplicationState, which main() makes.
 ApplicationState& App();
 TabRecord& TabAt(int32_t index);
 

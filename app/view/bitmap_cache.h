@@ -10,7 +10,7 @@
 
 namespace rireriredor {
 
-// What one looks at.
+// What the view shows.
 struct ViewFocus {
     int32_t currentPage = 1;
     int32_t firstShown = 0, lastShown = 0, zoomPercent = 0, rotation = 0;
@@ -20,7 +20,7 @@ struct ViewFocus {
     }
 };
 
-// The rendered pages of a document, by page. The one that owns it does the locking.
+// The rendered pages of a document, by page. Its owner does the locking.
 class BitmapCache {
   public:
     using Bitmap = std::shared_ptr<const PageBitmap>;
@@ -39,7 +39,7 @@ class BitmapCache {
     bool IsStale(int32_t page, const PageBitmap* bitmap) const;
     bool HasStale(int32_t page) const;
     void Renumber(const std::vector<int32_t>& formerNumbers);  // see PageChanges
-    // What has gone, to be freed where nobody waits for it: giving back many megabytes takes a while.
+    // The dropped bitmaps, to be freed where nobody waits for it: giving back many megabytes takes a while.
     std::vector<Bitmap> TakeDropped() { return std::exchange(dropped_, {}); }
 
     // The whole page at this zoom, else the nearest zoom, else the preview, else null.

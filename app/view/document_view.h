@@ -48,7 +48,7 @@ class DocumentView {
     void ReadPages(tavro::Handle document, int32_t pageCount);  // again, after an edit
     void SetStore(PageStore* store) { store_ = store; }         // before the old one goes
     PageStore* Store() const { return store_; }
-    // In place of Init: makes it a further view of the pages of that one, in the same layout.
+    // In place of Init: makes this a further view of the other view's pages, in the same layout.
     void Follow(const DocumentView& main);
     void SetBackground(uint32_t background);
     bool SetFrameSize(int32_t width, int32_t height);

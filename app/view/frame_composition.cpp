@@ -60,7 +60,7 @@ void DocumentView::DrawPage(int32_t page, int32_t scroll, const RECT& clip, Comp
         return;
     }
 
-    // Tiles that are there already lie on the best that there is for the rest.
+    // The tiles that are rendered already are drawn over the best picture that there is of the whole page.
     store_->CollectTiles(page, zoom_, rotation_, &tiles_);
     std::erase_if(tiles_, [&](const PageBitmapLookup& tile) {
         return tile.bitmap->pageWidth != place.width || tile.bitmap->pageHeight != place.height;

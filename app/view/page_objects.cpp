@@ -19,7 +19,7 @@ double AngleOf(const tavro::Matrix& m) {
     return std::atan2(m.b, m.a) * 180 / std::numbers::pi;
 }
 
-// An operation that shows no letter, as one that only moves on where text was deleted, has none.
+// A text operator that shows no glyph, such as one that only advances where text was deleted, has no box.
 tavro::Rect TextBox(const tavro::PsrTextRecord& text) {
     if (!text.measure || text.measure->heightFactor <= 0) return {};
     const double size = text.fontSize != 0 ? text.fontSize : 1;
@@ -56,7 +56,7 @@ class ObjectWalk {
                     ++counts_[1];
                 }
                 break;
-            case tavro::kPsrXObject:  // a form counts as an image
+            case tavro::kPsrXObject:  // a form XObject counts as an image
                 AddPageObject(record, PageObjectKind::Image, ImageBox(static_cast<const float*>(command.data)),
                               matrix_);
                 break;

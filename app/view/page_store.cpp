@@ -107,7 +107,7 @@ bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStore
             ++s.starting;
         }
     } catch (const std::system_error&) {
-        ++s.stats.workerStartFailures;  // those that there are have to do
+        ++s.stats.workerStartFailures;  // the workers that did start have to do
     }
     s.changed.wait(lock, [&] { return s.starting == 0; });
     s.stats.startTime = MillisecondsSince(begin);

@@ -70,7 +70,7 @@ struct PageStoreStats {
     uint64_t notifications = 0, idleTopUps = 0, prefetchSkipped = 0;
     uint64_t previewOnlyPreviews = 0, priorityPreviews = 0, previewsInserted = 0;
 
-    // As it is now
+    // The present state
     uint64_t bytesUsed = 0, reservedBytes = 0, peakBytes = 0, bitmapsCached = 0, viewVersion = 0;
     double renderTime = 0, queueWait = 0, visibleQueueWait = 0, longestVisibleWait = 0, startTime = 0;
     int32_t prefetchAhead = 0, prefetchBehind = 0;
@@ -91,9 +91,9 @@ class PageStore {
     bool Start(tavro::Handle document, int32_t pageCount, const PageStoreConfig& config = {});
     void RequestStop();  // gives up running renders and does not wait
     void Stop();         // waits; the store can start again
-    // Round an edit. Pause gives up running renders and waits for their end; then nothing reads the document until
-    // Resume. The pictures of changed pages stay to be shown until their new ones are there, unless their size is
-    // another.
+    // Called before and after an edit. Pause gives up running renders and waits for their end; then nothing reads the
+    // document until Resume. The pictures of changed pages are shown until their new ones are there, unless the page's
+    // size has changed.
     void Pause();
     void Resume(const PageChanges& changes = {});
     // Called on a worker, after a page's picture has come into the store.

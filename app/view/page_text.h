@@ -43,7 +43,7 @@ class PageText {
     bool loaded_ = false;
 };
 
-// As a reader sees it, with spaces and line feeds. One thread at a time asks this of a document.
+// A page's text in reading order, with spaces and line feeds. Only one thread at a time may ask this of a document.
 std::u16string PageTextOf(tavro::Handle document, int32_t page);
 
 // ---- Selections, for the thread of the window. What they read of a document is kept until ForgetPageText.
@@ -62,7 +62,7 @@ bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePo
 // The same as text, with CR LF between the lines.
 std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end);
 const std::vector<SelectionRect>& PageLineBoxes(tavro::Handle document, int32_t page);
-// Whenever pages have changed or another document is shown.
+// To be called whenever pages have changed or another document is shown.
 void ForgetPageText();
 
 }  // namespace rireriredor

@@ -458,7 +458,7 @@ bool RenderPlanner::PlanIdleWork(Time now) {
     }
     if (!withPreviews || isBusy) return false;
     if (QueuePriorityPreview(now)) return true;
-    // Where there is no room for all, those around the current page take the place of those far away.
+    // Where there is no room for all previews, those around the current page take the place of those far away.
     const uint64_t fitting = config_.KeptPreviewBytes() / std::max<uint64_t>(PreviewBytes(currentPage_), 1);
     const int32_t reach = fitting >= pages_.size() ? PageCount() : static_cast<int32_t>(fitting / 2);
     while (ring_ < reach) {
@@ -470,7 +470,7 @@ bool RenderPlanner::PlanIdleWork(Time now) {
     return false;
 }
 
-// Of a whole page; 0 when it is rendered in tiles.
+// The bytes of a whole page's picture; 0 when the page is rendered in tiles.
 uint64_t RenderPlanner::RenderBytes(int32_t page) const {
     int32_t width, height;
     if (!MeasurePage(page, zoomPercent_, rotation_, width, height)) return 0;

@@ -25,7 +25,7 @@ struct RenderRequest {
     bool wholePage = true;  // else one tile
     int32_t tileColumn = 0, tileRow = 0;
     bool previewOnly = false;
-    int32_t generation = 0;  // a request of an earlier one is worth nothing
+    int32_t generation = 0;  // a request of an earlier generation is void
     RequestKind kind = RequestKind::InView;
     int32_t distance = 0;  // pages from the current one, or tiles from the middle of the view
     uint64_t viewVersion = 0, sequence = 0;
@@ -59,7 +59,7 @@ class RenderPlanner {
     // What is not there yet of these rows of a page, as far as the view shows them.
     std::vector<RenderRequest> MissingParts(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t top,
                                             int32_t bottom) const;
-    // Adds what one cannot wait for.
+    // Queues requests that go before all others.
     void QueueUrgent(std::vector<RenderRequest> requests, Time now);
 
     // The next request to render; none when there is nothing to do now. Until Finished it counts as running, and

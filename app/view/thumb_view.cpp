@@ -126,7 +126,7 @@ ThumbView::ThumbEntry* ThumbView::FindEntry(int32_t page) {
 
 ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, const std::atomic<bool>* cancel) {
     if (ThumbEntry* entry = FindEntry(placement.page)) return entry;
-    // A strip of paper a mile long is not worth its memory.
+    // The thumbnail of an extremely long page is not worth its memory.
     const uint64_t bytes = static_cast<uint64_t>(placement.width) * static_cast<uint64_t>(placement.height) * 3;
     if (bytes == 0 || bytes > kLargestThumbnail || (cancel && cancel->load())) return nullptr;
     ThumbEntry entry{placement.page, placement.width, placement.height, ++uses_, std::vector<uint8_t>(bytes)};

@@ -27,7 +27,7 @@ class ThumbView {
     static std::unique_ptr<ThumbView> Create(tavro::Handle pageCache, ThumbPixels format, uint32_t background);
 
     bool SetFrameSize(int32_t width, int32_t height);
-    void Forget(int32_t page);  // it has changed
+    void Forget(int32_t page);  // the page has changed
     // Draws the pages that are missing and puts the frame together. The scroll position comes back cut to the layout;
     // the pixels hold until the next call. Once `cancel` is true the rest of the pages stays away.
     bool Paint(int32_t* scrollX, int32_t* scrollY, ThumbFrame* frame, const std::atomic<bool>* cancel = nullptr);
@@ -57,7 +57,7 @@ class ThumbView {
     std::vector<uint8_t> frame_;
     std::vector<ThumbEntry> entries_;
     uint64_t uses_ = 0;
-    float zoom_ = 0;  // that of the entries
+    float zoom_ = 0;  // the zoom of the cached entries
     int32_t rotation_ = 0;
 };
 

@@ -31,7 +31,7 @@ struct ViewPackageState {
     Loupe loupe;
     ReadBar readBar;
     StartPage startPage;
-    // At most one of them, while it is shown.
+    // At most one of the text views exists, and only while it is shown.
     std::optional<ReflowView> reflow;
     std::optional<TextViewer> textViewer;
 };

@@ -43,7 +43,7 @@ IPtr<IPdfObj> Renumbered(const IPtr<IPdfObj>& value, NewNumber& newNumber) {
     return copy;
 }
 
-// Pages, fields and other annotations stay behind: a script's or an action's way to them must not bring them along.
+// Pages, fields and other annotations are not copied, also where an action or a script refers to them.
 bool BelongsToDocument(const ObjectSource& table, const IPtr<IPdfObj>& object) {
     if (!object || object->Type() == kPdfNull) return true;
     const IPtr<IPdfDict> dict = object->Type() == kPdfDict ? AsDict(object) : nullptr;
@@ -52,7 +52,7 @@ bool BelongsToDocument(const ObjectSource& table, const IPtr<IPdfObj>& object) {
                     (dict->Has("Subtype") && dict->Has("Rect")));
 }
 
-// What stood upright on its old page does so on the new one.
+// An annotation that stood upright on its old page does so on the new one, whatever their /Rotate.
 void TurnWithPage(const ObjectSource& table, const IPtr<IPdfDict>& dict, int degrees) {
     const std::string subtype = table.NameKey(dict, "Subtype");
     if (degrees == 0 || subtype == "Popup" || table.IntKey(dict, "F", 0) & kAnnotNoRotate) return;

@@ -50,8 +50,8 @@ IPtr<IPdfDict> NewShape(TAnnotType type, const Rect& rect, const ShapeStyle& sty
     return dict;
 }
 
-// Other readers keep icons upright whatever their flags say, about the top left corner of the rectangle. With the flag,
-// all agree.
+// Other readers keep icons upright about the top left corner of /Rect, whatever the flags say. With NoRotate set, all
+// agree.
 IPtr<IPdfDict> NewIcon(const TTavroPdfDoc& doc, TAnnotType type, const Rect& shown, int32_t icon,
                        const AnnotTexts& texts) {
     const IPtr<IPdfDict> dict = NewMarkup(type, shown, kIconColor, texts);
@@ -147,7 +147,7 @@ int32_t AddCaret(TTavroPdfDoc& doc, const Rect& rect, int32_t color, const Annot
 }
 
 int32_t AddFreeText(TTavroPdfDoc& doc, const Rect& rect, int32_t alignment, const AnnotTexts& texts) {
-    // Four points more than a coordinate may be a trifle less than four.
+    // In floating point, a coordinate plus four may lie a trifle less than four points away.
     if (std::min(rect.Width(), rect.Height()) < kSmallestFreeText - 1e-3) return kRefused;
     const IPtr<IPdfDict> dict = NewMarkup(kTypeFreeText, rect, kNoColor, texts);
     dict->Set("DA", NewPdfLitStr("/Helv 12 Tf 0 g"));

@@ -37,10 +37,10 @@ int32_t AddNote(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, bool open, co
 Rect AttachmentRect(Point corner, int32_t icon, int pageRotation);
 int32_t AddAttachment(TTavroPdfDoc& doc, const Rect& rect, int32_t icon, const std::string& fileName,
                       std::string_view data, const AnnotTexts& texts);
-// A file specification with its embedded file, as an object of the table: the reference to it.
+// Makes a file specification with its embedded file stream an indirect object, and returns the reference.
 IPtr<IPdfObj> AddFileSpecification(TTavroPdfDoc& doc, const std::string& fileName, std::string_view data);
 
-// These go onto the page of the annotation that they belong to.
+// Replies, review states and pop-ups go onto the page of the annotation that they belong to.
 int32_t AddReply(TTavroPdfDoc& doc, int32_t target, const AnnotTexts& texts);
 int32_t AddReviewState(TTavroPdfDoc& doc, int32_t target, const std::string& author, const std::string& state);
 int32_t AddPopup(TTavroPdfDoc& doc, int32_t parent);  // the one that it has, or a new one; 0 for a kind that has none

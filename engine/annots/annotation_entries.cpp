@@ -35,12 +35,12 @@ std::string_view NameOf(std::span<const std::string_view> names, int32_t code) {
     return names[static_cast<size_t>(code) < names.size() ? static_cast<size_t>(code) : 0];
 }
 
-// Finer than any device, and without the last digits of a calculation.
+// Rounds finer than any device shows, but drops the noise in the last digits of a calculation.
 double Rounded(double coordinate) {
     return std::round(coordinate * 1e5) / 1e5;
 }
 
-// Null when it holds anything but numbers and, where `mayNest`, lists of them.
+// Null when the array holds anything but numbers and, where `mayNest`, arrays of numbers.
 IPtr<IPdfArray> RescaleCoordinateArray(const ObjectSource& source, const IPtr<IPdfArray>& array, const Matrix& matrix,
                                        bool mayNest = true) {
     const IPtr<IPdfArray> result = NewPdfArray();
@@ -74,7 +74,7 @@ std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& 
     return Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
 }
 
-// The standard names the differences left, top, right, bottom, but files and other readers have them in the order of a
+// The standard orders /RD as left, top, right, bottom, but files and other readers have it in the order of a
 // rectangle's numbers.
 Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const Rect outer = AnnotRect(source, annotation).value_or(Rect{});
@@ -199,7 +199,7 @@ AnnotBorder ReadAnnotBorder(const ObjectSource& source, const IPtr<IPdfDict>& an
     return border;
 }
 
-// /BS overrules /Border, so a new one begins with what that says.
+// /BS overrules /Border, so a new /BS begins with the values of /Border.
 void SetBorderEntry(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const char* key,
                     const IPtr<IPdfObj>& value) {
     const IPtr<IPdfDict> old = source.ResolveKeyDict(annotation, "BS"), style = CopyOfDict(old);

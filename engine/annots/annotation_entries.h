@@ -26,10 +26,10 @@ Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner);
 // Undoes the turn of a page about the rectangle's top left corner, as the flag NoRotate asks.
 Matrix KeepUpright(const Rect& rect, int pageRotation);
-// Where it is seen on a page that is turned by so much, and the /Rect that puts it there.
+// Where an annotation is seen on a page with the given /Rotate, and the /Rect that puts it there.
 Rect ShownAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int pageRotation);
 Rect StoredAnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& shown, int pageRotation);
-// Maps its rectangle and all its points. An array that holds anything but numbers stays as it is.
+// Transforms an annotation's /Rect and all its points. An array that holds anything but numbers stays as it is.
 void TransformAnnot(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& matrix);
 
 std::vector<Point> PointsOf(const ObjectSource& source, const IPtr<IPdfObj>& array);
@@ -58,7 +58,7 @@ void SetBorderEffect(const IPtr<IPdfDict>& annotation, int32_t cloudIntensity);
 std::string_view BorderStyleName(int32_t style);
 
 IPtr<IPdfArray> MakeLineEndings(int32_t start, int32_t end);
-// At the start and at the end. A callout has one name in place of the two, for its start.
+// The line endings (/LE) at the start and at the end. A callout has one name in place of the two, for its start.
 std::pair<LineEnding, LineEnding> ReadLineEndings(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 
 double AnnotOpacity(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // from 0 to 1

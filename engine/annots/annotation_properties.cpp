@@ -93,7 +93,7 @@ bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> 
     if (!change || points.size() < 2 || points.size() > most) return false;
     const char* key = change.type == kTypeLine ? "L" : change.type == kTypeFreeText ? "CL" : "Vertices";
     change.dict->Set(key, MakePointArray(points));
-    change.dict->Remove("Path");  // it would overrule them
+    change.dict->Remove("Path");  // /Path would overrule the points
     return change.DoneWithNewLook();
 }
 
@@ -244,7 +244,7 @@ bool SetFreeTextStyle(TTavroPdfDoc& doc, int32_t handle, const TFreeTextStyle& s
 bool SetFreeTextStrings(TTavroPdfDoc& doc, int32_t handle, const std::string& appearance, const std::string& style) {
     const Change change(doc, handle, {kTypeFreeText});
     if (!change) return false;
-    if (!appearance.empty()) change.dict->Set("DA", NewPdfLitStr(appearance));  // every free text has to have one
+    if (!appearance.empty()) change.dict->Set("DA", NewPdfLitStr(appearance));  // /DA is required in a free text
     SetOrRemove(change.dict, "DS", style.empty() ? nullptr : NewPdfLitStr(style));
     return change.DoneWithNewLook();
 }
@@ -285,7 +285,7 @@ bool SetAnnotString(TTavroPdfDoc& doc, int32_t handle, int32_t kind, const std::
     change.dict->Set(kTextKeys[kind], NewPdfLitStr(text));
     const bool isNew = old != AnnotTextEntry(change.table, change.dict, kTextKeys[kind]);
     if (!isNew || kind == kAnnotCreationDate || kind == kAnnotModificationDate) return true;
-    // Readers prefer the rich text, which would go on showing the old comment.
+    // Readers prefer the rich text (/RC), which would go on showing the old comment.
     if (kind == kAnnotContents && change.type == kTypeFreeText) DropRichText(change.table, change.dict);
     if (kind == kAnnotContents) change.dict->Remove("RC");
     const bool showsText = change.type == kTypeFreeText || change.dict->Has(kLabelSizeKey) ||

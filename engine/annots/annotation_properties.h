@@ -25,7 +25,7 @@ constexpr int32_t kNewStroke = -1;
 bool SetInkStroke(TTavroPdfDoc& doc, int32_t handle, int32_t stroke, std::span<const Point> points);
 bool SetInkStrokes(TTavroPdfDoc& doc, int32_t handle, std::span<const std::vector<Point>> strokes);
 
-// Of a free text it is the text's, and notes and attachments have one colour only; else the border's or the interior's.
+// Sets the border's or the interior's colour; in a free text, the text's. Notes and attachments have one colour only.
 bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color);
 bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity);
 bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index);  // see AnnotIconName

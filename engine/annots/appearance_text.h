@@ -42,9 +42,10 @@ class AppearanceText {
     // `ownResources` are searched before those of the form.
     AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::u16string_view text,
                    const IPtr<IPdfDict>& ownResources = {});
-    // For one that is only looked at, by any thread: no document changes, and the nearest standard font stands in.
+    // For an appearance that is only displayed, by any thread: no document changes, and the nearest standard font
+    // stands in.
     AppearanceText(const std::string& font, std::u16string_view text);
-    // Either of the two, in the font's bold or italic face.
+    // Either kind of AppearanceText, in the font's bold or italic face.
     static AppearanceText InStyle(TTavroPdfDoc* doc, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
 

@@ -185,7 +185,7 @@ void WriteDefaultAppearance(const IPtr<IPdfDict>& annotation, DefaultAppearance 
     if (!(text.size > 0)) text.size = TFreeTextStyle().size;
     const std::string stroking = border == kNoColor ? "" : ColorOperation(ColorComponents(border), true);
     annotation->Set("DA", NewPdfLitStr(std::string(Trimmed(stroking)) + (stroking.empty() ? "" : " ") + text.Text()));
-    annotation->Remove("RC");  // readers would prefer the style in it
+    annotation->Remove("RC");  // readers would prefer the style in the rich text
 }
 
 bool IsSlanted(double angle) {
@@ -226,7 +226,7 @@ TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict
 }
 
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style) {
-    // Readers that draw the text anew know these names without any resources.
+    // Readers that regenerate the text know these font names without any resources.
     DefaultAppearance text;
     text.font = kHelveticaFaces[(style.bold ? 1 : 0) + (style.italic ? 2 : 0)];
     text.size = style.size;

@@ -8,9 +8,9 @@ namespace tavro {
 
 TFreeTextStyle ReadFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation);  // but for its rotation
 void WriteFreeTextStyle(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TFreeTextStyle& style);
-// Its default style string, with the style in which its rich text begins.
+// A free text's default style string (/DS), with the style in which its rich text (/RC) begins.
 std::u16string DefaultStyleText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
-// The style in which the rich text began becomes that of the whole text.
+// Removes /RC. The style in which the rich text began becomes that of the whole text.
 void DropRichText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void SetFreeTextColor(const ObjectSource& source, const IPtr<IPdfDict>& annotation, int32_t color);
 

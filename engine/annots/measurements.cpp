@@ -15,7 +15,7 @@ namespace tavro {
 namespace {
 
 constexpr double kViewportMargin = 2;
-// Leader lines need a length to have an extension. With this one, the line stays where it is.
+// A leader line extension (/LLE) needs a leader line length (/LL). With this length, the line stays where it is.
 constexpr double kNoLeaderLength = 0.001;
 
 IPtr<IPdfDict> NewViewport(const IPtr<IPdfObj>& name, const Rect& box) {

@@ -182,7 +182,7 @@ int32_t Add3DAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, con
 int32_t AddRichMediaAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect,
                           std::vector<RichMediaAsset> assets) {
     const IPtr<IPdfDict> dict = NewAnnotDictionary("RichMedia", rect);
-    std::ranges::stable_sort(assets, {}, &RichMediaAsset::name);  // readers search a name tree by halves
+    std::ranges::stable_sort(assets, {}, &RichMediaAsset::name);  // readers bisect a name tree
     const IPtr<IPdfArray> names = NewPdfArray();
     for (const RichMediaAsset& asset : assets) {
         names->Append(NewPdfLitStr(asset.name));

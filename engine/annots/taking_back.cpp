@@ -35,7 +35,7 @@ bool RestoreAnnotSnapshot(TTavroPdfDoc& doc, const AnnotState& state) {
         DeleteAnnot(doc, present->handle);
     }
     if (!annot->deleted) RestoreAnnot(doc, popup);
-    // In place: the object table and the form hold the dictionaries too.
+    // The dictionaries are restored in place, since the object table and the form hold them too.
     for (const AnnotState::Member& member : state.members) {
         for (auto i = static_cast<uint32_t>(member.dict->Count()); i-- > 0;) member.dict->Remove(member.dict->KeyAt(i));
         SetEntries(member.dict, member.entries);
@@ -66,7 +66,7 @@ bool ArrangeAnnot(TTavroPdfDoc& doc, int32_t handle, TAnnotArrangement arrangeme
     const int32_t step = arrangement == kBringToFront || arrangement == kBringForward ? 1 : -1;
     int32_t target = -1;
     for (int32_t place = AnnotPlace(*annot) + step; static_cast<size_t>(place) < order.size(); place += step) {
-        // Passing what is not seen on the page is no step.
+        // Moving past an annotation that is not visible on the page does not count as a step.
         const AnnotRecord& other = *doc.annots.Find(order[static_cast<size_t>(place)]);
         const TAnnotType type = AnnotType(doc, other);
         if (other.deleted || type == kTypePopup || (type == kTypeText && other.dict->Has("IRT"))) continue;

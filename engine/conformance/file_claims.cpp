@@ -130,7 +130,7 @@ FileClaims ClaimsForFile(TTavroPdfDoc& doc, const std::string& fileId, const std
     if (claims.infoPdfXVersion.empty() && IsEarlyPdfX(base::DecodeUtf8(claims.PdfXVersion))) {
         claims.infoPdfXVersion = claims.infoPdfXConformance = claims.PdfXVersion;
     }
-    // The intents of an opened file say what its colours were made for.
+    // The /OutputIntents of an opened file say what its colours were made for.
     const bool hasIntent = !claims.OutputIntents.empty() || AsArray(ImportedEntry(doc, "OutputIntents"));
     if (!hasIntent && (claims.ConformanceLevel >= 0 || claims.HasPdfXVersion())) {
         AddOutputIntentProfile(claims, SrgbProfile(), 3, kSrgbCondition);

@@ -30,7 +30,7 @@ std::string DeclaredPrefix(std::string_view packet, std::string_view uri) {
     return {};
 }
 
-// Behind the attribute that begins there; nowhere when it is none.
+// The position behind the attribute that begins at the given one; npos when no attribute begins there.
 size_t EndOfAttribute(std::string_view packet, size_t start) {
     const size_t equals = packet.find_first_of("=<>", start);
     if (equals == kNowhere || packet[equals] != '=') return kNowhere;
@@ -40,7 +40,7 @@ size_t EndOfAttribute(std::string_view packet, size_t start) {
     return close == kNowhere ? kNowhere : close + 1;
 }
 
-// Behind the element whose name begins there.
+// The position behind the element whose name begins at the given one.
 size_t EndOfElement(std::string_view packet, size_t start) {
     const size_t nameEnd = packet.find_first_of("/> \t\r\n", start), tagEnd = packet.find('>', start);
     if (tagEnd == kNowhere) return kNowhere;
@@ -50,7 +50,8 @@ size_t EndOfElement(std::string_view packet, size_t start) {
     return close == kNowhere ? kNowhere : close + 1;
 }
 
-// Without the elements and attributes whose names begin so, and the blanks before them. It stops at one without an end.
+// The packet without the elements and attributes whose names have the prefix, and without the blanks before them. It
+// stops at one that has no end.
 std::string WithoutNames(std::string_view packet, const std::string& beginning, std::string_view followers = {}) {
     std::string kept;
     size_t done = 0;

@@ -47,7 +47,7 @@ IPtr<IPdfDict> CieDictionary(const Definition& space) {
     return dict;
 }
 
-// From the blank paper to the ink.
+// The tint transform of a Separation space: from blank paper to the full ink.
 IPtr<IPdfDict> SeparationTint(const Definition& space) {
     const IPtr<IPdfArray> none = NewPdfArray(), full = NewPdfArray();
     for (int32_t i = 0; i < ComponentsOf(space.baseMode); ++i) {

@@ -10,7 +10,7 @@ namespace {
 
 // How content leaves the graphics state behind it.
 struct OpenEnds {
-    int surplusRestores = 0;  // that have no save before them
+    int surplusRestores = 0;  // Q operators that have no q before them
     int missingRestores = 0;
     bool inText = false;
 };

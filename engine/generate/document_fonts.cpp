@@ -91,7 +91,8 @@ std::string FileStem(const std::string& path) {
 
 // `style` is what was asked for: a face that lacks it is made bold or slanted when text is drawn.
 int32_t FontOfFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
-    // The upper half names a ready style of a variable font, whose program draws only its plain one.
+    // The upper half of the face index selects a named instance of a variable font, whose program draws only the
+    // default instance.
     const auto face = static_cast<uint32_t>(file.faceIndex) & 0xFFFF;
     const bool isBold = file.bold && file.faceIndex >> 16 == 0;
     const std::string key = face == 0 ? file.path : file.path + "#" + std::to_string(face);

@@ -155,7 +155,7 @@ class CompositeFont {
 
     void Build() { record_.HasProgram() ? BuildIdentityFont() : BuildCMapFont(); }
 
-    // Loaded fonts are remembered by their dictionaries, so it takes a new one.
+    // Loaded fonts are cached by their dictionaries, so a new /ToUnicode needs a new font dictionary.
     void RenewToUnicode() {
         const IPtr<IPdfDict> font = CopyOfDict(AsDict(doc_.objects.Get(static_cast<uint32_t>(record_.object))));
         font->Set("ToUnicode",

@@ -14,7 +14,7 @@
 namespace tavro {
 namespace {
 
-// Empty when it cannot be made.
+// The image as a JPEG file; empty when it cannot be encoded.
 std::string JpegOf(const uint8_t* samples, uint32_t width, uint32_t height, int components, int32_t quality) {
     base::JpegFormat format{width, height, components};
     if (quality >= 1) format.quality = quality;

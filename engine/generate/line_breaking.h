@@ -16,7 +16,7 @@ struct TextLine {
     bool rightToLeft = false;      // its paragraph
 };
 
-// It is given parts of the text that is broken, where they stand in it.
+// Measures parts of the text that is being broken; each part is a view into that text.
 using MeasureText = std::function<double(std::u16string_view)>;
 
 // Paragraphs end at CR, LF or both. Lines end behind a blank or beside a character of a script that has no blanks; a

@@ -23,7 +23,7 @@ struct ImageOptions {
 // The number of an image, from 1, out of a file of any format that LoadImageMemory reads; 0 for any other. JPEG files
 // go into the document as they are. The same file twice, without options, is one image.
 int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& options = {});
-// Draws it into a box of the open page or template.
+// Draws the image into a box of the open page or template.
 bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double width, double height);
 
 // For a saved file: photographs with no more pixels than the document's resolution asks for where they are drawn.

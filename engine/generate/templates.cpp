@@ -42,7 +42,7 @@ void SetOptions(TTavroPdfDoc& doc, const TemplateOptions& options, const IPtr<IP
     form->Set("Group", group);
 }
 
-// Takes what shows one of the forms out of a page's content; how often it did.
+// Removes the Do operators of the given form XObjects from a page's content; returns how many.
 int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<int32_t>& forms) {
     if (!page.drawnOn) return 0;  // nothing was ever placed there
     const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));

@@ -22,12 +22,13 @@ bool EndTemplate(TTavroPdfDoc& doc);
 // made from a page of an opened file brings that page's annotations and fields along.
 bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double width, double height);
 
-// A program for PostScript printers, which all else passes over, at this place of the open page or template.
+// Places a PostScript XObject in the open page or template. Only PostScript printers use it.
 bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program);
 
 // Watermarks are known by their templates: marks a finished one, for this document and in its file.
 bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle);
-// Takes them off a page, from 1, or off every page with -1; how many there were, and -1 for no such page.
+// Removes the watermarks from a page (from 1), or from every page with -1. Returns how many there were; -1 for no such
+// page.
 int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page);
 
 }  // namespace tavro

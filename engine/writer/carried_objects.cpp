@@ -84,7 +84,7 @@ uint32_t CarriedObjects::NumberOf(const ObjectSource& from, uint32_t objectNumbe
     Space& space = SpaceOf(from);
     const auto known = space.numbers.find(objectNumber);
     if (known != space.numbers.end()) return known->second;
-    // What was copied may have changed since, and then the copy counts.
+    // An object that was copied into the document may have changed since, so the copy counts.
     const uint32_t copy = space.import ? space.import->importer->MappedObjectNumber(objectNumber) : 0;
     if (copy) return NumberOf(ObjectSource(&doc_.objects), copy);
 
@@ -140,7 +140,7 @@ std::string CarriedObjects::DictText(const ObjectSource& from, const IPtr<IPdfSt
     return {reinterpret_cast<const char*>(MemoryStreamBytes(text)), static_cast<size_t>(text->Size())};
 }
 
-// What holds no reference is the same in every file and is shared, not copied.
+// A value without references is the same in every file, and is shared, not copied.
 IPtr<IPdfObj> CarriedObjects::Carry(const ObjectSource& from, const IPtr<IPdfObj>& value) {
     switch (value ? value->Type() : kPdfNull) {
         case kPdfNull:

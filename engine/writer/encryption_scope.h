@@ -13,7 +13,8 @@ namespace tavro {
 class EncryptionScope {
   public:
     EncryptionScope(const EncryptionSettings& settings, const std::string& fileId, bool leavesMetadataPlain = false);
-    // As an opened file is protected, if it is: the same passwords open the new one, also those that were never given.
+    // Encrypts as an opened file is encrypted, if it is: the same passwords open the new file, also those that were
+    // never given.
     EncryptionScope(PdfParserContext& opened, const std::string& fileId);
     ~EncryptionScope();
     EncryptionScope(const EncryptionScope&) = delete;

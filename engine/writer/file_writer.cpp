@@ -9,7 +9,7 @@
 namespace tavro {
 namespace {
 
-// Whoever needs one object of a stream has to unpack all of them.
+// A reader that needs one object of an object stream has to decode the whole stream.
 constexpr size_t kObjectsInStream = 200;
 constexpr int64_t kBytesInStream = 256 << 10;
 

@@ -108,7 +108,7 @@ IPtr<IPdfStream> NewSinkOutput(ByteSink sink) {
     return IPtr<IPdfStream>(new BufferedOutput(std::move(sink)));
 }
 
-// An old reader needs a file as it knows them; so does the checker of a standard.
+// Object streams need PDF 1.5. A file that claims a standard is written without them, since some standards forbid them.
 FileLayout LayoutOf(const TTavroPdfDoc& doc) {
     constexpr uint32_t kLastWithoutObjectStreams = 4;
     const bool isCompact = doc.output.compact && doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
@@ -153,7 +153,7 @@ int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string
     CreateNewPDF(doc, path);
     doc.output.encryption = {};
     if (!OpenImportFile(doc, sourcePath, password)) return 0;
-    // Everything comes, and the pages go over untouched.
+    // Everything is imported, and the pages go over untouched.
     const uint32_t flags = std::exchange(doc.flags, doc.flags | kDocLazyContent | kDocLazyAnnotations);
     const uint32_t importFlags = std::exchange(doc.import.flags, ImportRecords().flags | kImportAsPages);
     const int32_t pages = ImportPDFFile(doc);

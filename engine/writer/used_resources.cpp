@@ -57,7 +57,7 @@ bool IsUnreadable(const ObjectSource& from, const IPtr<IPdfDict>& resources, std
            std::ranges::any_of(content, [](char c) { return c > 0 && c < '\t'; });
 }
 
-// What has no resources of its own takes those of the content that shows it. False when not all can be known.
+// A content stream without /Resources uses those of the content that invokes it.
 bool CollectInheritedNames(const ObjectSource& from, const IPtr<IPdfDict>& resources, Names& names) {
     std::unordered_set<std::string> seen;
     for (size_t known = 0; known != names.size();) {

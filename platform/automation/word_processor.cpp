@@ -40,7 +40,7 @@ std::string FileUrl(const std::string& path) {
     return url;
 }
 
-// It ends with 0 also when it could not read the file; the reason is among warnings that mean nothing.
+// The program exits with 0 also when it could not read the file; the reason stands among warnings that mean nothing.
 std::string Complaint(const base::ProgramResult& result) {
     const size_t start = result.errors.rfind("Error: ");
     const std::string line =
@@ -48,7 +48,7 @@ std::string Complaint(const base::ProgramResult& result) {
     return "LibreOffice Writer could not convert the document." + line;
 }
 
-// Nothing is read before it is saved: one run of the program does both.
+// The PDF file is not read before the document is saved: one run of the program does both.
 class Document final : public IDispatch {
   public:
     Document(std::string path, StopFlag stop) : path_(std::move(path)), stop_(std::move(stop)) {}

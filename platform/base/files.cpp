@@ -169,7 +169,8 @@ void SafeFileWriter::Open() {
     file_ = open(temporary_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
     if (file_ < 0) return Fail(errno);
     if (!exists) return;
-    // Only root can give a file away. Without that right it becomes the writer's own and loses what ran as its owner.
+    // Only root can change a file's owner. Without that right the file becomes the writer's own and loses its set-ID
+    // bits.
     mode_t mode = status.st_mode & 07777;
     if (fchown(file_, status.st_uid, status.st_gid) != 0) mode &= 0777;
     if (fchmod(file_, mode) != 0) Fail(errno);

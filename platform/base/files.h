@@ -16,7 +16,7 @@ std::string JoinPath(std::string_view directory, std::string_view name);
 bool FileExists(const std::string& path);
 // Whether both name one file on disk, however they are written.
 bool SamePath(const std::string& a, const std::string& b);
-// Another one when the file was written or replaced; all 0 when there is none.
+// Changes when the file is written or replaced; all 0 when there is no file.
 struct FileStamp {
     uint64_t inode = 0, size = 0;
     int64_t nanoseconds = 0;

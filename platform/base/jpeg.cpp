@@ -14,7 +14,7 @@
 namespace base {
 namespace {
 
-// A picture of this many scans is made to cost time: progressive files of real programs have about ten.
+// A picture with this many scans is an attack on time: progressive files of real programs have about ten.
 constexpr int kMostScans = 100;
 // No Huffman code gets more than 512 pixels into a byte. Large pictures with less than a quarter of that are false.
 constexpr uint64_t kUsualPixels = 1 << 22, kMostPixelsPerByte = 2048;

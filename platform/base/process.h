@@ -47,7 +47,7 @@ class Process {
     // Whether it has ended; waits no longer than given. The time limit is enforced here.
     bool Wait(std::chrono::milliseconds atMost = {});
     void Cancel();
-    // Lets it go on by itself, also after this program has ended.
+    // Lets the program go on by itself, also after this one has ended.
     void Release();
     const ProgramResult& Result() const { return result_; }
 
@@ -63,7 +63,7 @@ class Process {
     ProgramResult result_;
 };
 
-// Runs it to its end. `goOn` is asked every 20 ms, which is where a window can paint; false cancels.
+// Runs a program to its end. `goOn` is asked every 20 ms, which is where a window can paint; false cancels.
 ProgramResult RunProgram(const ProgramCall& call, const std::function<bool()>& goOn = {});
 
 // For a program that shows its own window and may stay for hours. Only a failure within `watch` is learnt: after that

@@ -62,7 +62,7 @@ void Check(int error) {
 SharedLock::SharedLock() {
     pthread_rwlockattr_t attributes;
     Check(pthread_rwlockattr_init(&attributes));
-    // The kind named plainly PREFER_WRITER does not prefer them.
+    // PTHREAD_RWLOCK_PREFER_WRITER_NP does not prefer writers; only the non-recursive kind does.
     pthread_rwlockattr_setkind_np(&attributes, PTHREAD_RWLOCK_PREFER_WRITER_NONRECURSIVE_NP);
     const int error = pthread_rwlock_init(&lock_, &attributes);
     pthread_rwlockattr_destroy(&attributes);

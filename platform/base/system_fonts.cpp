@@ -29,7 +29,7 @@ Pattern NewPattern(std::string_view family, bool bold, bool italic, std::string_
     if (!language.empty()) FcPatternAddString(pattern.get(), FC_LANG, Bytes(std::string(language).c_str()));
     FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
     FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-    // Fonts of pictures have no outlines.
+    // Bitmap fonts have no outlines.
     FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
     FcPatternAddBool(pattern.get(), FC_COLOR, FcFalse);
     return pattern;

@@ -47,7 +47,7 @@ class FontFace {
     // `heavier` makes a bold letter of a plain one.
     bool Outline(uint32_t glyph, GlyphOutline& outline, bool heavier = false) const;
     uint32_t GlyphCount() const;
-    // Whether the glyphs get their shapes only from their instructions, which Outline then follows.
+    // Whether the glyphs get their shapes only from their TrueType instructions, which Outline then runs.
     bool NeedsInstructions() const;
     double UnitsPerEm() const;
     double Ascent() const;

@@ -44,7 +44,7 @@ bool SendMailMapi(const Message& message, Attachments& folder, std::u16string* e
 // a failure, once; otherwise it is empty. For a timer on the thread that sends.
 std::u16string TakeLateFailure();
 
-// For the start of the program. Those of the last day stay: their messages may still be open.
+// Called at the start of the program. The attachments of the last day stay: their messages may still be open.
 void RemoveOldAttachments();
 
 }  // namespace mail

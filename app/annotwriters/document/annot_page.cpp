@@ -3,7 +3,7 @@
 namespace rireriredor::tools {
 
 tavro::Matrix UserToPageSpace(const tavro::PageGeometry& geometry) {
-    // A page with a /UserUnit keeps it: widths and font sizes are in its units too.
+    // /UserUnit is not applied: line widths and font sizes are in the page's own units too.
     const double unit = geometry.UserToShown().MeanScale();
     return geometry.UserToShown() * tavro::Matrix{1 / unit, 0, 0, -1 / unit, 0, geometry.Height() / unit};
 }

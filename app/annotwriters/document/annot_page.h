@@ -15,7 +15,7 @@ struct AnnotPage {
 
     tavro::Handle document;
     int32_t number;
-    int32_t rotation = 0;  // its own, clockwise
+    int32_t rotation = 0;  // the page's /Rotate, clockwise
     PdfRect bounds;        // in page space
     tavro::Matrix toUser, fromUser;
 

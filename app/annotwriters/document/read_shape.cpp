@@ -31,7 +31,7 @@ ToolKind NearestKind(const TAnnotationInfo& info) {
     return kind == std::end(kPlainKinds) ? ToolKind::None : *kind;
 }
 
-// It was made right after the first, but may have been moved in the order since.
+// The second annotation of a shape was made right after the first, but may have moved in /Annots since.
 int32_t FindSecondPart(const AnnotPage& page, int32_t first, const std::u16string& name, TAnnotationInfo& info) {
     std::vector<int32_t> handles = pdfGetPageAnnots(page.document, page.number);
     std::ranges::rotate(handles, std::ranges::find(handles, first));
@@ -69,7 +69,7 @@ bool ReadMarkup(const AnnotPage& page, const TAnnotationInfo& info, Created& sha
     return !lines.empty();
 }
 
-// False when it is no longer what its tool has made.
+// False when the annotation no longer has the geometry that its tool gave it.
 bool ReadGeometry(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
     switch (info.type) {
         case kTypeFreeText:

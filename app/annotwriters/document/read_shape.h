@@ -9,7 +9,7 @@
 // Annotations as shapes, whoever made them. Links, pop-ups, form fields and replies are none.
 namespace rireriredor::tools {
 
-// Nothing also for one that is deleted or whose page is.
+// Returns nothing also for an annotation that is deleted or lies on a deleted page.
 std::optional<Created> ReadShape(tavro::Handle document, int32_t handle);
 std::vector<Created> ReadPageShapes(const AnnotPage& page);  // from the bottom to the top
 

@@ -31,7 +31,7 @@ double PolygonArea(std::span<const PdfPt> points);
 double EllipseArea(const PdfRect& box);
 
 std::vector<PdfPt> CheckmarkPoints(const PdfRect& box);
-PdfRect CheckmarkBox(std::span<const PdfPt> points);  // the way back
+PdfRect CheckmarkBox(std::span<const PdfPt> points);  // the inverse of CheckmarkPoints
 std::vector<PdfPt> CrossPoints(const PdfRect& box);   // two diagonals
 std::vector<PdfPt> RoundedRectPoints(const PdfRect& box, double radius);
 std::vector<PdfPt> ArcPoints(const PdfRect& box);  // the half of an ellipse that stands on the box's bottom edge

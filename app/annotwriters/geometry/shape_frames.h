@@ -9,7 +9,7 @@
 // Where a shape is and where it can be taken hold of, and changing that in its record.
 namespace rireriredor::tools {
 
-// Its frame: bounds and handles, and for a drawn outline its parts. That of a text box is not turned.
+// A shape's bounds and handles, and the parts of a drawn outline. A text box's rotation is not applied.
 ShapeOutline ShapeOutlineOf(const Created& shape);
 PdfRect ShapeBounds(const Created& shape);  // around its boxes, or without one around its points
 bool IsMovableShape(const Created& shape);
@@ -25,7 +25,7 @@ using TextQuad = std::array<PdfPt, 4>;
 TextQuad QuadOfBox(const PdfRect& box);
 void SetMarkupLines(Created& shape, std::span<const TextQuad> lines);
 
-// Of a text box, with its rotation.
+// The corners of a text box, with its rotation applied.
 std::array<PdfPt, 4> TextBoxCorners(const Created& shape);
 PdfPt RotationHandlePoint(const Created& shape, double zoom);
 PdfPt ToShapeFrame(const Created& shape, PdfPt point);  // where the point is when the box is turned back
@@ -33,7 +33,7 @@ PdfPt ToShapeFrame(const Created& shape, PdfPt point);  // where the point is wh
 void OffsetShape(Created& shape, double dx, double dy);
 // Takes every point and box from its place in `from` to the same place in `to`.
 void StretchShape(Created& shape, const PdfRect& from, const PdfRect& to);
-// By how much one was moved to become the other; nothing when that is not all that happened to its geometry.
+// The translation that turns one shape into the other; nothing when their geometry differs in more than that.
 std::optional<PdfPt> OffsetBetween(const Created& before, const Created& after);
 // Makes the points of a checkmark, a cross or a rounded rectangle from its box.
 void RebuildFsMark(Created& shape);

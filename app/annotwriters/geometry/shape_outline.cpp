@@ -32,7 +32,7 @@ void SetHandles(ShapeOutline& outline, std::span<const PdfPt> points) {
     for (size_t i = 0; i < points.size(); ++i) outline.handleIds.push_back(static_cast<int>(i));
 }
 
-// At `tip`, of a line that comes from `from`.
+// The line ending at `tip` of a line that comes from `from`.
 void AddLineEnding(ShapeOutline& outline, PdfPt from, PdfPt tip, int32_t ending, double width) {
     const double length = PointDistance(from, tip);
     if (length < kNoLength) return;
@@ -85,7 +85,7 @@ double MarginWithEndings(double width) {
     return (width + tavro::LineEndingSize(width)) / 2;
 }
 
-// Along the line, but never upside down.
+// The angle of a label: along the line, but never upside down.
 double ReadableAngle(PdfPt from, PdfPt to) {
     double angle = std::atan2(to.y - from.y, to.x - from.x) * 180 / std::numbers::pi;
     if (angle > 90) angle -= 180;
@@ -93,7 +93,7 @@ double ReadableAngle(PdfPt from, PdfPt to) {
     return std::abs(angle) < 1e-9 ? 0 : angle;
 }
 
-// Along the ray from its centre.
+// The distance of a point from an ellipse, along the ray from the ellipse's centre.
 double EllipseDistance(const PdfRect& box, PdfPt point) {
     const double rx = box.Width() / 2, ry = box.Height() / 2;
     if (rx < kNoLength || ry < kNoLength) return HUGE_VAL;

@@ -70,7 +70,7 @@ bool ClipboardHasImage() {
 std::optional<std::u16string> ClipboardImageToFile() {
     std::string bytes = ClipboardPng(), extension = ".png";
     if (const std::string file = bytes.empty() ? CopiedImageFile() : ""; !file.empty()) {
-        // It stays in its format: a photograph would be many times as large as a PNG file, and so would the document.
+        // A copied file keeps its format: as a PNG file a photograph would be many times as large.
         bytes = base::ReadWholeFile(file).value_or("");
         extension = base::Extension(file);
     }

@@ -12,9 +12,9 @@ namespace rireriredor::tools {
 std::optional<tavro::PictureFormat> PictureFormatOf(const std::u16string& path);
 std::optional<SIZE> GetImageFileSize(const std::u16string& path);  // in pixels; nothing when it cannot be read
 
-// A picture, or a copied image file.
+// Whether the clipboard holds a picture or a copied image file.
 bool ClipboardHasImage();
-// Leaves it in a new file of the user's own, which is removed after a day; its path.
+// Writes the clipboard's image into a private file, which is removed after a day. Returns its path.
 std::optional<std::u16string> ClipboardImageToFile();
 
 }  // namespace rireriredor::tools

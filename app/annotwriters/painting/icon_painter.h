@@ -10,10 +10,10 @@ namespace rireriredor::tools {
 
 // Plays a tavro::IconProgram's operators; `color` stands for its "%C%". Whether it painted anything.
 bool DrawIconStream(HDC dc, const tavro::Matrix& toPixels, std::string_view program, int32_t color, double opacity = 1);
-// As large as it fits, in the middle of the rectangle.
+// Draws the icon as large as it fits, in the middle of the rectangle.
 void DrawIconProgram(HDC dc, const RECT& within, const tavro::IconProgram& icon, int32_t color, double opacity = 1);
 
-// The nearest one for a number that there is not.
+// An icon number that is out of range gives the nearest icon.
 const tavro::IconProgram& NoteIconProgram(int32_t icon);
 const tavro::IconProgram& AttachmentIconProgram(int32_t icon);
 

@@ -20,7 +20,7 @@ using PdfRect = tavro::Rect;
 // about to be written, or what was read from it and holds until the document changes.
 struct Created {
     int32_t page = 0;
-    // None before it is written. A cross and a replaced text are two annotations, everything else is one.
+    // The shape's annotations; none before it is written. A cross and a replaced text have two, all else one.
     std::vector<int32_t> handles;
     ShapeType shape = ShapeType::None;
     // For another program's annotation, the tool that makes the like, if there is one: it says which fields of the
@@ -43,7 +43,7 @@ struct Created {
     int32_t Color() const { return style.*ColorFieldOf(kind); }
 };
 
-// One that is still to be written.
+// A shape that has no annotation yet.
 inline Created NewShape(ToolKind kind, int32_t page, const ToolStyle& style) {
     Created shape;
     shape.page = page;

@@ -72,7 +72,7 @@ struct LineEndings {
 LineEndings EndingsOf(ToolKind kind, const ToolStyle& style);  // an arrow always has one
 
 std::vector<float> DashPattern(int32_t lineStyle, double width);            // none for a solid line
-int32_t LineStyleOfDashes(const std::vector<float>& dashes, double width);  // kLineDashed for a pattern of another's
+int32_t LineStyleOfDashes(const std::vector<float>& dashes, double width);  // kLineDashed for an unknown dash array
 int32_t CloudIntensity(int32_t lineStyle);
 bool IsCloudyLineStyle(int32_t lineStyle);
 double CloudMargin(int32_t lineStyle, double borderWidth);

@@ -7,12 +7,12 @@
 
 namespace rireriredor::tools {
 
-// Into the template that is open, stretched to its size. False when anything could not be drawn, as an image that
-// cannot be read.
+// Draws the stamp into the open template, stretched to the template's size. False when a part could not be drawn, such
+// as an image that cannot be read.
 bool DrawStampToPdf(tavro::Handle document, double width, double height, const StampSpec& spec,
                     const std::u16string& dynamicLine);
 
-// Makes the stamp the appearance of an annotation, and gives that the stamp's opacity.
+// Makes the stamp an annotation's appearance stream, and gives the annotation the stamp's opacity.
 bool DrawStampAppearance(tavro::Handle document, int32_t annotation, const StampSpec& spec,
                          const std::u16string& dynamicLine);
 

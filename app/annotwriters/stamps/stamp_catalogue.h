@@ -20,7 +20,7 @@ const char16_t* StampGroupName(StampGroup group);
 
 StampSpec TextStampSpec(const std::u16string& text, bool dynamic);
 StampSpec ImageStampSpec(const std::u16string& path, double width, double height);  // 144 and 96 for no size
-// With a darker border, and a text that can be read on the colour.
+// The stamp in another colour, with a darker border and a text that can be read on that colour.
 StampSpec RecolorStampSpec(StampSpec spec, int32_t color);
 float StampBorderWidth(const StampSpec& spec);  // its own, or that of its style
 

@@ -18,7 +18,7 @@ std::u16string ContentsOf(const Created& shape) {
     return shape.text.empty() ? shape.stamp.text : shape.stamp.text + u'\n' + shape.text;
 }
 
-// The engine makes a flat one higher, which would distort a picture.
+// The engine raises a stamp that is too flat, which would distort a picture.
 int32_t WritePlainStamp(const AnnotPage& page, const Created& shape) {
     const PdfRect r = page.toUser.Apply(shape.Box());
     const int32_t handle = pdfStampAnnot(page.document, shape.stamp.stampNameIndex, r.x0, r.y0, r.Width(), r.Height(),
@@ -58,7 +58,7 @@ int32_t WriteTextStampFallback(const AnnotPage& page, const Created& shape) {
     return handle;
 }
 
-// Without its record it is a picture like any other: it can fade, but is never drawn anew.
+// A stamp without its StampRecord is a mere picture: its opacity can change, but it is never drawn anew.
 StampRecord RecordOf(const AnnotPage& page, int32_t handle) {
     return DecodeStampRecord(pdfGetAnnotPrivateText(page.document, handle))
         .value_or(StampRecord{ImageStampSpec({}, 0, 0), {}});

@@ -13,7 +13,7 @@ namespace {
 constexpr double kLeastShareOfHeight = 0.33, kShortestPiece = 0.5;
 constexpr PdfRect kWholeLine{0, 0, 1, 1};
 
-// Each leads from the unit square, x along the text, to its line in page space.
+// A matrix for each line of text, from the unit square (x along the text) to the line in page space.
 std::vector<tavro::Matrix> LinesOf(const AnnotPage& page) {
     std::vector<tavro::Matrix> lines;
     for (const tavro::TTextQuad& quad : PageText(page.document, page.number).LineQuads()) {

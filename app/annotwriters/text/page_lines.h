@@ -10,7 +10,8 @@
 // The lines of a page's text, that of its text boxes included, in whatever direction they run.
 namespace rireriredor::tools {
 
-// In reading order, cut to the area: the lines of whose height it covers a third, or along which it runs.
+// The lines in reading order, cut to the area. A line counts when the area covers a third of its height or runs along
+// it.
 std::vector<TextQuad> TextLineRectsInArea(const AnnotPage& page, const PdfRect& area);
 // Gives boxes around pieces of text the direction of their lines.
 std::vector<TextQuad> TextQuadsOfBoxes(const AnnotPage& page, std::span<const PdfRect> boxes);

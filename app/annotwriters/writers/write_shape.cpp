@@ -113,7 +113,7 @@ int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t ico
                               bytes->size());
 }
 
-// The one call that makes it; Complete sets what that call has no argument for.
+// The engine call that creates the annotation; Complete sets what that call has no argument for.
 int32_t Create(const AnnotPage& page, const Created& shape, const AnnotStyle& look, size_t part) {
     const Handle document = page.document;
     const std::u16string &author = shape.style.author, contents = ContentsOf(shape);

@@ -14,7 +14,7 @@ using Snapshots = std::vector<tavro::AnnotSnapshot>;
 
 PerDocument<DocCommentFlags> docFlags;
 
-// Goes on after a failure.
+// Runs the step for every item, also after a failure; whether any succeeded.
 template <class Items, class Step>
 bool AnySucceeds(const Items& items, const Step& step) {
     bool succeeded = false;
@@ -34,7 +34,7 @@ bool ChangeAll(const std::u16string& label, bool DocCommentFlags::*flag, bool va
         change(record);
         after.push_back(tavro::pdfSnapshotAnnot(ActiveDocument(), record.id));
     }
-    std::ranges::reverse(before);  // one that lies on several pages was changed more than once
+    std::ranges::reverse(before);  // a comment that several pages list was changed more than once
     const auto step = [flag](Snapshots snapshots, bool checked) {
         return [flag, checked, snapshots = std::move(snapshots)] {
             if (!AnySucceeds(snapshots, tavro::pdfRestoreAnnotSnapshot)) return false;
@@ -57,7 +57,7 @@ bool RequireEditableDocument(const std::u16string& operation) {
     return false;
 }
 
-// The newest goes first and comes back last, so that no reply is met while what it answers is gone.
+// The newest comment is deleted first and restored last, so that no reply exists without its /IRT annotation.
 bool TakeOutComments(std::span<const int32_t> handles) {
     std::vector<int32_t> newestFirst(handles.begin(), handles.end());
     std::ranges::sort(newestFirst, std::greater());

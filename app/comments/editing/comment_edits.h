@@ -13,7 +13,8 @@ namespace rireriredor::comments {
 // Tells the user when the document cannot be changed.
 bool RequireEditableDocument(const std::u16string& operation);
 
-std::vector<int32_t> AddComments(const std::u16string& label, std::span<const CommentSpec> specs);  // those it made
+std::vector<int32_t> AddComments(const std::u16string& label,
+                                 std::span<const CommentSpec> specs);  // returns their handles
 void DeleteCommentWithUndo(int32_t id);
 void EditNote(int32_t id, const std::u16string& text);
 
@@ -24,7 +25,7 @@ struct DocCommentFlags {             // which of each pair of commands came last
 };
 DocCommentFlags ActiveCommentFlags();
 
-// The two halves of such a step, for comments that were added. Whether any comment was there to take or to put back.
+// Undo and redo for comments that were added. False when there was no comment to take out or to put back.
 bool TakeOutComments(std::span<const int32_t> handles);
 bool PutBackComments(std::span<const int32_t> handles);
 

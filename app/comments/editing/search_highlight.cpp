@@ -85,7 +85,7 @@ Bindings BindToTextBoxes(std::span<const AnnotInfo> boxes, std::span<const TextP
     return bindings;
 }
 
-// The first that it made, or 0.
+// Returns the handle of the first Highlight annotation that it made, or 0.
 int32_t Highlight(std::vector<TextPlace> places, std::span<const AnnotInfo> boxes, const std::u16string& text) {
     for (const AnnotInfo& box : boxes) {
         if (std::ranges::none_of(places, [&](const TextPlace& place) { return LiesIn(place, box); }))
@@ -144,7 +144,7 @@ void MoveHighlight(int32_t handle, const TextPlace& place) {
                           static_cast<int32_t>(place.quadPoints.size() / 2));
 }
 
-// Inside an edit scope.
+// Fits the highlights of one record to their text box. The caller has an edit scope open.
 void Rebind(SearchHighlightRecord& record, std::vector<TextPlace> places) {
     for (size_t i = 0; i < places.size(); ++i) {
         if (i == record.highlights.size()) {
@@ -154,14 +154,14 @@ void Rebind(SearchHighlightRecord& record, std::vector<TextPlace> places) {
         if (i >= record.places.size()) pdfRestoreAnnot(ActiveDocument(), record.highlights[i]);
         MoveHighlight(record.highlights[i], places[i]);
     }
-    // One that the user has deleted is not to come back.
+    // A highlight that the user has deleted must not come back.
     for (size_t i = record.places.size(); i-- > places.size();) {
         if (!pdfDeleteAnnot(ActiveDocument(), record.highlights[i])) record.highlights[i] = 0;
     }
     record.places = std::move(places);
 }
 
-// That of the box, or when it is deleted that of its highlights; 0 when they went with their page.
+// The page of the text box, or of its highlights when the box is deleted; 0 when that page is deleted.
 int32_t PageOf(const SearchHighlightRecord& record) {
     if (const AnnotInfo* box = FindComment(record.sourceComment)) return box->page;
     const auto highlight = std::ranges::find_if(record.highlights, FindComment);
@@ -188,7 +188,7 @@ void SearchAndHighlight(std::u16string text) {
 }
 
 void RebindSearchHighlights(const EditedPages& edited) {
-    static bool isRunning = false;  // what it does is an edit too
+    static bool isRunning = false;  // rebinding is an edit too, which comes back here
     if (std::exchange(isRunning, true)) return;
     for (const std::shared_ptr<SearchHighlightRecord>& record : *searchHighlights) {
         const int32_t page = PageOf(*record);

@@ -15,7 +15,7 @@ struct TextPlace {
     friend bool operator==(const TextPlace&, const TextPlace&) = default;
 };
 
-// Whatever its case, in the page's own text and in that of its text boxes. From any thread.
+// Searches the page's own text and that of its free text annotations, without regard to case. For any thread.
 std::vector<TextPlace> FindTextOnPage(tavro::Handle document, int32_t page, const std::u16string& text);
 
 // The same on all pages of the active document, up to 20,000 places. False when the user has stopped a long search.

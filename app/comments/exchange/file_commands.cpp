@@ -117,7 +117,7 @@ void ImportXfdf(const std::u16string& path) {
     SetSelectedComment(handles.front());
 }
 
-// Never that of a file which a tab shows: opening it would only go to that tab, with the summary from before.
+// A path that no tab shows: opening such a path would only go to that tab, with the summary from before.
 std::u16string FreeSummaryPath(const std::u16string& extension) {
     const std::u16string first =
         base::DecodeUtf8(base::HandOverFolder(kSummaryFolder)) + u"/" + NameEndingIn(u" - Comments Summary");

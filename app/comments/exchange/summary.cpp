@@ -70,7 +70,7 @@ class SummaryPages {
     size_t LengthThatFits(const std::u16string& lead, std::u16string_view text) const {
         constexpr double kRoom = kPageWidth - kMargin - kLeastRightMargin;
         size_t length = std::min(kLongestLine, text.size());
-        // So many capitals, or signs of East Asian scripts, would run over the edge of the paper.
+        // A full line of capitals, or of East Asian characters, would run over the edge of the paper.
         while (length > 2) {
             const double width = pdfTextWidth(document_, std::u16string(lead).append(text.substr(0, length)).c_str());
             if (width <= kRoom) break;
@@ -87,7 +87,7 @@ class SummaryPages {
     size_t lines_ = 0;
 };
 
-// Its lines, joined by blanks.
+// The page text that a text markup annotation covers, its lines joined by blanks.
 std::u16string MarkedText(const tools::AnnotPage& page, const PageText& pageText, const AnnotInfo& record) {
     constexpr size_t kQuad = 8;
     std::vector<Rect> areas;

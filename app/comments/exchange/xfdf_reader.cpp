@@ -89,7 +89,7 @@ struct Source {
         if (!ParseNumberList(Value(name), n) || n.size() != 4) return std::nullopt;
         return Rect{n[0], n[1], n[2], n[3]};
     }
-    // The first of the names for a value that is none of them.
+    // A value that is none of the names counts as the first name.
     template <class Code>
     Code Keyword(std::string_view name, std::span<const std::string_view> names) const {
         return static_cast<Code>((std::ranges::find(names, Value(name)) - names.begin()) % std::ssize(names));
@@ -207,7 +207,7 @@ void ReadWhatItsTypeHas(const Source& source, CommentSpec& spec) {
 std::optional<CommentSpec> ReadComment(const Source& source) {
     const XfdfElement* known = std::ranges::find(kXfdfElements, source.element.name, &XfdfElement::name);
     const std::optional<Rect> rect = source.Four("rect");
-    // A stamp is its picture, which is not read.
+    // A stamp is nothing without its appearance stream, which is not read from XFDF.
     if (known == std::end(kXfdfElements) || known->type == kTypeStamp || !source.Has("page") || !rect) return {};
     CommentSpec spec;
     spec.type = known->type;

@@ -15,7 +15,7 @@ namespace {
 
 using namespace tavro;
 
-// For the little that the standard has no word for. Other readers pass over it.
+// The namespace for the few properties that XFDF has no attribute for. Other readers ignore it.
 constexpr char kOwnNamespace[] = "urn:rireriredor:xfdf";
 
 std::string Attribute(std::string_view name, std::string_view escaped) {
@@ -158,7 +158,7 @@ std::string_view ElementName(TAnnotType type) {
     return found == std::end(kXfdfElements) ? "" : found->name;
 }
 
-// Null for one that can be written.
+// Why a comment cannot be written as XFDF; null when it can.
 const char16_t* WhyLeftOut(const CommentSpec& record) {
     if (ElementName(record.type).empty()) return u"XFDF has no element for this annotation type";
     if (HasEnoughPoints(record)) return nullptr;

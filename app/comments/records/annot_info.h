@@ -13,7 +13,7 @@ namespace rireriredor::comments {
 
 constexpr int32_t kNoComment = -1;
 
-// What the engine said of one when it was read. Places are in its page's default user space.
+// A comment as the engine described it when it was read. Positions are in its page's default user space.
 struct AnnotInfo : tavro::TAnnotationInfo {
     int32_t id = kNoComment;  // its handle
 

@@ -16,7 +16,7 @@ class CommentList {
     const std::vector<AnnotInfo>& Records() const { return records_; }
     std::span<const AnnotInfo> OnPage(int32_t page) const;
     const AnnotInfo* FindCommentById(int32_t id) const;
-    // Another one whenever the records are others; no two lists with records have the same.
+    // Changes whenever the records change; no two lists with records have the same version.
     uint64_t Version() const { return version_; }
 
     void ReadPage(tavro::Handle document, int32_t page);  // also when it was read before

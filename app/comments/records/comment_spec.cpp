@@ -82,7 +82,7 @@ Rect TurnedAQuarter(const Rect& box) {
 void FinishFreeText(const tools::AnnotPage& page, int32_t handle, const CommentSpec& spec) {
     const bool hasStyle = !spec.style.defaultAppearance.empty() || !spec.style.defaultStyle.empty();
     TFreeTextStyle style;
-    // Beside a style, which has the text's colour, the comment's own is its background.
+    // In a free text with a style, the style holds the text's colour and /C is the background.
     if (spec.HasColor()) (hasStyle ? style.fillColor : style.color) = spec.color;
     style.alignment = spec.alignment;
     style.borderColor = style.color;
@@ -143,7 +143,7 @@ int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) 
     return handle;
 }
 
-// Their order, except that a reply stands behind what it answers.
+// The order of the list, except that a reply comes after the comment that it answers.
 std::vector<size_t> CreationOrder(std::span<const CommentSpec> specs) {
     std::unordered_map<int32_t, size_t> indexOfId;
     for (size_t i = 0; i < specs.size(); ++i) indexOfId.emplace(specs[i].id, i);

@@ -14,7 +14,7 @@ namespace rireriredor::comments {
 // A comment apart from any document, with all that is needed to make one that looks the same. `id` and `inReplyTo`
 // are numbers that tie the comments of one list together.
 struct CommentSpec : AnnotInfo {
-    // Of a free text.
+    // Only for a free text annotation.
     tavro::TFreeTextStrings style;
     tavro::TFreeTextAlign alignment = tavro::kFreeTextLeft;
     std::optional<double> rotation;          // counter-clockwise in user space; without one it stands upright as shown
@@ -30,7 +30,7 @@ CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);
 bool HasEnoughPoints(const AnnotInfo& record);
 tavro::Rect BoxAroundPoints(std::span<const float> coordinates);
 
-// One handle for each, 0 where nothing was made: on a page that the document does not have, for example.
+// Returns a handle for each comment; 0 where none was made, as for a page that the document does not have.
 std::vector<int32_t> CreateAnnotations(tavro::Handle document, std::span<const CommentSpec> specs);
 
 }  // namespace rireriredor::comments

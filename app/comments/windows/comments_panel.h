@@ -50,8 +50,8 @@ class CommentsPanel : public ChildWindow {
 
     std::array<RECT, kSortButtons> LayoutSortButtons() const;
     int ViewHeight() const;
-    size_t RowAt(int y) const;   // the number of rows below the last one
-    size_t SelectedRow() const;  // likewise for none
+    size_t RowAt(int y) const;   // the row count, for a y below the last row
+    size_t SelectedRow() const;  // the row count when no row is selected
     RECT RowRect(size_t row) const;
     void ScrollTo(int position);
 

@@ -45,7 +45,7 @@ void DrawRectangle(HDC dc, const RECT& r, int style, int width, COLORREF line, i
     DeleteObject(pen);
 }
 
-// The tools frame what is selected with them.
+// A comment that is selected with a tool gets its frame from the tools package.
 std::optional<RECT> FrameOf(const AnnotInfo& record) {
     std::optional<RECT> frame = record.id == tools::SelectedShapeHandle() ? std::nullopt : CommentClientRect(record);
     if (frame) InflateRect(&*frame, 2, 2);
@@ -130,7 +130,7 @@ bool OnMouse(UINT message, int x, int y, WPARAM) {
         if (std::exchange(hovered, id) != id) InvalidateDocumentArea();
         return false;
     }
-    // With a tool in hand, two quick clicks are two of its own.
+    // While a tool is active, a double click is two clicks of that tool.
     const bool opens = message == WM_LBUTTONDBLCLK && !features::IsToolActive();
     if ((message != WM_LBUTTONDOWN && message != WM_RBUTTONUP && !opens) || !IsInDocumentArea(x, y)) return false;
     const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);

@@ -30,7 +30,7 @@ void Post(HWND popup, NotePopup::Request request) {
     PostMessageW(popup, kRequestMessage, static_cast<WPARAM>(request), 0);
 }
 
-// Another pop-up, the format panel, a dialog or another program.
+// Whether the focus went to another pop-up, the format panel, a dialog or another program.
 bool BelongsToTheWork(HWND focus) {
     if (!focus || !IsWindowEnabled(MainWindow()) || GetAncestor(focus, GA_ROOT) != MainWindow()) return true;
     for (HWND window = focus; window && window != MainWindow(); window = GetParent(window)) {

@@ -18,9 +18,9 @@ class NotePopup : public ChildWindow {
     enum class Request : WPARAM {
         Save,     // the focus has gone to where the note is still being worked on
         Leave,    // it has gone elsewhere in the main window
-        Close,    // with its text
-        Discard,  // without it
-        Delete,   // the comment
+        Close,    // and save the text
+        Discard,  // close and drop the text
+        Delete,   // delete the comment
     };
     struct Owner {
         std::function<void(Request)> onRequest;  // it may destroy the pop-up

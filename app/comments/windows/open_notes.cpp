@@ -16,7 +16,7 @@
 namespace rireriredor::comments {
 namespace {
 
-// So many cover any screen; more would only make scrolling slow.
+// So many pop-ups cover any screen; more would only make scrolling slow.
 constexpr size_t kMostWindows = 40;
 
 int32_t single = kNoComment;
@@ -46,7 +46,8 @@ void RememberPlace(int32_t id, const RECT& anchor, POINT corner) {
     (*popupOffsets)[id] = {(frame.left - anchor.left) / zoom, (frame.top - anchor.top) / zoom};
 }
 
-// Beside the comment. Replies lie where the comment does that they answer, so theirs go below its pop-up.
+// A pop-up opens beside its comment. A reply has the place of the comment that it answers, so its pop-up goes below
+// that comment's.
 POINT FirstCorner(const AnnotInfo& record, const RECT& anchor) {
     POINT corner{anchor.right + Scaled(8), anchor.top};
     if (corner.x + PopupSize().cx > DocumentArea().right) corner.x = anchor.left - Scaled(8) - PopupSize().cx;

@@ -8,10 +8,10 @@
 // while the view scrolls and zooms, and is not seen while the comment's page is not.
 namespace rireriredor::comments {
 
-// For typing. It closes when the user goes on elsewhere, and so does the one that was opened before.
+// Opens a pop-up for typing and closes the one that was opened before. It closes when the user goes on elsewhere.
 void OpenNotePopup(int32_t id);
 void CommitSingleNote();
-// These stay until they are closed.
+// Pop-ups that are opened this way stay until the user closes them.
 void SetAllPopupsOpen(bool open);
 bool IsNotePopupOpen(int32_t id);
 

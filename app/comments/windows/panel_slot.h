@@ -9,7 +9,7 @@ void DestroyCommentsPanel();
 bool IsCommentsPanelShown();
 void ToggleCommentsPanel();
 
-// To the comments as they are now. Those of a long document that are not read yet follow in the next moments.
+// Brings the panel up to date. The comments of a long document that are not read yet follow by a timer.
 void UpdateCommentsPanel();
 bool IsCommentsPanelFilling();
 void LayoutCommentsPanel();

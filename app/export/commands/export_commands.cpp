@@ -97,7 +97,7 @@ ExportResult ThroughProgram(const std::u16string& caption, const std::u16string&
     return run([&] { return window.Pump(); });
 }
 
-// Yes: pictures. No: the conversion all the same.
+// IDYES: export pictures. IDNO: convert the text all the same.
 int AskAboutUnusableText(OfficeTarget kind) {
     if (ScriptedTarget()) return kind == OfficeTarget::Word ? IDYES : IDNO;
     if (kind == OfficeTarget::Word) {

@@ -15,7 +15,7 @@ void ExportToOffice(OfficeTarget kind);
 void EvernoteCommand();
 void OneNoteCommand();
 
-// Beside the document and with its name.
+// A path in the document's folder, with the document's name and the target's extension.
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind);
 
 // Whether the text of the first pages is mostly glyph codes that stand for no character.

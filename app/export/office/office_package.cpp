@@ -12,7 +12,7 @@ std::u16string ReasonOf(const base::SafeFileWriter& file) {
     return base::DecodeUtf8(base::SystemErrorText(file.ErrorNumber()));
 }
 
-// Both are empty while all is well.
+// CreationError and WriteError are empty while the file has no error.
 std::u16string CreationError(const base::SafeFileWriter& file, const std::u16string& path) {
     return file.ErrorNumber() ? u"Cannot create " + path + u": " + ReasonOf(file) : u"";
 }

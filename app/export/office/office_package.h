@@ -50,7 +50,7 @@ std::string FillXml(std::string_view pattern, std::initializer_list<XmlValue> va
 std::string PartXml(std::string_view pattern, std::initializer_list<XmlValue> values = {});
 
 struct PackageRelationship {
-    std::string type;  // the last word of it: "image", "slide"
+    std::string type;  // the last segment of the type's URI: "image", "slide"
     std::string target;
     std::string id = {};  // "rId1" for the first of a list, and so on, when it is empty
 };

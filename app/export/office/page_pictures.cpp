@@ -51,7 +51,7 @@ std::string RenderPageToPng(tavro::Handle document, int32_t page, int32_t dpi) {
     return png;
 }
 
-// In batches, because reading a page's text has to wait until nothing is being drawn.
+// Pages are drawn in batches, because reading a page's text has to wait until nothing is being drawn.
 void ForEachPage(tavro::Handle document, const PageRequest& request, const std::function<bool(ExportedPage&)>& take) {
     const int32_t count = std::min(tavro::pdfPageCount(document), request.mostPages);
     for (int32_t first = 1; first <= count; first += kBatch) {

@@ -72,7 +72,7 @@ std::string RowXml(int64_t number, const std::vector<PageTextCell>& cells) {
     return xml + "</row>";
 }
 
-// At the page's own size, with its corner in the first column of a row, from 0.
+// The page's picture at its own size, anchored in the first column of a row (from 0).
 std::string BuildSheetDrawingXml(int64_t row, PageSize size) {
     return PartXml(kDrawing,
                    {kDrawingNamespace, kRelationshipsNamespace, row, static_cast<int64_t>(size.width * kEmuPerPoint),

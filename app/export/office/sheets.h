@@ -8,7 +8,7 @@ namespace rireriredor::office {
 
 std::string PageSheetName(int32_t page);
 
-// With a picture it ends with a note and refers to its drawing as "rId1".
+// A sheet with a picture ends with a note and refers to its drawing as "rId1".
 std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture);
 std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16string& sheetName);
 

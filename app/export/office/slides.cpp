@@ -64,7 +64,7 @@ EmuSize InEmu(double width, double height) {
     return {std::llround(width * kEmuPerPoint), std::llround(height * kEmuPerPoint)};
 }
 
-// In the page's proportions, as far as the limits allow.
+// A slide has the page's proportions, as far as the limits allow.
 EmuSize SlideSizeFor(PageSize page) {
     const auto [shorter, longer] = std::minmax(page.width, page.height);
     const double scale = std::min(std::max(1.0, kLeastSlide / shorter), kMostSlide / longer);

@@ -21,7 +21,8 @@ std::string Quoted(const std::string& argument) {
     return quoted + '"';
 }
 
-// Only to be read: the program itself gets the list. Its arguments are words and values in turn, behind the verb.
+// The command line as text, only for reading: the real program gets a list. After the verb, options and values
+// alternate.
 ExportResult WriteFakeCommand(const base::ProgramCall& call) {
     std::string line = Quoted(call.program) + ' ' + call.arguments[0];
     for (size_t i = 1; i < call.arguments.size(); i += 2)

@@ -73,7 +73,7 @@ class OneNote {
 
     const std::u16string& Error() const { return error_; }
 
-    // Its id; empty after a failure.
+    // Returns the new page's id; empty after a failure.
     std::u16string CreateUnfiledPage() {
         std::u16string path, section, page;
         const auto answered = [&](const std::u16string& answer, const char16_t* what) {

@@ -14,7 +14,7 @@ struct PageImage {
 std::string BuildOneNotePageXml(const std::u16string& pageId, const std::u16string& title,
                                 const std::u16string& pdfPath, const std::vector<PageImage>& images);
 
-// As a new page of the unfiled notes; where that fails, through a OneNote printer.
+// Sends the document as a new page of the unfiled notes; where that fails, through a OneNote printer.
 ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title,
                            const OfficeTargetAvailability& targets = ProbeOfficeTargets());
 

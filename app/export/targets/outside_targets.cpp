@@ -78,7 +78,7 @@ bool IsOfficeFakeMode() {
 std::u16string GetOfficeFakeFolder() {
     constexpr char kName[] = "rireriredor_office_fake";
     std::string folder = base::JoinPath(base::SystemTemporaryFolder(), kName);
-    // Its name is known, so another user may have been there first.
+    // The folder's name can be guessed, so another user may have created it first.
     if (!MakePrivateFolder(folder)) MakePrivateFolder(folder = base::JoinPath(base::CacheFolder(), kName));
     return base::DecodeUtf8(folder + '/');
 }

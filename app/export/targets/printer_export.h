@@ -5,7 +5,7 @@
 // Exports that go through a printer.
 namespace rireriredor::office {
 
-// Every page on paper of its own size.
+// Prints every page on paper of the page's own size.
 ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, const std::u16string& path);
 
 ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printer, const std::u16string& jobName);

@@ -36,7 +36,7 @@ class WordJob {
     bool IsReady() const { return !folder_.Path().empty(); }
     std::string Output() const { return base::JoinPath(folder_.Path(), word97_ ? "document.doc" : "document.docx"); }
 
-    // Empty when the document is at Output.
+    // Returns the error; empty when the converted document is at Output.
     std::u16string Run() {
         std::u16string error;
         const Object word = automation::CreateAutomationObject(kWordClass, &error);

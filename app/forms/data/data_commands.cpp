@@ -20,7 +20,7 @@ FileTypes SheetTypes() {
     return {{u"CSV sheet (*.csv)", u"*.csv"}};
 }
 
-// With the value that is being typed. Null while that one is refused.
+// The form with the value that is being typed committed. Null when a script refuses that value.
 const FormModel* FormToWrite() {
     return EndFieldEdit() ? EnsureFormModel() : nullptr;
 }

@@ -34,7 +34,7 @@ struct XfdfFieldNode {
 };
 
 void InsertXfdfFieldNode(XfdfFieldNode& root, std::u16string_view name, std::vector<std::u16string> values) {
-    constexpr int kMaxDepth = 32;  // what is deeper keeps its dots, and means the same
+    constexpr int kMaxDepth = 32;  // deeper field names keep their dots, which means the same
     XfdfFieldNode* node = &root;
     for (size_t start = 0, depth = 1; start <= name.size(); ++depth) {
         const std::u16string_view head =

@@ -16,7 +16,7 @@ class FieldScripts {
     // Sets a value that was typed, unless the keystroke or the validation script refuses it: `error` then says so.
     bool CommitFieldValue(const FormField& field, const std::u16string& value, std::u16string& error);
     void RunCalculations();
-    // Has the records that are marked as changed show their values as their format scripts want them.
+    // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
 
     // A script ran out of time or memory. No other has been run since, or each might take as long.

@@ -63,7 +63,7 @@ bool SelectFieldOptions(FormModel& model, const FormField& field, const std::vec
 bool SetFieldText(FormModel& model, const FormField& field, const std::u16string& text) {
     if (!tavro::pdfSetFieldValue(model.document, field.number, text.c_str())) return false;
     SetOtherFieldsOfName(model, field, [&](const FormField& other) {
-        // What was typed as a password must not reach the file through a namesake.
+        // A password must not reach the file through another field of the same name.
         if (field.flags & ~other.flags & tavro::kFieldFlagPassword) return;
         tavro::pdfSetFieldValue(model.document, other.number, text.c_str());
     });

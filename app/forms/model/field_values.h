@@ -12,7 +12,7 @@ namespace rireriredor::forms {
 bool SetCheckState(FormModel& model, const FormField& field, bool on);
 bool SelectFieldOptions(FormModel& model, const FormField& field, const std::vector<int32_t>& options);  // none clears
 bool SetFieldText(FormModel& model, const FormField& field, const std::u16string& text);
-// By the field's type, from a text as FieldValueText gives one.
+// Sets a value of any field type from a text in the form that FieldValueText gives.
 bool ApplyFieldValue(FormModel& model, const FormField& field, const std::u16string& text);
 int32_t ResetFormFields(FormModel& model);  // how many fields have their default now
 

@@ -18,7 +18,7 @@ struct FormField : tavro::TFieldInfo {
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
     bool HasValue() const { return HasStates() || IsChoice() || type == tavro::kFieldText; }
-    // The user can get at it on its page.
+    // Whether the user can fill the field on its page.
     bool IsFillable() const {
         return HasValue() && !(flags & tavro::kFieldFlagReadOnly) && !isHidden && page > 0 && !rect.IsEmpty();
     }
@@ -40,12 +40,12 @@ FormModel ReadFormFields(tavro::Handle document);
 FormField* FindField(FormModel& model, int32_t number);  // null when there is none
 // The records that show the same value as this one, itself among them.
 const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& field);
-// Reads the value again, and marks the record as changed when it is another.
+// Reads the value again, and marks the record as changed when the value differs.
 void RefreshField(const FormModel& model, FormField& field);
 
 // A state's name or "Off", what the chosen options export, or the text. Of buttons with one name, the one that is on
 // speaks for all.
 std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field);
-std::u16string FieldValueText(const FormModel& model, const FormField& field);  // those, with commas between them
+std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 
 }  // namespace rireriredor::forms

@@ -40,7 +40,7 @@ class KeptContent::Snapshots {
     Snapshots(const Snapshots&) = delete;
     Snapshots& operator=(const Snapshots&) = delete;
 
-    // The pages get what was kept, and what they had is kept instead: undo and redo alike.
+    // Swaps the pages' content with the snapshots, for undo and redo alike.
     bool Exchange() {
         if (std::ranges::count(handles_, 0)) return false;
         std::vector<int32_t> present = Take();
@@ -58,7 +58,7 @@ class KeptContent::Snapshots {
         for (const int32_t page : pages) handles.push_back(tavro::pdfSnapshotPageContent(document_, page));
         return handles;
     }
-    // Those of a document that was closed went with it, and its handle may be another document's by now.
+    // The snapshots of a closed document went with it, and its handle may be another document's by now.
     void Release() const {
         if (documentLife_.expired()) return;
         for (const int32_t handle : handles_) tavro::pdfDeleteSnapshot(document_, handle);

@@ -7,7 +7,7 @@
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
-// What stands round the changes that this package makes to the active document.
+// What this package does before and after it changes the active document.
 namespace rireriredor::pages {
 
 // Comes before the edit scope. False when the document takes no changes, which the user has been told.
@@ -24,7 +24,7 @@ class KeptContent {
   public:
     explicit KeptContent(PageList pages);
     void PutBack() const;                              // after a change that failed half way
-    void PushUndo(const std::u16string& label) const;  // after one that worked
+    void PushUndo(const std::u16string& label) const;  // after a change that succeeded
 
   private:
     class Snapshots;

@@ -74,7 +74,7 @@ tavro::Rect BoxOfMatch(const PsrFindResult& match) {
     return one.Normalised().United(other.Normalised());
 }
 
-// One that lies elsewhere on the page is another text, however alike.
+// A match elsewhere on the page is another text, however alike.
 std::optional<PsrFindResult> NearestMatch(Handle document, Handle context, const std::u16string& text,
                                           const PageObject& object) {
     const tavro::Point middle = MiddleOf(object);
@@ -95,7 +95,7 @@ std::optional<PsrFindResult> NearestMatch(Handle document, Handle context, const
     return nearest;
 }
 
-// In the text's own font where that can be done; else with other fonts for the letters that it lacks.
+// Replaces in the text's own font where possible; else with other fonts for the glyphs that it lacks.
 bool ReplaceMatch(Handle document, Handle context, const PsrFindResult& match, const std::u16string& text) {
     const auto replace = [&] {
         return tavro::pdfPSRReplaceText(document, context, 0, &match, text.data(), static_cast<int32_t>(text.size()));

@@ -12,15 +12,15 @@ namespace rireriredor::pages {
 tavro::Rect BoxOf(const PageObject& object);
 tavro::Point MiddleOf(const PageObject& object);
 
-// In reading order; empty when its font does not tell.
+// The object's text in reading order; empty when its font has no mapping to Unicode.
 std::u16string ObjectText(const PageObjectList& list, const PageObject& object);
 
 // The matrix works in the page's user space. `label` names the step for undo.
 // A text takes along the other texts among the `furtherRecords` that follow it.
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
                             int32_t furtherRecords = 0);
-// Of several places that have the old text, the one nearest to the object. Letters that its font lacks come in another
-// one, which divides the object: the answer is how many records it has gained.
+// Replaces the occurrence of the old text that is nearest to the object. Letters that its font lacks come in another
+// font, which splits the object: the result is the number of records that it has gained.
 std::optional<int32_t> ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText,
                                          const std::u16string& newText);
 bool DeletePageObject(int32_t page, PageObject object);  // cannot be undone

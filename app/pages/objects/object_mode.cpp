@@ -53,7 +53,7 @@ tavro::Rect PickingBox(const PageObject& object) {
     return BoxOf(object).United({middle.x - kReach, middle.y - kReach, middle.x + kReach, middle.y + kReach});
 }
 
-// The smallest, and of equal ones that which is drawn on top.
+// The smallest object at the point; of equally small ones, the topmost.
 const PageObject* FindObjectAt(const PagePoint& point) {
     const auto area = [](const PageObject& object) { return BoxOf(object).Width() * BoxOf(object).Height(); };
     const PageObject* found = nullptr;
@@ -84,7 +84,7 @@ void MoveSelection(double dx, double dy) {
     TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(dx, dy));
 }
 
-// In the direction that the key has on the screen, however page and view are turned.
+// Moves the selection in the direction that the key has on the screen, however page and view are rotated.
 void Nudge(tavro::Point onScreen, double step) {
     const std::optional<PageMapping> mapping = ClientMapping(mode->list.page);
     if (!mapping) return;

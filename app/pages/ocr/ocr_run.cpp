@@ -14,7 +14,7 @@ namespace {
 constexpr int32_t kInvisibleText = 3, kFilledText = 0;
 constexpr double kSmallestFont = 2, kNoWidth = 0.01;
 
-// As high as its box, and stretched to be as wide.
+// Writes a word as high as its box, and stretched to the box's width.
 bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
     const double size = std::max(word.box.Height(), kSmallestFont);
     if (tavro::SetFont(document, u"Helvetica", 0, size, true) < 0) return false;
@@ -42,7 +42,7 @@ void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {
         WriteOcrWords(ActiveDocument(), page, result);
     }
     if (result.pagesWritten == 0) return scope.Cancel();
-    // An older step would put the content back as it was without the words.
+    // An older undo step would put the content back as it was without the words.
     if (result.wordsWritten > 0) DropUndoHistory();
 }
 

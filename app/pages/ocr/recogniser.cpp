@@ -128,8 +128,8 @@ bool WriteBmp(std::string_view bitmap, const std::string& path) {
 }
 
 base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& image, const std::string& outputBase) {
-    // Its threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker on a busy
-    // one.
+    // The recogniser's threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker
+    // on a busy one.
     base::ProgramCall call{.program = options.recogniser,
                            .arguments = {image, outputBase, "-l", options.language},
                            .environment = {"OMP_THREAD_LIMIT=1"},

@@ -72,7 +72,7 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
                               [&] { return u"No pages could be inserted.\n" + error; }});
 }
 
-// As a .bmp file; the clipboard has to be open.
+// The clipboard's picture as a .bmp file. The clipboard has to be open.
 std::string ClipboardImage() {
     const HGLOBAL memory = GetClipboardData(CF_DIB);
     const auto* bytes = memory ? static_cast<const char*>(GlobalLock(memory)) : nullptr;

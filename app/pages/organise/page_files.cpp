@@ -94,7 +94,7 @@ int32_t CountFilePages(const std::u16string& path) {
 }
 
 OpenedFile::OpenedFile(const std::u16string& path) {
-    // Counted first, since opening would ask for a password.
+    // The pages are counted first, since opening would ask for a password.
     if (CountFilePages(path) > 0) OpenWorking(path, false, record_, nullptr, KnownPassword(path));
 }
 

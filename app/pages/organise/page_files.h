@@ -39,7 +39,7 @@ int32_t ImportPagesAt(tavro::Handle document, const std::u16string& path, const 
 int32_t InsertBlankPageAt(tavro::Handle document, int32_t position, double width, double height);
 int32_t InsertImagePageAt(tavro::Handle document, int32_t position, std::string_view imageFile, int32_t dpi);
 
-// The target with all that it has, and pages of the source in it. After a failure the output is as it was.
+// Writes the whole target file with pages of the source inserted. After a failure the output is as it was.
 bool BuildFileWithInsertedPages(const std::u16string& source, const PageList& pages, const std::u16string& target,
                                 int32_t position, const std::u16string& output, std::u16string& error);
 

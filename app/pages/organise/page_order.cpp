@@ -65,7 +65,7 @@ bool DeletePagesWithUndo(const PageList& pages) {
     return true;
 }
 
-// All of them or none.
+// Rotates all of the pages or none.
 bool RotatePageList(const PageList& pages, int32_t angle) {
     EditScope scope(u"Rotate pages", pages[0]);
     const PlacedPages placed = PagesAt(pages);

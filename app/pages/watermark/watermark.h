@@ -17,10 +17,12 @@ struct WatermarkSettings {
     PageList pages;
 };
 
-// Puts it over the middle of each page as that is shown. How many pages took it; with 0, `error` says why.
+// Centres the watermark on each page as the page is shown. Returns the number of pages marked; with 0, `error` says
+// why.
 int32_t ApplyWatermark(tavro::Handle document, const WatermarkSettings& settings, std::u16string& error);
 
-// Only those that were added since the document was opened: one that came with the file is part of its pages.
+// Removes only the watermarks that were added since the document was opened: one that came with the file is part of its
+// pages.
 int32_t RemoveAddedWatermarks(tavro::Handle document);
 
 }  // namespace rireriredor::pages

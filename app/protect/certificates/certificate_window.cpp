@@ -29,7 +29,7 @@ std::u16string DateText(int64_t time) {
     return DecodeUtf8(text);
 }
 
-// In groups, so that it can be compared by eye.
+// The fingerprint in groups, so that it can be compared by eye.
 std::u16string FingerprintText(const crypto::Certificate& certificate) {
     constexpr size_t kGroup = 8;
     std::string text = certificate.Fingerprint();

@@ -15,7 +15,7 @@ inline constexpr char16_t kDigitalIdsTitle[] = u"Digital IDs";
 FileRequest Pkcs12FileRequest();
 std::u16string CertDisplayName(const crypto::Certificate& certificate);  // never empty
 
-// Nothing, with the reason, unless one can sign with it.
+// Returns nothing, and gives the reason, unless the file holds an ID that can sign.
 std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
                                                 std::u16string& error);
 SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string& path, const std::string& password);

@@ -13,7 +13,7 @@ std::u16string PermissionSummary(int32_t deniedPermissions);  // one line
 struct SecurityProperty {
     std::u16string name, value;
 };
-// Of a file on disk. One that cannot be opened reads as unprotected and unsigned.
+// The protection of a file on disk. A file that cannot be opened reads as unprotected and unsigned.
 std::vector<SecurityProperty> SecurityPropertiesOfFile(const std::u16string& path, const std::string& password);
 
 }  // namespace rireriredor::protect

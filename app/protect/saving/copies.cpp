@@ -27,7 +27,8 @@ bool KeepsSignatures(Handle document, const Protection& protection) {
     return pdfCanSignIncrementally(document, &options);
 }
 
-// Pages may have come, gone and moved since the file was read. 0 for one that the file does not have.
+// A page's number in the file on disk, since pages may have been added, deleted and moved; 0 for a page that the file
+// does not have.
 int32_t PageInCopy(Handle copy, int32_t field) {
     TFieldInfo info;
     pdfGetFieldInfo(ActiveDocument(), field, &info);

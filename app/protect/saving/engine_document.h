@@ -16,7 +16,7 @@ class EngineDocument {
     EngineDocument& operator=(const EngineDocument&) = delete;
 
     bool OpenSourceFile(const std::u16string& path, const std::string& password);
-    // Opens it and takes all that it holds.
+    // Opens the file and imports all that it holds.
     bool ImportSourceFile(const std::u16string& path, const std::string& password, std::u16string& error);
     // The text, and below it the messages since the last call.
     std::u16string ComposeEngineError(const std::u16string& text);

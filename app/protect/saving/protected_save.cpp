@@ -70,7 +70,8 @@ bool WritePending(Handle document, const std::u16string& path, const PendingProt
     return false;
 }
 
-// Else a server that is down, or a certificate that is gone, would keep the user's edits from ever being saved.
+// Without this offer, a time-stamp server that is down or a missing certificate would keep the user's edits from ever
+// being saved.
 bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
     const bool isStamped = !pending.timeStampServer.empty();
     const std::u16string question =

@@ -11,7 +11,7 @@ struct Protection {
     const EncryptionSettings* encryption = nullptr;
     const SignatureSettings* signature = nullptr;
     int32_t signatureField = 0;
-    std::u16string timeStampServer{};  // with a signature, it is that which is stamped
+    std::u16string timeStampServer{};  // with a signature, the signature is what gets stamped
 };
 
 // The document stays as it is, and after a failure so does the target. The engine's messages say more than `error`.

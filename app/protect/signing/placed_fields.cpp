@@ -16,7 +16,7 @@ constexpr int32_t kBlack = 0;
 
 PerDocument<std::vector<PlacedField>> placedFields;
 
-// A full stop would make it the name of a field inside another.
+// A partial field name must have no full stop, which separates parent and child.
 std::string FieldName(Handle document, std::u16string text) {
     std::erase(text, u'.');
     if (!text.empty()) return base::EncodeUtf8(text);
@@ -27,7 +27,7 @@ std::string FieldName(Handle document, std::u16string text) {
     return "Signature" + std::to_string(1 + std::ranges::count_if(pdfGetFieldNumbers(document), isSignature));
 }
 
-// On one line, since a second would fall out of the box, and as plain text, whatever signs the name has.
+// Draws the name on one line, since a second would fall out of the box, and without reading any mark-up in it.
 void DrawName(Handle document, const std::u16string& name, double width, double height) {
     constexpr double kMargin = 4, kSmallest = 6, kLargest = 18;
     double size = std::clamp(height * 0.32, kSmallest, kLargest);

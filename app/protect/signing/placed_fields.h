@@ -32,7 +32,8 @@ PlacedField AddPlacedSignatureField(tavro::Handle document, const SignaturePlace
 
 // The same in the active document, as an edit that can be undone. Says so when it fails.
 void PlaceSignatureField(const SignaturePlacement& placement);
-// Those that were placed since the file was opened or saved, and are still there. The last one is the one to sign.
+// The signature fields that were placed since the file was opened or saved, and still exist. The last is the one to
+// sign.
 std::vector<PlacedField> ActivePlacements();
 
 }  // namespace rireriredor::protect

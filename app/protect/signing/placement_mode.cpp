@@ -101,7 +101,7 @@ bool IsPlacing() {
 
 void TogglePlacement() {
     if (isPlacing) return CancelPlacement();
-    // Else they would get the mouse first.
+    // An active tool would get the mouse first.
     features::DeselectAll();
     pages::LeaveObjectEditMode();
     isPlacing = true;

@@ -2,7 +2,7 @@
 
 namespace rireriredor::protect {
 
-bool FileCarriesSignatures();  // that of the active document
+bool FileCarriesSignatures();  // the active document's file
 void ValidateSignatures();
 
 }  // namespace rireriredor::protect

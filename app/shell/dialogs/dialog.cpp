@@ -24,7 +24,7 @@ constexpr DWORD kFieldStyle = WS_TABSTOP | WS_BORDER;
 
 std::vector<HWND> openDialogs;  // the modal ones, the innermost last
 
-// Without items: they are made when their texts can be measured.
+// A template without items: the controls are made when their texts can be measured.
 std::vector<DLGTEMPLATE> EmptyTemplate() {
     constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_MODALFRAME;
     std::vector<DLGTEMPLATE> words = {1, 0xFFFF, 0, 0, 0, 0, LOWORD(kStyle), HIWORD(kStyle)};
@@ -253,7 +253,7 @@ std::u16string Dialog::State::Notes() const {
     return notes;
 }
 
-// Once it is to be seen, it stays where it is and gets no narrower.
+// Once the dialog is visible, it stays where it is and gets no narrower.
 void Dialog::State::LayOut(bool anew) {
     MONITORINFO monitor;
     GetMonitorInfoW(MonitorFromWindow(owner ? owner : window, MONITOR_DEFAULTTONEAREST), &monitor);

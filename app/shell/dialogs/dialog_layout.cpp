@@ -20,7 +20,7 @@ constexpr int kButtonWidth = 80, kButtonPadding = 28, kTickRoom = 28, kComboRoom
 constexpr int kFewestLines = 3;
 
 HFONT MonospaceFont(int dpi) {
-    static auto& fonts = *new std::map<int, HFONT>;  // like its fonts, for the whole run
+    static auto& fonts = *new std::map<int, HFONT>;  // never freed, like the fonts in it
     HFONT& font = fonts[dpi];
     if (!font) {
         font = CreateFontW(-ScaleToDpi(kTextSize, dpi), 0, 0, 0, FW_NORMAL, FALSE, FALSE, FALSE, DEFAULT_CHARSET,

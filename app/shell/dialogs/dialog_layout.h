@@ -12,9 +12,9 @@
 namespace rireriredor {
 
 struct DialogItem {
-    // Decides its size.
+    // Decides a control's size.
     enum class Shape { Note, Line, Area, Tick, Button, Fixed };
-    // Ties it to a variable.
+    // Ties a control to a variable.
     struct Binding {
         std::function<void()> read, show, restore;
     };

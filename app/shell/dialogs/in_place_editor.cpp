@@ -15,7 +15,7 @@ namespace {
 using Kind = InPlaceEditor::Kind;
 
 constexpr char16_t kFrameClass[] = u"RirerIredorInPlaceEditor";
-// To the frame. An editor never ends from within its control's own handling of an event.
+// Posted to the frame: an editor never ends from within its control's own handling of an event.
 constexpr UINT kEndMessage = WM_USER;
 constexpr int kBorder = 1, kPadding = 2, kCaretRoom = 6;
 

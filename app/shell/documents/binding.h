@@ -9,7 +9,8 @@ bool BindOrComplain();
 void UnbindActive();  // it stays open, and remembers its place
 
 void SaveActiveDocState();  // its place, for the next run
-// Has the pages that its bookmarks lead to rendered ahead. It can wait until the first ones are to be seen.
+// Has the pages rendered ahead that the document's outline items lead to. This can wait until the first pages are
+// shown.
 void RenderBookmarkedPages();
 
 }  // namespace rireriredor

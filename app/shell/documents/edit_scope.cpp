@@ -89,7 +89,7 @@ void ShowEdit(EditedPages edited) {
     const bool isReordered = !changes.formerNumbers.empty(), isLaidOutAnew = ChangesLayout(changes);
     changes.all = edited.all |= isReordered;
 
-    // They may stand where no text is any more.
+    // Links and matches that were found before the edit may be out of date.
     app.links = {};
     ForgetMatches();
     ForgetPageText();

@@ -15,11 +15,11 @@ namespace rireriredor {
 // The document, which nobody looks at any more, also gives back what the engine keeps for drawing it.
 void ParkPageStore(std::unique_ptr<PageStore> store, tavro::Handle document, HWND window);
 void ParkSearch(std::unique_ptr<TextSearch> search, HWND window);
-// At once, or when the last thread that reads it has ended.
+// Closes the document at once, or when the last thread that reads it has ended.
 void CloseWhenIdle(WorkingDocument document);
 
 void ReapParkedStores();  // frees those that have ended
-// Waits until no thread reads the document any more. Before it changes.
+// Waits until no thread reads the document any more. To be called before the document changes.
 void JoinParkedStores(tavro::Handle document);
 void JoinAllParkedStores();
 

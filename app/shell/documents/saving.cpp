@@ -29,7 +29,7 @@ PreSaveHook preSaveHook;
 std::function<bool()> isProtectionPending;
 ProtectedWriter writeProtected;
 
-// What was left in the file while the document was only read.
+// Imports what was left in the file while the document was only read.
 void Complete(Handle document) {
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
     if (std::exchange(FindDocumentFacts(document)->catalogPending, false)) tavro::pdfImportCatalog(document);
@@ -116,7 +116,7 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
     return false;
 }
 
-// Byte for byte, so that signatures hold.
+// Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
     const WaitCursor wait;
     std::u16string error;

@@ -20,7 +20,7 @@ std::shared_ptr<void>& TabSlot(const void* owner, Lifetime lifetime, int32_t tab
 template <class State, Lifetime kLifetime>
 class TabState {
   public:
-    // Without a document it is one that belongs to no tab, so that callers need no check.
+    // Without a document the state belongs to no tab, so that callers need no check.
     State& operator*() { return At(-1); }
     State* operator->() { return &At(-1); }
 

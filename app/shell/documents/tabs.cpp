@@ -61,7 +61,8 @@ void ParkActive() {
     app.tabs.active = -1;
 }
 
-// Without a question. When it was the active one, the tab at `next` follows it, or the nearest that there is.
+// Closes a tab without asking. When it was the active one, the tab at `next` becomes active, or the nearest that there
+// is.
 void RemoveTab(int32_t index, int32_t next) {
     ApplicationState& app = App();
     const bool wasActive = index == app.tabs.active;

@@ -54,7 +54,7 @@ DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a documen
 using PasswordHook = std::function<bool(const std::u16string& path, int32_t attempt, std::string& password)>;
 void SetOpenPasswordHook(PasswordHook hook);
 
-// Imported pages get their annotations when they are needed, or by these.
+// Imported pages get their annotations when those are needed, or through the functions below.
 bool HasPendingPages(tavro::Handle document);
 void FlushPendingPages(tavro::Handle document);
 int32_t DrainPendingPages(tavro::Handle document, int32_t pages);     // how many still wait

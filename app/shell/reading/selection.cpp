@@ -16,7 +16,7 @@
 namespace rireriredor {
 namespace {
 
-// On one page the engine puts them in order.
+// Orders the ends by page only: within one page the engine orders them.
 std::pair<PagePoint, PagePoint> OrderedEnds() {
     const SelectionState& selection = App().selection;
     return selection.start.page > selection.end.page ? std::pair(selection.end, selection.start)

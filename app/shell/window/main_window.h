@@ -9,9 +9,9 @@ namespace rireriredor {
 
 // Makes the main window and shows it where it was; null when that fails.
 HWND OpenMainWindow();
-// Those of the command line; the first is shown.
+// Opens the files of the command line; the first is shown.
 void OpenFirstDocuments(const std::vector<std::u16string>& files);
-// Opens them and runs until the window is closed. The program's exit code.
+// Opens the window and the files, and runs until the window is closed. Returns the program's exit code.
 int RunMainWindow(const std::vector<std::u16string>& files);
 
 }  // namespace rireriredor

@@ -37,7 +37,7 @@ void Mark(const std::vector<SelectionRect>& lines, const std::vector<int32_t>& v
     }
 }
 
-// Where a drag has met no text, it shows itself.
+// A drag that has selected no text is shown as a rectangle.
 void MarkDrag(const PagePoint& from, const PagePoint& to) {
     RECT a, b;
     if (!PageToClientRect(from.page, {from.x, from.y, from.x, from.y}, a)) return;

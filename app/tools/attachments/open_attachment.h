@@ -6,7 +6,7 @@ namespace rireriredor::tools {
 
 // The attachment under a point of the client area, or else the one that is selected; -1 for none.
 int32_t AttachmentAt(int x, int y);
-// Hands its file to the program that the desktop has for it, when the user trusts the document.
+// Hands the embedded file to the program that the desktop has for it, when the user trusts the document.
 void OpenAttachment(int32_t annotation);
 
 }  // namespace rireriredor::tools

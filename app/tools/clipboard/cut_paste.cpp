@@ -23,7 +23,7 @@ struct ClipAnnot {
         PdfRect box;  // where it stood, in page space
     };
     std::vector<Piece> pieces;       // a cross has two
-    ToolKind tool = ToolKind::None;  // that drew it, if one did
+    ToolKind tool = ToolKind::None;  // the tool that drew the annotation, if any
 };
 ClipAnnot clipboard;
 

@@ -25,7 +25,7 @@ struct GestureState {
 
 struct ToolController {
     ToolKind toolKind = ToolKind::None;
-    int32_t toolCommand = 0;  // by which it was chosen
+    int32_t toolCommand = 0;  // the command that chose the tool
     bool keepToolSelected = false;
     bool textShapeChosen = false;  // the user has chosen a border for text boxes, so the text tools leave it alone
     int32_t stampIndex = -1;

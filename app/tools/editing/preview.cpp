@@ -58,12 +58,12 @@ class Draft {
 struct Preview {
     Created edited;
     tavro::Matrix moved;           // in page space, when the annotation itself can stand for the change
-    std::unique_ptr<Draft> draft;  // when it cannot
+    std::unique_ptr<Draft> draft;  // when a move cannot stand for the change
 };
 
 struct LooseAnnots {
     std::map<int32_t, Preview> previews;           // by the shape's handle
-    std::map<int32_t, std::set<int32_t>> awaited;  // by page: those that its picture may still lack
+    std::map<int32_t, std::set<int32_t>> awaited;  // by page: the annotations that its picture may still lack
 };
 PerDocument<LooseAnnots> loose;
 

@@ -6,8 +6,8 @@
 #include "app/annotwriters/records/shape.h"
 #include "platform/ui/gdi.h"
 
-// Each annotation is seen once, as it will be saved. Mostly that is in the picture of its page. While it is being
-// changed it is lifted out of that picture, and the engine draws it by itself over the page; so it does with a new one
+// Each annotation is seen once, as it will be saved, mostly in the picture of its page. While it is being changed it is
+// left out of that picture, and the engine draws it by itself over the page. A new annotation is drawn in the same way
 // until the picture holds it.
 namespace rireriredor::tools {
 

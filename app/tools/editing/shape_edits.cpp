@@ -21,7 +21,7 @@ namespace {
 using Handles = std::vector<int32_t>;
 using Snapshots = std::vector<tavro::AnnotSnapshot>;
 
-// Goes on after a failure: as much as possible is taken back.
+// Runs the step for every item, also after a failure, so that as much as possible is taken back.
 template <class Range, class Step>
 bool ForAll(Range&& items, const Step& step) {
     bool succeeded = true;

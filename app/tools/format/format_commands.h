@@ -6,7 +6,7 @@
 // What becomes of a change in the format panel, whose state has the new values.
 namespace rireriredor::tools {
 
-// The next shape gets it, and so does the selected one, in one undo step.
+// Applies the change to the style of the next shape, and in one undo step to the selected shape.
 void OnFormatCommand(FormatChange change, int32_t value, const FormatPanelState& state);
 
 // The kind of tool says which of the style's colours, widths and endings is meant.

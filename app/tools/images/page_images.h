@@ -2,8 +2,8 @@
 
 #include "platform/ui/gdi.h"
 
-// Selecting a picture of the page, which a click does while no tool is chosen. Each that answers says whether it did
-// something.
+// Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
+// function did anything.
 namespace rireriredor::tools {
 
 bool OnImageMouse(UINT message, int x, int y);

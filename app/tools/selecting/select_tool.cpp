@@ -128,7 +128,7 @@ void ApplyDrag(const ShapeDrag& done) {
         CurrentToolStyle().rotation = std::fmod(results.front().style.rotation - ViewRotation() + 360, 360);
         SaveToolSettings();
     }
-    // The page is drawn once for all of them.
+    // One edit scope, so that the page is drawn once for all the shapes.
     std::optional<EditScope> scope;
     if (results.size() > 1) scope.emplace(u"Move", results.front().page).KeepClean();
     for (const Created& result : results)

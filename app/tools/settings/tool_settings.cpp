@@ -17,7 +17,7 @@ namespace {
 using Style = ToolStyle;
 using Access = SettingsKey::Access;
 
-// What lies outside the limits is brought inside.
+// A setting that is an integer. A value outside the limits is clamped.
 struct WholeSetting {
     const char16_t* name;
     int32_t Style::*field;
@@ -44,7 +44,7 @@ constexpr WholeSetting kWholeNumbers[] = {
     {u"TextLineStyle", &Style::boxLineStyle, kLineSolid, kLineCloudier},
 };
 
-// Kept as texts. What is not accepted leaves the default.
+// A setting that is a real number, stored as text. A value that is not accepted leaves the default.
 struct RealSetting {
     const char16_t* name;
     double Style::*field;
@@ -71,7 +71,7 @@ constexpr std::pair<const char16_t*, bool Style::*> kFlags[] = {{u"MeasureShowLa
                                                                 {u"TextUnderline", &Style::underline},
                                                                 {u"TextStrikeout", &Style::strikeout}};
 
-// Kept as the texts of unsigned numbers.
+// Settings that are stored as the text of an unsigned number.
 constexpr std::pair<const char16_t*, int32_t Style::*> kBoxColors[] = {{u"TextBorderColor", &Style::boxBorderColor},
                                                                        {u"TextFillColor", &Style::boxFillColor}};
 

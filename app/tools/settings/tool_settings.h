@@ -21,7 +21,7 @@ struct FsSignature {
     int32_t colour = 0;
 };
 std::vector<FsSignature> LoadFsSignatures();  // the newest first
-// Ten are kept. A text or an image that is there already is not added again.
+// Ten signatures are kept. A text or an image that is there already is not added again.
 void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::vector<PdfPt>& points);
 void SaveFsSignatures(const std::vector<FsSignature>& signatures);
 

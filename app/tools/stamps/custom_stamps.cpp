@@ -13,7 +13,7 @@
 namespace rireriredor::tools {
 namespace {
 
-// Its values are named "0", "1" and so on; each is like "*D:APPROVED", with the star for a favourite.
+// The key's values are named "0", "1" and so on; each is like "*D:APPROVED", with the star for a favourite.
 constexpr char16_t kStampsKey[] = u"CustomStamps";
 
 enum ControlId { kTextId = 101, kPathId = 103, kListId = 101, kBrowseId = 200, kFirstButtonId = 200, kSecondButtonId };

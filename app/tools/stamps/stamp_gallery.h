@@ -27,7 +27,7 @@ class StampGallery {
         std::unique_ptr<StampPicture> picture;  // once it was painted
     };
 
-    // With its top left corner at a point of the screen, as far as there is room.
+    // Shows the gallery with its top left corner at a point of the screen, as far as there is room.
     void Show(HWND owner, POINT at, int dpi, std::vector<CustomStamp> customStamps, PickCallback onPick);
     void Close();
     bool IsOpen() const { return window_ != nullptr; }

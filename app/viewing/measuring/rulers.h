@@ -21,7 +21,7 @@ class Rulers {
     void ReserveBands() const;
     void AddUnitRows(PopupMenu& menu);
 
-    // True when they took it.
+    // The mouse functions return true when the rulers took the message.
     bool OnLeftDown(POINT point);
     bool OnMove(POINT point);
     bool OnLeftUp(POINT point);

@@ -117,7 +117,7 @@ std::optional<LRESULT> ReflowView::OnMessage(UINT message, WPARAM wParam, LPARAM
             SetFocus(Window());
             return 0;
         case WM_KEYDOWN:
-            // A key of the main window may close this one, so nothing is touched behind the call.
+            // A key for the main window may close this view, so no member is touched after the call.
             return OnKey(wParam) ? 0 : SendMessageW(MainWindow(), message, wParam, lParam);
         case WM_VSCROLL:
             OnScrollBar(LOWORD(wParam));

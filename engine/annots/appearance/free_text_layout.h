@@ -11,11 +11,11 @@ namespace tavro {
 // outlive it.
 class FreeTextSetter {
   public:
-    // Without a document it is only looked at; see AppearanceText.
+    // Without a document the result is for display only; see AppearanceText.
     FreeTextSetter(TTavroPdfDoc* doc, std::u16string_view text, const TFreeTextStyle& style);
 
     TFreeTextLayout Layout(double width, double height, size_t mostLines);
-    // From the box's lower left corner. Gives the resources.
+    // Shows the text, measured from the box's lower left corner. Returns the resource dictionary.
     IPtr<IPdfDict> Show(ContentStreamWriter& content, double width, double height);
 
   private:

@@ -38,7 +38,7 @@ IPtr<IPdfDict> DictWith(const char* key, const IPtr<IPdfObj>& value) {
     return dict;
 }
 
-// Not compressed before it is saved: most are replaced by the next change.
+// The form XObject is not compressed before it is saved: most are replaced by the next change.
 IPtr<IPdfStreamObj> NewForm(const std::string& content, const Rect& box, const IPtr<IPdfDict>& resources) {
     const IPtr<IPdfStreamObj> form = NewPdfStreamObj();
     form->Set("Type", NewPdfName("XObject"));
@@ -89,7 +89,8 @@ IPtr<IPdfStreamObj> FormShowing(const char* name, const IPtr<IPdfObj>& form, con
     return NewForm(ContentStreamWriter()(name, "Do").text, box, DictWith("XObject", DictWith(name, form)));
 }
 
-// Readers do not apply an annotation's /CA to its appearance. As a group, it is no darker where its parts overlap.
+// Readers do not apply an annotation's /CA to its appearance stream. As a transparency group, the appearance is no
+// darker where its parts overlap.
 IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity) {
     form->Set("Group", DictWith("S", NewPdfName("Transparency")));
     const IPtr<IPdfDict> resources = DictWith("ExtGState", DictWith("GSa", OpacityState(opacity)));

@@ -26,7 +26,8 @@ std::optional<GeneratedAppearance> GenerateAnnotAppearance(const ObjectSource& s
                                                            int pageRotation, TTavroPdfDoc* doc = nullptr,
                                                            RectFit fit = RectFit::Grow);
 
-// A form that shows another one, which fills `box`; and one that lets it fade as a whole, whose content it becomes.
+// A form XObject that shows another one, which fills `box`; and one that shows another as a transparency group with an
+// opacity.
 IPtr<IPdfStreamObj> FormShowing(const char* name, const IPtr<IPdfObj>& form, const Rect& box);
 constexpr char kFadedName[] = "Faded";
 IPtr<IPdfStreamObj> FadedForm(const IPtr<IPdfStreamObj>& form, const Rect& box, double opacity);

@@ -33,14 +33,14 @@ IPtr<IPdfObj> FormNamed(const ObjectSource& source, const IPtr<IPdfObj>& form, c
     return forms ? forms->Get(name) : nullptr;
 }
 
-// The appearance before RenewOpacity let it fade.
+// The appearance stream as it was before RenewOpacity wrapped it in a transparency group.
 IPtr<IPdfObj> Unfaded(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const IPtr<IPdfObj> shown = NormalAppearance(source, annotation);
     const IPtr<IPdfObj> inner = FormNamed(source, FormNamed(source, shown, kFadedName), kUnfadedName);
     return inner ? inner : shown;
 }
 
-// What a form covers when it is shown; nothing for what is no form.
+// The area that a form XObject covers when it is shown; nothing for any other object.
 std::optional<Rect> BoxOfForm(const ObjectSource& source, const IPtr<IPdfObj>& value) {
     const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(value));
     const std::optional<Rect> box = ReadBBox(source, form);

@@ -5,10 +5,10 @@
 // Keeps an annotation's /AP in step with its other entries.
 namespace tavro {
 
-// Generates it anew, and fits the rectangle to it. What shows more than the entries say stays: a stamp's picture, what
-// a caller has drawn, and the appearance of any kind that is not drawn here.
+// Regenerates /AP and fits /Rect to it. An appearance that shows more than the entries say stays: a stamp's picture,
+// what a caller has drawn, and that of any subtype that is not drawn here.
 void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit);
-// For a new /CA: what stays fades as a whole.
+// For a new /CA. An appearance that is not regenerated gets the opacity as a whole.
 void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, bool wasOpaque);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);

@@ -16,7 +16,7 @@ Point Middle(Point a, Point b) {
 // The colours and the line of a shape, once they are set.
 struct Pen {
     Pen(AppearanceCanvas& canvas, bool isClosed) : border(ReadAnnotBorder(canvas.source, canvas.dict)) {
-        // What is only a line would be nothing at all without a colour.
+        // An open shape would be invisible without a stroke colour.
         const std::string stroking = canvas.Color("C", true, isClosed ? kNoColor : kBlack);
         std::string filling = canvas.Color("IC", false);
         if (!isClosed && filling.empty()) filling = canvas.Color("C", false, kBlack);  // for its endings

@@ -8,7 +8,7 @@ namespace {
 
 constexpr int32_t kBlack = 0, kPaleYellow = 0x99FFFF, kRed = 0x2020C0;
 
-// At its own size in the top left corner, or smaller where the rectangle is.
+// Draws the icon at its own size in the top left corner of /Rect, or smaller where /Rect is smaller.
 void DrawIcon(AppearanceCanvas& canvas, std::span<const IconProgram> icons, size_t usual) {
     const auto index = static_cast<size_t>(
         AnnotIconIndex(canvas.source.NameKey(canvas.dict, "Subtype"), canvas.source.NameKey(canvas.dict, "Name")));

@@ -9,7 +9,7 @@ constexpr int32_t kBlack = 0, kYellow = 0x00FFFF;
 struct Quad {
     Point bottomLeft, bottomRight, topLeft, topRight;
 
-    // By shares of its length and its height.
+    // A point of the quadrilateral, by shares of its length and its height.
     Point At(double along, double up) const {
         const auto between = [](Point a, Point b, double share) {
             return Point{a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share};
@@ -24,7 +24,8 @@ std::vector<Quad> Quads(AppearanceCanvas& canvas) {
     const std::vector<Point> p = canvas.Points("QuadPoints");
     std::vector<Quad> quads;
     for (size_t i = 0; i + 4 <= p.size(); i += 4) {
-        // Nearly all files give the top edge and then the bottom edge; the standard goes around from the bottom.
+        // Nearly all files give /QuadPoints as the top edge and then the bottom edge; the standard goes around from the
+        // bottom.
         const bool goesAround =
             (p[i + 1].x - p[i].x) * (p[i + 3].x - p[i + 2].x) + (p[i + 1].y - p[i].y) * (p[i + 3].y - p[i + 2].y) < 0;
         quads.push_back(goesAround ? Quad{p[i], p[i + 1], p[i + 3], p[i + 2]}
@@ -36,7 +37,7 @@ std::vector<Quad> Quads(AppearanceCanvas& canvas) {
     return quads;
 }
 
-// None when the mark has no colour.
+// Gives no quadrilaterals when the annotation has no colour.
 std::vector<Quad> BeginMark(AppearanceCanvas& canvas, bool stroking, int32_t usualColor) {
     canvas.content.text = canvas.Color("C", stroking, usualColor);
     return canvas.content.text.empty() ? std::vector<Quad>() : Quads(canvas);
@@ -52,7 +53,7 @@ void DrawStraightLines(AppearanceCanvas& canvas, double level, double thickness)
 
 }  // namespace
 
-// One path, so that it is no darker where lines overlap.
+// All quadrilaterals are one path, so that the highlight is no darker where lines overlap.
 void DrawHighlight(AppearanceCanvas& canvas) {
     const std::vector<Quad> quads = BeginMark(canvas, false, kYellow);
     for (const Quad& quad : quads) canvas.Lines({quad.topLeft, quad.topRight, quad.bottomRight, quad.bottomLeft});

@@ -14,7 +14,7 @@ namespace {
 
 using ValuesByName = std::unordered_map<std::u16string, std::vector<std::u16string>>;
 
-// Such files seldom have a cross-reference table: their objects are read in the order in which they stand.
+// FDF files seldom have a cross-reference table: their objects are read in the order in which they stand.
 class FdfFile {
   public:
     explicit FdfFile(std::string_view file) {

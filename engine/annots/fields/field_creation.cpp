@@ -37,7 +37,7 @@ constexpr struct {
               {"Tx", 0},
               {"Sig", 0}};
 
-// A dot would make the name that of a field inside another.
+// A partial field name must have no dot, which separates parent and child.
 std::u16string PartialName(std::u16string name) {
     std::ranges::replace(name, u'.', u'_');
     return name.empty() ? u"Field" : name;
@@ -313,7 +313,7 @@ bool SetButtonIcon(TTavroPdfDoc& doc, int32_t handle, int32_t icon, std::string_
     const int32_t image = field && ViewOf(doc, *field).Type() == kFieldPushButton ? AddImage(doc, imageFile) : 0;
     if (!image) return false;
     for (const FormFieldEntry* widget : WidgetsOf(doc, *field)) {
-        // An icon is a form. The image is placed in it at the size at which it will be seen.
+        // A button's icon is a form XObject. The image is placed in it at the size at which it will be seen.
         const Rect rect = AnnotRect(ObjectSource(&doc.objects), widget->FieldDict).value_or(Rect{});
         const int32_t form = BeginTemplate(doc, rect.Width(), rect.Height());
         if (!form) continue;

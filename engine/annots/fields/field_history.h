@@ -9,7 +9,7 @@ namespace tavro {
 
 void BeginFieldChanges(TTavroPdfDoc& doc);
 int32_t EndFieldChanges(TTavroPdfDoc& doc);  // the step's number; 0 when it holds nothing
-// Before a value or an appearance of the entry changes.
+// To be called before a value or an appearance of the field changes.
 void RememberField(TTavroPdfDoc& doc, const FormFieldEntry& entry);
 // False for a step that is in that state already.
 bool SetFieldChangesUndone(TTavroPdfDoc& doc, int32_t step, bool undone);

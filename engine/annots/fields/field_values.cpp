@@ -40,7 +40,7 @@ bool MayBeStale(const FieldView& widget) {
 }
 
 // With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
-// their characters. So the wish is met here, for the whole form, and withdrawn.
+// their characters. So the appearances of the whole form are made here, and the flag is cleared.
 void SupplyAppearances(TTavroPdfDoc& doc) {
     if (!std::exchange(doc.forms.defaults.needAppearances, false)) return;
     for (FormFieldEntry& entry : doc.forms.Fields) {
@@ -55,7 +55,7 @@ void SupplyAppearances(TTavroPdfDoc& doc) {
     }
 }
 
-// Gives the field its new value, which no widget's own must hide. Null takes it away.
+// Sets the field's /V, which no /V of a widget may hide. Null removes the value.
 void StoreValue(TTavroPdfDoc& doc, FormFieldEntry& field, const IPtr<IPdfObj>& value) {
     SupplyAppearances(doc);
     doc.forms.valuesChanged = true;

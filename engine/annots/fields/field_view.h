@@ -27,7 +27,7 @@ class FieldView {
     std::u16string Text(const char* key) const;                // the first of them
     std::vector<TFieldOption> Options() const;
 
-    // Of a widget.
+    // The functions below are for widgets.
     std::string OnState() const;  // empty when nothing names it
     bool IsOn() const;
     IPtr<IPdfObj> NormalAppearance() const;  // a stream, or a dictionary of them by state

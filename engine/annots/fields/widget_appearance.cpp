@@ -40,7 +40,7 @@ std::u16string Masked(std::u16string_view text) {
 // Draws one appearance stream, upright in a box at the origin; its matrix does the turning.
 class WidgetPainter {
   public:
-    // Without a document, the result is only to be looked at.
+    // Without a document, the result is for display only.
     WidgetPainter(const FieldView& widget, const FormDefaults& defaults, TTavroPdfDoc* doc)
         : widget_(widget),
           doc_(doc),
@@ -203,7 +203,7 @@ class WidgetPainter {
             return static_cast<size_t>(std::clamp((height_ - 2 * Inset()) / (kLeading * size), 1.0, kMostLines));
         };
         double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
-        // One more than fit is shown in part, which tells that the text goes on.
+        // One line more than fits is shown in part, which tells that the text goes on.
         std::vector<TextLine> lines = font.Wrap(text, size, Room(), linesThatFit(size) + 1);
         while (style_.size == 0 && size > kSmallestSize && lines.size() > linesThatFit(size)) {
             size = std::max(size - 0.5, kSmallestSize);

@@ -12,7 +12,8 @@
 namespace tavro {
 namespace {
 
-// As PDF text strings. The catalogue is imported only when the document is saved; until then they are in its file.
+// The document-level scripts, as PDF text strings. The catalogue is imported only when the document is saved; until
+// then they are in its file.
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
     if (doc.import.primary && !doc.catalog.isImported) {

@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <new>
 
-// The matcher of regular expressions asks this at every step back; cmake/fetch_quickjs.cmake puts the question in.
+// The matcher of regular expressions calls this whenever it backtracks; cmake/fetch_quickjs.cmake patches the call in.
 extern "C" int lre_must_stop(void* context) {
     constexpr unsigned kStepsBetweenLooks = 4096;
     thread_local unsigned steps = 0;
@@ -68,7 +68,7 @@ Interpreter::Interpreter(std::chrono::milliseconds timeLimit)
     if (!context_) throw std::bad_alloc();
     JS_SetContextOpaque(context_, this);
     JS_SetMaxStackSize(runtime_, kStackLimit);
-    // Forms are older than the rest of the language: big numbers, typed arrays, proxies and promises stay out.
+    // Form scripts predate the newer parts of the language: big numbers, typed arrays, proxies and promises stay out.
     for (const auto add :
          {JS_AddIntrinsicBaseObjects, JS_AddIntrinsicDate, JS_AddIntrinsicEval, JS_AddIntrinsicStringNormalize,
           JS_AddIntrinsicRegExp, JS_AddIntrinsicJSON, JS_AddIntrinsicMapSet}) {

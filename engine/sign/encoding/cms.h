@@ -7,7 +7,7 @@
 // and answer with nothing when it cannot be read.
 namespace tavro {
 
-// What a time stamp on the signature has to stamp.
+// The signer's signature value, which a signature time stamp covers.
 std::string ExtractSignatureValue(std::string_view cms);
 // The signature with the token as its last unsigned attribute (RFC 3161, appendix A).
 std::string AddTimeStampToken(std::string_view cms, std::string_view token);

@@ -28,7 +28,7 @@ TSigFieldInfo ReadSignatureDictionary(const ObjectSource& source, const IPtr<IPd
     const IPtr<IPdfArray> chain = source.ResolveKeyArray(signature, "Cert");
     info.Cert = GetStringBytes(source.Resolve(chain ? chain->Get(0) : signature->Get("Cert")));
     const IPtr<IPdfArray> range = source.ResolveKeyArray(signature, "ByteRange");
-    // What is no integer becomes a number that no range can have.
+    // A /ByteRange entry that is no integer becomes a number that no range can have.
     for (uint32_t i = 0; range && i < range->Size(); ++i)
         info.ByteRange.push_back(GetIntOr(source.Resolve(range->Get(i)), -1));
     const IPtr<IPdfArray> changes = source.ResolveKeyArray(signature, "Changes");

@@ -26,14 +26,15 @@ class IncrementalUpdate {
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& value);
     // A copy of the dictionary as it is now, to be changed and given to Replace.
     IPtr<IPdfDict> CopyOf(int32_t number);
-    // Adds to the array under a key. One that is an object of its own is replaced; else the owner changes: true.
+    // Appends to the array under a key. An array that is an indirect object is replaced in the update. A direct one
+    // changes its owner, and the result is true.
     bool AppendTo(IPdfDict& owner, const char* key, const IPtr<IPdfObj>& element);
 
     struct Written {
         std::string text;
         std::map<int32_t, size_t> offsets;  // of the objects, in the text
     };
-    // Encrypted as the file is, and with the kind of cross-reference section that the file ends with.
+    // Writes the update, encrypted as the file is and with the kind of cross-reference section that the file ends with.
     Written Write();
 
   private:

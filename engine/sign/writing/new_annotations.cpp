@@ -48,7 +48,7 @@ class TableCopier {
         return copy;
     }
 
-    // In a file, a stream has to be an object of its own.
+    // In a file, a stream has to be an indirect object.
     IPtr<IPdfObj> Member(const IPtr<IPdfObj>& value) {
         return AsStream(value) ? update_.ReferenceTo(update_.Add(Copy(value))) : Copy(value);
     }

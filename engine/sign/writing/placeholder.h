@@ -11,7 +11,7 @@
 // for the numbers that say where it lies (ISO 32000-2, 12.8.1).
 namespace tavro {
 
-// With `room` bytes for its value. A document time stamp when no certificate is named.
+// A signature dictionary with `room` bytes for its /Contents; a document time stamp when no certificate is named.
 IPtr<IPdfDict> NewSignatureDictionary(const TSigning& signing, size_t room);
 
 // Where the value stands in a text, with its angle brackets.

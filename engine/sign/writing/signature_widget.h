@@ -9,9 +9,9 @@
 // The form's side of a signature, made in the update. Fields are named by their objects' numbers.
 namespace tavro {
 
-// Lists an annotation of the update on a page, from 0.
+// Adds an annotation of the update to the /Annots of a page, from 0.
 void AddToPage(IncrementalUpdate& update, int32_t annotation, int32_t pageIndex);
-// Says that the form has signatures, and lists a new field in it unless that is 0.
+// Sets the form's /SigFlags, and adds a new field to its /Fields unless the field is 0.
 void AddToForm(IncrementalUpdate& update, int32_t field);
 
 // An invisible field on the last page. Its name is "Signature" with the first free number from `number` on.

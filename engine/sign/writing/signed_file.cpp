@@ -51,7 +51,7 @@ std::optional<std::u16string> WantedFieldName(TTavroPdfDoc& doc, int32_t field) 
     return FullFieldName(doc, *entry);
 }
 
-// What opens the file that these options make.
+// The password that opens the file which these options make.
 std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
     if (!options.keepsProtection) return options.encryption.value_or(doc.output.encryption).userPassword;
     const SecurityHandlerState* security = doc.import.primary ? doc.import.primary->parser->Security() : nullptr;
@@ -141,7 +141,8 @@ void SignedFile::Finish() {
     if (!file_.Write(update->data(), update->size()) || !file_.Commit()) throw StreamError(file_.Error());
 }
 
-// How long a value is shows only when it is made. When it does not fit there is no update, and `room` is what it needs.
+// A signature's length is known only once it is made. When it does not fit there is no update, and `room` is what it
+// needs.
 std::optional<std::string> SignedFile::SignedUpdate(size_t& room) {
     constexpr size_t kSpare = 2048;
     update_->Replace(signature_, NewSignatureDictionary(signing_, room));

@@ -6,7 +6,7 @@
 namespace tavro {
 namespace {
 
-// A stream has to be an object of its own. Those of new appearances stand directly in what shows them.
+// A stream has to be an indirect object. Those of new appearances are still direct values of their dictionaries.
 IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) {
     const IPtr<IPdfDict> dict = AsDict(value);
     if (!dict) return value;

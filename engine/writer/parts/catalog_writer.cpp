@@ -100,7 +100,7 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) {
     const CatalogRecords& records = save.doc.catalog;
     SetNamed(catalog, "PageLayout", kLayouts, records.pageLayout);
-    // A new document shows its bookmarks; an opened one goes on as its author wanted it.
+    // A new document opens with its outline shown; an opened one keeps its author's /PageMode.
     const TTavroPdfPage* first = save.doc.PageAt(0);
     const bool isNew = !first || !first->sourcePage;
     const int32_t usual = hasOutline && isNew ? kUseOutlines : records.showsAttachments ? kUseAttachments : 0;

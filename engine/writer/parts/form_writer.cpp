@@ -10,7 +10,7 @@ namespace {
 
 IPtr<IPdfArray> Fields(SaveContext& save) {
     const IPtr<IPdfArray> fields = NewPdfArray();
-    // Fields came page by page; their files say in which order they stand.
+    // Fields were imported page by page; the /Fields of their files give their order.
     std::vector<ImportedFieldRef> listed = save.doc.forms.ImportedFieldRefs;
     std::ranges::stable_sort(listed, {}, &ImportedFieldRef::Place);
     for (const ImportedFieldRef& field : listed) {
@@ -51,7 +51,7 @@ uint32_t WriteHelvetica(SaveContext& save) {
     return save.file.Add(save.Carry(font));
 }
 
-// Readers that draw check boxes anew look for their font among the form's resources.
+// Readers that regenerate check boxes look for ZapfDingbats in the form's /DR.
 bool NamesDingbats(const TTavroPdfDoc& doc) {
     return std::ranges::any_of(doc.forms.Fields, [&](const FormFieldEntry& entry) {
         return GetStringBytes(ViewOf(doc, entry).Inherited("DA")).find("/ZaDb") != std::string::npos;

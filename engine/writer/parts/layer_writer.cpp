@@ -29,7 +29,7 @@ void SetUnlessEmpty(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdf
     if (array->Size()) dict->Set(key, array);
 }
 
-// Null for what is no layer's number.
+// The reference to an optional content group; null for a number that is no layer's.
 IPtr<IPdfObj> LayerReference(const SaveContext& save, int32_t layer) {
     return LayerAt(save.doc, layer) ? Reference(OptionalContentNumber(save, layer)) : nullptr;
 }

@@ -58,7 +58,7 @@ void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(original, "Annots"), annots = NewPdfArray();
     if (!listed || !listed->Size()) return;
-    // A list that is an object of its own may belong to any number of pages, and is written once.
+    // An array that is an indirect object may belong to any number of pages, and is written once.
     if (RefObjNum(original->Get("Annots")))
         return dict->Set("Annots", save.carried.Carry(file, original->Get("Annots")));
     for (uint32_t i = 0; i < listed->Size(); ++i) {

@@ -31,7 +31,7 @@ class StructureWriter {
     }
 
   private:
-    // An element of a page that is left out has no kids of its own here: they go to its parent, whose number it has.
+    // A structure element on a page that is left out is not written: its kids go to its parent, whose number it has.
     struct Written {
         uint32_t number, parent;
         IPtr<IPdfArray> kids;
@@ -60,7 +60,7 @@ class StructureWriter {
         parentTree_->Append(value);
     }
 
-    // Marked content finds its element by position, so a number that nothing has keeps its place.
+    // Marked content finds its structure element by its MCID, an index, so an unused MCID keeps its place in the array.
     void KeyPages() {
         std::map<int32_t, std::map<int32_t, uint32_t>> pages;
         for (size_t i = 0; i < written_.size(); ++i) {

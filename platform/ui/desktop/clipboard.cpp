@@ -68,7 +68,7 @@ HGLOBAL PictureData(const QImage& picture) {
     return HandOut(data.constData(), static_cast<size_t>(data.size()), 0);
 }
 
-// What is offered as one already is not decoded here.
+// A picture that the clipboard offers as a PNG file is taken as it is, without decoding.
 HGLOBAL PngData(const QMimeData& offered) {
     QByteArray file = offered.data("image/png");
     if (QBuffer buffer(&file); file.isEmpty() && !Board()->image().save(&buffer, "PNG")) return nullptr;

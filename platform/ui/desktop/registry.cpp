@@ -24,7 +24,7 @@ namespace {
 QSettings& Store() {
     static const std::unique_ptr<QSettings> store = [] {
         const std::string path = base::ConfigFolder() + "/settings.ini";
-        // Made here, so that it is nobody else's from the start; later writes keep its mode.
+        // The file is created here, so that it is private from the start; later writes keep its mode.
         const int file = open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC, 0600);
         if (file >= 0) {
             fchmod(file, 0600);

@@ -29,7 +29,8 @@ bool DropFiles(Window* window, QDropEvent* event) {
     event->setDropAction(Qt::CopyAction);
     event->accept();
     if (event->type() == QEvent::Drop) {
-        // Posted: what opens them may ask questions, and the other program waits for the end of the drop.
+        // The message is posted: opening the files may ask questions, while the other program waits for the end of the
+        // drop.
         PostMessageW(window->handle, WM_DROPFILES, reinterpret_cast<WPARAM>(new DropHandle{files}), 0);
     }
     return true;
@@ -62,7 +63,7 @@ INT_PTR ShellExecuteW(HWND, LPCWSTR, LPCWSTR given, LPCWSTR, LPCWSTR, int) {
     const QUrl url(file);
     const bool address = url.scheme().size() > 1 && !url.isLocalFile();
     if (!address && !QFileInfo::exists(file)) return kMissing;
-    // It stays as long as some viewers run, so only what fails at once can be reported.
+    // With some viewers the opener stays as long as they run, so only a failure that comes at once can be reported.
     const QString argument = address ? file : QFileInfo(file).absoluteFilePath();
     const base::ProgramResult result = base::LaunchProgram("xdg-open", {argument.toStdString()}, kTimeToFail);
     return result.end == base::ProgramResult::End::Running || result.Succeeded() ? kStarted : kNoProgram;

@@ -121,7 +121,7 @@ BOOL InvertRect(HDC dc, const RECT* rect) {
     return TRUE;
 }
 
-// Drawn a second time it is gone.
+// The dots invert the pixels, so drawing the rectangle a second time removes it.
 BOOL DrawFocusRect(HDC dc, const RECT* rect) {
     const QRect all = dc->Placed(*rect);
     if (all.width() < 2 || all.height() < 2) return FALSE;

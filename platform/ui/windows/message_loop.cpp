@@ -67,7 +67,8 @@ bool MessageLoop::TakePosted(MSG& message) {
     }
     message = posted_.front();
     posted_.pop_front();
-    // What handles this one may open a menu or a dialog with a loop of Qt's, which has to hear of the rest.
+    // The handler of this message may open a menu or a dialog with a loop of Qt's, which has to hear of the other
+    // messages.
     if (!posted_.empty() || quit_) WakeUp();
     return true;
 }

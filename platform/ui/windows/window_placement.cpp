@@ -10,7 +10,7 @@
 namespace desktop {
 
 namespace {
-// Whether the desktop gives it a frame and a title.
+// Whether the desktop gives the window a frame and a title.
 bool IsFramed(const Window& window) {
     if (window.frameless) return false;
     return (window.style & WS_CAPTION) == WS_CAPTION || !(window.style & WS_POPUP) ||

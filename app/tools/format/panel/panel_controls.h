@@ -19,7 +19,7 @@ enum PanelSection : int32_t {
     kPanelSectionCount
 };
 
-// With what the value of its region says.
+// The comments say what the value of the control's hit region means.
 enum class PanelControl : int32_t {
     CloseButton = 1,
     SectionHeader,     // a PanelSection

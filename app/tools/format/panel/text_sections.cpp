@@ -16,7 +16,7 @@ RECT AddButton(Pane& pane, int column, PanelControl control, int32_t value, bool
     return button;
 }
 
-// In the style for which it stands.
+// Paints a toggle's letter in the style that the toggle stands for.
 void PaintLetter(const Pane& pane, const RECT& button, char16_t letter) {
     const HFONT font = CreateFontW(-pane.Px(14), 0, 0, 0, letter == u'B' ? FW_BOLD : FW_NORMAL, letter == u'I',
                                    letter == u'U', letter == u'S', DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
