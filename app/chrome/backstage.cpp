@@ -70,7 +70,7 @@ struct Backstage::State {
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     HFONT Font(int size = kTextSize, int weight = FW_NORMAL) const { return ChromeFont(size, dpi, weight); }
 
-    // --- Content
+    // ---- Content
 
     void Build() {
         items.clear();
@@ -318,7 +318,7 @@ struct Backstage::State {
                            [this] { commands->Execute(cmd::kPreferences, 0); })});
     }
 
-    // --- Input
+    // ---- Input
 
     bool CanPress(int index) const {
         return index >= 0 && index < static_cast<int>(items.size()) && items[static_cast<size_t>(index)].enabled &&
@@ -410,7 +410,7 @@ struct Backstage::State {
         return false;
     }
 
-    // --- Painting
+    // ---- Painting
 
     void Paint(HDC dc, const RECT& update) const {
         RECT client;
@@ -525,7 +525,7 @@ struct Backstage::State {
                      colours.text);
     }
 
-    // --- Window
+    // ---- Window
 
     static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         if (message == WM_NCCREATE) {

@@ -96,7 +96,7 @@ struct Ribbon::State {
     int BodyTop() const { return Px(kCaptionHeight) + Px(kTabRowHeight); }
     bool BodyShown() const { return !owner.collapsed && !backstageOpen; }
 
-    // --- Layout
+    // ---- Layout
 
     void LayOut();
     void LayOutCaption();
@@ -110,7 +110,7 @@ struct Ribbon::State {
     RibbonSpot SpotAt(int x, int y) const;
     const RibbonButton* ButtonOf(RibbonSpot spot) const;
 
-    // --- States
+    // ---- States
 
     bool IsEnabled(RibbonSpot spot) const;
 
@@ -122,7 +122,7 @@ struct Ribbon::State {
     void UpdateTip() const;
     std::u16string TipOf(RibbonSpot spot) const;
 
-    // --- Actions
+    // ---- Actions
 
     void ChooseTab(int chosen);
     void ShowMenu(const char* menuId, const RECT& under);
@@ -131,14 +131,14 @@ struct Ribbon::State {
     // What changes the layout acts at once, so that the window is laid out after the press.
     bool PressAtOnce(RibbonSpot spot);
 
-    // --- Keyboard
+    // ---- Keyboard
 
     void MoveFocus(int step);
 
     // Moves the focus to the nearest button in the row above or below.
     void MoveFocusVertically(int direction);
 
-    // --- Painting
+    // ---- Painting
 
     void Background(const Painter& painter, RibbonSpot spot, const RECT& rect, bool checked) const;
     HBITMAP Picture(const char* name, int size, bool enabled) const;

@@ -13,7 +13,7 @@
 // Digital signatures and document time stamps (ISO 32000-2, 12.8). Paths, passwords and addresses in bytes are UTF-8.
 namespace tavro {
 
-// --- Signing. A failure is reported to the document's messages, and leaves the document and the target as they were.
+// ---- Signing. A failure is reported to the document's messages, and leaves the document and the target as they were.
 
 struct TSigning {
     std::u16string certificatePath{};  // a PKCS #12 file; without one the file gets a document time stamp
@@ -47,7 +47,7 @@ int32_t pdfAddDocTimeStamp(Handle document, const char16_t* server);
 int32_t pdfSetTimeStampServer(Handle document, const char* server);
 int32_t pdfSetTimeStampServer(Handle document, const char16_t* server);
 
-// --- What the import source says of its signatures; nothing of it is verified.
+// ---- What the import source says of its signatures; nothing of it is verified.
 
 struct TSigFieldInfo {
     std::string Filter, SubFilter, PropAuthType;
@@ -65,7 +65,7 @@ int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info);
 // The signatures that writing the file anew would break. An empty field is none.
 int32_t pdfImportSignatureCount(Handle document);
 
-// --- Validation
+// ---- Validation
 
 enum class Verdict { Invalid = -1, Unknown = 0, Valid = 1 };
 

@@ -42,7 +42,7 @@ std::string LittleEndian(uint32_t value, int bytes) {
     return result;
 }
 
-// --- Revisions 2 to 4: MD5 and RC4 over padded passwords ---
+// ---- Revisions 2 to 4: MD5 and RC4 over padded passwords
 
 std::string PadPassword(std::string_view password) {
     std::string padded(password.substr(0, kPasswordSize));
@@ -115,7 +115,7 @@ bool AuthenticateOwnerPassword(SecurityHandlerState& state, const std::string& p
     return AuthenticateUserPassword(state, Secret(UserPasswordFromOwner(state, password)));
 }
 
-// --- Revisions 5 and 6: SHA-2 and AES-256 ---
+// ---- Revisions 5 and 6: SHA-2 and AES-256
 
 // Algorithm 2.B (ISO 32000-2, 7.6.4.3.4): rounds of AES and SHA-2 that make guessing slow.
 std::string HashR6(const std::string& password, std::string_view salt, std::string_view userData) {
@@ -181,7 +181,7 @@ bool AuthenticateAes256Password(SecurityHandlerState& state, const std::string& 
     return state.ready;
 }
 
-// --- Data of one object ---
+// ---- Data of one object
 
 // Algorithms 1 and 1.A (ISO 32000-2, 7.6.3.2 and 7.6.3.3).
 std::string ComputeObjectKey(const SecurityHandlerState& state, int32_t cipher, uint32_t objNum, uint16_t generation) {
@@ -313,7 +313,7 @@ class ObjectDecryptor {
     Secret stringKey_{""};  // most objects have no strings
 };
 
-// --- The /Encrypt dictionary ---
+// ---- The /Encrypt dictionary
 
 class EncryptDictionary {
   public:

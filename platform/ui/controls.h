@@ -17,7 +17,7 @@ struct NMHDR {
 constexpr UINT NM_CLICK = UINT32_MAX - 1, NM_DBLCLK = UINT32_MAX - 2, NM_RETURN = UINT32_MAX - 3,
                NM_RCLICK = UINT32_MAX - 4;
 
-// --- Buttons: WM_COMMAND with BN_CLICKED -----------------------------------------------------------------------------
+// ---- Buttons: WM_COMMAND with BN_CLICKED
 
 constexpr DWORD BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_CHECKBOX = 2, BS_AUTOCHECKBOX = 3, BS_GROUPBOX = 7,
                 BS_AUTORADIOBUTTON = 9;
@@ -25,12 +25,12 @@ constexpr UINT BM_GETCHECK = 0x00F0, BM_SETCHECK = 0x00F1, BM_CLICK = 0x00F5;
 constexpr WPARAM BST_UNCHECKED = 0, BST_CHECKED = 1;
 constexpr int BN_CLICKED = 0;
 
-// --- Texts -----------------------------------------------------------------------------------------------------------
+// ---- Texts
 
 constexpr DWORD SS_LEFT = 0, SS_CENTER = 1, SS_RIGHT = 2, SS_NOPREFIX = 0x0080, SS_CENTERIMAGE = 0x0200,
                 SS_ENDELLIPSIS = 0x4000;
 
-// --- Edits. A read-only one asks for its colours with WM_CTLCOLORSTATIC. Lines are separated by "\r\n" --------------
+// ---- Edits. A read-only one asks for its colours with WM_CTLCOLORSTATIC. Lines are separated by "\r\n"
 
 constexpr DWORD ES_LEFT = 0, ES_CENTER = 1, ES_RIGHT = 2, ES_MULTILINE = 0x0004, ES_PASSWORD = 0x0020,
                 ES_AUTOVSCROLL = 0x0040, ES_AUTOHSCROLL = 0x0080, ES_NOHIDESEL = 0x0100, ES_READONLY = 0x0800,
@@ -40,7 +40,7 @@ constexpr UINT EM_GETSEL = 0x00B0, EM_SETSEL = 0x00B1, EM_SCROLLCARET = 0x00B7, 
 constexpr WPARAM EC_LEFTMARGIN = 1, EC_RIGHTMARGIN = 2;
 constexpr int EN_SETFOCUS = 0x0100, EN_KILLFOCUS = 0x0200, EN_CHANGE = 0x0300;
 
-// --- Combo and list boxes --------------------------------------------------------------------------------------------
+// ---- Combo and list boxes
 
 constexpr DWORD CBS_DROPDOWN = 2, CBS_DROPDOWNLIST = 3, CBS_AUTOHSCROLL = 0x0040;
 constexpr UINT CB_GETCOUNT = 0x0146, CB_ADDSTRING = 0x0143, CB_GETCURSEL = 0x0147, CB_GETLBTEXT = 0x0148,
@@ -56,7 +56,7 @@ constexpr UINT LB_ADDSTRING = 0x0180, LB_RESETCONTENT = 0x0184, LB_SETSEL = 0x01
                LB_SETITEMDATA = 0x019A;
 constexpr int LBN_SELCHANGE = 1, LBN_DBLCLK = 2, LBN_SETFOCUS = 4, LBN_KILLFOCUS = 5;
 
-// --- Scroll bars: "SCROLLBAR" windows, and the bars of a window with WS_VSCROLL or WS_HSCROLL ------------------------
+// ---- Scroll bars: "SCROLLBAR" windows, and the bars of a window with WS_VSCROLL or WS_HSCROLL
 
 constexpr DWORD SBS_HORZ = 0, SBS_VERT = 1;
 constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2;
@@ -76,7 +76,7 @@ int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, BOOL redraw);  /
 BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 int SetScrollPos(HWND window, int bar, int position, BOOL redraw);  // the position before
 
-// --- Trackbar: WM_HSCROLL (WM_VSCROLL when vertical) with the codes above
+// ---- Trackbar: WM_HSCROLL (WM_VSCROLL when vertical) with the codes above
 // ---------------------------------------------
 
 constexpr DWORD TBS_HORZ = 0, TBS_VERT = 0x0002, TBS_BOTH = 0x0008, TBS_NOTICKS = 0x0010;
@@ -84,7 +84,7 @@ constexpr UINT TBM_GETPOS = WM_USER, TBM_SETPOS = WM_USER + 5, TBM_SETRANGE = WM
                TBM_SETRANGEMIN = WM_USER + 7, TBM_SETRANGEMAX = WM_USER + 8, TBM_SETPAGESIZE = WM_USER + 21,
                TBM_SETLINESIZE = WM_USER + 23;
 
-// --- Tree ------------------------------------------------------------------------------------------------------------
+// ---- Tree
 
 using HTREEITEM = struct TreeItemHandle*;
 inline const HTREEITEM TVI_ROOT = nullptr;
@@ -119,7 +119,7 @@ struct NMTREEVIEWW {
     TVITEMW itemOld, itemNew;
 };
 
-// --- List view (report) ----------------------------------------------------------------------------------------------
+// ---- List view (report)
 
 constexpr DWORD LVS_REPORT = 0x0001, LVS_SINGLESEL = 0x0004, LVS_SHOWSELALWAYS = 0x0008, LVS_NOCOLUMNHEADER = 0x4000,
                 LVS_NOSORTHEADER = 0x8000;
@@ -164,7 +164,7 @@ struct NMLISTVIEW {  // of LVN_ITEMCHANGED, NM_CLICK, NM_DBLCLK and NM_RCLICK; i
     LPARAM lParam;
 };
 
-// --- Tooltips: one window holds any number of tools ------------------------------------------------------------------
+// ---- Tooltips: one window holds any number of tools
 
 constexpr DWORD TTS_ALWAYSTIP = 0x01, TTS_NOPREFIX = 0x02;
 constexpr UINT TTF_IDISHWND = 0x0001, TTF_SUBCLASS = 0x0010;

@@ -5,7 +5,7 @@
 
 #include "platform/ui/types.h"
 
-// --- Dialogs from templates ------------------------------------------------------------------------------------------
+// ---- Dialogs from templates
 
 // The extended layout: version 1, signature 0xFFFF, help id, extended style, style, item count, x, y, width, height,
 // menu, class, title, then with DS_SETFONT size, weight, italic and character set, face; the items, each at a multiple
@@ -35,7 +35,7 @@ BOOL CheckDlgButton(HWND dialog, int id, UINT state);
 UINT IsDlgButtonChecked(HWND dialog, int id);
 BOOL CheckRadioButton(HWND dialog, int first, int last, int chosen);
 
-// --- Message boxes ---------------------------------------------------------------------------------------------------
+// ---- Message boxes
 
 constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_RETRYCANCEL = 5, MB_ICONERROR = 0x10,
                MB_ICONQUESTION = 0x20, MB_ICONWARNING = 0x30, MB_ICONINFORMATION = 0x40, MB_DEFBUTTON1 = 0,
@@ -43,7 +43,7 @@ constexpr UINT MB_OK = 0, MB_OKCANCEL = 1, MB_YESNOCANCEL = 3, MB_YESNO = 4, MB_
 // The id of the button. Esc is Cancel, or OK where that is the only button; there is no way out of a Yes/No question.
 int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type);
 
-// --- Files -----------------------------------------------------------------------------------------------------------
+// ---- Files
 
 struct OPENFILENAMEW {
     DWORD lStructSize = sizeof(OPENFILENAMEW);
@@ -66,7 +66,7 @@ BOOL GetOpenFileNameW(OPENFILENAMEW* dialog);
 BOOL GetSaveFileNameW(OPENFILENAMEW* dialog);
 BOOL GetFolderNameW(OPENFILENAMEW* dialog);  // filters do not count
 
-// --- Colour ----------------------------------------------------------------------------------------------------------
+// ---- Colour
 
 struct CHOOSECOLORW {
     DWORD lStructSize = sizeof(CHOOSECOLORW);
@@ -78,7 +78,7 @@ struct CHOOSECOLORW {
 constexpr DWORD CC_RGBINIT = 0x0001, CC_FULLOPEN = 0x0002;
 BOOL ChooseColorW(CHOOSECOLORW* dialog);
 
-// --- Find ------------------------------------------------------------------------------------------------------------
+// ---- Find
 
 struct FINDREPLACEW {
     DWORD lStructSize = sizeof(FINDREPLACEW);

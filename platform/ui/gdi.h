@@ -4,7 +4,7 @@
 
 #include "platform/ui/types.h"
 
-// --- Device contexts -------------------------------------------------------------------------------------------------
+// ---- Device contexts
 
 HDC GetDC(HWND window);  // null: of the screen, for measuring only
 int ReleaseDC(HWND window, HDC dc);
@@ -25,7 +25,7 @@ int IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
 int GetClipBox(HDC dc, RECT* rect);
 BOOL RectVisible(HDC dc, const RECT* rect);
 
-// --- Objects ---------------------------------------------------------------------------------------------------------
+// ---- Objects
 
 // An object can be deleted while it is selected; the context keeps what it draws with. Stock objects are never deleted.
 HGDIOBJ SelectObject(HDC dc, HGDIOBJ object);  // the one before, of the same kind
@@ -43,7 +43,7 @@ HPEN CreatePen(int style, int width, COLORREF colour);
 COLORREF SetDCBrushColor(HDC dc, COLORREF colour);
 COLORREF SetDCPenColor(HDC dc, COLORREF colour);
 
-// --- Shapes ----------------------------------------------------------------------------------------------------------
+// ---- Shapes
 
 BOOL MoveToEx(HDC dc, int x, int y, POINT* before);
 BOOL LineTo(HDC dc, int x, int y);  // without its last point
@@ -57,7 +57,7 @@ BOOL Ellipse(HDC dc, int left, int top, int right, int bottom);
 BOOL Polygon(HDC dc, const POINT* points, int count);
 BOOL Polyline(HDC dc, const POINT* points, int count);
 
-// --- Text ------------------------------------------------------------------------------------------------------------
+// ---- Text
 
 struct LOGFONTW {
     LONG lfHeight = 0;  // negative: of the characters, positive: of a line
@@ -106,7 +106,7 @@ constexpr UINT ETO_OPAQUE = 0x0002, ETO_CLIPPED = 0x0004;
 BOOL ExtTextOutW(HDC dc, int x, int y, UINT options, const RECT* rect, LPCWSTR text, UINT length, const int* advances);
 BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length);
 
-// --- Bitmaps ---------------------------------------------------------------------------------------------------------
+// ---- Bitmaps
 
 struct BITMAPINFOHEADER {
     DWORD biSize = sizeof(BITMAPINFOHEADER);

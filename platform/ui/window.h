@@ -15,7 +15,7 @@
 
 #include "platform/ui/types.h"
 
-// --- Classes ---------------------------------------------------------------------------------------------------------
+// ---- Classes
 
 using WNDPROC = LRESULT (*)(HWND, UINT, WPARAM, LPARAM);
 
@@ -37,7 +37,7 @@ constexpr UINT CS_VREDRAW = 0x0001, CS_HREDRAW = 0x0002, CS_DBLCLKS = 0x0008, CS
 
 ATOM RegisterClassExW(const WNDCLASSEXW* windowClass);  // 0 when the name is taken
 
-// --- Styles ----------------------------------------------------------------------------------------------------------
+// ---- Styles
 
 constexpr DWORD WS_OVERLAPPED = 0, WS_POPUP = 0x80000000, WS_CHILD = 0x40000000, WS_MINIMIZE = 0x20000000,
                 WS_VISIBLE = 0x10000000, WS_DISABLED = 0x08000000, WS_CLIPSIBLINGS = 0x04000000,
@@ -49,7 +49,7 @@ constexpr DWORD WS_OVERLAPPED = 0, WS_POPUP = 0x80000000, WS_CHILD = 0x40000000,
 constexpr DWORD WS_EX_DLGMODALFRAME = 0x0001, WS_EX_TOPMOST = 0x0008, WS_EX_ACCEPTFILES = 0x0010,
                 WS_EX_TOOLWINDOW = 0x0080, WS_EX_CLIENTEDGE = 0x0200, WS_EX_NOACTIVATE = 0x08000000;
 
-// --- Windows ---------------------------------------------------------------------------------------------------------
+// ---- Windows
 
 constexpr int CW_USEDEFAULT = INT32_MIN;
 
@@ -134,7 +134,7 @@ BOOL RemoveWindowSubclass(HWND window, SUBCLASSPROC procedure, UINT_PTR id);
 LRESULT DefSubclassProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT DefWindowProcW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-// --- Screen ----------------------------------------------------------------------------------------------------------
+// ---- Screen
 
 using HMONITOR = struct MonitorHandle*;
 struct MONITORINFO {
@@ -158,7 +158,7 @@ constexpr UINT SPI_GETWORKAREA = 0x0030, SPI_GETWHEELSCROLLLINES = 0x0068;
 constexpr UINT WHEEL_PAGESCROLL = UINT32_MAX;
 BOOL SystemParametersInfoW(UINT action, UINT parameter, void* value, UINT flags);
 
-// --- Painting --------------------------------------------------------------------------------------------------------
+// ---- Painting
 
 struct PAINTSTRUCT {
     HDC hdc = nullptr;
@@ -173,7 +173,7 @@ constexpr UINT RDW_INVALIDATE = 0x0001, RDW_ERASE = 0x0004, RDW_ALLCHILDREN = 0x
                RDW_FRAME = 0x0400;
 BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 
-// --- Input -----------------------------------------------------------------------------------------------------------
+// ---- Input
 
 HWND SetFocus(HWND window);  // null: nowhere. The window that had it
 HWND GetFocus();
@@ -222,7 +222,7 @@ struct ICONINFO {
 };
 HICON CreateIconIndirect(const ICONINFO* info);
 
-// --- Messages --------------------------------------------------------------------------------------------------------
+// ---- Messages
 
 struct MSG {
     HWND hwnd = nullptr;

@@ -149,7 +149,7 @@ struct Dialog::State {
     std::function<void(int)> onAnswer;
 };
 
-// --- The open dialog -------------------------------------------------------------------------------------------------
+// ---- The open dialog
 
 INT_PTR Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) SetWindowLongPtrW(window, DWLP_USER, lParam);
@@ -372,7 +372,7 @@ HWND Dialog::Window() const {
     return state_->window;
 }
 
-// --- Naming the controls ---------------------------------------------------------------------------------------------
+// ---- Naming the controls
 
 DialogItem& Dialog::Add(std::u16string label, const char16_t* className, DWORD style) {
     DialogItem& item = state_->items.emplace_back();

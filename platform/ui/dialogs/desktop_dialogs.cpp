@@ -71,7 +71,7 @@ int MessageBoxW(HWND owner, LPCWSTR text, LPCWSTR title, UINT type) {
     return buttons.back().second;  // closed
 }
 
-// --- Files -----------------------------------------------------------------------------------------------------------
+// ---- Files
 
 namespace {
 

@@ -63,7 +63,7 @@ LRESULT DialogProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam)
     return DefWindowProcW(dialog, message, wParam, lParam);
 }
 
-// --- Reading templates -----------------------------------------------------------------------------------------------
+// ---- Reading templates
 
 class TemplateReader {
   public:
@@ -221,7 +221,7 @@ HWND Create(const DLGTEMPLATE* dialogTemplate, HWND owner, DLGPROC procedure, LP
     return IsWindow(dialog) ? dialog : nullptr;
 }
 
-// --- Keys ------------------------------------------------------------------------------------------------------------
+// ---- Keys
 
 bool IsPushButton(const Window* window) {
     return window->type->name == u"BUTTON" && (window->style & 0x0F) <= BS_DEFPUSHBUTTON;

@@ -147,7 +147,7 @@ QColor DeviceContext::CurrentBrush() const {
     return now.brush->ofContext ? ToColor(now.brushColour) : now.brush->color;
 }
 
-// --- Contexts --------------------------------------------------------------------------------------------------------
+// ---- Contexts
 
 HDC GetDC(HWND handle) {
     auto dc = std::make_unique<DeviceContext>();
@@ -226,7 +226,7 @@ BOOL GetViewportOrgEx(HDC dc, POINT* origin) {
     return TRUE;
 }
 
-// --- Clipping --------------------------------------------------------------------------------------------------------
+// ---- Clipping
 
 namespace {
 
@@ -262,7 +262,7 @@ BOOL RectVisible(HDC dc, const RECT* rect) {
     return dc->Visible().intersects(dc->Placed(*rect));
 }
 
-// --- Objects ---------------------------------------------------------------------------------------------------------
+// ---- Objects
 
 HGDIOBJ SelectObject(HDC dc, HGDIOBJ handle) {
     auto* object = static_cast<GdiObject*>(handle);

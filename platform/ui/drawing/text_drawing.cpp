@@ -105,7 +105,7 @@ HFONT CreateFontW(int height, int width, int escapement, int orientation, int we
     return CreateFontIndirectW(&font);
 }
 
-// --- Measures --------------------------------------------------------------------------------------------------------
+// ---- Measures
 
 BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
     const FontObject& font = *dc->now.font.get();
@@ -144,7 +144,7 @@ BOOL GetTextExtentExPointW(HDC dc, LPCWSTR text, int length, int width, int* fit
     return GetTextExtentPoint32W(dc, text, length, size);
 }
 
-// --- Attributes ------------------------------------------------------------------------------------------------------
+// ---- Attributes
 
 int SetBkMode(HDC dc, int mode) {
     return std::exchange(dc->now.backMode, mode);
@@ -171,7 +171,7 @@ UINT GetTextAlign(HDC dc) {
     return dc->now.align;
 }
 
-// --- Drawing ---------------------------------------------------------------------------------------------------------
+// ---- Drawing
 
 int DrawTextW(HDC dc, LPCWSTR given, int length, RECT* rect, UINT format) {
     const QFontMetrics& metrics = dc->now.font->metrics;

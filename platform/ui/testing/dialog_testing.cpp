@@ -52,7 +52,7 @@ QWidget* OpenDialog() {
     return blocking ? blocking : OwnDialog(false);
 }
 
-// --- Labels ----------------------------------------------------------------------------------------------------------
+// ---- Labels
 
 // A text as it counts for a comparison, from strict to lenient.
 constexpr int kLeniencies = 3;
@@ -187,7 +187,7 @@ QStringList Texts(QWidget* dialog) {
     return texts;
 }
 
-// --- Setting ---------------------------------------------------------------------------------------------------------
+// ---- Setting
 
 Deed Using(QWidget* control, std::function<void()> use) {
     return {[control, use = std::move(use)] {
@@ -276,7 +276,7 @@ Deed TickRow(QWidget* dialog, const QString& text, bool on) {
     return {};
 }
 
-// --- Pressing --------------------------------------------------------------------------------------------------------
+// ---- Pressing
 
 // The row of this menu that has the label, or whose submenu has.
 QAction* MenuRow(const QMenu* menu, const QString& label) {
@@ -325,7 +325,7 @@ QWidget* ButtonInRole(QWidget* dialog, bool accept) {
     return nullptr;
 }
 
-// --- Files -----------------------------------------------------------------------------------------------------------
+// ---- Files
 
 QStringList Paths(const QString& text) {
     QStringList paths;
@@ -367,7 +367,7 @@ Deed AnswerFileDialog(QFileDialog* dialog, const QStringList& paths) {
     }};
 }
 
-// --- Offers ----------------------------------------------------------------------------------------------------------
+// ---- Offers
 
 std::string PlaceLabel(qsizetype place) {
     return "@" + std::to_string(place + 1);

@@ -161,7 +161,7 @@ void OwnWindow::SetText(const QString& text) {
     if (IsTopLevel()) widget->setWindowTitle(text);
 }
 
-// --- Painting --------------------------------------------------------------------------------------------------------
+// ---- Painting
 
 // After a change of size the old pixels stay in the top left corner, unless the class wants all of it painted again.
 void OwnWindow::FitPixels() {

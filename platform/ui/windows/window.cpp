@@ -227,7 +227,7 @@ LRESULT Window::Default(UINT message, WPARAM wParam, LPARAM lParam) {
 
 using namespace desktop;
 
-// --- Life ------------------------------------------------------------------------------------------------------------
+// ---- Life
 
 ATOM RegisterClassExW(const WNDCLASSEXW* windowClass) {
     WindowClass type;
@@ -319,7 +319,7 @@ int GetClassNameW(HWND handle, LPWSTR buffer, int size) {
     return static_cast<int>(length);
 }
 
-// --- Relatives -------------------------------------------------------------------------------------------------------
+// ---- Relatives
 
 HWND GetParent(HWND handle) {
     Window* window = Find(handle);
@@ -345,7 +345,7 @@ HWND WindowFromPoint(POINT point) {
     return window ? window->handle : nullptr;
 }
 
-// --- Texts and values ------------------------------------------------------------------------------------------------
+// ---- Texts and values
 
 BOOL SetWindowTextW(HWND window, LPCWSTR text) {
     return IsWindow(window) && SendMessageW(window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(text));
@@ -407,7 +407,7 @@ LONG_PTR SetWindowLongPtrW(HWND handle, int index, LONG_PTR value) {
     return before;
 }
 
-// --- Procedures ------------------------------------------------------------------------------------------------------
+// ---- Procedures
 
 LRESULT SendMessageW(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     assert(QThread::currentThread() == qApp->thread());
