@@ -200,7 +200,6 @@ void Dialog::State::Create() {
     const auto rank = [](const DialogItem& item) {
         if (!IsWindowEnabled(item.window) || !(GetWindowLongPtrW(item.window, GWL_STYLE) & WS_TABSTOP)) return 0;
         const bool readOnly = item.className == u"EDIT" && (item.style & ES_READONLY);
-        if (item.focused) return 4;
         return item.shape != Shape::Button && !readOnly ? 3 : item.id == IDOK ? 2 : 1;
     };
     if (!items.empty()) FocusItem(*std::ranges::max_element(items, {}, rank));
@@ -224,7 +223,6 @@ void Dialog::State::CreateItem(DialogItem& item) {
     }
     item.window = create(item.className, item.text, item.style, item.id);
     if (item.shape == Shape::Note) PutText(item.window, item.text);
-    if (item.limit) SendMessageW(item.window, EM_LIMITTEXT, static_cast<WPARAM>(item.limit), 0);
     if (item.canvas) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
     if (item.radioGroup) SetWindowSubclass(item.window, RadioProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
     AddRows(item.window, CB_ADDSTRING, item.choices);
@@ -475,13 +473,6 @@ DialogControl Dialog::Choice(std::u16string label, Texts items, int& chosen) {
     return DialogControl(item);
 }
 
-DialogControl Dialog::Combo(std::u16string label, Texts items, std::u16string& value) {
-    DialogItem& item = Add(std::move(label), u"COMBOBOX", WS_TABSTOP | CBS_DROPDOWN);
-    item.choices = std::move(items);
-    Bind(item, value, WindowText, PutText);
-    return DialogControl(item);
-}
-
 DialogControl Dialog::List(std::u16string label, Texts& rows, int& chosen, int lines) {
     DialogItem& item = Add(std::move(label), u"LISTBOX", kFieldStyle | WS_VSCROLL | LBS_NOTIFY);
     item.shape = Shape::Area;
@@ -600,16 +591,6 @@ DialogControl DialogControl::Monospace() {
 
 DialogControl DialogControl::Digits() {
     item_->style |= ES_NUMBER;
-    return *this;
-}
-
-DialogControl DialogControl::Limit(int characters) {
-    item_->limit = characters;
-    return *this;
-}
-
-DialogControl DialogControl::Focus() {
-    item_->focused = true;
     return *this;
 }
 

@@ -41,8 +41,6 @@ class DialogControl {
     DialogControl ReadOnly();
     DialogControl Monospace();  // lines are not wrapped
     DialogControl Digits();     // nothing else can be typed
-    DialogControl Limit(int characters);
-    DialogControl Focus();      // otherwise the first that can be edited has it
     DialogControl Unchecked();  // an answer that closes the dialog without its check
     DialogControl EnabledIf(std::function<bool()> condition);
     DialogControl OnChange(std::function<void()> callback);
@@ -75,9 +73,8 @@ class Dialog {
     DialogControl Number(std::u16string label, double& value, double least, double most);
     DialogControl Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request = {});
     DialogControl Check(std::u16string text, bool& value);
-    DialogControl Radio(std::u16string text, int& chosen, int value);               // those of one variable are a group
-    DialogControl Choice(std::u16string label, Texts items, int& chosen);           // -1: none
-    DialogControl Combo(std::u16string label, Texts items, std::u16string& value);  // any other text can be typed
+    DialogControl Radio(std::u16string text, int& chosen, int value);      // those of one variable are a group
+    DialogControl Choice(std::u16string label, Texts items, int& chosen);  // -1: none
     DialogControl List(std::u16string label, Texts& rows, int& chosen, int lines = 6);
     DialogControl Table(std::u16string label, ListView& list, int lines = 6);
     // Buttons beside a list stand one below the other.

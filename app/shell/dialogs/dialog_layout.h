@@ -24,8 +24,8 @@ struct DialogItem {
     Dialog::Texts choices;
     DWORD style = 0;
     int id = 0, group = -1;
-    int width = 0, height = 0, lines = 1, limit = 0;
-    bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false, focused = false;
+    int width = 0, height = 0, lines = 1;
+    bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false;
     bool inFooter = false, unchecked = false;
     const int* radioGroup = nullptr;
     DialogItem* browse = nullptr;
