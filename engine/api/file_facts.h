@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "engine/api/handles.h"
 
@@ -11,5 +12,8 @@ int32_t pdfImportXmpPacket(Handle document);
 
 // Whether the source file is laid out for showing its first page while the rest is still coming ("Fast Web View").
 int32_t pdfImportIsLinearized(Handle document);
+
+// What pdfGetImportInfo gives as bytes, decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
+std::u16string pdfGetImportInfoText(Handle document, int32_t key);
 
 }  // namespace tavro

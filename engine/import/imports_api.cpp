@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/api/file_facts.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
@@ -150,6 +151,11 @@ int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
         if (text) *text = bytes ? value.c_str() : nullptr;
         return static_cast<int32_t>(value.size());
     });
+}
+
+std::u16string pdfGetImportInfoText(Handle document, int32_t key) {
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return PdfTextToWide(GetImportInfo(doc, key).value_or("")); });
 }
 
 const char* pdfGetImportFontNames(Handle document, int32_t limit) {

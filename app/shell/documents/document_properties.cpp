@@ -14,11 +14,8 @@ namespace {
 enum InfoKey : int32_t { kAuthor, kCreator, kKeywords, kProducer, kSubject, kTitle, kCreationDate = 10, kModDate = 11 };
 
 std::u16string InfoText(tavro::Handle document, InfoKey key) {
-    const char16_t* units = nullptr;
-    const int32_t length = tavro::pdfGetImportInfo(document, key, &units);
-    std::string bytes;
-    for (int32_t i = 0; units && i < length; ++i) bytes += static_cast<char>(units[i]);
-    return base::DecodePdfTextBytes(bytes);
+    const std::u16string text = tavro::pdfGetImportInfoText(document, key);
+    return text.substr(0, text.find(u'\0'));  // some producers write the zero that ends their string
 }
 
 // D:20240131093000+01'00' becomes 2024-01-31 09:30:00.

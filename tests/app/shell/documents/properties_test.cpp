@@ -27,5 +27,14 @@ TEST_F(Properties, TellOfTheFileAndOfThePageAsItIsShown) {
     EXPECT_EQ(ValueOf(u"Fast Web View"), u"No");
 }
 
+TEST_F(Properties, ReadTextStringsInEveryEncoding) {
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                   "<</Type/Page/Parent 2 0 R>>", "<</Title(1990\\2052000)/Author<FEFF04160000>/Subject<EFBBBFC3A9>>>"},
+                  "/Info 4 0 R"));
+    EXPECT_EQ(ValueOf(u"Title"), u"1990\u20132000");
+    EXPECT_EQ(ValueOf(u"Author"), u"\u0416");
+    EXPECT_EQ(ValueOf(u"Subject"), u"\u00E9");
+}
+
 }  // namespace
 }  // namespace rireriredor
