@@ -45,7 +45,7 @@ constexpr TabIntroduction kTabIntroductions[] = {
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file."},
     {"Form",
-     u"Click a field to fill it in; Tab goes on to the next one. What you enter is saved with the document, and can "
+     u"Click a field to fill it in; Enter or Tab ends that. What you enter is saved with the document, and can "
      u"also be exported on its own or taken from a data file."},
     {"Protect",
      u"Passwords and digital signatures are applied when the document is saved. Sign last: saving a signed document "
@@ -79,11 +79,10 @@ void WriteTitle(ManualWriter& writer) {
         {u"RirerIredor reads, comments on, fills in, signs and edits PDF documents. Open one with Ctrl+O or drop it on "
          u"the window; each document gets a tab, and opens next time where you left it.",
          u"The reader generates this manual from the tables that build its ribbon, so it lists what the running "
-         u"program "
-         u"has. A button that is not available is drawn greyed in the reader and marked \"(not available)\" here.",
+         u"program has. A button that is not available is drawn greyed in the reader and marked \"(not available)\" "
+         u"here.",
          u"Contents: the File page, one section per ribbon tab (Home, Comment, View, Form, Protect, Share, Help, "
-         u"Edit), "
-         u"the quick-access row, keyboard shortcuts, the command line, and preferences."},
+         u"Edit), the quick-access row, keyboard shortcuts, the command line, and preferences."},
         {.indent = 0});
 }
 
@@ -99,8 +98,7 @@ void WriteFilePage(ManualWriter& writer) {
          u"changes in the reader. After a save, the steps before it can no longer be undone. Revert discards the "
          u"changes and reads the file again.",
          u"Print prints what you see, unsaved changes included, on a printer or into a PDF file; pages are fitted to "
-         u"the "
-         u"paper."});
+         u"the paper."});
 }
 
 void WriteMenu(ManualWriter& writer, std::string_view menu) {
@@ -163,15 +161,12 @@ void WriteShortcuts(ManualWriter& writer) {
         writer,
         {u"Page Up and Page Down move by what is visible, Home and End to the first and the last page, the arrow keys "
          u"by a little; digits followed by Enter jump to a page. Ctrl with the wheel zooms, Shift with the wheel "
-         u"scrolls "
-         u"sideways. F4 toggles the navigation panel and F11 full screen; Escape leaves full screen, stops a search or "
-         u"cancels a drag. Ctrl+X and Ctrl+V cut and paste the annotation under the last click, and Ctrl+Shift+Z "
-         u"redoes "
-         u"as Ctrl+Y does.",
+         u"scrolls sideways. F4 toggles the navigation panel and F11 full screen; Escape leaves full screen, stops a "
+         u"search or cancels a drag. Ctrl+X and Ctrl+V cut and paste the annotation under the last click, and "
+         u"Ctrl+Shift+Z redoes as Ctrl+Y does.",
          u"Ctrl+Tab shows the next document and Ctrl+Shift+Tab the one before. F10 goes into the ribbon, where the "
-         u"arrow "
-         u"keys move and Enter presses; F6 goes round the document, the panel and the boxes for page, zoom and search; "
-         u"Ctrl+M opens a menu of all commands."});
+         u"arrow keys move and Enter presses; F6 goes round the document, the panel and the boxes for page, zoom and "
+         u"search; Ctrl+M lists the buttons for which the window is too narrow."});
 }
 
 // The help text sets its two columns with blanks, which Helvetica would leave ragged.
@@ -199,10 +194,8 @@ void WritePreferences(ManualWriter& writer) {
         writer,
         {u"File > Preferences sets the default zoom and page layout, whether the last session's tabs are restored, the "
          u"author name for comments, the URL of the time-stamp authority, the OCR language, the lines that a turn of "
-         u"the "
-         u"wheel scrolls (0 leaves that to the desktop), the page display units, and mouse or touch mode. They are "
-         u"stored "
-         u"per user under ~/.config/RirerIredor.",
+         u"the wheel scrolls (0 leaves that to the desktop), the page display units, and mouse or touch mode. They are "
+         u"stored per user under ~/.config/RirerIredor.",
          u"Help > Set to Default PDF Dezidu registers the reader for the current user and, after you confirm, makes it "
          u"the program with which the desktop opens PDF files."});
 }

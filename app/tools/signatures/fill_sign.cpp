@@ -96,7 +96,7 @@ std::vector<PackageCommand> FillSignCommands() {
     return {{cmd::kToolFillSign, FillSignMenu},
             {cmd::kFillSignImage, SignatureFromImage, HasDocument, ChosenBy(cmd::kFillSignImage)},
             {cmd::kFillSignSaved, PlaceSavedSignatureMenu, HasDocument, ChosenBy(cmd::kFillSignSaved)},
-            {cmd::kFillSignManage, ManageSignatures, Always}};
+            {cmd::kFillSignManage, ManageSignatures}};
 }
 
 }  // namespace rireriredor::tools

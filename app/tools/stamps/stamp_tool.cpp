@@ -25,8 +25,12 @@ void Arm(ToolKind kind, const StampSpec& stamp, int32_t index, int32_t command) 
     preview->reset();
 }
 
+bool IsStandardStampChosen(int32_t index) {
+    return Controller().toolKind == ToolKind::Stamp && Controller().stampIndex == index;
+}
+
 void ToggleStandardStamp(int32_t index) {
-    if (Controller().toolKind == ToolKind::Stamp && Controller().stampIndex == index) return EndTool();
+    if (IsStandardStampChosen(index)) return EndTool();
     SelectStandardStamp(index, cmd::kToolStamp);
 }
 
@@ -98,7 +102,7 @@ std::vector<PackageCommand> StampCommands() {
         return {command, [command] { CreateCustomStamp(command); }, Always, ChosenBy(command)};
     };
     return {
-        {cmd::kToolStamp, ToggleStandardStamp, HasDocument, ChosenBy(cmd::kToolStamp)},
+        {cmd::kToolStamp, ToggleStandardStamp, HasDocument, ChosenBy(cmd::kToolStamp), IsStandardStampChosen},
         create(cmd::kToolCustomStampCreate),
         create(cmd::kToolCustomStampDynamic),
         {cmd::kToolCustomStampManage, ManageStamps, Always},

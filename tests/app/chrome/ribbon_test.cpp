@@ -44,7 +44,7 @@ TEST(RibbonTables, NameOnlyKnownCommandsMenusAndPictures) {
     for (std::string line; std::getline(list, line);) pictures.insert(line.substr(0, line.find('\t')));
     for (const RibbonMenuItem& item : RibbonMenuItems()) {
         menus.insert(item.menuId);
-        EXPECT_TRUE(item.flags || CommandFromId(item.commandId)) << item.label;
+        EXPECT_TRUE(item.flags || *item.subMenuId || CommandFromId(item.commandId)) << item.label;
         EXPECT_TRUE(!*item.icon || pictures.contains(item.icon)) << item.icon;
     }
     for (const RibbonButton& button : RibbonButtons()) {
