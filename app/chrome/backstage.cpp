@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -62,7 +63,7 @@ struct Backstage::State {
     int dpi = 96;
     Page page = Page::Open;
     int section = 0, scroll = 0, contentHeight = 0;
-    ui::DocumentProperties properties;  // read when their page is chosen: finding the fonts takes its time
+    std::optional<ui::DocumentProperties> properties;  // kept while they are shown: finding the fonts takes its time
     std::vector<Item> items;
     int hovered = -1, focused = -1, pressed = -1;
     int y = 0;  // where the next item of the page goes
@@ -73,6 +74,7 @@ struct Backstage::State {
     // ---- Content
 
     void Build() {
+        if (page == Page::Properties && !host->HasDocument()) page = Page::Open;
         items.clear();
         BuildNavigation();
         y = Px(kContentTop) - scroll;
@@ -159,7 +161,7 @@ struct Backstage::State {
 
     void Choose(Page target) {
         page = target;
-        if (page == Page::Properties) properties = host->GetProperties();
+        properties.reset();
         scroll = 0;
         Build();
     }
@@ -231,6 +233,7 @@ struct Backstage::State {
     }
 
     void BuildProperties() {
+        if (!properties) properties = host->GetProperties();
         Add(Look::Title, u"Properties", Px(34), Px(18));
         std::vector<Item> sections;
         for (int i = 0; i < static_cast<int>(std::size(kSections)); ++i) {
@@ -249,16 +252,16 @@ struct Backstage::State {
                 Add(Look::Fact, label, Px(kRow)).detail = value.empty() ? u"\u2013" : value;
         };
         if (section == 0) {
-            addFacts(properties.description);
+            addFacts(properties->description);
             y += Px(14);
-            addFacts(properties.dates);
+            addFacts(properties->dates);
         } else if (section == 1) {
-            addFacts(properties.security);
+            addFacts(properties->security);
         } else if (section == 2) {
-            for (const std::u16string& font : properties.fonts) Add(Look::Text, font, Px(26));
-            if (properties.fonts.empty()) Add(Look::Text, u"No fonts are listed for this document.", Px(26));
+            for (const std::u16string& font : properties->fonts) Add(Look::Text, font, Px(26));
+            if (properties->fonts.empty()) Add(Look::Text, u"No fonts are listed for this document.", Px(26));
         } else {
-            addFacts(properties.advanced);
+            addFacts(properties->advanced);
         }
     }
 
@@ -576,7 +579,10 @@ struct Backstage::State {
                 OnScrollBar(LOWORD(wParam));
                 return true;
             case WM_KEYDOWN:
-                return OnKey(static_cast<int>(wParam));
+                if (!IsShortcut(static_cast<int>(wParam))) return OnKey(static_cast<int>(wParam));
+                host->CloseBackstage();  // what the shortcut does is to be seen
+                SendMessageW(main, message, wParam, lParam);
+                return true;
             case WM_SETFOCUS:
             case WM_KILLFOCUS:
                 InvalidateRect(window, nullptr, FALSE);
@@ -639,6 +645,10 @@ void Backstage::Show(bool show, const RECT& rect) {
 
 void Backstage::ShowProperties() {
     state_->Choose(Page::Properties);
+}
+
+void Backstage::OnDocumentChanged() {
+    state_->properties.reset();
 }
 
 bool Backstage::IsVisible() const {

@@ -20,6 +20,7 @@ class Backstage {
     void SetRect(const RECT& rect);
     void Show(bool show, const RECT& rect);  // with its first page chosen
     void ShowProperties();                   // once it is shown
+    void OnDocumentChanged();                // before the next Refresh
     bool IsVisible() const;
     HWND Window() const;
     void Refresh();  // raised and repainted when it is visible

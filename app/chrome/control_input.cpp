@@ -14,13 +14,6 @@ constexpr int kRibbonKey = VK_F1 + 9;
 constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
                                 VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
 
-bool IsShortcut(int key) {
-    if (key >= VK_F1 && key <= VK_F24) return true;
-    // Ctrl with Alt types characters on many keyboards.
-    return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && key != VK_CONTROL && key != VK_SHIFT &&
-           std::ranges::find(kEditingKeys, key) == std::end(kEditingKeys);
-}
-
 LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
     const HWND main = reinterpret_cast<HWND>(data);
     const int key = static_cast<int>(wParam);
@@ -32,6 +25,13 @@ LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lPar
 }
 
 }  // namespace
+
+bool IsShortcut(int key) {
+    if (key >= VK_F1 && key <= VK_F24) return true;
+    // Ctrl with Alt types characters on many keyboards.
+    return GetKeyState(VK_CONTROL) < 0 && GetKeyState(VK_MENU) >= 0 && key != VK_CONTROL && key != VK_SHIFT &&
+           std::ranges::find(kEditingKeys, key) == std::end(kEditingKeys);
+}
 
 void PassOnShortcuts(HWND control, HWND main) {
     SetWindowSubclass(control, ShortcutProcedure, kShortcutSubclass, reinterpret_cast<DWORD_PTR>(main));

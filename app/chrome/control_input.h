@@ -8,8 +8,11 @@
 // What all controls in the main window have in common.
 namespace rireriredor {
 
-// The reader's shortcuts go on working while `control` has the focus: function keys, and keys with Ctrl that neither
-// edit nor move, are sent to `main`. Esc gives the focus back to `main`.
+// Whether a key that is being pressed is a function key, or one with Ctrl that neither edits nor moves.
+bool IsShortcut(int key);
+
+// The reader's shortcuts go on working while `control` has the focus: they are sent to `main`. Esc gives the focus back
+// to `main`.
 void PassOnShortcuts(HWND control, HWND main);
 
 // Gives the focus to the window after (step 1) or before (-1) the one that has it, in a ring. Windows that are hidden,

@@ -211,14 +211,18 @@ std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
     }
 }
 
-void Ribbon::State::ChooseTab(int chosen) {
+void Ribbon::State::ShowTab(int chosen, bool collapse) {
+    if (backstageOpen && owner.fileAction) owner.fileAction();
+    owner.collapsed = collapse;
+    tab = chosen;
+    LayOut();
+}
+
+void Ribbon::State::ClickTab(int chosen) {
     const bool again = chosen == lastTab && GetTickCount() - lastTabPress < kDoubleClickTime;
     lastTab = again ? -1 : chosen;
     lastTabPress = GetTickCount();
-    if (backstageOpen && owner.fileAction) owner.fileAction();
-    owner.collapsed = again && !owner.collapsed;
-    tab = chosen;
-    LayOut();
+    ShowTab(chosen, again && !owner.collapsed);
 }
 
 void Ribbon::State::ShowMenu(const char* menuId, const RECT& under) {
@@ -261,7 +265,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
 
 bool Ribbon::State::PressAtOnce(RibbonSpot spot) {
     if (spot.part == RibbonPart::Tab) {
-        ChooseTab(spot.index);
+        ClickTab(spot.index);
     } else if (spot.part == RibbonPart::File) {
         if (owner.fileAction) owner.fileAction();
     } else if (spot.part == RibbonPart::Collapse) {
@@ -456,8 +460,7 @@ bool Ribbon::OnNcLButtonDown(LRESULT hit) {
 bool Ribbon::OnNcLButtonUp(LRESULT hit, int, int) {
     State& s = *state_;
     const RibbonPart part = PartOfHit(hit);
-    if (part == RibbonPart::None) return false;
-    if (s.pressed.part == part) {
+    if (part != RibbonPart::None && s.pressed.part == part) {
         const WPARAM command = part == RibbonPart::Close      ? SC_CLOSE
                                : part == RibbonPart::Minimise ? SC_MINIMIZE
                                : s.maximized                  ? SC_RESTORE
@@ -465,7 +468,7 @@ bool Ribbon::OnNcLButtonUp(LRESULT hit, int, int) {
         PostMessageW(s.main, WM_SYSCOMMAND, command, 0);
     }
     s.Change(s.pressed, {});
-    return true;
+    return part != RibbonPart::None;
 }
 
 bool Ribbon::OnNcMouseLeave() {
@@ -496,8 +499,7 @@ bool Ribbon::OnKey(int key) {
         case VK_SPACE: {
             const RibbonSpot spot = s.focused;
             if (spot.part == RibbonPart::Tab) {
-                s.tab = spot.index;
-                s.LayOut();
+                s.ShowTab(spot.index, false);
                 InvalidateRect(s.main, nullptr, FALSE);
             } else {
                 s.Change(s.focused, {});

@@ -124,7 +124,8 @@ struct Ribbon::State {
 
     // ---- Actions
 
-    void ChooseTab(int chosen);
+    void ShowTab(int chosen, bool collapse);
+    void ClickTab(int chosen);  // a double click hides the buttons
     void ShowMenu(const char* menuId, const RECT& under);
     void Press(RibbonSpot spot);
 

@@ -28,7 +28,7 @@ constexpr struct {
 
 bool SameOutline(const std::vector<OutlineRow>& a, const std::vector<OutlineRow>& b) {
     return std::ranges::equal(a, b, [](const OutlineRow& one, const OutlineRow& other) {
-        return one.parent == other.parent && one.title == other.title;
+        return one.item == other.item && one.parent == other.parent && one.title == other.title;
     });
 }
 
@@ -368,8 +368,9 @@ bool Sidebar::OnMouseMove(int x, int y) {
 
 bool Sidebar::OnLButtonDown(int x, int y) {
     State& s = *state_;
-    if (!s.IsShown() || !PtInRect(&rect, {x, y})) return false;
-    if (HitSplitter(x, y)) {
+    const bool onSplitter = HitSplitter(x, y);  // which reaches a little beyond the sidebar
+    if (!onSplitter && (!s.IsShown() || !PtInRect(&rect, {x, y}))) return false;
+    if (onSplitter) {
         draggingSplitter = true;
         SetCapture(s.main);
         InvalidateRect(s.main, &rect, FALSE);

@@ -80,6 +80,7 @@ struct StatusBar::State {
     const BarButton* hovered = nullptr;
     const BarButton* pressed = nullptr;
     ui::HostState shown;  // as painted last
+    const BarButton* shownLayout = nullptr;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     bool IsShown() const { return visible && !suppressed; }
@@ -148,9 +149,12 @@ struct StatusBar::State {
     void Refresh() {
         const ui::HostState now = host->GetState();
         const bool hasOtherCount = now.pageCount != shown.pageCount;
+        const BarButton* layout = std::ranges::find_if(
+            kLayoutButtons, [this](const BarButton& button) { return host->IsChecked(CommandFromId(button.command)); });
         const bool changed = hasOtherCount || now.currentPage != shown.currentPage || now.zoom != shown.zoom ||
-                             now.hasDocument != shown.hasDocument || now.singlePageLayout != shown.singlePageLayout;
+                             now.hasDocument != shown.hasDocument || layout != shownLayout;
         shown = now;
+        shownLayout = layout;
         if (hasOtherCount) LayOut();
         if (GetFocus() != page.Window()) page.SetText(PageText());
         if (GetFocus() != zoom.Window()) zoom.SetText(ZoomText());
@@ -221,11 +225,6 @@ void StatusBar::Init(HWND main, ui::Host* host, IconCache* icons) {
 void StatusBar::SetDpi(int dpi) {
     state_->dpi = dpi;
     state_->LayOut();
-}
-
-// The boxes and the slider follow the desktop's colours by themselves.
-void StatusBar::ApplyTheme() {
-    InvalidateRect(state_->main, &state_->band, FALSE);
 }
 
 void StatusBar::SetVisible(bool visible) {

@@ -16,7 +16,6 @@ class StatusBar {
 
     void Init(HWND main, ui::Host* host, IconCache* icons);
     void SetDpi(int dpi);
-    void ApplyTheme();
 
     void SetVisible(bool visible);  // the user's choice
     bool IsVisible() const;

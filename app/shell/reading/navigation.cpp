@@ -338,6 +338,7 @@ void ToggleFullScreen() {
     constexpr LONG_PTR kFrame = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
     window.fullScreen = !window.fullScreen;
     if (window.fullScreen) {
+        chrome::ShowBackstage(false);
         GetWindowPlacement(window.main, &window.placementBefore);
         window.styleBefore = GetWindowLongPtrW(window.main, GWL_STYLE);
         SetWindowLongPtrW(window.main, GWL_STYLE, (window.styleBefore & ~kFrame) | WS_POPUP | WS_VISIBLE);

@@ -5,6 +5,7 @@
 #include <string>
 #include <utility>
 
+#include "app/shell/state.h"
 #include "app/shell/window/layout.h"
 
 namespace rireriredor {
@@ -42,6 +43,9 @@ bool ChildWindow::IsShown() const {
 void ChildWindow::Place(const RECT& place, HWND order) const {
     SetWindowPos(window_, order, place.left, place.top, std::max(place.right - place.left, 1),
                  std::max(place.bottom - place.top, 1), SWP_SHOWWINDOW | SWP_NOACTIVATE);
+    if (const Backstage& fileView = App().chrome.backstage; fileView.IsVisible()) {  // which covers all else
+        SetWindowPos(fileView.Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    }
 }
 
 void ChildWindow::Hide() const {

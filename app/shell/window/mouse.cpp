@@ -115,6 +115,7 @@ int WheelPixels(int delta, int& remainder, int notch) {
 
 void OnMouseMove(int x, int y, WPARAM keys) {
     ApplicationState& app = App();
+    if (chrome::IsDragging()) return chrome::OnMouseMove(x, y);
     if (app.pointer.panning) return Pan(x, y);
     if (app.selection.selecting) {
         if (app.selection.shown || !IsClick(app.selection.pressed, x, y)) MoveSelection(x, y);
@@ -171,7 +172,7 @@ void OnLeftUp(int x, int y, WPARAM keys) {
     } else if (std::exchange(app.selection.selecting, false)) {
         ReleaseCapture();
         if (!app.selection.shown) FollowLinkAt(x, y);
-    } else if (!features::OnMouse(WM_LBUTTONUP, x, y, keys)) {
+    } else if (chrome::IsDragging() || !features::OnMouse(WM_LBUTTONUP, x, y, keys)) {
         chrome::OnLeftUp(x, y);
         if (GetCapture() == app.window.main) ReleaseCapture();
     }
@@ -190,6 +191,7 @@ bool OnRightUp(int x, int y, WPARAM keys) {
 
 void OnCaptureLost() {
     App().pointer.panning = App().selection.selecting = false;
+    chrome::OnCaptureLost();
     features::OnCaptureLost();
 }
 

@@ -151,6 +151,7 @@ void Paint(HDC dc, const RECT& update) {
 
 void OnDocumentChanged() {
     Parts().sidebar.OnDocumentChanged();
+    Parts().backstage.OnDocumentChanged();
 }
 
 void StopThumbnails() {
@@ -175,7 +176,10 @@ void OnTimer() {
 
 bool OnKey(int key) {
     ChromeState& parts = Parts();
-    if (parts.ribbon.OnKey(key)) return true;
+    if (const int height = parts.ribbon.Height(); !App().window.fullScreen && parts.ribbon.OnKey(key)) {
+        if (parts.ribbon.Height() != height) RelayoutAll();
+        return true;
+    }
     if (key != VK_F1 + 5 || IsBackstageShown()) return false;
     const HWND ring[] = {MainWindow(), parts.sidebar.ActivePanelWindow(), parts.statusBar.PageBox(),
                          parts.statusBar.ZoomBox(), parts.ribbon.searchBox};
@@ -183,12 +187,12 @@ bool OnKey(int key) {
     return true;
 }
 
-bool OnMouseMove(int x, int y) {
+void OnMouseMove(int x, int y) {
     ChromeState& parts = Parts();
-    const bool splitterMoved = parts.sidebar.OnMouseMove(x, y);
-    if (splitterMoved) RelayoutAll();
-    const bool statusChanged = parts.statusBar.OnMouseMove(x, y);
-    return parts.ribbon.OnMouseMove(x, y, MainWindow()) || statusChanged || splitterMoved;
+    if (App().window.fullScreen) return OnMouseLeave();  // the pages lie where the ribbon's buttons were
+    if (parts.sidebar.OnMouseMove(x, y)) RelayoutAll();
+    parts.statusBar.OnMouseMove(x, y);
+    parts.ribbon.OnMouseMove(x, y, MainWindow());
 }
 
 bool OnLeftDown(int x, int y) {
@@ -196,7 +200,6 @@ bool OnLeftDown(int x, int y) {
     const bool inRibbon = !App().window.fullScreen && y < parts.ribbon.Height();
     if (!inRibbon && parts.statusBar.OnLButtonDown(x, y)) return true;
     if (inRibbon ? !parts.ribbon.OnLButtonDown(x, y) : !parts.sidebar.OnLButtonDown(x, y)) return inRibbon;
-    if (parts.sidebar.draggingSplitter) SetCapture(MainWindow());
     RelayoutAll();
     return true;
 }
@@ -204,6 +207,14 @@ bool OnLeftDown(int x, int y) {
 bool OnLeftUp(int x, int y) {
     ChromeState& parts = Parts();
     return parts.statusBar.OnLButtonUp(x, y) || parts.sidebar.OnLButtonUp(x, y) || parts.ribbon.OnLButtonUp(x, y);
+}
+
+bool IsDragging() {
+    return Parts().sidebar.draggingSplitter;
+}
+
+void OnCaptureLost() {
+    Parts().sidebar.OnLButtonUp(0, 0);
 }
 
 void OnMouseLeave() {
@@ -321,6 +332,10 @@ void ShowStatusBar(bool show) {
 
 bool IsStatusBarShown() {
     return Parts().statusBar.IsVisible();
+}
+
+bool HasStatusBarFocus() {
+    return GetFocus() == Parts().statusBar.PageBox() || GetFocus() == Parts().statusBar.ZoomBox();
 }
 
 void FocusPageBox() {

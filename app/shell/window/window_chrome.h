@@ -28,9 +28,11 @@ void UpdateStatusBar();  // page and zoom
 void OnTimer();
 
 bool OnKey(int key);
-bool OnMouseMove(int x, int y);
+void OnMouseMove(int x, int y);
 bool OnLeftDown(int x, int y);
 bool OnLeftUp(int x, int y);
+bool IsDragging();  // the splitter; the mouse is the chrome's alone then
+void OnCaptureLost();
 void OnMouseLeave();
 bool OnWheel(int x, int y, int delta);
 bool OnCommand(int id, int notification);
@@ -56,6 +58,7 @@ void ShowSidebar(bool show);
 bool IsSidebarShown();
 void ShowStatusBar(bool show);
 bool IsStatusBarShown();
+bool HasStatusBarFocus();  // a page or a zoom is being typed
 void FocusPageBox();
 void ShowMoreMenu();
 bool FindButtonRect(const char* icon, RECT& rect);  // of the ribbon's button, when it is to be seen

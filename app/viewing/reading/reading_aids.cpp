@@ -95,7 +95,7 @@ void StatusBarAutoHide::Tick() {
     RECT band;
     GetClientRect(MainWindow(), &band);
     band.top = band.bottom - Scaled(kStatusBarReach);
-    if (PtInRect(&band, PointerInWindow())) lastNear_ = base::MonotonicMilliseconds();
+    if (PtInRect(&band, PointerInWindow()) || chrome::HasStatusBarFocus()) lastNear_ = base::MonotonicMilliseconds();
     const bool wanted = base::MonotonicMilliseconds() - lastNear_ <= kStatusBarStays;
     if (wanted != chrome::IsStatusBarShown()) chrome::ShowStatusBar(wanted);
 }
