@@ -57,10 +57,11 @@ TEST_F(Chrome, TheKeyboardHidesTheButtonsAndBringsThemBack) {
 }
 
 TEST_F(Chrome, TheStatusBarFollowsTheLayout) {
-    Run({"command zoom-to 25", "command f-view-facing"});
-    PixelsFromRow(0);
-    Run({"command continuous"});
-    EXPECT_FALSE(IsStaleFromRow(DocumentArea().bottom));
+    Run({"command zoom-to 25"});  // no lower scroll bar comes or goes, which would repaint everything
+    for (const char* command : {"command f-view-facing", "command continuous"}) {
+        Run({command});
+        EXPECT_FALSE(IsStaleFromRow(DocumentArea().bottom)) << command;
+    }
 }
 
 TEST_F(Chrome, AStatusBarThatHidesItselfStaysWhileAPageIsTyped) {
