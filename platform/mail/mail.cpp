@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 
 constexpr char kMailProgram[] = "xdg-email";
-constexpr char16_t kNoMailProgram[] = u"No email program is available (MAPI).";
+constexpr char16_t kNoMailProgram[] = u"No email program is available (xdg-email).";
 constexpr int kToolNotFound = 3;  // xdg-email's exit code when the desktop has no mail program
 // With some mail programs xdg-email stays until their window is closed. How it ends after a while says nothing
 // about the message.

@@ -145,7 +145,7 @@ void EmailCommentsXfdf() {
     XfdfReport report;
     if (path.empty() || !SaveCommentsXfdf(AllComments(), path, report)) return WarnOfFailedWrite();
     if (!report.written) return Inform(u"No exportable comments.", kMailTitle);
-    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kMailTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kMailTitle);
     const mail::Message message{u"Comments: " + ActiveFileName(),
                                 {path},
                                 u"Comments exported from " + ActiveFileName() + u" (XFDF, " +

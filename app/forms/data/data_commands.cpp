@@ -70,7 +70,7 @@ void ExportFormDataToFile() {
 void ExportFormDataByMail() {
     const FormModel* model = FormToWrite();
     if (!model) return;
-    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (MAPI).", kExportTitle);
+    if (!mail::IsMapiAvailable()) return Warn(u"No email program is available (xdg-email).", kExportTitle);
     mail::Attachments folder;
     const std::u16string path = folder.FreePath(ActiveFileStem() + u".xfdf");
     if (path.empty() || !WriteFileBytes(path, WriteFormsXfdf(*model, ActiveFileName()))) {

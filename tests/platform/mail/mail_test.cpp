@@ -72,6 +72,6 @@ TEST_F(Mail, AFailureThatTakesItsTimeIsToldLater) {
     std::u16string failure;
     for (int i = 0; i < 6000 && failure.empty(); ++i, std::this_thread::sleep_for(5ms))
         failure = mail::TakeLateFailure();
-    EXPECT_EQ(failure, u"No email program is available (MAPI).");
+    EXPECT_EQ(failure, u"No email program is available (xdg-email).");
     EXPECT_EQ(mail::TakeLateFailure(), u"");
 }
