@@ -22,7 +22,7 @@ std::string FourPages() {
 using Numbers = std::vector<int32_t>;
 
 Numbers NumbersOf(TTavroPdfDoc& doc) {
-    ProcessPendingPages(doc);
+    ImportAllAnnotations(doc);
     ImportCatalog(doc);
     Numbers result{
         ResolveBookmarkPage(doc, 1), 0, 0, std::max(doc.catalog.threads.at(0).beads.at(0).pageIndex, -1), 0, 0};
