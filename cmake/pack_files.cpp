@@ -1,8 +1,9 @@
 // pack_files MANIFEST OUT: packs the files that the manifest names (a name, a tab and a path on each line) into one.
 //
-// The result begins with the number of files. For each follow the length of its name (one byte), the name, the size of
-// its content, the size of its packed content and that content, a zlib stream by itself. Numbers have four bytes, the
-// highest first. Where the two sizes are equal the content is stored as it is.
+// The result begins with the size of a list, so that finding a file touches no other. For each file the list has the
+// length of its name (one byte), the name, the size of its content and the size of its packed content. The contents
+// follow, each a zlib stream by itself. Numbers have four bytes, the highest first. Where the two sizes are equal the
+// content is stored as it is.
 
 #include <zlib.h>
 
@@ -46,8 +47,7 @@ int Fail(const std::string& what) {
 int main(int count, char** arguments) {
     if (count != 3) return Fail("usage: pack_files MANIFEST OUT");
     std::ifstream manifest(arguments[1]);
-    std::string packedFiles, line;
-    size_t files = 0;
+    std::string list, contents, line;
     while (std::getline(manifest, line)) {
         const size_t tab = line.find('\t');
         if (tab == std::string::npos || tab > 255) return Fail("no name in: " + line);
@@ -55,12 +55,11 @@ int main(int count, char** arguments) {
         const std::string content{std::istreambuf_iterator<char>(file), {}};
         const std::string packed = IsReadInPlace(line) ? content : Pack(content);
         if (!file || content.empty() || packed.empty()) return Fail("cannot pack " + line.substr(tab + 1));
-        packedFiles += static_cast<char>(tab) + line.substr(0, tab);
-        packedFiles += Number(content.size()) + Number(packed.size()) + packed;
-        ++files;
+        list += static_cast<char>(tab) + line.substr(0, tab) + Number(content.size()) + Number(packed.size());
+        contents += packed;
     }
     std::ofstream out(arguments[2], std::ios::binary);
-    out << Number(files) << packedFiles;
+    out << Number(list.size()) << list << contents;
     out.close();
-    return out && files > 0 ? 0 : Fail(std::string("cannot write ") + arguments[2]);
+    return out && !list.empty() ? 0 : Fail(std::string("cannot write ") + arguments[2]);
 }

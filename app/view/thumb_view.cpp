@@ -10,7 +10,8 @@ namespace rireriredor {
 
 namespace {
 
-constexpr uint64_t kBudget = uint64_t{16} << 20;  // some hundred thumbnails; the last one stays whatever its size
+// The thumbnails that are kept would fill the pane so many times. The last one stays whatever its size.
+constexpr uint64_t kKeptFrames = 8;
 constexpr uint64_t kLargestThumbnail = uint64_t{64} << 20;
 constexpr int32_t kLabelHeight = 21;  // of the margin under each page
 
@@ -152,7 +153,7 @@ ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, c
 void ThumbView::Evict() {
     uint64_t bytes = 0;
     for (const ThumbEntry& entry : entries_) bytes += entry.pixels.size();
-    while (bytes > kBudget && entries_.size() > 1) {
+    while (bytes > kKeptFrames * frame_.size() && entries_.size() > 1) {
         const auto oldest =
             std::min_element(entries_.begin(), entries_.end(),
                              [](const ThumbEntry& a, const ThumbEntry& b) { return a.stamp < b.stamp; });

@@ -7,11 +7,11 @@
 namespace base {
 
 PackedFiles::PackedFiles(const char* begin, const char* end) {
-    BigEndianReader reader(std::string_view(begin, static_cast<size_t>(end - begin)));
-    for (uint32_t left = reader.U32(); left > 0; --left) {
-        File& file = files_[reader.Bytes(reader.U8())];
-        file.size = reader.U32();
-        file.packed = reader.Bytes(reader.U32());
+    BigEndianReader contents(std::string_view(begin, static_cast<size_t>(end - begin)));
+    for (BigEndianReader list(contents.Bytes(contents.U32())); !list.AtEnd();) {
+        File& file = files_[list.Bytes(list.U8())];
+        file.size = list.U32();
+        file.packed = contents.Bytes(list.U32());
     }
 }
 
