@@ -19,9 +19,9 @@ size_t InHugePages(size_t size) {
 }  // namespace
 
 void SetUpHeap() {
-    // A large block goes back to the system when it is freed. Otherwise each thread keeps the holes that its pictures
-    // have left.
-    mallopt(M_MMAP_THRESHOLD, 1 << 20);
+    // A block as large as the picture of a whole page in a small window goes back to the system when it is freed.
+    // Otherwise each thread keeps the holes that its pictures have left.
+    mallopt(M_MMAP_THRESHOLD, 512 << 10);
     // Left alone, the heap of a thread grows by a system call for every few pages, which stops the other threads too.
     mallopt(M_TOP_PAD, 4 << 20);
 }
