@@ -58,6 +58,19 @@ TEST_F(ReadingAloud, OutlastsAnEditAndItsBarAnotherTab) {
     reader.reset();
 }
 
+TEST_F(ReadingAloud, AServiceThatNoLongerAnswersDoesNotHoldTheReader) {
+    const SpeechService service;
+    Open(Story());
+    Run({"command f-read-current-page"});
+    EXPECT_TRUE(service.HasSpoken("0 Once more.\n"));
+    service.Signal(SIGSTOP);
+    Run({"command f-read-stop"});
+    EXPECT_FALSE(IsEnabled("f-read-stop"));
+    reader.reset();
+    service.GoOn();
+    service.Signal(SIGCONT);
+}
+
 TEST(Sentences, EndWhereAReaderWouldStop) {
     const std::u16string longWord(400, u'a');
     const struct {

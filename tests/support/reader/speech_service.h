@@ -1,5 +1,6 @@
 #pragma once
 
+#include <csignal>
 #include <filesystem>
 
 #include "platform/base/process.h"
@@ -30,6 +31,7 @@ class SpeechService : TestFiles {
 
     void Hold() const { Write("hold", ""); }
     void GoOn() const { std::filesystem::remove(Path("hold")); }
+    void Signal(int signal) const { kill(std::stoi(Read("pid")), signal); }
     testing::AssertionResult HasSpoken(const std::string& lines) const {
         if (ui_test::PumpUntil([&] { return Read("spoken") == lines; }, 30000)) return testing::AssertionSuccess();
         return testing::AssertionFailure() << Read("spoken");
