@@ -226,6 +226,7 @@ void Watch::ForgetStart() {
 }
 
 void Watch::CheckHistory() {
+    if (!CommitTyping()) return;  // a value that the form refuses stops every save
     for (int32_t index = 0; index < TabCount(); ++index) CheckBackground(index);
     const Look end = LookAsSaved();
     const Look shown = LookOf(ActiveDocument());
