@@ -151,6 +151,22 @@ TEST(Forms, ThatAskForAppearancesGetThemAll) {
     EXPECT_NE(saved.Data("page 1/Annots/0/AP/N").find("<556C6D>"), std::string::npos);
 }
 
+TEST(Forms, ThatAskForAppearancesKeepACheckMarkOnlyIfItHasItsFont) {
+    for (const std::string font : {"/ZaDb", "/"}) {
+        const Filled form(SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/NeedAppearances true>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots[4 0 R]>>",
+             "<</Subtype/Widget/Rect[0 0 12 12]/T(box)/FT/Btn/AS/Off/AP<</N<</Yes 5 0 R>>>>>>",
+             PdfStreamText("BT " + font + " 12 Tf (4) Tj ET",
+                           "/Subtype/Form/BBox[0 0 12 12]/Resources<</Font<</ZaDb<</Type/Font/Subtype/Type1"
+                           "/BaseFont/ZapfDingbats>>>>>>")}));
+        ASSERT_TRUE(pdfSetCheckBoxState(form.document, form.Field(u"box"), -1));
+        SavedFile saved(form.Bytes());
+        const std::string mark = saved.Data("page 1/Annots/0/AP/N/Yes");
+        EXPECT_NE(mark.find(font == "/" ? " l\nS" : "(4) Tj"), std::string::npos) << mark;
+    }
+}
+
 TEST(Forms, GoBackToTheirDefaults) {
     const Filled form;
     form.FillAll();
