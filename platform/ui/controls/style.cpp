@@ -111,6 +111,7 @@ class FlatStyle final : public QProxyStyle {
             if (!item || item->menuItemType != QStyleOptionMenuItem::Separator) size.rheight() += Scaled(6);
         }
         if (type == CT_MenuItem) size.rwidth() += Scaled(8);  // else the longest row is cut on a fine screen
+        if (type == CT_ComboBox) size.rwidth() += Scaled(8);  // its text is indented, and ends before the arrow
         if (type == CT_PushButton) size = size.expandedTo({Scaled(80), Scaled(26)});
         if ((type == CT_ComboBox || type == CT_LineEdit) && option) {  // equally high, at any resolution
             size.setHeight(std::max(size.height(), option->fontMetrics.height() + Scaled(9)));
