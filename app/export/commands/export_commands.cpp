@@ -13,6 +13,7 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
+#include "app/shell/documents/working_document.h"
 #include "app/shell/package.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -125,10 +126,17 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const
         return FromDocument(caption, [&](tavro::Handle document) { return office::WriteDocx(document, target); });
     }
     if (answer != IDNO) return {.cancelled = true};
-    return ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...",
-                          [&](const office::KeepWaiting& pump) {
-                              return office::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
-                          });
+    const auto convert = [&](const office::KeepWaiting& pump) {
+        return office::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
+    };
+    ExportResult result = ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", convert);
+    const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
+    if (!result.ok && facts && !facts->password.empty()) {
+        result.error +=
+            u"\n\nThe word processor cannot read a file that takes a password to open. Make a copy without "
+            u"one (Protect, Password Security, Remove Security) and export that.";
+    }
+    return result;
 }
 
 std::u16string Pages(int32_t count) {

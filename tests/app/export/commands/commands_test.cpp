@@ -1,6 +1,7 @@
 #include <sstream>
 
 #include "app/export/commands/export_commands.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "samples.h"
 #include "stand_in_programs.h"
@@ -85,6 +86,16 @@ TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
 
     std::filesystem::remove(path);
     Run({toWord, "expect The document is not on disk:", "press OK"});
+}
+
+TEST_F(Exporting, AFileThatWordCannotReadForItsPasswordIsToldSo) {
+    programs.Add("soffice", "echo 'Error: source file could not be loaded' >&2");
+    Open(ThreePages());
+    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
+         "press OK"});
+    ASSERT_TRUE(SaveDocument());
+    Run({[] { Export(misc::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect could not be loaded",
+         "expect takes a password", "press OK"});
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
