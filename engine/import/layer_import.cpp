@@ -40,6 +40,12 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     layer.source = source.id;
     layer.sourceObjectNumber = number;
     layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
+    // Some readers take groups with equal dictionaries for one, and then show what the other file's group hides.
+    const std::vector<LayerRecord>& earlier = doc.layers.layers;
+    const IPtr<IPdfDict> copy = AsDict(doc.objects.Get(static_cast<uint32_t>(layer.importedObject)));
+    if (copy && !earlier.empty() && earlier.front().source != source.id) {
+        copy->Set("TavroLayer", NewPdfInt(std::ssize(earlier) + 1));
+    }
     doc.layers.layers.push_back(std::move(layer));
 }
 

@@ -4,6 +4,7 @@
 #include "complete_pdf.h"
 #include "engine/api/annotations.h"
 #include "engine/api/contents.h"
+#include "engine/api/page_assembly.h"
 #include "engine/import/opened_source.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
@@ -90,6 +91,20 @@ TEST(SaveCopy, LinksThatStayedInTheirFileAreSavedAlsoAfterAPageWasDeleted) {
         EXPECT_TRUE(file.IsSame(last + std::string("/Annots/0/Dest/0"), "page 1"));
         pdfDeletePage(opened.document, 2);
     }
+}
+
+TEST(SaveCopy, LayersOfTwoFilesDifferEvenWithTheSameName) {
+    const std::string layered =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<</OFF[4 0 R]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>", "<</Type/OCG/Name(Answers)>>"});
+    const base::TemporaryFolder folder;
+    const std::string other = base::JoinPath(folder.Path(), "other.pdf");
+    std::ofstream(other) << layered;
+    const CompletePdf opened(layered);
+    ASSERT_EQ(pdfInsertPagesOfFile(opened.document, base::DecodeUtf8(other).c_str(), "", nullptr, 0, 2), 1);
+    SavedFile file(Copy(opened.document));
+    ExpectEntries(file, {{"OCProperties/D/OFF/0/Name", "(Answers)"}, {"OCProperties/D/OFF/1/Name", "(Answers)"}});
+    EXPECT_NE(file.Text("OCProperties/D/OFF/0"), file.Text("OCProperties/D/OFF/1"));
 }
 
 TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {
