@@ -63,21 +63,26 @@ void ShowMatch() {
     InvalidateDocumentArea();
 }
 
+// Offered once for each tab. True when the pages have text now.
+bool OfferToMakeSearchable() {
+    static PerTab<bool> wasOffered;
+    if (*wasOffered || !pages::MakeSearchable.IsOffered() || pages::HasSearchableText()) return false;
+    *wasOffered = true;
+    return Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
+               u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
+               u"Save afterwards to keep the searchable copy.") &&
+           pages::MakeSearchable();
+}
+
 void SayNotFound(bool forward) {
     FindState& find = App().find;
-    static PerTab<bool> wasOffered;
-    if (!*wasOffered && pages::MakeSearchable.IsOffered() && !pages::HasSearchableText()) {
-        *wasOffered = true;
-        if (Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
-                u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
-                u"Save afterwards to keep the searchable copy.") &&
-            pages::MakeSearchable()) {
-            find.lastText.clear();
-            return FindNext(forward);
-        }
-    }
     const bool askedInDialog = find.dialog && GetActiveWindow() == find.dialog;
-    Inform(u"Not found: " + find.text);
+    if (OfferToMakeSearchable()) {
+        find.lastText.clear();
+        FindNext(forward);
+    } else {
+        Inform(u"Not found: " + find.text);
+    }
     if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
 }
 

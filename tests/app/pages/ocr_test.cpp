@@ -1,6 +1,7 @@
 #include "app/pages/ocr/ocr_run.h"
 #include "app/shell/reading/find.h"
 #include "app/shell/services/pages.h"
+#include "app/shell/state.h"
 #include "paging.h"
 #include "stand_in_programs.h"
 
@@ -28,6 +29,23 @@ class Ocr : public Paging {
 
     StandInPrograms programs;
 };
+
+TEST_F(Ocr, TheFindDialogThatAskedHasTheKeyboardAgain) {
+    Open(Scan());
+    SetSearchText(u"harbour");
+    // One step, because the driver gives the keyboard to the main window between steps.
+    const auto search = [] {
+        const auto findIsActive = [] { return GetActiveWindow() == App().find.dialog; };
+        OpenFindDialog();
+        ASSERT_TRUE(ui_test::PumpUntil(findIsActive, 20000));
+        FindNext(true);
+        ASSERT_TRUE(ui_test::PumpUntil([] { return App().find.page == 1; }, 60000));
+        ui_test::Pump();
+        EXPECT_TRUE(ui_test::PumpUntil(findIsActive, 20000));
+        SendMessageW(App().find.dialog, WM_CLOSE, 0, 0);
+    };
+    Run({search, "expect no searchable text", "press Yes"});
+}
 
 TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
     const std::string scan = Open(Scan());
