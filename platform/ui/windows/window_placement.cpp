@@ -1,7 +1,9 @@
 // Showing and placing windows, and the frame that the desktop gives them.
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QScreen>
+#include <QThread>
 #include <QWindow>
 #include <algorithm>
 
@@ -70,6 +72,18 @@ WPARAM SizeState(const Window& window) {
     return state & Qt::WindowMaximized ? SIZE_MAXIMIZED : SIZE_RESTORED;
 }
 
+// The window manager sets the size in its own time, but the caller goes on to fit its first document to that size.
+void OpenMaximised(QWidget* frame) {
+    constexpr int kLongestWait = 250;  // milliseconds; there may be no window manager
+    const QSize normal = frame->size();
+    frame->showMaximized();
+    const QDeadlineTimer deadline(kLongestWait);
+    while (frame->size() == normal && !deadline.hasExpired()) {
+        QThread::msleep(1);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
+}
+
 }  // namespace
 
 void BringToFront(QWidget* frame, bool activate) {
@@ -126,7 +140,7 @@ BOOL ShowWindow(HWND handle, int command) {
     if (!before) Send(window, WM_SHOWWINDOW, TRUE);
     switch (command) {
         case SW_SHOWMAXIMIZED:
-            widget->showMaximized();
+            before ? widget->showMaximized() : OpenMaximised(widget);
             break;
         case SW_SHOWMINIMIZED:
         case SW_MINIMIZE:
