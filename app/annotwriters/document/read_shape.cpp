@@ -34,7 +34,7 @@ ToolKind NearestKind(const TAnnotationInfo& info) {
 // The second annotation of a shape was made right after the first, but may have moved in /Annots since.
 int32_t FindSecondPart(const AnnotPage& page, int32_t first, const std::u16string& name, TAnnotationInfo& info) {
     std::vector<int32_t> handles = pdfGetPageAnnots(page.document, page.number);
-    std::ranges::rotate(handles, std::ranges::find(handles, first));
+    std::rotate(handles.begin(), std::ranges::find(handles, first), handles.end());
     const auto second = std::ranges::find_if(handles, [&, wanted = SecondPartName(name)](int32_t handle) {
         return pdfGetAnnotInfo(page.document, handle, &info) && info.name == wanted;
     });

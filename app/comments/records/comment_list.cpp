@@ -10,8 +10,8 @@
 namespace rireriredor::comments {
 
 std::span<const AnnotInfo> CommentList::OnPage(int32_t page) const {
-    const auto found = std::ranges::equal_range(records_, page, {}, &AnnotInfo::page);
-    return {found.begin(), found.end()};
+    return {std::ranges::lower_bound(records_, page, {}, &AnnotInfo::page),
+            std::ranges::upper_bound(records_, page, {}, &AnnotInfo::page)};
 }
 
 const AnnotInfo* CommentList::FindCommentById(int32_t id) const {
@@ -26,12 +26,13 @@ const AnnotInfo* CommentList::FindCommentById(int32_t id) const {
 void CommentList::ReadPage(tavro::Handle document, int32_t page) {
     static uint64_t lastVersion = 0;
     std::vector<AnnotInfo> now = ReadPageComments(document, page);
-    const auto before = std::ranges::equal_range(records_, page, {}, &AnnotInfo::page);
-    if (now.empty() && before.empty()) return;
-    if (now.size() == before.size()) {
-        std::ranges::move(now, before.begin());
+    const auto first = std::ranges::lower_bound(records_, page, {}, &AnnotInfo::page);
+    const auto end = std::ranges::upper_bound(records_, page, {}, &AnnotInfo::page);
+    if (now.empty() && first == end) return;
+    if (std::ssize(now) == end - first) {
+        std::ranges::move(now, first);
     } else {
-        records_.insert(records_.erase(before.begin(), before.end()), std::make_move_iterator(now.begin()),
+        records_.insert(records_.erase(first, end), std::make_move_iterator(now.begin()),
                         std::make_move_iterator(now.end()));
     }
     if (!indexOfId_.empty()) indexOfId_.clear();

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <ranges>
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
@@ -31,7 +30,7 @@ bool TakeOut(const PlacedPages& pages) {
         return page.handle && tavro::GetPageHandle(document, page.number) == page.handle;
     };
     if (std::ssize(pages) >= tavro::pdfPageCount(document) || !std::ranges::all_of(pages, isThere)) return false;
-    for (const PlacedPage& page : pages | std::views::reverse) tavro::pdfDeletePage(document, page.number);
+    for (auto page = pages.rbegin(); page != pages.rend(); ++page) tavro::pdfDeletePage(document, page->number);
     return true;
 }
 

@@ -1,7 +1,6 @@
 #include "app/tools/editing/shape_edits.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/geometry/plane.h"
@@ -34,7 +33,7 @@ bool Delete(const Handles& handles) {
 }
 
 bool PutBack(const Handles& handles) {
-    return ForAll(handles | std::views::reverse, tavro::pdfRestoreAnnot);
+    return ForAll(Handles(handles.rbegin(), handles.rend()), tavro::pdfRestoreAnnot);
 }
 
 Snapshots TakeSnapshots(const Handles& handles) {

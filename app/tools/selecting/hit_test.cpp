@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -85,8 +84,8 @@ int HitHandle(const Created& shape, PdfPt point, double zoom) {
 const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, bool anyOrigin) {
     const double tolerance = Tolerance(zoom);
     const auto topmost = [&](const auto& isHit) -> const Created* {
-        for (const Created& shape : shapes | std::views::reverse) {
-            if ((anyOrigin || !shape.imported) && isHit(shape)) return &shape;
+        for (auto shape = shapes.rbegin(); shape != shapes.rend(); ++shape) {
+            if ((anyOrigin || !shape->imported) && isHit(*shape)) return &*shape;
         }
         return nullptr;
     };

@@ -170,7 +170,7 @@ void EndMarquee() {
     for (const Created& shape : ShapesOnPage(gesture.page)) {
         if (Overlap(marquee, ShapeOutlineOf(shape).bounds)) caught.push_back(shape);
     }
-    std::ranges::stable_partition(caught, [](const Created& shape) { return !shape.imported; });
+    std::stable_partition(caught.begin(), caught.end(), [](const Created& shape) { return !shape.imported; });
     SelectShapes(std::move(caught));
 }
 

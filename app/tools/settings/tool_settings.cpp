@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/shell/settings/settings.h"
@@ -10,6 +9,7 @@
 #include "app/tools/settings/number_text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -91,8 +91,8 @@ std::u16string SignatureValue(size_t index, const char* what) {
 
 std::vector<PdfPt> PointsOfText(std::u16string_view text) {
     std::vector<PdfPt> points;
-    for (const auto range : std::views::split(text, u';')) {
-        const std::u16string_view pair(range.begin(), range.end());
+    while (!text.empty()) {
+        const std::u16string_view pair = base::TakeUpTo(text, u";");
         if (const size_t comma = pair.find(u','); comma != pair.npos)
             points.push_back({LeadingNumber(pair.substr(0, comma)), LeadingNumber(pair.substr(comma + 1))});
     }

@@ -57,7 +57,7 @@ POINT GalleryAnchor() {
 void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
     std::vector<CustomStamp> stamps = LoadCustomStamps();
-    std::ranges::stable_partition(stamps, &CustomStamp::favorite);
+    std::stable_partition(stamps.begin(), stamps.end(), [](const CustomStamp& stamp) { return stamp.favorite; });
     Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps),
                    [](int32_t index, const CustomStamp* custom) {
                        if (!HasDocument()) return;

@@ -136,7 +136,7 @@ QWidgetList Labelled(QWidget* dialog, const QString& label) {
     QStringList captions;
     for (const QWidget* control : controls) captions << Caption(control);
     std::vector<qsizetype> places = Matches(captions, label);
-    std::ranges::rotate(places, std::ranges::lower_bound(places, controls.indexOf(lastUsed.data())));
+    std::rotate(places.begin(), std::ranges::lower_bound(places, controls.indexOf(lastUsed.data())), places.end());
     QWidgetList found;
     for (const qsizetype place : places) found << controls[place];
     return found;
