@@ -30,8 +30,8 @@ struct OpenedPdf {
     void Begin() {
         constexpr uint32_t kLazy = 0xC0000000, kReaderImport = 0x81BF2430;
         tavro::pdfCreateNewPDF(document, nullptr);
-        tavro::pdfSetDocFlags(document, static_cast<int32_t>(kLazy));
-        tavro::pdfSetImportFlags(document, static_cast<int32_t>(kReaderImport));
+        tavro::pdfSetDocFlags(document, kLazy);
+        tavro::pdfSetImportFlags(document, kReaderImport);
     }
     void ImportPages() {
         const int32_t count = isOpen ? tavro::pdfImportPageCount(document) : 0;

@@ -82,7 +82,7 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     if (imported != OpenResult::Opened) return imported;
 
     tavro::pdfSetImportFlags(document, tavro::kImportForEditing);
-    tavro::pdfSetDocFlags(document, tavro::pdfGetDocFlags(document) | tavro::kDocumentOnDemand);
+    tavro::pdfSetDocFlags(document, static_cast<uint32_t>(tavro::pdfGetDocFlags(document)) | tavro::kDocumentOnDemand);
     const int32_t pages = tavro::pdfImportPageCount(document);
     for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
     record.pageCount = tavro::pdfPageCount(document);
