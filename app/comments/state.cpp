@@ -28,9 +28,7 @@ const std::vector<AnnotInfo>& AllComments() {
 bool HasComments() {
     constexpr int32_t kFewPages = 64;
     // A short document need not wait for the next tick of the timer.
-    if (!AreAllCommentsRead() && PageCount() <= kFewPages && TryDrainPendingPages(ActiveDocument(), kFewPages) == 0) {
-        ReadCommentsInSpareTime();
-    }
+    while (PageCount() <= kFewPages && !AreAllCommentsRead() && list->Records().empty()) ReadMoreComments();
     return !list->Records().empty();
 }
 
