@@ -5,7 +5,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/appearance/kept_appearance.h"
-#include "engine/api/annotation_figures.h"
+#include "engine/api/annotation_icons.h"
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/annotations.h"

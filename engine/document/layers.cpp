@@ -82,18 +82,4 @@ bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t
     return object != 0;
 }
 
-int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber) {
-    if (!objectNumber) return 0;
-    uint32_t file = 0;
-    for (const auto& opened : doc.import.sources) {
-        if (opened->parser.get() == source.File()) file = opened->id;
-    }
-    const std::vector<LayerRecord>& layers = doc.layers.layers;
-    const auto found = std::find_if(layers.begin(), layers.end(), [&](const LayerRecord& layer) {
-        return source.File() ? layer.source == file && layer.sourceObjectNumber == objectNumber
-                             : layer.importedObject == objectNumber || layer.authoredObject == objectNumber;
-    });
-    return found == layers.end() ? 0 : static_cast<int32_t>(found - layers.begin()) + 1;
-}
-
 }  // namespace tavro

@@ -22,7 +22,4 @@ int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle);
 // Lets an image, a form or an annotation show only with it.
 bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t handle);
 
-// The layer that a group object stands for, be the object in a file or in the document's table; 0 for none.
-int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber);
-
 }  // namespace tavro

@@ -155,12 +155,6 @@ int32_t AddColorSpace(TTavroPdfDoc& doc, const Definition& space) {
     return kFirstColorSpaceHandle + static_cast<int32_t>(doc.resources.colorSpaces.size()) - 1;
 }
 
-bool DeleteColorSpace(TTavroPdfDoc& doc, int32_t handle) {
-    const int32_t index = FindColorSpace(doc, handle);
-    if (index >= 0) doc.resources.colorSpaces[static_cast<size_t>(index)].deleted = true;
-    return index >= 0;
-}
-
 void WriteColor(TTavroPdfDoc& doc, ContentBuilder& target, bool fill, int32_t colorMode, int32_t color) {
     const ColorSpaceRecord* space = RecordOf(doc, colorMode);
     if (!space) return WriteColorOperator(target.content, fill, colorMode, color);

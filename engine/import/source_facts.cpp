@@ -1,6 +1,6 @@
 #include "engine/import/source_facts.h"
 
-#include "engine/api/passwords.h"
+#include "engine/api/imports.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
@@ -23,7 +23,7 @@ IPtr<IPdfDict> GetImportInfoDict(const TTavroPdfDoc& doc) {
 template <class Question>
 int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
+    if (!source) return kNoImportFile;
     const IPtr<IPdfDict> catalog = source->parser->GetCatalog();
     return catalog && question(ObjectSource(source->parser.get()), catalog) ? 1 : 0;
 }
@@ -33,7 +33,7 @@ int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
 int32_t ImportPageCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     // Callers import as many pages as they are told, so no /Count is believed here: every node is read.
-    return source ? static_cast<int32_t>(source->parser->GetPageObjNums().size()) : kNoImportSource;
+    return source ? static_cast<int32_t>(source->parser->GetPageObjNums().size()) : kNoImportFile;
 }
 
 int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
@@ -51,14 +51,14 @@ int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
 
 int32_t ImportPdfVersion(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
+    if (!source) return kNoImportFile;
     const int32_t version = source->parser->headerVersion;
     return version == 8 ? 20 : version;
 }
 
 int32_t ImportPermissions(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
+    if (!source) return kNoImportFile;
     return static_cast<int32_t>(ObjectSource(source->parser.get()).IntKey(EncryptDict(*source->parser), "P", 0));
 }
 

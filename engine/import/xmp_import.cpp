@@ -4,8 +4,6 @@
 #include <string>
 #include <string_view>
 
-#include "engine/api/file_facts.h"
-#include "engine/document/api/api_frame.h"
 #include "engine/import/source_facts.h"
 
 namespace tavro {
@@ -46,6 +44,8 @@ std::optional<std::string> InflateRaw(std::string_view bytes) {
     return packet;
 }
 
+}  // namespace
+
 bool ImportXmpPacket(TTavroPdfDoc& doc) {
     const std::string stored = GetImportMetadata(doc);
     if (stored.size() < kShortestPacket) return false;
@@ -55,12 +55,6 @@ bool ImportXmpPacket(TTavroPdfDoc& doc) {
     if (!LooksLikeXmp(packet)) return false;
     doc.output.XmpMetadata = std::move(packet);
     return true;
-}
-
-}  // namespace
-
-int32_t pdfImportXmpPacket(Handle document) {
-    return ChangeDocument(document, ImportXmpPacket);
 }
 
 }  // namespace tavro

@@ -2,9 +2,7 @@
 
 #include <vector>
 
-#include "engine/api/fields.h"
 #include "engine/data/packed_data.h"
-#include "engine/document/api/api_frame.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -53,10 +51,6 @@ Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, con
     return *scripts.interpreter;
 }
 
-const char* HandOut(Handle document, std::string FormScripts::*text) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return (FormScriptsOf(doc).*text).c_str(); });
-}
-
 }  // namespace
 
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
@@ -80,21 +74,6 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     scripts.console = ask("formHost.console()");
     if (interpreter.IsSpent()) scripts.interpreter.reset();
     return scripts;
-}
-
-const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
-        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
-        return result.empty() ? nullptr : result.c_str();
-    });
-}
-
-const char* pdfGetFormScriptFields(Handle document) {
-    return HandOut(document, &FormScripts::fields);
-}
-
-const char* pdfGetFormScriptAlerts(Handle document) {
-    return HandOut(document, &FormScripts::alerts);
 }
 
 }  // namespace tavro

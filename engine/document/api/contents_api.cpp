@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/catalog.h"
-#include "engine/document/fields.h"
 #include "engine/document/layers.h"
 #include "engine/document/values/pdf_text.h"
 
@@ -22,19 +20,6 @@ bool BelongsTo(const ActionLink& link, int32_t ownerKind, int32_t owner) {
 }
 
 }  // namespace
-
-int32_t pdfAnnotCount(Handle document) {
-    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return AnnotCount(doc); });
-}
-
-int32_t pdfFieldCount(Handle document) {
-    return AskAnnotations(document, [](TTavroPdfDoc& doc) { return FieldCount(doc); });
-}
-
-int32_t pdfPageFieldCount(Handle document) {
-    return AskAnnotations(
-        document, [](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageWidgets(doc, doc.openPage).size()); });
-}
 
 int32_t pdfActionLinkCount(Handle document, int32_t ownerKind, int32_t owner) {
     return AskAnnotations(document, [&](TTavroPdfDoc& doc) {

@@ -4,7 +4,6 @@
 #include <functional>
 #include <map>
 
-#include "engine/api/shown_text.h"
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
 #include "engine/content/psr_context.h"

@@ -51,9 +51,6 @@ TEST(CatalogImport, LayersStartAsTheFileSays) {
                       "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>", "<</Type/OCG/Name(a)>>",
                       "<</Type/OCG>>"}));
         EXPECT_EQ(LayerAt(doc, 2)->name, "Layer 2");
-        const ObjectSource file(doc.import.current->parser.get());
-        EXPECT_EQ(LayerOfGroup(doc, file, 5), 2);
-        EXPECT_EQ(LayerOfGroup(doc, ObjectSource(&doc.objects), LayerAt(doc, 2)->importedObject), 2);
         return std::string(LayerAt(doc, 1)->state ? "on " : "off ") + (LayerAt(doc, 2)->state ? "on" : "off");
     };
     EXPECT_EQ(states(""), "on on");

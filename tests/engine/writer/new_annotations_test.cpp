@@ -1,7 +1,8 @@
 #include "annotated_pdf.h"
-#include "engine/annots/other_kinds.h"
 #include "engine/api/contents.h"
 #include "engine/api/free_text.h"
+#include "engine/authoring/annotations.h"
+#include "engine/authoring/multimedia.h"
 #include "engine/import/page_links.h"
 
 namespace tavro {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/api/rasterizer.h"
 #include "engine/api/render.h"
 #include "engine/content/content_ops.h"
 #include "engine/document/api/api_frame.h"

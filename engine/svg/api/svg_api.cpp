@@ -1,4 +1,5 @@
-#include "engine/api/templates.h"
+#include "engine/api/svg.h"
+
 #include "engine/document/api/api_frame.h"
 #include "engine/svg/svg_drawing.h"
 #include "platform/base/files.h"

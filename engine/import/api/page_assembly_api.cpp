@@ -6,7 +6,6 @@
 #include "engine/api/imports.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
-#include "engine/generate/content_builder.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/import/source_facts.h"
@@ -58,18 +57,6 @@ int32_t pdfGetPageInSource(Handle document, int32_t page) {
         const TTavroPdfPage* record = doc.PageAt(page - 1);
         const bool isOwn = record && doc.import.current && record->sourcePage.source == doc.import.current->id;
         return isOwn ? record->sourcePage.index + 1 : 0;
-    });
-}
-
-int32_t pdfUseShownCoords(Handle document) {
-    return ChangeDocument(document, [](TTavroPdfDoc& doc) {
-        std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
-        if (!target) return false;
-        const PageGeometry geometry = target->page.Geometry();
-        const Rect media = target->page.mediaBox.value_or(Rect{});  // drawing counts from its corner
-        target->Concat(Matrix{1, 0, 0, -1, 0, geometry.Height()} * geometry.ShownToUser() *
-                       Matrix::Translate(-media.x0, -media.y0));
-        return true;
     });
 }
 

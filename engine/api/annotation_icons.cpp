@@ -1,4 +1,4 @@
-#include "engine/api/annotation_figures.h"
+#include "engine/api/annotation_icons.h"
 
 namespace tavro {
 

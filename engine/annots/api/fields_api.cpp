@@ -7,9 +7,9 @@
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/annots/fields/widget_appearance.h"
+#include "engine/annots/scripts/form_scripts.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
-#include "engine/api/signature_appearance.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
 #include "engine/document/values/pdf_text.h"
@@ -98,10 +98,23 @@ int32_t AddOnOpenPage(Handle document, const Box& box, double leastSize, Add add
 
 constexpr double kSmallestField = 4;
 
+const char* HandOut(Handle document, std::string FormScripts::*text) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return (FormScriptsOf(doc).*text).c_str(); });
+}
+
 }  // namespace
 
 int32_t pdfHasFormFields(Handle document) {
     return ReadDocument(document, HasFormFields);
+}
+
+int32_t pdfFieldCount(Handle document) {
+    return AskAnnotations(document, [](TTavroPdfDoc& doc) { return FieldCount(doc); });
+}
+
+int32_t pdfPageFieldCount(Handle document) {
+    return AskAnnotations(
+        document, [](TTavroPdfDoc& doc) { return static_cast<int32_t>(PageWidgets(doc, doc.openPage).size()); });
 }
 
 std::vector<int32_t> pdfGetFieldNumbers(Handle document) {
@@ -265,6 +278,21 @@ int32_t pdfDeleteField(Handle document, int32_t field) {
 
 int32_t pdfRestoreField(Handle document, int32_t field) {
     return Forward(document, RestoreField, field);
+}
+
+const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
+        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
+        return result.empty() ? nullptr : result.c_str();
+    });
+}
+
+const char* pdfGetFormScriptFields(Handle document) {
+    return HandOut(document, &FormScripts::fields);
+}
+
+const char* pdfGetFormScriptAlerts(Handle document) {
+    return HandOut(document, &FormScripts::alerts);
 }
 
 }  // namespace tavro

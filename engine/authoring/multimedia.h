@@ -8,23 +8,10 @@
 
 #include "engine/document/document.h"
 
-// New annotations that are no comments. Each function puts one on a page and gives its handle. Texts are PDF text
-// strings.
+// New annotations that show 3D artwork and other media (ISO 32000-2, 13). Each function gives a handle. Texts are PDF
+// text strings.
 namespace tavro {
 
-// Links have no border. `view` is what follows the page in a destination; null shows the whole page.
-int32_t AddPageLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const TTavroPdfPage& target,
-                    const DestinationTail& view = {});
-int32_t AddNamedLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& destination);
-int32_t AddWebLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& uri);
-int32_t AddFileLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& fileName);
-
-int32_t AddWatermarkAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect);  // CreateAnnotAP draws it
-// Lets a further page show the very same annotation, for as long as its own page is there.
-bool ShowAnnotOnPage(TTavroPdfDoc& doc, int32_t handle, TTavroPdfPage& page);
-int32_t AddScreenAnnot(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& title);
-
-// 3D artwork (ISO 32000-2, 13.6).
 struct View3DRecord {
     struct Projection {
         bool perspective = true;

@@ -1,9 +1,7 @@
 #include "engine/api/imports.h"
-#include "engine/api/passwords.h"
 
 #include <algorithm>
 
-#include "engine/api/file_facts.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
@@ -71,6 +69,10 @@ int32_t pdfImportDocInfo(Handle document) {
     return ChangeDocument(document, [](TTavroPdfDoc& doc) { return ImportDocInfo(doc, false); });
 }
 
+int32_t pdfImportXmpPacket(Handle document) {
+    return ChangeDocument(document, ImportXmpPacket);
+}
+
 // Takes the lock itself: it may be told not to wait for it.
 int32_t pdfProcessPendingPages(Handle document, int32_t limit) {
     try {
@@ -111,6 +113,9 @@ int32_t pdfImportIsEncrypted(Handle document) {
 }
 int32_t pdfImportObjectCount(Handle document) {
     return ReadDocument(document, ImportObjectCount);
+}
+int32_t pdfImportIsLinearized(Handle document) {
+    return ReadDocument(document, ImportIsLinearized);
 }
 
 int32_t pdfGetRepairMode(Handle document) {

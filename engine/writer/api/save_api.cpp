@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/api/passwords.h"
+#include "engine/api/permissions.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/api/api_frame.h"
