@@ -101,7 +101,7 @@ OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_
     if (doc.layers.layers.empty()) return result;
     std::unordered_map<uint32_t, FileLayers> files;
     for (const auto& opened : doc.import.sources) {
-        const ObjectSource source(opened->parser.get());
+        const ObjectSource source = opened->Objects();
         files[opened->id] = {source,
                              {source, source.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties"), printing}};
     }

@@ -39,6 +39,7 @@ class ObjectSource {
     explicit ObjectSource(PdfParserContext* file) : file_(file) {}
     explicit ObjectSource(const ObjectTable* table) : table_(table) {}
 
+    // Follows one reference; anything else comes back as it is.
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object) const;
     IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object) const;
     IPtr<IPdfDict> ResolveDict(const IPtr<IPdfObj>& object) const;
@@ -46,10 +47,14 @@ class ObjectSource {
     IPtr<IPdfDict> ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key) const;
     IPtr<IPdfArray> ResolveKeyArray(const IPtr<IPdfDict>& dict, const char* key) const;
     IPtr<IPdfObj> GetObject(uint32_t objNum) const;
+    // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream) const;
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
     // For callers that would do harm with a part of the data: nothing when it is too large to be decoded whole.
     std::optional<std::string> GetWholeStream(const IPtr<IPdfObj>& stream) const;
+    // One stream, or those of an array with a line feed between them. False when they decode to more than 256 MiB;
+    // `text` is their beginning then, which may be shown but must never take their place.
+    bool JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) const;
     // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a
     // text that would use it up.
     std::optional<std::string> TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const;

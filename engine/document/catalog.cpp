@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -11,11 +12,6 @@ constexpr std::string_view kInfoKeys[] = {
     "Author",       "Creator", "Keywords",        "Producer", "Subject",
     "Title",        "Company", "GTS_PDFXVersion", "",         "GTS_PDFXConformance",
     "CreationDate", "ModDate"};
-
-template <class Records>
-int32_t CountOf(const Records& records) {
-    return static_cast<int32_t>(records.size());
-}
 
 // In UTF-16 the bytes of a slash are also halves of other characters.
 std::string LastPartOfPath(std::string_view path) {

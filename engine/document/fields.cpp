@@ -16,7 +16,7 @@ namespace {
 constexpr int kMaxFieldDepth = 64;
 
 std::u16string PartialName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
-    return PdfTextToWide(GetStringBytes(ResolveObject(doc, field.FieldDict->Get("T"))));
+    return PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field.FieldDict, "T")));
 }
 
 // A careless file has widgets and fields side by side under one node, which is then the field of those widgets.
@@ -158,7 +158,7 @@ std::vector<int32_t> PageWidgets(TTavroPdfDoc& doc, int32_t pageIndex) {
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
     for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms.Fields.Find(field->ParentHandle)) {
-        if (field->FieldDict->Has(key)) return ResolveObject(doc, field->FieldDict->Get(key));
+        if (field->FieldDict->Has(key)) return ObjectSource(&doc.objects).ResolveKey(field->FieldDict, key);
     }
     return {};
 }

@@ -10,10 +10,6 @@ uint32_t AppendObjectSlot(TTavroPdfDoc& doc) {
     return doc.objects.Append(NewPdfNull());
 }
 
-IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object) {
-    return ObjectSource(&doc.objects).Resolve(object);
-}
-
 OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,
                               std::initializer_list<std::string_view> modelled) {
     OtherEntries entries;

@@ -16,8 +16,6 @@ using ObjectChanges = std::unordered_map<int32_t, IPtr<IPdfObj>>;
 
 // A new object number in the document's table, holding null until something is stored there.
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc);
-// Follows a reference into the table; anything else comes back as it is.
-IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object);
 
 // Copies a dictionary's entries but those that the document holds in another way.
 OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,

@@ -46,7 +46,7 @@ void SetOptions(TTavroPdfDoc& doc, const TemplateOptions& options, const IPtr<IP
 int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<int32_t>& forms) {
     if (!page.drawnOn) return 0;  // nothing was ever placed there
     const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
-    const IPtr<IPdfDict> names = resources ? AsDict(ResolveObject(doc, resources->Get("XObject"))) : nullptr;
+    const IPtr<IPdfDict> names = resources ? ObjectSource(&doc.objects).ResolveKeyDict(resources, "XObject") : nullptr;
     if (!names) return 0;
     const auto content = ParseContentOps(page.writer->text);
     const std::vector<PsrOp>& ops = content->ops;

@@ -17,9 +17,9 @@ constexpr struct {
                           {"PO", kEventPageOpened}, {"PC", kEventPageClosed}};
 
 void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent event, int32_t field) {
-    const IPtr<IPdfDict> dict = AsDict(ResolveObject(doc, value));
-    if (!dict) return;
     const ObjectSource table(&doc.objects);
+    const IPtr<IPdfDict> dict = table.ResolveDict(value);
+    if (!dict) return;
     ActionRecord action;
     action.type = kActionOther;
     if (table.NameKey(dict, "S") == "JavaScript") {
@@ -35,7 +35,7 @@ void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent e
 
 void RegisterFieldActions(TTavroPdfDoc& doc, const IPtr<IPdfDict>& field, int32_t handle) {
     RegisterAction(doc, field->Get("A"), kEventActivate, handle);
-    const IPtr<IPdfDict> additional = AsDict(ResolveObject(doc, field->Get("AA")));
+    const IPtr<IPdfDict> additional = ObjectSource(&doc.objects).ResolveKeyDict(field, "AA");
     if (!additional) return;
     for (const auto& action : kAdditionalActions)
         RegisterAction(doc, additional->Get(action.key), action.event, handle);

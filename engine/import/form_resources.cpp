@@ -22,7 +22,7 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     FormRecords& forms = doc.forms;
     std::unordered_map<std::string, IPtr<IPdfObj>> known;
     for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
-    const ObjectSource file(source.parser.get()), table(&doc.objects);
+    const ObjectSource file = source.Objects(), table(&doc.objects);
     if (doc.import.primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
     const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
@@ -39,13 +39,13 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
 }
 
 IPtr<IPdfDict> AcroForm(OpenedSource& source) {
-    return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
+    return source.Objects().ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
 }
 
 void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
     if (!copy->Has("DA")) return;
     ImportFormFonts(doc, source);
-    std::string text = GetStringBytes(ResolveObject(doc, copy->Get("DA")));
+    std::string text = GetStringBytes(ObjectSource(&doc.objects).ResolveKey(copy, "DA"));
     const size_t start = text.find('/') + 1;  // the font is the only name in it
     size_t end = start;
     while (end < text.size() && !IsPdfSpace(static_cast<uint8_t>(text[end]))) ++end;
@@ -56,7 +56,7 @@ void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IP
 
 void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
     if (doc.import.primary.get() == &source) return;
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> form = AcroForm(source);
     doc.forms.defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
     if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
@@ -74,7 +74,7 @@ void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     ImportFormFonts(doc, source);
     const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"}),
                        resources =
-                           CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
+                           CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(form, "DR"), {"Font"});
     doc.forms.acroForm = settings ? settings : NewPdfDict();
     if (resources) doc.forms.acroForm->Set("DR", resources);
 }

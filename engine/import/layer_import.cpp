@@ -32,7 +32,7 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     const IPtr<IPdfDict> group = AsDict(source.parser->GetObject(number));
     if (!group || !source.layerGroups.insert(number).second) return;
     LayerRecord layer;
-    layer.name = NarrowPdfText(GetStringBytes(source.parser->ResolveKey(group, "Name")));
+    layer.name = NarrowPdfText(GetStringBytes(source.Objects().ResolveKey(group, "Name")));
     if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers.layers.size() + 1);
     layer.state = layer.initialState = states.IsOn(number);
     layer.locked = states.locked.count(number) != 0;
@@ -50,7 +50,7 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
 }
 
 void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& properties) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> config = file.ResolveKeyDict(properties, "D");
     const InitialStates states(file, config);
     const IPtr<IPdfArray> groups = file.ResolveKeyArray(properties, "OCGs");
@@ -82,7 +82,7 @@ std::vector<int32_t> GroupsIn(const ObjectSource& file, const IPtr<IPdfDict>& na
 }  // namespace
 
 void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePageIndex) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
     if (!std::exchange(source.layersImported, true)) ImportListedLayers(doc, source, properties);
@@ -99,7 +99,7 @@ void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePag
 }
 
 void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
     doc.layers.properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});

@@ -24,14 +24,14 @@ IPtr<IPdfObj> TargetOf(const ObjectSource& file, const IPtr<IPdfDict>& item) {
 }
 
 void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item, int32_t parent) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     OutlineEntry entry;
     entry.handle = static_cast<int32_t>(doc.outline.entries.size()) + 1;
     entry.parent = parent;
     entry.title = PdfTextToWide(GetStringBytes(file.ResolveKey(item, "Title")));
     entry.open = file.IntKey(item, "Count", 0) >= 0;
     entry.style = static_cast<int32_t>(file.IntKey(item, "F", 0));
-    entry.color = PackedColor(ObjectSource(source.parser.get()).Numbers(item->Get("C"))).value_or(entry.color);
+    entry.color = PackedColor(source.Objects().Numbers(item->Get("C"))).value_or(entry.color);
     if (const IPtr<IPdfObj> target = TargetOf(file, item)) {
         entry.pendingDest = target;
         entry.pendingSource = doc.import.current;
@@ -54,7 +54,7 @@ void WalkOutlineItems(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfOb
         const Pending next = std::move(open.back());
         open.pop_back();
         const int32_t number = RefObjNum(next.item);
-        const IPtr<IPdfDict> item = source.parser->ResolveDict(next.item);
+        const IPtr<IPdfDict> item = source.Objects().ResolveDict(next.item);
         if (!item || (number && !seen.insert(number).second)) continue;
         AddItem(doc, source, item, next.parent);
         // What is below an item comes before what is behind it.
@@ -83,8 +83,7 @@ int32_t ImportBookmarks(TTavroPdfDoc& doc) {
     OpenedSource* source = CurrentSource(doc);
     if (!source || source->outlineImported) return 0;
     source->outlineImported = true;
-    PdfParserContext& file = *source->parser;
-    const IPtr<IPdfDict> root = file.ResolveKeyDict(file.GetCatalog(), "Outlines");
+    const IPtr<IPdfDict> root = source->Objects().ResolveKeyDict(source->parser->GetCatalog(), "Outlines");
     if (!root) return 0;
 
     const size_t before = doc.outline.entries.size();
@@ -100,7 +99,7 @@ void FinishBookmarks(TTavroPdfDoc& doc, OpenedSource& source) {
         entry.other = CopyOtherEntries(
             *source.importer, item,
             {"Type", "Title", "Parent", "Prev", "Next", "First", "Last", "Count", "Dest", "A", "C", "F"});
-        const IPtr<IPdfDict> action = source.parser->ResolveKeyDict(item, "A");
+        const IPtr<IPdfDict> action = source.Objects().ResolveKeyDict(item, "A");
         const bool doesMore = action && !item->Has("Dest") && (action->Has("Next") || action->Has("SD"));
         if (doesMore && !entry.action) entry.action = CopyAction(source, action);
     }

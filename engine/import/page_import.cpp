@@ -22,7 +22,7 @@ std::optional<Rect> BoxOf(const ObjectSource& source, const IPtr<IPdfDict>& page
 }
 
 std::unique_ptr<TTavroPdfPage> ReadPage(OpenedSource& opened, int32_t sourceIndex) {
-    const ObjectSource source(opened.parser.get());
+    const ObjectSource source = opened.Objects();
     const IPtr<IPdfDict> dict = opened.parser->GetPageDict(sourceIndex);
     if (!dict) return nullptr;
     const Rect media = BoxOf(source, dict, "MediaBox").value_or(Rect{0, 0, 612, 792});
@@ -45,7 +45,7 @@ std::unique_ptr<TTavroPdfPage> ReadPage(OpenedSource& opened, int32_t sourceInde
 
 // What a page uses may be unknown to older versions, so a saved file must not claim one of those.
 void NoteVersion(TTavroPdfDoc& doc, PdfParserContext& file) {
-    const std::string updated = GetNameStr(file.ResolveKey(file.GetCatalog(), "Version"));
+    const std::string updated = ObjectSource(&file).NameKey(file.GetCatalog(), "Version");
     const bool isFirstSeries = updated.size() == 3 && updated >= "1.0" && updated <= "1.7";
     const int32_t code = updated.starts_with("2.") ? 8 : isFirstSeries ? updated[2] - '0' : -1;
     doc.import.versionCode = std::max({doc.import.versionCode, file.headerVersion, code});

@@ -72,7 +72,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const Op
     AppearanceOptions own = options;
     own.pageRotation = page.geometry.Rotate();
     if (PdfParserContext* file = page.source.File()) {
-        own.form = ReadFormDefaults(page.source, file->ResolveKeyDict(file->GetCatalog(), "AcroForm"));
+        own.form = ReadFormDefaults(page.source, page.source.ResolveKeyDict(file->GetCatalog(), "AcroForm"));
     }
     std::vector<ExtraForm> forms;
     for (const IPtr<IPdfDict>& annotation : ListedAnnotations(page.source, page.page)) {
@@ -88,7 +88,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     if (!page) return {};
     if (page->annotationsPending) {
         PageContent content;
-        content.source = ObjectSource(page->source->parser.get());
+        content.source = page->source->Objects();
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
         content.geometry = page->Geometry();
         return PrepareAnnotAppearances(content, layers, options);

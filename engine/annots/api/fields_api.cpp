@@ -72,7 +72,7 @@ bool GetFieldInfo(TTavroPdfDoc& doc, int32_t handle, TFieldInfo* out) {
 
 bool HasFormFields(const TTavroPdfDoc& doc) {
     const auto listsFields = [](const std::shared_ptr<ImportSource>& source) {
-        const ObjectSource file(source->parser.get());
+        const ObjectSource file = source->Objects();
         const IPtr<IPdfArray> fields =
             file.ResolveKeyArray(file.ResolveKeyDict(source->parser->GetCatalog(), "AcroForm"), "Fields");
         return fields && fields->Size();

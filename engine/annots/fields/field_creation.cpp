@@ -46,7 +46,7 @@ std::u16string PartialName(std::u16string name) {
 // Directly inside the parent, or at the top of the form without one.
 FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& name) {
     const auto isMeant = [&](const FormFieldEntry& entry) {
-        return PdfTextToWide(GetStringBytes(ResolveObject(doc, entry.FieldDict->Get("T")))) == name &&
+        return PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(entry.FieldDict, "T"))) == name &&
                IsFieldPresent(doc, entry);
     };
     if (parent) {

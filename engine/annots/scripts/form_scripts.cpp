@@ -15,7 +15,7 @@ namespace {
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
     if (doc.import.primary && !doc.catalog.isImported) {
-        const ObjectSource file(doc.import.primary->parser.get());
+        const ObjectSource file = doc.import.primary->Objects();
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
         uint64_t budget = kScriptBudget;
         WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",

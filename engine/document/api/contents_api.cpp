@@ -6,14 +6,10 @@
 #include "engine/document/catalog.h"
 #include "engine/document/layers.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
-
-template <class Records>
-int32_t CountOf(const Records& records) {
-    return static_cast<int32_t>(records.size());
-}
 
 bool BelongsTo(const ActionLink& link, int32_t ownerKind, int32_t owner) {
     return link.ownerKind == ownerKind && link.ownerId == owner;

@@ -19,7 +19,7 @@ struct ScopedFlag {
 bool HasOnlyPendingLinks(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
     if (!page.annotationsPending) return false;
     if (!doc.pendingPageCount) return true;  // or it would have had its turn
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const auto listed = ListedAnnotations(file, file.File()->GetPageDict(page.sourcePage.index));
     return !listed.empty() && std::ranges::all_of(listed, [&](const auto& one) { return IsLink(file, one); });
 }

@@ -29,6 +29,8 @@ class ImportSource {
     // Copies what no record of the document holds: the rest of the catalogue, of the form and of the layer settings.
     virtual void ImportOtherEntries(TTavroPdfDoc& doc) = 0;
 
+    ObjectSource Objects() const { return ObjectSource(parser.get()); }
+
     const uint32_t id;  // never used twice in a process
     std::string path;   // empty when it came from memory
     std::unique_ptr<PdfParserContext> parser;

@@ -30,8 +30,8 @@ void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* 
     }
 }
 
-IPtr<IPdfDict> NameTreeRoot(PdfParserContext& file, const char* name) {
-    return file.ResolveKeyDict(file.ResolveKeyDict(file.GetCatalog(), "Names"), name);
+IPtr<IPdfDict> NameTreeRoot(const ObjectSource& file, const char* name) {
+    return file.ResolveKeyDict(file.ResolveKeyDict(file.File()->GetCatalog(), "Names"), name);
 }
 
 }  // namespace tavro

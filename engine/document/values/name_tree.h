@@ -11,7 +11,8 @@ namespace tavro {
 void WalkTree(const ObjectSource& file, const IPtr<IPdfDict>& root, const char* pairsKey,
               const std::function<void(const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value)>& visit);
 
-// The root of one of the catalogue's name trees; null when there is none.
-IPtr<IPdfDict> NameTreeRoot(PdfParserContext& file, const char* name);
+// The root of one of the catalogue's name trees; null when there is none. Not for the
+// document's own table.
+IPtr<IPdfDict> NameTreeRoot(const ObjectSource& file, const char* name);
 
 }  // namespace tavro

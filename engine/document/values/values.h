@@ -24,6 +24,12 @@ std::optional<int32_t> PackedColor(std::vector<double> components);  // grey, RG
 // How a measured length is shown: `factor` leads to the unit.
 IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor);
 
+// How many records there are. A new one's handle is often the count with it.
+template <class Records>
+int32_t CountOf(const Records& records) {
+    return static_cast<int32_t>(records.size());
+}
+
 // Sets the name that stands in a table for a code, and nothing for a code outside of it.
 void SetNamed(const IPtr<IPdfDict>& dict, const char* key, std::span<const char* const> names, int32_t code);
 // Sets a string, unless it is empty.

@@ -37,9 +37,7 @@ std::optional<std::vector<TAttachmentListing>> pdfListImportAttachments(Handle d
         if (!source) return std::nullopt;
         std::vector<TAttachmentListing> attachments;
         for (const ListedFile& file : ReadListedFiles(*source)) {
-            if (file.stream)
-                attachments.push_back(
-                    {PdfTextToWide(file.name), SizeOf(ObjectSource(source->parser.get()), file.stream)});
+            if (file.stream) attachments.push_back({PdfTextToWide(file.name), SizeOf(source->Objects(), file.stream)});
         }
         return attachments;
     });
@@ -52,7 +50,7 @@ std::optional<std::string> pdfReadImportAttachment(Handle document, size_t index
         std::vector<ListedFile> files = ReadListedFiles(*source);
         std::erase_if(files, [](const ListedFile& file) { return !file.stream; });
         if (index >= files.size()) return std::nullopt;
-        const ObjectSource objects(source->parser.get());
+        const ObjectSource objects = source->Objects();
         std::optional<std::string> bytes = objects.GetWholeStream(files[index].stream);
         // Nothing out of something that says it has a size: the data is damaged, or locked by a key that we lack.
         if (bytes && bytes->empty() && SizeOf(objects, files[index].stream) > 0) return std::nullopt;

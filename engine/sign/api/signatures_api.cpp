@@ -51,7 +51,7 @@ std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
     std::vector<TSigFieldInfo> signatures;
     if (!source) return signatures;
     for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
-        if (field.value) signatures.push_back(ReadSignatureDictionary(ObjectSource(source->parser.get()), field.value));
+        if (field.value) signatures.push_back(ReadSignatureDictionary(source->Objects(), field.value));
     }
     return signatures;
 }

@@ -56,8 +56,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
 }
 
 void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource from =
-        page.contentPending ? ObjectSource(page.source->parser.get()) : ObjectSource(&save.doc.objects);
+    const ObjectSource from = page.contentPending ? page.source->Objects() : ObjectSource(&save.doc.objects);
     const IPtr<IPdfDict> entries =
         page.contentPending ? from.File()->GetPageDict(page.sourcePage.index) : page.otherEntries;
     const IPtr<IPdfArray> old = from.ResolveKeyArray(entries, "VP"), viewports = NewPdfArray();

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/document/values/named_codes.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/writer/name_tree.h"
 #include "engine/writer/writer_parts.h"
@@ -8,14 +9,6 @@
 
 namespace tavro {
 namespace {
-
-constexpr const char* kLayouts[] = {"SinglePage",     "OneColumn",   "TwoColumnLeft",
-                                    "TwoColumnRight", "TwoPageLeft", "TwoPageRight"};
-constexpr const char* kModes[] = {"UseNone", "UseOutlines", "UseThumbs", "FullScreen", "UseOC", "UseAttachments"};
-constexpr const char* kLabelStyles[] = {"D", "R", "r", "A", "a"};
-constexpr const char* kViewerFlags[] = {"HideToolbar", "HideMenubar",  "HideWindowUI",
-                                        "FitWindow",   "CenterWindow", "DisplayDocTitle"};
-constexpr const char* kDuplex[] = {"", "Simplex", "DuplexFlipShortEdge", "DuplexFlipLongEdge"};
 
 constexpr int32_t kUseOutlines = 1, kUseAttachments = 5;
 constexpr std::string_view kReservedKeys[] = {"Type",     "Pages",    "Root",           "URI",     "Names",
@@ -86,7 +79,7 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     for (const PageLabelRecord& label : labels) {
         if (label.firstPage >= save.doc.PageCount()) continue;
         const IPtr<IPdfDict> dict = NewPdfDict();
-        SetNamed(dict, "S", kLabelStyles, label.style);
+        SetNamed(dict, "S", kPageLabelStyles, label.style);
         SetIfGiven(dict, "P", label.prefix);
         if (label.firstNumber != 1) dict->Set("St", NewPdfInt(label.firstNumber));
         ranges->Append(NewPdfInt(label.firstPage));
@@ -99,13 +92,13 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 
 void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) {
     const CatalogRecords& records = save.doc.catalog;
-    SetNamed(catalog, "PageLayout", kLayouts, records.pageLayout);
+    SetNamed(catalog, "PageLayout", kPageLayouts, records.pageLayout);
     // A new document opens with its outline shown; an opened one keeps its author's /PageMode.
     const TTavroPdfPage* first = save.doc.PageAt(0);
     const bool isNew = !first || !first->sourcePage;
     const int32_t usual = hasOutline && isNew ? kUseOutlines : records.showsAttachments ? kUseAttachments : 0;
     const int32_t mode = records.pageMode ? records.pageMode : usual;
-    if (mode > 0) SetNamed(catalog, "PageMode", kModes, mode);
+    if (mode > 0) SetNamed(catalog, "PageMode", kPageModes, mode);
 
     const ViewerPreferences& viewer = records.viewer;
     const IPtr<IPdfDict> preferences = save.CarryEntries(viewer.other);
@@ -113,7 +106,7 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
     for (size_t i = 0; i < std::size(kViewerFlags); ++i) {
         if (viewer.flags >> i & 1) preferences->Set(kViewerFlags[i], NewPdfBool(true));
     }
-    if (viewer.duplex > 0) SetNamed(preferences, "Duplex", kDuplex, viewer.duplex);
+    if (viewer.duplex > 0) SetNamed(preferences, "Duplex", kDuplexModes, viewer.duplex);
     if (viewer.copies >= 2) preferences->Set("NumCopies", NewPdfInt(viewer.copies));
     if (viewer.pickTrayByPdfSize) preferences->Set("PickTrayByPDFSize", NewPdfBool(true));
     if (viewer.noPrintScaling) preferences->Set("PrintScaling", NewPdfName("None"));

@@ -33,7 +33,7 @@ void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSour
         if (!page.contentPending) return page.writer ? page.writer->text : std::string();
         std::string text;
         const IPtr<IPdfObj> streams = from.ResolveKey(from.File()->GetPageDict(page.sourcePage.index), "Contents");
-        return from.File()->JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
+        return from.JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
     };
     if (save.carried.dropsUnusedResources) resources = UsedResources(from, resources, content);
     resources = save.carried.Carry(from, resources);
@@ -42,7 +42,7 @@ void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSour
 
 // A page that nobody has touched goes from its file into the new one; nothing is decoded.
 void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     for (uint32_t i = 0; original && i < original->Count(); ++i) {
         const std::string key = original->KeyAt(i);
@@ -54,7 +54,7 @@ void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPt
 }
 
 void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(original, "Annots"), annots = NewPdfArray();
     if (!listed || !listed->Size()) return;
