@@ -50,7 +50,8 @@ int32_t PdfParserContext::CountPagesAnew() {
 bool PdfParserContext::HasAllPages() {
     const IPtr<IPdfDict> catalog = GetCatalog();
     const int32_t found = pages_->CountReadable();
-    const int64_t claimed = GetIntOr(ResolveKey(ResolveKeyDict(catalog, "Pages"), "Count"), -1);
+    const ObjectSource objects(this);
+    const int64_t claimed = GetIntOr(objects.ResolveKey(objects.ResolveKeyDict(catalog, "Pages"), "Count"), -1);
     if (found > 0) return found == pages_->Count() && found >= claimed;
     return (catalog && catalog->Has("FDF")) || (claimed == 0 && pages_->Count() == 0);
 }
