@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/annots/annotation_properties.h"
 #include "engine/document/annotations.h"
 
 namespace tavro {
