@@ -30,7 +30,7 @@ bool ArrangeAnnot(TTavroPdfDoc& doc, int32_t handle, TAnnotArrangement arrangeme
     int32_t target = -1;
     for (int32_t place = AnnotPlace(*annot) + step; static_cast<size_t>(place) < order.size(); place += step) {
         // Moving past an annotation that is not visible on the page does not count as a step.
-        const AnnotRecord& other = *doc.annots.Find(order[static_cast<size_t>(place)]);
+        const AnnotRecord& other = *doc.annots->Find(order[static_cast<size_t>(place)]);
         const TAnnotType type = AnnotType(doc, other);
         if (other.deleted || type == kTypePopup || (type == kTypeText && other.dict->Has("IRT"))) continue;
         target = place;

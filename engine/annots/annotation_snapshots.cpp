@@ -26,7 +26,7 @@ AnnotSnapshot SnapshotAnnot(TTavroPdfDoc& doc, const AnnotRecord& annot) {
 }
 
 bool RestoreAnnotSnapshot(TTavroPdfDoc& doc, const AnnotState& state) {
-    const AnnotRecord* annot = doc.annots.Find(state.members[0].handle);
+    const AnnotRecord* annot = doc.annots->Find(state.members[0].handle);
     if (!annot || annot->dict != state.members[0].dict) return false;
     const int32_t popup = state.members.size() > 1 ? state.members[1].handle : 0;
     if (const AnnotRecord* present = PopupOf(doc, *annot); present && present->handle != popup) {
@@ -37,7 +37,7 @@ bool RestoreAnnotSnapshot(TTavroPdfDoc& doc, const AnnotState& state) {
     for (const AnnotState::Member& member : state.members) {
         for (auto i = static_cast<uint32_t>(member.dict->Count()); i-- > 0;) member.dict->Remove(member.dict->KeyAt(i));
         SetEntries(member.dict, member.entries);
-        doc.annots.Find(member.handle)->drawnAppearance = member.drawnAppearance;
+        doc.annots->Find(member.handle)->drawnAppearance = member.drawnAppearance;
     }
     return true;
 }

@@ -7,6 +7,9 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/content/cached_values.h"
 #include "engine/cos/number_format.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -100,9 +103,9 @@ std::u32string DifferentCharacters(std::u16string_view text) {
 IPtr<IPdfObj> FormFont(const TTavroPdfDoc& doc, const std::string& name, const IPtr<IPdfDict>& ownResources) {
     const IPtr<IPdfDict> own = ObjectSource(&doc.objects).ResolveKeyDict(ownResources, "Font");
     if (own && own->Has(name)) return own->Get(name);
-    const std::vector<std::string>& names = doc.forms.DRFontNames;
+    const std::vector<std::string>& names = doc.forms->DRFontNames;
     const auto found = std::ranges::find(names, name);
-    return found == names.end() ? nullptr : doc.forms.DRFonts[static_cast<size_t>(found - names.begin())];
+    return found == names.end() ? nullptr : doc.forms->DRFonts[static_cast<size_t>(found - names.begin())];
 }
 
 // A composite font that the file does not bring shows nothing where it isn't installed.
@@ -172,7 +175,7 @@ AppearanceText::AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::
     const IPtr<IPdfDict> dict = table.ResolveDict(object);
     const std::shared_ptr<const PageFont> own = dict ? LoadedFont(doc.cache, table, dict) : nullptr;
     // Letters that join or run from right to left need the rules in a whole font program.
-    const bool isPlain = !HasRightToLeft(text), mustEmbed = doc.conformance.ConformanceLevel >= 0;
+    const bool isPlain = !HasRightToLeft(text), mustEmbed = doc.conformance->ConformanceLevel >= 0;
     const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
     if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
 
@@ -303,7 +306,7 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
     } else {
         for (const TextPiece& piece : CutIntoPieces(*doc_, line, documentFont_)) {
             const int32_t object = FontObject(*doc_, piece.font);
-            const FontRecord& record = doc_->fonts.fonts[static_cast<size_t>(piece.font)];
+            const FontRecord& record = doc_->fonts->fonts[static_cast<size_t>(piece.font)];
             std::string hex;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
                 AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);

@@ -52,7 +52,7 @@ int32_t AddNamedLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, c
 
 int32_t AddWebLink(TTavroPdfDoc& doc, TTavroPdfPage& page, const Rect& rect, const std::string& uri) {
     const IPtr<IPdfDict> link = NewLink(rect, "A", NewAction("URI", "URI", uri));
-    const LinkHighlightMode mode = doc.annotDefaults.linkHighlightMode;
+    const LinkHighlightMode mode = doc.annotDefaults->linkHighlightMode;
     if (mode != kLinkInverted) SetNamed(link, "H", kHighlightModes, mode);
     return AddAnnotation(doc, page, link).handle;
 }

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 
 // New links and watermarks. Each function puts one on a page and gives its handle. Texts are PDF text strings.
 namespace tavro {

@@ -1,3 +1,5 @@
+#include "engine/cos/doc_importer.h"
+
 #include <algorithm>
 
 #include "engine/cos/lexer.h"

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/document/records/layer_records.h"
 
 namespace tavro {
 

@@ -7,8 +7,11 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/dict_entry.h"
 
 namespace tavro {
+
+class DocImporter;
 
 // What a saved file holds in place of objects of the document's table, by their numbers; the table itself stays as it
 // is. An empty pointer leaves the object out, and with it every reference to it.

@@ -56,7 +56,7 @@ void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const Sof
 void CopySoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, int32_t otherState) {
     const int32_t index = FindExtGState(doc, otherState);
     if (index < 0) return;
-    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
+    const int32_t object = doc.resources->extGStates[static_cast<size_t>(index)].object;
     const IPtr<IPdfDict> other = AsDict(doc.objects.Get(static_cast<uint32_t>(object)));
     if (const IPtr<IPdfDict> mask = AsDict(other->Get("SMask"))) state->Set("SMask", mask);
 }
@@ -105,15 +105,15 @@ IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings) {
 int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
     const IPtr<IPdfDict> state = NewExtGState(settings);
     SetEntriesWithObjects(doc, state, settings);
-    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
-    return static_cast<int32_t>(doc.resources.extGStates.size());
+    doc.resources->extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
+    return static_cast<int32_t>(doc.resources->extGStates.size());
 }
 
 bool SetExtGState(TTavroPdfDoc& doc, int32_t handle) {
     const int32_t index = FindExtGState(doc, handle);
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
     if (!target || index < 0) return false;
-    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
+    const int32_t object = doc.resources->extGStates[static_cast<size_t>(index)].object;
     target->content(ResourceName(doc, target->page, "ExtGState", "GS", object), "gs");
     return true;
 }

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/document/catalog.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
@@ -22,7 +23,7 @@ void ImportView(TTavroPdfDoc& doc, const ObjectSource& file, const IPtr<IPdfDict
     if (catalog->Has("PageLayout")) SetPageLayout(doc, CodeOfName(kPageLayouts, file.NameKey(catalog, "PageLayout")));
     SetPageMode(doc, CodeOfName(kPageModes, file.NameKey(catalog, "PageMode")));
 
-    ViewerPreferences& viewer = doc.catalog.viewer;
+    ViewerPreferences& viewer = doc.catalog->viewer;
     const IPtr<IPdfDict> preferences = file.ResolveKeyDict(catalog, "ViewerPreferences");
     if (!preferences) return;
     for (size_t i = 0; i < std::size(kViewerFlags); ++i) {
@@ -50,7 +51,7 @@ int32_t CopyAsObject(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfObj
 
 void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
     std::unordered_set<std::string> known;
-    for (const NamedDest& dest : doc.catalog.namedDests) known.insert(dest.name);
+    for (const NamedDest& dest : doc.catalog->namedDests) known.insert(dest.name);
     const auto add = [&](const std::string& name, IPtr<IPdfObj> value, bool isInDictionary) {
         if (name.empty() || known.count(name)) return;
         if (RefObjNum(value)) value = source.parser->GetObjectInPassing(RefObjNum(value));
@@ -76,7 +77,7 @@ void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDi
 void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     std::unordered_set<std::string> known;
-    for (const DocumentScript& script : doc.catalog.scripts) known.insert(script.name);
+    for (const DocumentScript& script : doc.catalog->scripts) known.insert(script.name);
     uint64_t budget = kScriptBudget;
     WalkTree(source.Objects(), NameTreeRoot(source.Objects(), "JavaScript"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
@@ -85,7 +86,7 @@ void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
                  if (name.empty() || known.count(name) || file.NameKey(action, "S") != "JavaScript") return;
                  const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
                  if (script && script->empty()) return;
-                 doc.catalog.scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
+                 doc.catalog->scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
                  known.insert(name);
              });
 }
@@ -107,7 +108,7 @@ void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source) {
             record.beads.push_back({doc.PageNumberOfSource(page) - 1, box.x0, box.y0, box.Width(), box.Height(),
                                     CopyAsObject(doc, source, object)});
         }
-        doc.catalog.threads.push_back(std::move(record));
+        doc.catalog->threads.push_back(std::move(record));
     }
 }
 
@@ -115,12 +116,12 @@ void ImportEmbeddedFiles(TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     for (const ListedFile& listed : ReadListedFiles(source)) {
         if (!listed.stream) {
-            doc.catalog.externalFiles.push_back({listed.key, source.importer->DeepCopyObject(listed.specification)});
+            doc.catalog->externalFiles.push_back({listed.key, source.importer->DeepCopyObject(listed.specification)});
             continue;
         }
         const IPtr<IPdfDict> specification = file.ResolveDict(listed.specification);
         AddEmbeddedFile(doc, listed.name, GetStringBytes(file.ResolveKey(specification, "Desc")), {});
-        EmbeddedFileRecord& record = doc.catalog.embeddedFiles.back();
+        EmbeddedFileRecord& record = doc.catalog->embeddedFiles.back();
         if (record.name.empty()) record.name = "attachment";  // its path ended with a separator
         record.treeKey = listed.key;
         record.relationship = file.NameKey(specification, "AFRelationship");
@@ -133,8 +134,8 @@ void ImportStructTreeRoot(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IP
     const IPtr<IPdfObj> root = catalog->Get("StructTreeRoot");
     // The marked content of a page that became a template is no longer where the tree looks for it.
     if (!source.Objects().ResolveDict(root) || source.cameAsTemplates) return;
-    doc.catalog.structTreeRoot = CopyAsObject(doc, source, root);
-    doc.catalog.structureSource = source.id;
+    doc.catalog->structTreeRoot = CopyAsObject(doc, source, root);
+    doc.catalog->structureSource = source.id;
 }
 
 }  // namespace
@@ -190,12 +191,12 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
     const IPtr<IPdfDict> catalog = source ? source->parser->GetCatalog() : IPtr<IPdfDict>();
     if (!catalog) return false;
     if (std::exchange(source->catalogImported, true)) return true;
-    doc.catalog.isImported = true;
+    doc.catalog->isImported = true;
     if (RefersToAnnotations(*source)) ImportAllAnnotations(doc);
 
     // The flags may have been set for pages of another file since.
-    const uint32_t flags = doc.import.flags | source->importFlags;
-    CatalogRecords& records = doc.catalog;
+    const uint32_t flags = doc.import->flags | source->importFlags;
+    CatalogRecords& records = *doc.catalog;
     if (flags & kImportEmbeddedFiles) ImportEmbeddedFiles(doc, *source);
     ImportView(doc, source->Objects(), catalog);
     ImportNamedDests(doc, *source, catalog);
@@ -211,19 +212,19 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
 void ImportCatalogSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> catalog = source.parser->GetCatalog();
     // /Perms belongs to a signature that does not outlive the file.
-    doc.catalog.catalog = CopyOtherEntries(
+    doc.catalog->catalog = CopyOtherEntries(
         *source.importer, catalog,
         {"Type", "Pages", "Version", "Outlines", "Threads", "AcroForm", "StructTreeRoot", "OCProperties", "Names",
          "Dests", "PageLabels", "PageLayout", "PageMode", "ViewerPreferences", "Perms", "OpenAction"});
     if (const IPtr<IPdfObj> start = source.Objects().ResolveKey(catalog, "OpenAction")) {
-        if (!doc.catalog.catalog) doc.catalog.catalog = NewPdfDict();
-        doc.catalog.catalog->Set("OpenAction",
-                                 AsDict(start) ? CopyAction(source, start) : ConvertImportDestination(source, start));
+        if (!doc.catalog->catalog) doc.catalog->catalog = NewPdfDict();
+        doc.catalog->catalog->Set("OpenAction",
+                                  AsDict(start) ? CopyAction(source, start) : ConvertImportDestination(source, start));
     }
-    doc.catalog.names = CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(catalog, "Names"),
-                                         {"Dests", "JavaScript", "EmbeddedFiles"});
+    doc.catalog->names = CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(catalog, "Names"),
+                                          {"Dests", "JavaScript", "EmbeddedFiles"});
     // All of them: a record can't tell "false" from "left to the reader".
-    doc.catalog.viewer.other =
+    doc.catalog->viewer.other =
         CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(catalog, "ViewerPreferences"), {});
 }
 

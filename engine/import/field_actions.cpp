@@ -1,6 +1,8 @@
 #include "engine/import/field_actions.h"
 
 #include "engine/document/objects.h"
+#include "engine/document/records/action_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
 
@@ -23,12 +25,12 @@ void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent e
     ActionRecord action;
     action.type = kActionOther;
     if (table.NameKey(dict, "S") == "JavaScript") {
-        const std::optional<std::string> script = table.TextBytes(dict->Get("JS"), doc.import.fieldScriptBudget);
+        const std::optional<std::string> script = table.TextBytes(dict->Get("JS"), doc.import->fieldScriptBudget);
         if (script) action.type = kActionJavaScript;
         action.text1 = base::EncodeUtf8(PdfTextToWide(script.value_or("")));
     }
-    doc.actions.actions.push_back(std::move(action));
-    doc.actions.links.push_back({kOwnerField, field, event, static_cast<int32_t>(doc.actions.actions.size()), true});
+    doc.actions->actions.push_back(std::move(action));
+    doc.actions->links.push_back({kOwnerField, field, event, static_cast<int32_t>(doc.actions->actions.size()), true});
 }
 
 }  // namespace

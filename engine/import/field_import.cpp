@@ -65,8 +65,8 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
 // Fields of one file that share a name are one field; a name that another file or the user has given is another field,
 // and two of those must not melt into one.
 bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    const auto known = doc.forms.importedNames.find(name);
-    return known != doc.forms.importedNames.end() && known->second != source.id;
+    const auto known = doc.forms->importedNames.find(name);
+    return known != doc.forms->importedNames.end() && known->second != source.id;
 }
 
 std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
@@ -74,7 +74,7 @@ std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, co
     std::u16string unique = name;
     for (int n = 1; IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    doc.forms.importedNames.try_emplace(unique, source.id);
+    doc.forms->importedNames.try_emplace(unique, source.id);
     return unique;
 }
 
@@ -86,7 +86,7 @@ void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, c
     InheritFormDefaults(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
-    doc.forms.ImportedFieldRefs.push_back(reference);
+    doc.forms->ImportedFieldRefs.push_back(reference);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -125,7 +125,7 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
     CopyDefaultAppearanceFont(doc, source, copy);
     if (kids) copy->Set("Kids", kidCopies);
     doc.objects.Store(static_cast<uint32_t>(objNum), copy);
-    doc.forms.importedNodes.push_back(objNum);
+    doc.forms->importedNodes.push_back(objNum);
 
     FormFieldEntry entry;
     entry.FieldDict = copy;
@@ -188,7 +188,7 @@ void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
         if (field == source.form.handles.end() || !field->second) continue;
         if (listed.insert(field->second).second) handles.push_back(field->second);
     }
-    std::vector<int32_t>& all = doc.forms.CalculationOrder;
+    std::vector<int32_t>& all = doc.forms->CalculationOrder;
     std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
     all.insert(all.end(), handles.begin(), handles.end());
 }

@@ -1,6 +1,7 @@
 #include "engine/import/form_resources.h"
 
 #include "engine/annots/fields/widget_appearance.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/objects.h"
 
@@ -17,13 +18,13 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.fontsImported) return;
     source.form.fontsImported = true;
     // The document's own fonts keep their names.
-    if (doc.import.primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import.primary));
+    if (doc.import->primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import->primary));
 
-    FormRecords& forms = doc.forms;
+    FormRecords& forms = *doc.forms;
     std::unordered_map<std::string, IPtr<IPdfObj>> known;
     for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
     const ObjectSource file = source.Objects(), table(&doc.objects);
-    if (doc.import.primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
+    if (doc.import->primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
     const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
     for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
         const std::string given = fonts->KeyAt(i), baseFont = BaseFontOf(file, fonts->ValueAt(i));
@@ -55,10 +56,10 @@ void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IP
 }
 
 void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
-    if (doc.import.primary.get() == &source) return;
+    if (doc.import->primary.get() == &source) return;
     const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> form = AcroForm(source);
-    doc.forms.defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
+    doc.forms->defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
     if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
         copy->Set("Q", NewPdfInt(alignment));
     }
@@ -75,8 +76,8 @@ void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"}),
                        resources =
                            CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(form, "DR"), {"Font"});
-    doc.forms.acroForm = settings ? settings : NewPdfDict();
-    if (resources) doc.forms.acroForm->Set("DR", resources);
+    doc.forms->acroForm = settings ? settings : NewPdfDict();
+    if (resources) doc.forms->acroForm->Set("DR", resources);
 }
 
 }  // namespace tavro

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/document/pages/page_labels.h"
+#include "engine/document/records/catalog_records.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/named_codes.h"
 
@@ -36,9 +37,9 @@ void ImportPageLabels(TTavroPdfDoc& doc, OpenedSource& source) {
     for (auto& [firstPage, range] : ranges) {
         if (firstPage > INT32_MAX) break;
         range.firstPage = static_cast<int32_t>(firstPage);
-        doc.catalog.importedLabels.push_back(range);
+        doc.catalog->importedLabels.push_back(range);
     }
-    doc.catalog.labelSource = source.id;
+    doc.catalog->labelSource = source.id;
     UpdatePageLabels(doc);
 }
 

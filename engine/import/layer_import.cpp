@@ -3,7 +3,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/document/objects.h"
+#include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 
 namespace tavro {
@@ -33,7 +35,7 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     if (!group || !source.layerGroups.insert(number).second) return;
     LayerRecord layer;
     layer.name = NarrowPdfText(GetStringBytes(source.Objects().ResolveKey(group, "Name")));
-    if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers.layers.size() + 1);
+    if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers->layers.size() + 1);
     layer.state = layer.initialState = states.IsOn(number);
     layer.locked = states.locked.count(number) != 0;
     layer.listed = false;  // its file decides whether it shows in the list
@@ -41,12 +43,12 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     layer.sourceObjectNumber = number;
     layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
     // Some readers take groups with equal dictionaries for one, and then show what the other file's group hides.
-    const std::vector<LayerRecord>& earlier = doc.layers.layers;
+    const std::vector<LayerRecord>& earlier = doc.layers->layers;
     const IPtr<IPdfDict> copy = AsDict(doc.objects.Get(static_cast<uint32_t>(layer.importedObject)));
     if (copy && !earlier.empty() && earlier.front().source != source.id) {
         copy->Set("TavroLayer", NewPdfInt(std::ssize(earlier) + 1));
     }
-    doc.layers.layers.push_back(std::move(layer));
+    doc.layers->layers.push_back(std::move(layer));
 }
 
 void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& properties) {
@@ -57,10 +59,10 @@ void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdf
     for (uint32_t i = 0; groups && i < groups->Size(); ++i) {
         RegisterImportedLayer(doc, source, RefObjNum(groups->Get(i)), states);
     }
-    if (doc.import.primary.get() == &source) return;
+    if (doc.import->primary.get() == &source) return;
     for (const char* key : {"Order", "RBGroups", "AS"}) {
         const IPtr<IPdfArray> list = file.ResolveKeyArray(config, key);
-        if (list) doc.layers.addedLists.push_back({key, source.importer->DeepCopyObject(list)});
+        if (list) doc.layers->addedLists.push_back({key, source.importer->DeepCopyObject(list)});
     }
 }
 
@@ -102,8 +104,8 @@ void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
-    doc.layers.properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});
-    doc.layers.defaultConfig =
+    doc.layers->properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});
+    doc.layers->defaultConfig =
         CopyOtherEntries(*source.importer, file.ResolveKeyDict(properties, "D"), {"ON", "OFF", "Locked", "BaseState"});
 }
 

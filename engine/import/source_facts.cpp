@@ -1,6 +1,7 @@
 #include "engine/import/source_facts.h"
 
 #include "engine/api/imports.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
@@ -111,7 +112,7 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
 }
 
 bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password) {
-    const ImportSource* source = doc.import.primary ? doc.import.primary.get() : doc.import.current.get();
+    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
     const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
     return security && IsOwnerPassword(*security, password);
 }
@@ -145,7 +146,7 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     const IPtr<IPdfDict> info = GetImportInfoDict(doc);
     if (!info) return false;
     const OpenedSource& source = *CurrentSource(doc);
-    OtherEntries& other = doc.catalog.otherInfo;
+    OtherEntries& other = doc.catalog->otherInfo;
     if (!other) other = NewPdfDict();
     bool found = false;
     for (uint32_t i = 0; i < info->Count(); ++i) {

@@ -1,5 +1,7 @@
 #include "engine/import/targets.h"
 
+#include "engine/cos/doc_importer.h"
+
 namespace tavro {
 namespace {
 

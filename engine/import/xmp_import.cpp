@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/document/records/output_records.h"
 #include "engine/import/source_facts.h"
 
 namespace tavro {
@@ -53,7 +54,7 @@ bool ImportXmpPacket(TTavroPdfDoc& doc) {
     std::string packet = InflateRaw(std::string_view(stored).substr(HasZlibHeader(stored) ? 2 : 0)).value_or("");
     if (!LooksLikeXmp(packet)) packet = stored;
     if (!LooksLikeXmp(packet)) return false;
-    doc.output.XmpMetadata = std::move(packet);
+    doc.output->XmpMetadata = std::move(packet);
     return true;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
 #include "engine/render/content/resource_scope.h"
 
@@ -97,7 +98,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     const ObjectSource table(&doc.objects);
     AppearanceOptions own = options;
     own.pageRotation = page->Geometry().Rotate();
-    own.form = doc.forms.defaults;
+    own.form = doc.forms->defaults;
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
         if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
         if (std::ranges::count(options.skipHandles, annot->handle)) continue;

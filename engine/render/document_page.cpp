@@ -4,6 +4,8 @@
 #include <mutex>
 #include <optional>
 
+#include "engine/document/records/annotation_records.h"
+
 namespace tavro {
 
 namespace {
@@ -60,7 +62,7 @@ void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {
 
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target) {
-    const AnnotRecord* annot = doc.annots.Find(handle);
+    const AnnotRecord* annot = doc.annots->Find(handle);
     if (!annot || annot->PageIndex() < 0 || !userToPixels.IsInvertible()) return false;
     PageContent blank;
     blank.source = ObjectSource(&doc.objects);

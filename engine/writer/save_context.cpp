@@ -27,18 +27,6 @@ bool SaveContext::IsLostTarget(const IPtr<IPdfObj>& target) {
     return page && !NumberOf(page);
 }
 
-IPtr<IPdfObj> SaveContext::PageReference(int32_t pageIndex) const {
-    return choice.Has(pageIndex) ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
-}
-
-IPtr<IPdfObj> Reference(uint32_t number) {
-    return NewPdfRef(static_cast<int32_t>(number), 0);
-}
-
-IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data) {
-    return NewDataStream(data, doc.output.compression);
-}
-
 IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
                                const DestinationTail& tail, bool zeroLeaves) {
     const auto& [name, numbers] = kDestinationFits[fit > kFitXYZ && fit <= kFitBV ? fit : kFitXYZ];

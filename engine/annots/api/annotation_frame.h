@@ -8,6 +8,7 @@
 #include "engine/api/annotations.h"
 #include "engine/document/annotations.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/document/values/pdf_text.h"
 
 // What the functions of the flat API for annotations have in common.
@@ -39,12 +40,12 @@ inline std::vector<Point> PointsArgument(const TTavroPdfDoc& doc, const TTavroPd
 template <class Ask, class Result = decltype(PlainResult(std::declval<Ask>()(std::declval<TTavroPdfDoc&>(),
                                                                              std::declval<AnnotRecord&>())))>
 Result AskAnnot(Handle document, int32_t handle, Ask ask, Result failure = {}) {
-    if (handle > 0 && !ReadDocument(document, [&](const TTavroPdfDoc& doc) { return !!doc.annots.Find(handle); })) {
+    if (handle > 0 && !ReadDocument(document, [&](const TTavroPdfDoc& doc) { return !!doc.annots->Find(handle); })) {
         ChangeDocument(document, [&](TTavroPdfDoc& doc) { return FindAnnotation(doc, handle) != nullptr; });
     }
     const auto call = [&](const TTavroPdfDoc&) -> Result {
         TTavroPdfDoc& doc = *DocFromHandle(document);
-        AnnotRecord* annot = doc.annots.Find(handle);
+        AnnotRecord* annot = doc.annots->Find(handle);
         return annot ? PlainResult(ask(doc, *annot)) : failure;
     };
     return ReadDocument(document, call, failure);

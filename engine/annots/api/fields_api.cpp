@@ -12,6 +12,7 @@
 #include "engine/api/fields.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
 
@@ -26,8 +27,8 @@ void ReadWidget(TTavroPdfDoc& doc, const FormFieldEntry& entry, TFieldInfo& info
     info.rect = AnnotRect(view.source, view.dict).value_or(Rect{});
     info.isHidden = view.source.IntKey(view.dict, "F", 0) & (kAnnotHidden | kAnnotNoView);
     info.rotation = view.Rotation();
-    info.alignment = AlignmentOf(view, doc.forms.defaults);
-    if (const DefaultAppearance style = DefaultAppearanceOf(view, doc.forms.defaults); style.hasFont) {
+    info.alignment = AlignmentOf(view, doc.forms->defaults);
+    if (const DefaultAppearance style = DefaultAppearanceOf(view, doc.forms->defaults); style.hasFont) {
         info.fontSize = style.size;
     }
     if (!view.HasStates()) return;
@@ -77,8 +78,8 @@ bool HasFormFields(const TTavroPdfDoc& doc) {
             file.ResolveKeyArray(file.ResolveKeyDict(source->parser->GetCatalog(), "AcroForm"), "Fields");
         return fields && fields->Size();
     };
-    return std::ranges::any_of(doc.forms.Fields, [&](const FormFieldEntry& e) { return IsFieldPresent(doc, e); }) ||
-           (doc.pendingPageCount > 0 && std::ranges::any_of(doc.import.sources, listsFields));
+    return std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& e) { return IsFieldPresent(doc, e); }) ||
+           (doc.pendingPageCount > 0 && std::ranges::any_of(doc.import->sources, listsFields));
 }
 
 struct Box {
@@ -146,7 +147,7 @@ int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info) {
 
 std::vector<int32_t> pdfGetCalculationOrder(Handle document) {
     return AskAnnotations(document, [](TTavroPdfDoc& doc) {
-        std::vector<int32_t> order = doc.forms.CalculationOrder;
+        std::vector<int32_t> order = doc.forms->CalculationOrder;
         std::erase_if(order, [&](int32_t handle) { return !FindFieldEntry(doc, handle); });
         return order;
     });

@@ -3,6 +3,9 @@
 #include <vector>
 
 #include "engine/data/packed_data.h"
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/records/form_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -14,8 +17,8 @@ namespace {
 // then they are in its file.
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
-    if (doc.import.primary && !doc.catalog.isImported) {
-        const ObjectSource file = doc.import.primary->Objects();
+    if (doc.import->primary && !doc.catalog->isImported) {
+        const ObjectSource file = doc.import->primary->Objects();
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
         uint64_t budget = kScriptBudget;
         WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",
@@ -24,7 +27,7 @@ std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
                      scripts.push_back(file.TextBytes(text, budget).value_or(""));
                  });
     }
-    for (const DocumentScript& script : doc.catalog.scripts) scripts.push_back(script.script);
+    for (const DocumentScript& script : doc.catalog->scripts) scripts.push_back(script.script);
     return scripts;
 }
 
@@ -54,8 +57,8 @@ Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, con
 }  // namespace
 
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
-    if (!doc.forms.scripts) doc.forms.scripts = std::make_shared<FormScripts>();
-    return *doc.forms.scripts;
+    if (!doc.forms->scripts) doc.forms->scripts = std::make_shared<FormScripts>();
+    return *doc.forms->scripts;
 }
 
 const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields) {

@@ -38,9 +38,4 @@ IPtr<IPdfArray> MakeNameArray(std::span<const std::string> names);
 // A stream with the data, compressed as DeflateBuffer takes `compression`; as it is for 0 or less, and when empty.
 IPtr<IPdfStreamObj> NewDataStream(std::string_view data, int32_t compression);
 
-// A dictionary of its own with the same entries, whose values are shared; an empty one for null.
-IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict);
-// Sets every entry of `entries`, which may be null.
-void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries);
-
 }  // namespace tavro

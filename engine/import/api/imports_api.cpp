@@ -4,6 +4,7 @@
 
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/handed_out.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/opened_source.h"
@@ -44,7 +45,7 @@ int32_t CloseImportFile(Handle document) {
 
 int32_t pdfSetImportFlags(Handle document, uint32_t flags) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.import.flags = flags;
+        doc.import->flags = flags;
         return true;
     });
 }
@@ -120,7 +121,7 @@ int32_t pdfImportIsLinearized(Handle document) {
 
 int32_t pdfGetRepairMode(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
-        return !doc.import.current || doc.import.current->parser->repairMode;
+        return !doc.import->current || doc.import->current->parser->repairMode;
     });
 }
 
@@ -131,7 +132,7 @@ int32_t pdfImportIsOwnerPassword(Handle document, const char* password) {
 
 int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        if (!encryption || !doc.import.current) return false;
+        if (!encryption || !doc.import->current) return false;
         const ImportEncryption facts = GetImportEncryption(doc);
         *encryption = {sizeof *encryption, facts.cipher, 0, facts.encrypted ? -1 : 0, facts.deniedPermissions, {0, 0}};
         return true;
@@ -140,7 +141,7 @@ int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption) {
 
 int32_t pdfGetImportMetadata(Handle document, int32_t, const void** bytes, uint32_t* length) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::string& metadata = doc.handedOut.metadata;
+        std::string& metadata = doc.handedOut->metadata;
         metadata = GetImportMetadata(doc);
         if (metadata.empty()) return false;
         if (bytes) *bytes = metadata.data();
@@ -152,7 +153,7 @@ int32_t pdfGetImportMetadata(Handle document, int32_t, const void** bytes, uint3
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const std::optional<std::string> bytes = GetImportInfo(doc, key);
-        const std::u16string& value = doc.handedOut.importInfo = BytesToWide(bytes.value_or(""));
+        const std::u16string& value = doc.handedOut->importInfo = BytesToWide(bytes.value_or(""));
         if (text) *text = bytes ? value.c_str() : nullptr;
         return static_cast<int32_t>(value.size());
     });
@@ -165,7 +166,7 @@ std::u16string pdfGetImportInfoText(Handle document, int32_t key) {
 
 const char* pdfGetImportFontNames(Handle document, int32_t limit) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::string& lines = doc.handedOut.fontNames;
+        std::string& lines = doc.handedOut->fontNames;
         lines.clear();
         for (const std::string& name : SourceFontNames(doc, limit)) lines += name + '\n';
         return lines.c_str();
@@ -174,8 +175,8 @@ const char* pdfGetImportFontNames(Handle document, int32_t limit) {
 
 const char* GetObjectText(Handle document, int32_t objectNumber) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> const char* {
-        doc.handedOut.objectText = GetObjectText(doc, objectNumber);
-        return doc.handedOut.objectText.empty() ? nullptr : doc.handedOut.objectText.c_str();
+        doc.handedOut->objectText = GetObjectText(doc, objectNumber);
+        return doc.handedOut->objectText.empty() ? nullptr : doc.handedOut->objectText.c_str();
     });
 }
 

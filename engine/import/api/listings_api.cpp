@@ -3,6 +3,7 @@
 #include "engine/content/optional_content.h"
 #include "engine/cos/filters.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
 
@@ -21,7 +22,7 @@ std::vector<TLayerListing> pdfListLayers(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) {
         const OptionalContent shown = DocumentLayers(doc);
         std::vector<TLayerListing> layers;
-        for (const LayerRecord& layer : doc.layers.layers) {
+        for (const LayerRecord& layer : doc.layers->layers) {
             const bool visible = layer.importedObject
                                      ? shown.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject)
                                      : layer.state;

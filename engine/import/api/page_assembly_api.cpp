@@ -19,11 +19,11 @@ class OwnSourceAside {
   public:
     explicit OwnSourceAside(TTavroPdfDoc& doc)
         : doc_(doc),
-          source_(std::exchange(doc.import.current, nullptr)),
-          flags_(std::exchange(doc.import.flags, kImportForEditing)) {}
+          source_(std::exchange(doc.import->current, nullptr)),
+          flags_(std::exchange(doc.import->flags, kImportForEditing)) {}
     ~OwnSourceAside() {
-        doc_.import.current = std::move(source_);
-        doc_.import.flags = flags_;
+        doc_.import->current = std::move(source_);
+        doc_.import->flags = flags_;
     }
     OwnSourceAside(const OwnSourceAside&) = delete;
     OwnSourceAside& operator=(const OwnSourceAside&) = delete;
@@ -55,7 +55,7 @@ int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* 
 int32_t pdfGetPageInSource(Handle document, int32_t page) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> int32_t {
         const TTavroPdfPage* record = doc.PageAt(page - 1);
-        const bool isOwn = record && doc.import.current && record->sourcePage.source == doc.import.current->id;
+        const bool isOwn = record && doc.import->current && record->sourcePage.source == doc.import->current->id;
         return isOwn ? record->sourcePage.index + 1 : 0;
     });
 }

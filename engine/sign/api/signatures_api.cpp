@@ -39,15 +39,15 @@ void Sign(TTavroPdfDoc& doc, const std::string& path, const TSigning& signing, c
 }
 
 void CloseAndSignFile(TTavroPdfDoc& doc, const TSigning& signing) {
-    Sign(doc, doc.output.path, signing, nullptr);
+    Sign(doc, doc.output->path, signing, nullptr);
     const EditLock lock(doc.lock);
-    doc.signing.timeStampServerUrl.clear();
+    doc.signing->timeStampServerUrl.clear();
     doc.isOpen = false;
     doc.openPage = -1;
 }
 
 std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
-    const ImportSource* source = doc.import.primary ? doc.import.primary.get() : doc.import.current.get();
+    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
     std::vector<TSigFieldInfo> signatures;
     if (!source) return signatures;
     for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
@@ -94,7 +94,7 @@ int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const c
                                .certificatePassword = ByteArgument(password),
                                .reason = base::Utf8CStringToWide(reason),
                                .location = base::Utf8CStringToWide(location),
-                               .timeStampServer = doc.signing.timeStampServerUrl});
+                               .timeStampServer = doc.signing->timeStampServerUrl});
     });
 }
 
@@ -109,7 +109,7 @@ int32_t pdfAddDocTimeStamp(Handle document, const char16_t* server) {
 
 int32_t pdfSetTimeStampServer(Handle document, const char* server) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.signing.timeStampServerUrl = ByteArgument(server);
+        doc.signing->timeStampServerUrl = ByteArgument(server);
         return true;
     });
 }

@@ -7,6 +7,7 @@
 #include "engine/cos/stream.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/output.h"
+#include "engine/document/records/conformance_records.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 
@@ -64,7 +65,7 @@ const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOp
 
 void pdfReleaseSavedBytes(Handle document) {
     ChangeDocument(document, [](TTavroPdfDoc& doc) {
-        std::string().swap(doc.output.buffer);
+        std::string().swap(doc.output->buffer);
         return true;
     });
 }
@@ -87,7 +88,7 @@ int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ow
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         if (RefuseOpenPage(doc, "CloseFileEx")) return false;
         const EncryptionSettings settings = SettingsOf({openPassword, ownerPassword, strength, deniedPermissions});
-        if (settings.encrypt && doc.conformance.ConformanceLevel >= 0) {
+        if (settings.encrypt && doc.conformance->ConformanceLevel >= 0) {
             doc.messages.ReportMessage(1, 0, "CloseFileEx: This document cannot be encrypted");
             return false;
         }

@@ -4,6 +4,7 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/page_font.h"
 #include "saved_fonts.h"
 
@@ -48,8 +49,8 @@ class AppearanceTexts : public testing::Test {
 };
 
 TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
-    doc.forms.DRFontNames = {"Own"};
-    doc.forms.DRFonts = {StandardFontDictionary("Courier-Bold")};
+    doc.forms->DRFontNames = {"Own"};
+    doc.forms->DRFonts = {StandardFontDictionary("Courier-Bold")};
     const struct {
         const char* font;
         std::u16string_view text, seen;

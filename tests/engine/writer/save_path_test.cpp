@@ -106,10 +106,10 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
 TEST(SavePath, ObjectStreamsCanBeSwitchedOffWhileStreamsStayCompressed) {
     AuthoredPdf doc;
     DrawRectangle(doc, 0, 0, 9, 9, 0);
-    doc.output.compact = false;
+    doc.output->compact = false;
     ASSERT_TRUE(CloseFile(doc));
-    EXPECT_EQ(doc.output.buffer.find("/ObjStm"), std::string::npos);
-    EXPECT_EQ(SavedFile(doc.output.buffer).Text("page 1/Contents/Filter"), "/FlateDecode");
+    EXPECT_EQ(doc.output->buffer.find("/ObjStm"), std::string::npos);
+    EXPECT_EQ(SavedFile(doc.output->buffer).Text("page 1/Contents/Filter"), "/FlateDecode");
 }
 
 TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
@@ -119,7 +119,7 @@ TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
          "CreationDate Title Creator Author Producer ModDate "}};
     for (const auto& [keys, expected] : cases) {
         AuthoredPdf doc;
-        doc.catalog.info.clear();
+        doc.catalog->info.clear();
         for (const char* key : keys) SetDocInfo(doc, InfoKeyFromName(key), "x");
         const IPtr<IPdfDict> info = AsDict(SavedFile(doc.Bytes()).At("trailer/Info"));
         std::string order;

@@ -1,13 +1,13 @@
-#include "engine/conformance/file_claims.h"
+#include "engine/authoring/conformance/file_claims.h"
 
-#include "engine/conformance/checker.h"
-#include "engine/conformance/claims.h"
-#include "engine/conformance/invoice.h"
-#include "engine/conformance/srgb_profile.h"
-#include "engine/conformance/xmp.h"
+#include "engine/authoring/conformance/checker.h"
+#include "engine/authoring/conformance/claims.h"
+#include "engine/authoring/conformance/invoice.h"
+#include "engine/authoring/conformance/srgb_profile.h"
+#include "engine/authoring/conformance/xmp.h"
+#include "engine/authoring/document_parts.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/catalog.h"
-#include "engine/document/structure.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/files.h"
@@ -30,11 +30,11 @@ void WithholdConformanceClaim(const TTavroPdfDoc& doc, FileClaims& claims) {
 }
 
 IPtr<IPdfObj> ImportedEntry(const TTavroPdfDoc& doc, const char* key) {
-    return ObjectSource(&doc.objects).ResolveKey(doc.catalog.catalog, key);
+    return ObjectSource(&doc.objects).ResolveKey(doc.catalog->catalog, key);
 }
 
 std::string GivenPacket(const TTavroPdfDoc& doc) {
-    if (!doc.output.XmpMetadata.empty() || !doc.catalog.isImported) return doc.output.XmpMetadata;
+    if (!doc.output->XmpMetadata.empty() || !doc.catalog->isImported) return doc.output->XmpMetadata;
     return ObjectSource(&doc.objects).GetDecodedStream(ImportedEntry(doc, "Metadata"));
 }
 
@@ -105,7 +105,7 @@ std::string AssemblePacket(const TTavroPdfDoc& doc, const FileClaims& claims, co
         if (!title.empty()) packet.AddUnlessThere("<dc:title", BuildDublinCoreXmp(title));
     }
     if (isPdfVT || !version.empty()) {
-        const std::string trapped = doc.catalog.trapped.value_or(false) ? "True" : "False";
+        const std::string trapped = doc.catalog->trapped.value_or(false) ? "True" : "False";
         packet.AddUnlessThere(":CreateDate", BuildXmpBasicBlock(FormatIsoDateNow(), UuidOf(fileId), trapped));
         packet.AddUnlessThere("<dc:title", BuildDublinCoreXmp(title.empty() ? TitleFromPath(path) : title));
     }
@@ -122,7 +122,7 @@ bool FileClaims::ForbidsTransparencyGroups() const {
 FileClaims ClaimsForFile(TTavroPdfDoc& doc, const std::string& fileId, const std::string& path, bool isExcerpt) {
     FileClaims claims;
     if (isExcerpt) return claims;
-    static_cast<ConformanceRecords&>(claims) = doc.conformance;
+    static_cast<ConformanceRecords&>(claims) = *doc.conformance;
     if (claims.HasConformanceClaim() && !ConformImportedContent(doc)) WithholdConformanceClaim(doc, claims);
 
     claims.infoPdfXVersion = GetInfoEntry(doc, kInfoPdfXVersion);
@@ -136,7 +136,7 @@ FileClaims ClaimsForFile(TTavroPdfDoc& doc, const std::string& fileId, const std
         AddOutputIntentProfile(claims, SrgbProfile(), 3, kSrgbCondition);
     }
     claims.xmp = AssemblePacket(doc, claims, fileId, path);
-    claims.parts = doc.catalog.parts;
+    claims.parts = doc.authoring->parts;
     if (!claims.PdfVTVersion.empty() && SetDocumentPartRoot(claims.parts, {"Document", "Record"}, 0)) {
         AddDocumentPart(claims.parts, 0, 0, doc.PageCount() - 1, {});
     }

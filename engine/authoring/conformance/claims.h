@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/document/records/conformance_records.h"
 #include "engine/document/records/output_records.h"
 
 namespace tavro {

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/conformance/xmp.h"
+#include "engine/authoring/conformance/xmp.h"
 
 namespace tavro {
 

@@ -1,4 +1,4 @@
-#include "engine/conformance/srgb_profile.h"
+#include "engine/authoring/conformance/srgb_profile.h"
 
 #include <cmath>
 #include <cstdint>

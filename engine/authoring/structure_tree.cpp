@@ -1,15 +1,19 @@
+#include "engine/authoring/structure_tree.h"
+
 #include <map>
 
-#include "engine/writer/name_tree.h"
-#include "engine/writer/writer_parts.h"
+#include "engine/document/records/annotation_records.h"
+#include "engine/document/records/authoring_records.h"
+#include "engine/document/values/name_tree.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
 
 class StructureWriter {
   public:
-    explicit StructureWriter(SaveContext& save)
-        : save_(save), records_(save.doc.catalog.structure), root_(save.file.Allocate()) {}
+    explicit StructureWriter(const NewFile& file)
+        : new_(file), records_(file.doc.authoring->structure), root_(file.file.Allocate()) {}
 
     uint32_t Write() {
         NumberElements();
@@ -23,7 +27,7 @@ class StructureWriter {
         root->Set("ParentTreeNextKey", NewPdfInt(NextKey()));
         SetMaps(root);
         SetIdTree(root);
-        save_.file.Write(root_, root);
+        new_.file.Write(root_, root);
         for (size_t i = 0; i < written_.size(); ++i) {
             if (written_[i].kids) WriteElement(records_.elements[i], written_[i]);
         }
@@ -42,11 +46,11 @@ class StructureWriter {
         for (const StructElemRecord& element : records_.elements) {
             const auto position = static_cast<size_t>(element.parent);
             const uint32_t parent = position < written_.size() ? written_[position].number : root_;
-            if (element.page < -1 || (save_.doc.PageAt(element.page) && !save_.choice.Has(element.page))) {
+            if (element.page < -1 || (new_.doc.PageAt(element.page) && !new_.choice.Has(element.page))) {
                 written_.push_back({parent, parent, nullptr});
                 continue;
             }
-            const Written& added = written_.emplace_back(Written{save_.file.Allocate(), parent, NewPdfArray()});
+            const Written& added = written_.emplace_back(Written{new_.file.Allocate(), parent, NewPdfArray()});
             if (element.mcid >= 0) added.kids->Append(NewPdfInt(element.mcid));
             kidsOf[parent]->Append(Reference(added.number));
             kidsOf[added.number] = added.kids;
@@ -55,7 +59,7 @@ class StructureWriter {
 
     int64_t NextKey() const { return static_cast<int64_t>(parentTree_->Size() / 2); }
     void AddKey(uint32_t owner, const char* entry, const IPtr<IPdfObj>& value) {
-        save_.file.ExtraEntries(owner)->Set(entry, NewPdfInt(NextKey()));
+        new_.file.ExtraEntries(owner)->Set(entry, NewPdfInt(NextKey()));
         parentTree_->Append(NewPdfInt(NextKey()));
         parentTree_->Append(value);
     }
@@ -65,27 +69,27 @@ class StructureWriter {
         std::map<int32_t, std::map<int32_t, uint32_t>> pages;
         for (size_t i = 0; i < written_.size(); ++i) {
             const StructElemRecord& element = records_.elements[i];
-            if (save_.choice.Has(element.page)) pages[element.page].try_emplace(element.mcid, written_[i].number);
+            if (new_.choice.Has(element.page)) pages[element.page].try_emplace(element.mcid, written_[i].number);
         }
         for (const auto& [page, elements] : pages) {
             const IPtr<IPdfArray> byMcid = NewPdfArray();
             for (int32_t mcid = 0; mcid <= elements.rbegin()->first; ++mcid) {
                 byMcid->Append(elements.contains(mcid) ? Reference(elements.at(mcid)) : NewPdfNull());
             }
-            AddKey(save_.pages[static_cast<size_t>(page)], "StructParents", byMcid);
+            AddKey(new_.pages[static_cast<size_t>(page)], "StructParents", byMcid);
         }
     }
 
     void KeyAnnotations() {
         for (const StructObjRef& object : records_.objects) {
             const auto position = static_cast<size_t>(object.element);
-            const auto annot = save_.annotNumbers.find(object.annotation);
-            if (position >= written_.size() || !written_[position].kids || annot == save_.annotNumbers.end()) continue;
+            const auto annot = new_.annotNumbers.find(object.annotation);
+            if (position >= written_.size() || !written_[position].kids || annot == new_.annotNumbers.end()) continue;
             AddKey(annot->second, "StructParent", Reference(written_[position].number));
             const IPtr<IPdfDict> kid = NewPdfDict();
             kid->Set("Type", NewPdfName("OBJR"));
             kid->Set("Obj", Reference(annot->second));
-            kid->Set("Pg", save_.PageReference(save_.doc.annots.Find(object.annotation)->PageIndex()));
+            kid->Set("Pg", new_.PageReference(new_.doc.annots->Find(object.annotation)->PageIndex()));
             written_[position].kids->Append(kid);
         }
     }
@@ -109,7 +113,7 @@ class StructureWriter {
             const std::string& id = records_.elements[i].id;
             if (written_[i].kids && !id.empty()) ids.Add(id, [this, i] { return Reference(written_[i].number); });
         }
-        ids.SetInto(save_.file, root, "IDTree");
+        ids.SetInto(new_.file, root, "IDTree");
     }
 
     void WriteElement(const StructElemRecord& element, const Written& written) {
@@ -129,13 +133,13 @@ class StructureWriter {
             layout->Set("BBox", MakeRectArray(*element.layoutBox));
             dict->Set("A", layout);
         }
-        if (const IPtr<IPdfObj> page = save_.PageReference(element.page)) dict->Set("Pg", page);
+        if (const IPtr<IPdfObj> page = new_.PageReference(element.page)) dict->Set("Pg", page);
         const bool isOnlyContent = written.kids->Size() == 1 && element.mcid >= 0;
         if (written.kids->Size()) dict->Set("K", isOnlyContent ? written.kids->Get(0) : IPtr<IPdfObj>(written.kids));
-        save_.file.Write(written.number, dict);
+        new_.file.Write(written.number, dict);
     }
 
-    SaveContext& save_;
+    const NewFile& new_;
     const StructureRecords& records_;
     const uint32_t root_;
     const IPtr<IPdfArray> top_ = NewPdfArray(), parentTree_ = NewPdfArray();
@@ -144,8 +148,8 @@ class StructureWriter {
 
 }  // namespace
 
-uint32_t WriteAuthoredStructure(SaveContext& save) {
-    return save.doc.catalog.structure.elements.empty() ? 0 : StructureWriter(save).Write();
+uint32_t WriteStructureTree(const NewFile& file) {
+    return file.doc.authoring->structure.elements.empty() ? 0 : StructureWriter(file).Write();
 }
 
 }  // namespace tavro

@@ -1,12 +1,14 @@
-#include "engine/conformance/checker.h"
+#include "engine/authoring/conformance/checker.h"
 
 #include <algorithm>
 #include <array>
 #include <vector>
 
-#include "engine/conformance/claims.h"
+#include "engine/authoring/conformance/claims.h"
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/source/import_source.h"
 
 namespace tavro {
 namespace {
@@ -23,7 +25,7 @@ constexpr const char* kFindingTexts[] = {"Encryption is forbidden by PDF/A",
                                          "LZWDecode is forbidden by PDF/A"};
 
 void AddConformanceFinding(TTavroPdfDoc& doc, FindingCode code, const std::string& detail = {}) {
-    doc.conformance.ConformanceFindings.push_back({code, kFindingTexts[code - 1] + detail});
+    doc.conformance->ConformanceFindings.push_back({code, kFindingTexts[code - 1] + detail});
 }
 
 // The rules of PDF/A-1 hold for all that is no later part of PDF/A.
@@ -137,7 +139,7 @@ void CheckPages(TTavroPdfDoc& doc, PdfParserContext& file, int32_t mode, const C
 
 // Fonts that the document has drawn with get their programs when it is saved.
 bool IsOwnFont(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& font) {
-    return std::ranges::any_of(doc.fonts.fonts, [&](const FontRecord& record) {
+    return std::ranges::any_of(doc.fonts->fonts, [&](const FontRecord& record) {
         return AsDict(doc.objects.Get(static_cast<uint32_t>(record.object))) == font;
     });
 }
@@ -157,7 +159,7 @@ bool IsPageConformant(const TTavroPdfDoc& doc, const PageContent& page, int32_t 
 bool HasPagesOfOtherFiles(const TTavroPdfDoc& doc) {
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         const SourcePage origin = doc.PageAt(i)->sourcePage;
-        if (origin && origin.source != doc.import.current->id) return true;
+        if (origin && origin.source != doc.import->current->id) return true;
     }
     return false;
 }
@@ -165,32 +167,32 @@ bool HasPagesOfOtherFiles(const TTavroPdfDoc& doc) {
 }  // namespace
 
 int32_t CheckPdfAConformance(TTavroPdfDoc& doc, int32_t mode, const CheckOptions& options) {
-    std::vector<ConformanceFinding>& findings = doc.conformance.ConformanceFindings;
+    std::vector<ConformanceFinding>& findings = doc.conformance->ConformanceFindings;
     findings.clear();
-    if (!doc.import.current) return 0;
-    CheckCatalog(doc, *doc.import.current->parser, mode, options);
-    CheckPages(doc, *doc.import.current->parser, mode, options);
-    doc.conformance.ImportedContentVerified =
+    if (!doc.import->current) return 0;
+    CheckCatalog(doc, *doc.import->current->parser, mode, options);
+    CheckPages(doc, *doc.import->current->parser, mode, options);
+    doc.conformance->ImportedContentVerified =
         std::ranges::all_of(findings, [](const auto& finding) { return finding.code < kFindingJavaScript; });
     return static_cast<int32_t>(findings.size());
 }
 
 bool VerifyImportedPages(TTavroPdfDoc& doc, int32_t mode) {
-    bool isVerified = std::ranges::none_of(doc.conformance.ConformanceFindings, [](const auto& finding) {
+    bool isVerified = std::ranges::none_of(doc.conformance->ConformanceFindings, [](const auto& finding) {
         return finding.code == kFindingJavaScript || finding.code == kFindingEmbeddedFiles;
     });
     for (int32_t i = 0; i < doc.PageCount() && isVerified; ++i) {
         PageContent page;
         if (doc.PageAt(i)->sourcePage && PageContentOf(doc, i, page)) isVerified = IsPageConformant(doc, page, mode);
     }
-    return doc.conformance.ImportedContentVerified = isVerified;
+    return doc.conformance->ImportedContentVerified = isVerified;
 }
 
 bool ConformImportedContent(TTavroPdfDoc& doc) {
-    const ConformanceRecords& records = doc.conformance;
+    const ConformanceRecords& records = *doc.conformance;
     if (!records.HasImportedContent || records.ImportedContentVerified) return true;
     const int32_t mode = GetConformanceMode(records);
-    if (doc.import.current) {
+    if (doc.import->current) {
         CheckPdfAConformance(doc, mode);
         if (!records.ImportedContentVerified || !HasPagesOfOtherFiles(doc)) return records.ImportedContentVerified;
     }

@@ -1,4 +1,4 @@
-#include "engine/conformance/xmp.h"
+#include "engine/authoring/conformance/xmp.h"
 
 #include <algorithm>
 

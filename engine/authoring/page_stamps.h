@@ -7,6 +7,7 @@
 
 #include "engine/document/document.h"
 #include "engine/document/pages/page_choice.h"
+#include "engine/document/records/authoring_records.h"
 #include "platform/base/system.h"
 
 namespace tavro {

@@ -1,10 +1,9 @@
-#include "engine/writer/file_writer.h"
+#include "engine/cos/file_writer.h"
 
 #include <string>
 
 #include "engine/cos/filters.h"
 #include "engine/cos/serialize.h"
-#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -139,6 +138,10 @@ int64_t FileWriter::WriteCrossReferenceStream(const IPtr<IPdfDict>& trailer) {
     for (uint32_t i = 0; i < trailer->Count(); ++i) stream->Set(trailer->KeyAt(i), trailer->ValueAt(i));
     WriteIndirectObject(out_, number, 0, stream);
     return start;
+}
+
+IPtr<IPdfObj> Reference(uint32_t number) {
+    return NewPdfRef(static_cast<int32_t>(number), 0);
 }
 
 }  // namespace tavro

@@ -1,4 +1,4 @@
-#include "engine/generate/page_stamps.h"
+#include "engine/authoring/page_stamps.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,6 +8,9 @@
 #include <vector>
 
 #include "engine/document/pages/content_snapshot.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/resource_records.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/graphics_states.h"
@@ -127,7 +130,7 @@ class Stamp {
 
     void SetPaint(bool fill, const PageStampSettings::Paint& paint, double opacity) {
         SetStampOpacity(opacity < 0 ? settings_.opacity : opacity);
-        int32_t& mode = fill ? doc_.drawing.fillColorMode : doc_.drawing.strokeColorMode;
+        int32_t& mode = fill ? doc_.drawing->fillColorMode : doc_.drawing->strokeColorMode;
         const int32_t documentMode = std::exchange(mode, paint.colorMode < 0 ? mode : paint.colorMode);
         fill ? SetFillColor(doc_, paint.color) : SetStrokeColor(doc_, paint.color);
         mode = documentMode;
@@ -211,7 +214,7 @@ void StampPage(TTavroPdfDoc& doc, TTavroPdfPage& target, int32_t number, int32_t
         doc, Matrix{1, 0, 0, -1, 0, page.height} * geometry.ShownToUser() * Matrix::Translate(-media.x0, -media.y0));
     target.writer->state = {};
 
-    const OutputRecords& settings = doc.output;
+    const AuthoringRecords& settings = *doc.authoring;
     if (settings.pageStamp.IsActive()) StampBatesNumbers(doc, page, settings.pageStamp);
     if (settings.header.enabled && number >= settings.header.firstPage) {
         StampHeaderFooter(doc, page, page.height - settings.header.fontSize - kHeaderGap, settings.header);
@@ -273,28 +276,29 @@ void StampHeaderFooter(TTavroPdfDoc& doc, const StampedPage& page, double baseli
 
 struct PageStamps::Before {
     explicit Before(TTavroPdfDoc& stamped) : doc(stamped) {
-        doc.drawing.fillColorMode = drawing.fillColorMode;
-        doc.drawing.strokeColorMode = drawing.strokeColorMode;
+        doc.drawing->fillColorMode = drawing.fillColorMode;
+        doc.drawing->strokeColorMode = drawing.strokeColorMode;
     }
     ~Before() {
         for (const ContentSnapshot& page : pages) page.Restore(doc);
-        doc.drawing = std::move(drawing);
+        *doc.drawing = std::move(drawing);
         doc.isOpen = isOpen;
         doc.openPage = openPage;
-        doc.fonts.current = font;
-        doc.resources.extGStates.resize(stateCount);
+        doc.fonts->current = font;
+        doc.resources->extGStates.resize(stateCount);
     }
 
     TTavroPdfDoc& doc;
-    DrawingState drawing = std::exchange(doc.drawing, {});
+    DrawingState drawing = std::exchange(*doc.drawing, {});
     const bool isOpen = std::exchange(doc.isOpen, true);
-    const int32_t openPage = doc.openPage, font = doc.fonts.current;
-    const size_t stateCount = doc.resources.extGStates.size();
+    const int32_t openPage = doc.openPage, font = doc.fonts->current;
+    const size_t stateCount = doc.resources->extGStates.size();
     std::vector<ContentSnapshot> pages;
 };
 
 PageStamps::PageStamps(TTavroPdfDoc& doc, const PageChoice& pages) {
-    if (!doc.output.pageStamp.IsActive() && !doc.output.header.enabled && !doc.output.footer.enabled) return;
+    if (!doc.authoring->pageStamp.IsActive() && !doc.authoring->header.enabled && !doc.authoring->footer.enabled)
+        return;
     before_ = std::make_unique<Before>(doc);
     int32_t number = 0;
     for (const int32_t index : pages.Order()) {

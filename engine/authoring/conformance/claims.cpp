@@ -1,4 +1,4 @@
-#include "engine/conformance/claims.h"
+#include "engine/authoring/conformance/claims.h"
 
 namespace tavro {
 namespace {

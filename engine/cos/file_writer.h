@@ -57,4 +57,6 @@ class FileWriter {
     std::vector<PackedPlace> places_;                   // by object number
 };
 
+IPtr<IPdfObj> Reference(uint32_t number);  // to an object of the new file
+
 }  // namespace tavro

@@ -3,6 +3,8 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/document/records/authoring_records.h"
+#include "engine/document/records/conformance_records.h"
 
 namespace tavro {
 

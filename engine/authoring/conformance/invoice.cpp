@@ -1,6 +1,6 @@
-#include "engine/conformance/invoice.h"
+#include "engine/authoring/conformance/invoice.h"
 
-#include "engine/conformance/claims.h"
+#include "engine/authoring/conformance/claims.h"
 
 namespace tavro {
 namespace {
