@@ -36,7 +36,7 @@ std::string Plain(Handle document, const TSaveOptions& options = {}) {
     return file.replace(file.rfind("/ID [") + 5, 69, 69, ' ');
 }
 
-TEST(TakingBack, ADeletedPageLeavesNothingInTheFileAndComesBackWhole) {
+TEST(PageUndo, ADeletedPageLeavesNothingInTheFileAndComesBackWhole) {
     const std::string untouched = Plain(CompletePdf(kFile).document);
     OpenedPdf opened(kFile);
     const Handle document = opened.document, page = GetPageHandle(document, 2);
@@ -65,7 +65,7 @@ TEST(TakingBack, ADeletedPageLeavesNothingInTheFileAndComesBackWhole) {
     EXPECT_EQ(Plain(document).size(), untouched.size());
 }
 
-TEST(TakingBack, UnsavedCommentsAndValuesGoAndComeWithTheirPage) {
+TEST(PageUndo, UnsavedCommentsAndValuesGoAndComeWithTheirPage) {
     const CompletePdf opened(kFile);
     const Handle document = opened.document, page = GetPageHandle(document, 2);
     ASSERT_EQ(pdfSetFieldValue(document, pdfFindField(document, u"name"), u"secret typing"), -1);
@@ -82,7 +82,7 @@ TEST(TakingBack, UnsavedCommentsAndValuesGoAndComeWithTheirPage) {
     EXPECT_EQ(Plain(document), before);
 }
 
-TEST(TakingBack, ChosenPagesGoWithoutAnythingOfTheOthers) {
+TEST(PageUndo, ChosenPagesGoWithoutAnythingOfTheOthers) {
     const CompletePdf opened(kFile);
     const int32_t first = 1, turned[] = {2, 1, 2};
     const std::string excerpt = Plain(opened.document, {&first, 1});
@@ -95,7 +95,7 @@ TEST(TakingBack, ChosenPagesGoWithoutAnythingOfTheOthers) {
     EXPECT_TRUE(both.IsSame("page 2/Annots/0/Dest/0", "page 1"));
 }
 
-TEST(TakingBack, ASnapshotGivesAPageItsContentBack) {
+TEST(PageUndo, ASnapshotGivesAPageItsContentBack) {
     const CompletePdf opened(kFile);
     const Handle document = opened.document;
     const std::string before = Plain(document);

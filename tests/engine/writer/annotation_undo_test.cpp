@@ -7,7 +7,7 @@ namespace {
 
 using Handles = std::vector<int32_t>;
 
-struct AnnotationsTakenBack : AnnotatedPdf {
+struct AnnotationUndo : AnnotatedPdf {
     // Every object of the saved file, but for those that differ from save to save.
     std::string Objects() const {
         SavedFile file(Saved(document));
@@ -24,7 +24,7 @@ struct AnnotationsTakenBack : AnnotatedPdf {
     Handles Order() const { return pdfGetPageAnnots(document, 1); }
 };
 
-TEST_F(AnnotationsTakenBack, DeletingTakesPopupAndRepliesAndRestoringBringsJustThose) {
+TEST_F(AnnotationUndo, DeletingTakesPopupAndRepliesAndRestoringBringsJustThose) {
     const std::string before = Objects();
     ASSERT_TRUE(pdfDeleteAnnot(document, kSecondReply));
     ASSERT_TRUE(pdfDeleteAnnot(document, kSquare));
@@ -42,7 +42,7 @@ TEST_F(AnnotationsTakenBack, DeletingTakesPopupAndRepliesAndRestoringBringsJustT
     EXPECT_EQ(Objects(), before);
 }
 
-TEST_F(AnnotationsTakenBack, NewRepliesGoWithWhatTheyAnswer) {
+TEST_F(AnnotationUndo, NewRepliesGoWithWhatTheyAnswer) {
     const int32_t reply = pdfAddAnnotReply(document, kStamp, u"me", u"why?");
     const int32_t review = pdfAddAnnotReviewState(document, reply, u"you", u"Accepted");
     EXPECT_FALSE(pdfSetAnnotInReplyTo(document, kStamp, review)) << "a circle";
@@ -54,7 +54,7 @@ TEST_F(AnnotationsTakenBack, NewRepliesGoWithWhatTheyAnswer) {
     EXPECT_EQ(Order(), (Handles{kSquare, kPopup, kReply, kInk, kFreeText}));
 }
 
-TEST_F(AnnotationsTakenBack, ASnapshotBringsBackTheVeryFile) {
+TEST_F(AnnotationUndo, ASnapshotBringsBackTheVeryFile) {
     const std::string before = Objects();
     const float dashes[] = {3, 2};
     const TFreeTextStyle style{.font = {}, .bold = true, .dashes = {}, .rotation = 30};
@@ -82,7 +82,7 @@ TEST_F(AnnotationsTakenBack, ASnapshotBringsBackTheVeryFile) {
     }
 }
 
-TEST_F(AnnotationsTakenBack, ArrangingPassesWhatIsSeen) {
+TEST_F(AnnotationUndo, ArrangingPassesWhatIsSeen) {
     pdfDeleteAnnot(document, kStamp);
     const int32_t place = pdfGetAnnotPlace(document, kSquare);
     EXPECT_FALSE(pdfArrangeAnnot(document, kSquare, kSendToBack));
@@ -95,7 +95,7 @@ TEST_F(AnnotationsTakenBack, ArrangingPassesWhatIsSeen) {
     EXPECT_EQ(Order(), (Handles{kSquare, kPopup, kReply, kSecondReply, kStamp, kInk, kFreeText}));
 }
 
-TEST_F(AnnotationsTakenBack, ACopyOutlivesItsDocumentWithAllThatItHolds) {
+TEST_F(AnnotationUndo, ACopyOutlivesItsDocumentWithAllThatItHolds) {
     AnnotCopy square, ink;
     {
         const OpenedPdf other(Bytes());
