@@ -94,7 +94,7 @@ std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
         const IPtr<IPdfDict> node = objects_.ResolveDict(next.node);
         const IPtr<IPdfArray> kids = Kids(node);
         const bool isPage = IsPage(node);
-        if (isPage || (!kids && next.isCounted && GetNameStr(objects_.ResolveKey(node, "Type")) != "Pages")) {
+        if (isPage || (!kids && next.isCounted && objects_.NameKey(node, "Type") != "Pages")) {
             next.isLost = !isPage;
             leaves.push_back(std::move(next));
             continue;
@@ -136,7 +136,7 @@ bool PageTree::HoldsOnlyPages(const IPdfArray& kids) {
 // Some producers leave /Type out, or write the wrong one.
 bool PageTree::IsPage(const IPtr<IPdfDict>& node) {
     if (!node) return false;
-    const std::string type = GetNameStr(objects_.ResolveKey(node, "Type"));
+    const std::string type = objects_.NameKey(node, "Type");
     if (node->Has("Contents") && (type == "Page" || !node->Has("Kids"))) return true;
     if (const IPtr<IPdfArray> kids = Kids(node)) return type == "Page" && kids->Size() == 0;
     return type == "Page" || (type != "Pages" && (node->Has("MediaBox") || node->Has("Parent")));
@@ -168,7 +168,7 @@ IPtr<IPdfDict> PageTree::MakeRoot(const std::vector<int32_t>& objNums) {
     bool isInPieces = false;
     for (const int32_t objNum : objNums) {
         const IPtr<IPdfDict> node = AsDict(file_.GetObject(objNum));
-        const std::string type = GetNameStr(objects_.ResolveKey(node, "Type"));
+        const std::string type = objects_.NameKey(node, "Type");
         if (type == "Page") pages->Append(NewPdfRef(objNum, 0));
         if (type != "Pages" || objects_.ResolveKeyDict(node, "Parent")) continue;
         isInPieces |= node->Has("Parent") || topNodes->Size() > 0;
