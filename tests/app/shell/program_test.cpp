@@ -2,8 +2,8 @@
 
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
-#include "platform/base/message_door.h"
 #include "platform/base/process.h"
+#include "platform/base/single_instance.h"
 #include "reader.h"
 
 // The program itself, as a process of its own.
