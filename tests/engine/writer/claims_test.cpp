@@ -3,6 +3,7 @@
 #include "engine/authoring/conformance/checker.h"
 #include "engine/authoring/conformance/srgb_profile.h"
 #include "engine/authoring/conformance/xmp.h"
+#include "engine/authoring/document_parts.h"
 #include "engine/document/catalog.h"
 #include "engine/document/records/authoring_records.h"
 #include "engine/document/structure.h"
@@ -114,7 +115,7 @@ TEST(Claims, ForPrintingAllowNoRgb) {
 TEST(Claims, ThePdfAOfPart1HasNoTransparencyGroups) {
     for (const int32_t level : {kPdfA1b, kPdfA2b}) {
         const CompletePdf opened(FileWith("", "/XObject<</X 6 0 R>>", "/X Do"));
-        DocFromHandle(opened.document)->conformance.ConformanceLevel = level;
+        DocFromHandle(opened.document)->conformance->ConformanceLevel = level;
         SavedFile file(SavedFile::Save(opened.document));
         EXPECT_EQ(bool(file.At("page 1/Group")), level == kPdfA2b);
         EXPECT_EQ(bool(file.At("page 1/Resources/XObject/X/Group")), level == kPdfA2b);

@@ -6,6 +6,7 @@
 #include "engine/api/outline.h"
 #include "engine/api/templates.h"
 #include "engine/document/document.h"
+#include "engine/document/records/output_records.h"
 #include "small_pdf.h"
 
 namespace tavro {
@@ -29,7 +30,7 @@ const std::string kFile = SmallPdf(
 
 // Uncompressed, and without the identifier, which is new each time.
 std::string Plain(Handle document, const TSaveOptions& options = {}) {
-    DocFromHandle(document)->output.compression = 0;
+    DocFromHandle(document)->output->compression = 0;
     uint64_t length = 0;
     const auto* bytes = static_cast<const char*>(pdfSaveCopyToMemory(document, &length, &options));
     std::string file(bytes, length);

@@ -3,6 +3,8 @@
 #include "complete_pdf.h"
 #include "engine/api/outline.h"
 #include "engine/document/catalog.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/output_records.h"
 #include "engine/generate/drawing.h"
 #include "opened_pdf.h"
 #include "platform/base/files.h"
@@ -47,7 +49,7 @@ TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
     const std::u16string path = PathIn(folder, "out.pdf");
     OpenedPdf opened(kFile);
     SetOutputFile(opened.document, path.c_str());
-    DocFromHandle(opened.document)->conformance.ConformanceLevel = 1;
+    DocFromHandle(opened.document)->conformance->ConformanceLevel = 1;
     EXPECT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 3, 0), 0);
     EXPECT_EQ(BytesAt(path), "");
     EXPECT_EQ(pdfHasDocument(opened.document), -1);
@@ -91,7 +93,7 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
     for (const int32_t version : {-1, 4, 8}) {
         OpenedPdf opened(kFile);
         SetOutputFile(opened.document, path.c_str());
-        DocFromHandle(opened.document)->output.versionCode = version;
+        DocFromHandle(opened.document)->output->versionCode = version;
         ASSERT_EQ(pdfCloseFile(opened.document), -1);
         const std::string bytes = BytesAt(path);
         EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
