@@ -1,5 +1,6 @@
 #include "app/tools/signatures/fill_sign.h"
 
+#include "app/chrome/commands.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
