@@ -79,7 +79,8 @@ void NotePopup::Restyle() {
     DeleteObject(std::exchange(editBrush_, CreateSolidBrush(Ground())));
     const RECT client = ClientRect();
     const int margin = Scaled(kMargin), top = Scaled(kHeaderHeight) + margin;
-    SendMessageW(edit_, WM_SETFONT, reinterpret_cast<WPARAM>(ChromeFont(kTextSize, WindowDpi())), TRUE);
+    const HFONT font = ChromeFont(kTextSize, WindowDpi());
+    SendMessageW(edit_, WM_SETFONT, reinterpret_cast<WPARAM>(font), TRUE);
     MoveWindow(edit_, margin, top, std::max(client.right - 2 * margin, 10), std::max(client.bottom - top - margin, 10),
                TRUE);
     tooltip_.Set(CloseButton(), u"Close");
@@ -135,7 +136,7 @@ void NotePopup::Paint(HDC dc) {
     painter.Fill(client, Ground());
     painter.Fill({0, 0, width, header}, hasColor ? TintColor(color_, dark) : dark ? 0x3C4646 : 0x8CECFF);
     painter.Frame(client, 0, BasePalette().secondaryText);
-    tools::DrawIconProgram(dc, {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
+    tools::DrawIconProgram(painter, {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
                            tools::NoteIconProgram(tavro::kNoteComment), hasColor ? color_ : 0x8CFFFF);
 
     const COLORREF ink = dark ? 0xEBEBEB : 0x282828;

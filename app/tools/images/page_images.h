@@ -1,6 +1,7 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
+#include "platform/ui/types.h"
 
 // Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
 // function did anything.
@@ -9,7 +10,7 @@ namespace rireriredor::tools {
 bool OnImageMouse(UINT message, int x, int y);
 bool ClearImageSelection();
 bool CopySelectedImage();
-void PaintSelectedImage(HDC dc);
+void PaintSelectedImage(const Painter& painter);
 void ForgetPageImages();  // after an edit, which may have moved them
 
 }  // namespace rireriredor::tools

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/tools/format/panel/panel_choices.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor::tools {
 
@@ -22,7 +23,7 @@ void FormatPanel::SetState(const FormatPanelState& state) {
 }
 
 void FormatPanel::Paint(HDC dc) {
-    PaintPropertiesPanel(dc, ClientRect(), state_, HoveredItem(), view_);
+    PaintPropertiesPanel(Painter(dc, view_.dpi), ClientRect(), state_, HoveredItem(), view_);
 }
 
 int FormatPanel::ItemAt(POINT point) const {
