@@ -254,10 +254,6 @@ bool OnInput(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
     ApplicationState& app = App();
-    if (message == FindDialogMessage()) {
-        OnFindDialog(lParam);
-        return 0;
-    }
     LRESULT result = 0;
     if (app.window.customFrame && app.window.uiReady && OnFrameMessage(main, message, wParam, lParam, result)) {
         return result;
