@@ -12,6 +12,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/window/bands.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/window_class.h"
 
 namespace rireriredor::comments {
@@ -44,7 +45,7 @@ bool BelongsToTheWork(HWND focus) {
 }  // namespace
 
 NotePopup::NotePopup(Owner owner)
-    : ChildWindow(kPopupClass, 0, CS_DROPSHADOW),
+    : ChildWindow(kPopupClass, {.shadow = true}),
       owner_(std::move(owner)),
       edit_(CreateWindowExW(0, u"EDIT", u"",
                             WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0, 0,
@@ -88,7 +89,7 @@ void NotePopup::Restyle() {
     Repaint();
 }
 
-void NotePopup::TakeFocus() const {
+void NotePopup::BeginTyping() const {
     SetWindowPos(Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (GetFocus() == edit_) return;
     SetFocus(edit_);
@@ -98,13 +99,6 @@ void NotePopup::TakeFocus() const {
 
 void NotePopup::GiveUpFocus() const {
     if (GetFocus() == edit_) SetFocus(MainWindow());
-}
-
-RECT NotePopup::Frame() const {
-    RECT frame;
-    GetWindowRect(Window(), &frame);
-    MapWindowPoints(nullptr, MainWindow(), &frame);
-    return frame;
 }
 
 std::u16string NotePopup::Text() const {
@@ -128,8 +122,7 @@ RECT NotePopup::OptionsButton() const {
     return {ClientRect().right - Scaled(80), Scaled(kLineHeight), ClientRect().right, Scaled(kHeaderHeight)};
 }
 
-void NotePopup::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void NotePopup::Paint(const Painter& painter) {
     const bool dark = IsDarkMode(), hasColor = color_ != tavro::kNoColor;
     const RECT client = ClientRect();
     const int width = client.right, line = Scaled(kLineHeight), header = Scaled(kHeaderHeight);
@@ -161,7 +154,7 @@ void NotePopup::OnPress(POINT point) {
     const RECT close = CloseButton(), options = OptionsButton();
     const HWND window = Window();
     if (PtInRect(&close, point)) return Post(window, Request::Close);
-    TakeFocus();
+    BeginTyping();
     if (PtInRect(&options, point)) {
         PopupMenu menu;
         menu.Add(u"Delete", [window] { Post(window, Request::Delete); });

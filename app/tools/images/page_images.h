@@ -1,13 +1,16 @@
 #pragma once
 
-#include "app/chrome/painter.h"
-#include "platform/ui/types.h"
+#include "app/shell/window/input.h"
+
+namespace rireriredor {
+class Painter;
+}
 
 // Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
 // function did anything.
 namespace rireriredor::tools {
 
-bool OnImageMouse(UINT message, int x, int y);
+bool OnImageMouse(const MouseInput& mouse);
 bool ClearImageSelection();
 bool CopySelectedImage();
 void PaintSelectedImage(const Painter& painter);
