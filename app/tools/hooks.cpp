@@ -1,5 +1,6 @@
 #include "app/tools/hooks.h"
 
+#include "app/chrome/painter.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/clipboard/cut_paste.h"

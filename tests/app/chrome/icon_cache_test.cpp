@@ -8,9 +8,11 @@
 #include <vector>
 
 #include "app/chrome/cursors.h"
+#include "app/chrome/painter.h"
 #include "app/chrome/pictures.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 using namespace rireriredor;
 
@@ -29,7 +31,7 @@ std::vector<COLORREF> OnWhite(HBITMAP icon) {
     std::fill_n(static_cast<COLORREF*>(bits), kSize * kSize, 0xFFFFFFFF);
     const HDC dc = CreateCompatibleDC(nullptr);
     SelectObject(dc, paper);
-    DrawIconBitmap(dc, icon, 0, 0, kSize);
+    Painter(dc, 96).Icon(icon, {0, 0, kSize, kSize}, kSize);
     std::vector<COLORREF> result(pixels, pixels + kSize * kSize);
     DeleteDC(dc);
     DeleteObject(paper);
