@@ -111,7 +111,7 @@ bool Rulers::OnMove(POINT point) {
     if (coordinateShown.IsOn() && (before || pointer_)) {
         RECT strip = DocumentArea();
         strip.top = strip.bottom - Scaled(kCoordinateStrip);
-        InvalidateRect(MainWindow(), &strip, FALSE);
+        InvalidatePart(strip);
     }
     if (!drag_) return false;
     drag_->at = point;

@@ -10,6 +10,7 @@
 #include "engine/api/picture_files.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {

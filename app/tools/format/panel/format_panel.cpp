@@ -7,7 +7,8 @@
 
 namespace rireriredor::tools {
 
-FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true}) {
+FormatPanel::FormatPanel()
+    : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true, .palette = true}) {
     tip_.Create(Window());
     UpdateScrollBar();
 }

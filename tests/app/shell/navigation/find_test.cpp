@@ -2,6 +2,8 @@
 #include "app/shell/documents/edit_scope.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
+#include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {
