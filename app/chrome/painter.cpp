@@ -101,8 +101,8 @@ void DrawIn(HDC dc, const std::u16string& text, RECT rect, HFONT font, COLORREF 
     DrawTextW(dc, text.data(), static_cast<int>(text.size()), &rect, format | DT_NOPREFIX);
 }
 
-Path RoundedPath(const RECT& rect, double radius) {
-    Path path;
+VectorPath RoundedPath(const RECT& rect, double radius) {
+    VectorPath path;
     path.AddRectangle(rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top, radius);
     return path;
 }
@@ -162,11 +162,11 @@ void Painter::InvertedDots(const RECT& rect) const {
     DrawFocusRect(dc_, &rect);
 }
 
-void Painter::Fill(const Path& path, COLORREF colour, double opacity) const {
+void Painter::Fill(const VectorPath& path, COLORREF colour, double opacity) const {
     FillPath(dc_, path, colour, opacity);
 }
 
-void Painter::Stroke(const Path& path, const Pen& pen) const {
+void Painter::Stroke(const VectorPath& path, const Pen& pen) const {
     StrokePath(dc_, path, pen);
 }
 
@@ -184,14 +184,14 @@ void Painter::Rounded(const RECT& rect, int radius, COLORREF fill, COLORREF line
 
 void Painter::Frame(const RECT& rect, int radius, COLORREF line, int width) const {
     const double half = width / 2.0;
-    Path path;
+    VectorPath path;
     path.AddRectangle(rect.left + half, rect.top + half, rect.right - rect.left - width, rect.bottom - rect.top - width,
                       Px(radius));
     Stroke(path, {.colour = line, .width = static_cast<double>(width), .round = true});
 }
 
 void Painter::Circle(int centreX, int centreY, int radius, COLORREF fill) const {
-    Path path;
+    VectorPath path;
     path.AddEllipse(centreX - radius, centreY - radius, 2 * radius, 2 * radius);
     Fill(path, fill);
 }
@@ -199,7 +199,7 @@ void Painter::Circle(int centreX, int centreY, int radius, COLORREF fill) const 
 void Painter::Chevron(const RECT& within, Arrow direction, COLORREF colour) const {
     const double x = (within.left + within.right) / 2.0, y = (within.top + within.bottom) / 2.0;
     const double reach = Px(3), rise = reach / 2, tip = direction == Arrow::Up ? -rise : rise;
-    Path path;
+    VectorPath path;
     if (direction == Arrow::Right) {
         path.MoveTo(x - rise, y - reach);
         path.LineTo(x + rise, y);
@@ -213,7 +213,7 @@ void Painter::Chevron(const RECT& within, Arrow direction, COLORREF colour) cons
 }
 
 void Painter::Line(float x1, float y1, float x2, float y2, COLORREF colour, float width) const {
-    Path path;
+    VectorPath path;
     path.MoveTo(x1 + 0.5, y1 + 0.5);
     path.LineTo(x2 + 0.5, y2 + 0.5);
     Stroke(path, {.colour = colour, .width = width, .round = true});

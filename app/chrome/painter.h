@@ -17,7 +17,7 @@ struct FontObject;
 
 namespace rireriredor {
 
-using Path = base::VectorPath;
+using base::VectorPath;
 using Pen = base::VectorPen;
 
 enum class TextAlign : uint8_t { Left, Centre, Right };
@@ -60,8 +60,8 @@ class Painter {
     void InvertedDots(const RECT& rect) const;  // round the rectangle; painted twice they are gone
 
     // Smooth.
-    void Fill(const Path& path, COLORREF colour, double opacity = 1) const;  // even-odd
-    void Stroke(const Path& path, const Pen& pen) const;
+    void Fill(const VectorPath& path, COLORREF colour, double opacity = 1) const;  // even-odd
+    void Stroke(const VectorPath& path, const Pen& pen) const;
     void Rounded(const RECT& rect, int radius, COLORREF fill) const;
     void Rounded(const RECT& rect, int radius, COLORREF fill, COLORREF line) const;
     void Frame(const RECT& rect, int radius, COLORREF line, int width = 1) const;

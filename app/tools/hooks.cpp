@@ -1,16 +1,15 @@
 #include "app/tools/hooks.h"
 
-#include "app/chrome/painter.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/input.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/painting/overlay.h"
 #include "app/tools/selecting/cursors.h"
@@ -78,7 +77,7 @@ void ToggleKeepSelected() {
     const bool keep = Controller().keepToolSelected = !Controller().keepToolSelected;
     WriteSettingBool(kKeepSelectedSetting, keep);
     ToolsLog("KeepToolSelected -> %d", keep);
-    host::InvalidateAll();
+    InvalidateWindow();
 }
 
 std::vector<PackageCommand> Commands() {
@@ -119,7 +118,7 @@ void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
     const std::u16string author = ReadSettingString(u"Author", u"");
     CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
-    host::PlaceFormatPanel();
+    PlaceFormatPanel();
     KeepEditorOnShape();
 }
 
@@ -132,9 +131,9 @@ bool FinishInput() {
 }
 
 void OnDestroy() {
-    host::CloseStampGallery();
+    CloseStampGallery();
     CloseEditor(false);
-    host::DestroyFormatPanel();
+    DestroyFormatPanel();
     EmptyAnnotClipboard();
 }
 
@@ -146,7 +145,7 @@ FeatureHooks Hooks() {
             .init = Init,
             .onDocChanged = OnDocChanged,
             .onLayout = OnLayout,
-            .onThemeChanged = host::RepaintFormatPanel,
+            .onThemeChanged = RepaintFormatPanel,
             .paintOverlay = PaintOverlay,
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,

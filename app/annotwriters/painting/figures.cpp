@@ -2,7 +2,7 @@
 
 namespace rireriredor::tools {
 
-void AddPolyline(Path& path, std::span<const PdfPt> points, bool closed, const tavro::Matrix& toPixels) {
+void AddPolyline(VectorPath& path, std::span<const PdfPt> points, bool closed, const tavro::Matrix& toPixels) {
     if (points.size() < 2) return;
     for (const PdfPt& point : points) {
         const PdfPt at = toPixels.Apply(point);
@@ -11,14 +11,14 @@ void AddPolyline(Path& path, std::span<const PdfPt> points, bool closed, const t
     if (closed) path.Close();
 }
 
-Path PolylinePath(std::span<const PdfPt> points, bool closed, const tavro::Matrix& toPixels) {
-    Path path;
+VectorPath PolylinePath(std::span<const PdfPt> points, bool closed, const tavro::Matrix& toPixels) {
+    VectorPath path;
     AddPolyline(path, points, closed, toPixels);
     return path;
 }
 
-Path EllipsePath(const PdfRect& box) {
-    Path path;
+VectorPath EllipsePath(const PdfRect& box) {
+    VectorPath path;
     path.AddEllipse(box.x0, box.y0, box.Width(), box.Height());
     return path;
 }

@@ -84,7 +84,7 @@ class IconPlayer {
     }
 
     const Painter& painter_;
-    Path path_;
+    VectorPath path_;
     tavro::Matrix toPixels_;
     int32_t color_, fill_ = 0xFFFFFF, stroke_ = 0;
     double opacity_, width_ = 1;

@@ -28,7 +28,7 @@ void PaintLabel(const Painter& painter, const ShapeOutline& outline, const tavro
     const PdfPt centre = toPixels.Apply(outline.labelAnchor);
     const tavro::Matrix place = RotationAbout({}, -angle) * tavro::Matrix::Translate(centre.x, centre.y);
     const double halfWidth = half.x + std::max(em / 4, 2.0), halfHeight = half.y + std::max(em / 6, 1.0);
-    const Path box = PolylinePath(CornersOf({-halfWidth, -halfHeight, halfWidth, halfHeight}), true, place);
+    const VectorPath box = PolylinePath(CornersOf({-halfWidth, -halfHeight, halfWidth, halfHeight}), true, place);
     painter.Fill(box, static_cast<COLORREF>(style.labelBackground));
     painter.Stroke(box, PenOf(kLabelFrame));
     const PdfPt start = place.Apply(PdfPt{-half.x, -half.y});
@@ -45,7 +45,7 @@ void PaintShapeOutline(const Painter& painter, const ShapeOutline& outline, cons
     const Pen dashed = DashedPenOf(style.lineStyle, style.color, width, style.opacity);
     for (const ShapePart& part : outline.parts) {
         const bool isBody = &part == &outline.parts.front();
-        const Path path =
+        const VectorPath path =
             part.isEllipse ? EllipsePath(toPixels.Apply(part.box)) : PolylinePath(part.points, part.closed, toPixels);
         const int32_t fill = part.filled ? style.color : isBody && part.closed ? style.fillColor : kNoColor;
         if (fill != kNoColor) painter.Fill(path, static_cast<COLORREF>(fill), style.opacity);
@@ -61,7 +61,7 @@ void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, co
     painter.Stroke(PolylinePath(frame, true), {.colour = kSelectionFrame, .dashes = {1, 1}});
     for (const PdfPt& handle : outline.handles) {
         const PdfPt at = onPixel(toPixels.Apply(handle));
-        const Path knob = EllipsePath(Grown(NormalizedBox(at, at), 4.5));
+        const VectorPath knob = EllipsePath(Grown(NormalizedBox(at, at), 4.5));
         painter.Fill(knob, kHandleColor);
         painter.Stroke(knob, PenOf(kWhite));
     }

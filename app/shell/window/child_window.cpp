@@ -83,6 +83,10 @@ void ChildWindow::Repaint() const {
     InvalidateRect(window_, nullptr, FALSE);
 }
 
+void ChildWindow::PaintNow() const {
+    UpdateWindow(window_);
+}
+
 void ChildWindow::TakeFocus() const {
     SetFocus(window_);
 }

@@ -28,6 +28,7 @@ class ChildWindow {
     void Place(const RECT& place, Order order = Order::Top) const;
     void Hide() const;
     void Repaint() const;
+    void PaintNow() const;  // what is still to be repainted
     void TakeFocus() const;
 
   protected:

@@ -32,10 +32,11 @@ std::u16string Escaped(const std::u16string& path) {
 void PaintWarningSign(const Painter& painter, double side) {
     constexpr COLORREF kAmber = 0x0677D9, kWhite = 0xFFFFFF;
     const tavro::Matrix toPixels = tavro::Matrix::Scale(side, side);
-    const Path triangle = PolylinePath(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
+    const VectorPath triangle =
+        PolylinePath(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
     painter.Fill(triangle, kAmber);
     painter.Stroke(triangle, {.colour = kAmber, .width = 0.12 * side, .round = true});
-    Path mark = PolylinePath(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
+    VectorPath mark = PolylinePath(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
     AddPolyline(mark, std::array<PdfPt, 2>{{{0.5, 0.75}, {0.5, 0.76}}}, false, toPixels);
     painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
 }

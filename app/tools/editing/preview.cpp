@@ -12,7 +12,6 @@
 #include "app/annotwriters/writers/write_shape.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
-#include "app/tools/host.h"
 #include "engine/api/loose_annotations.h"
 
 namespace rireriredor::tools {
@@ -108,7 +107,7 @@ void PreviewEdit(const Created& shape, const Created& edited) {
         preview.draft->Become(edited);
     }
     if (isNew) Lift(preview.edited, true);
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 void EndPreview() {

@@ -6,7 +6,7 @@
 // The gesture of the chosen tool: a click, a drag, one vertex after the other, or a stroke of the hand.
 namespace rireriredor::tools {
 
-bool OnGestureMouse(const MouseInput& mouse);  // whether it used the input
+bool OnGestureMouse(const MouseInput& mouse);  // whether it used it
 bool FinishVertices();                         // whether any were being collected
 
 // The shape of a tool that is drawn by one drag.

@@ -6,16 +6,17 @@
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/services/pages.h"
+#include "app/tools/attachments/open_attachment.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/drawing.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/hit_test.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -60,11 +61,11 @@ bool EditTextAt(int x, int y) {
 // A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
-    return host::OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
+    return OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
 }
 
 bool OnEscape() {
-    if (host::DismissStampGallery() || CancelShapeDrag()) return true;
+    if (CloseStampGallery() || CancelShapeDrag()) return true;
     if (IsEditorOpen()) {
         CloseEditor(false);
     } else if (Controller().gesture.IsUnderWay()) {
@@ -86,7 +87,7 @@ bool OnToolMouse(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
     if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
-        host::DismissStampGallery();
+        CloseStampGallery();
         comments::CommitNotePopup();
         if (IsEditorOpen()) {
             CloseEditor(true);
@@ -105,8 +106,8 @@ bool OnToolMouse(const MouseInput& mouse) {
 }
 
 bool OnToolKey(const KeyPress& press) {
-    const auto [key, control, shift] = press;
     const ToolController& tools = Controller();
+    const auto [key, control, shift] = press;
     if (key == kKeyEscape) return OnEscape();
     if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
     if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {

@@ -7,7 +7,7 @@
 namespace rireriredor::tools {
 
 bool OnToolMouse(const MouseInput& mouse);
-bool OnToolKey(const KeyPress& press);
+bool OnToolKey(const KeyPress& key);
 void OnToolCaptureLost();
 
 }  // namespace rireriredor::tools

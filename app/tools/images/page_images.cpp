@@ -15,7 +15,6 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
-#include "app/tools/host.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -78,8 +77,8 @@ bool ImageSelectAt(int x, int y) {
     ToolsLog("ImageSelectAt (%d,%d) page %d: image %d '%s' bbox=(%.1f,%.1f,%.1f,%.1f)", x, y, view->page, index,
              name.c_str(), box.x0, box.y0, box.x1, box.y1);
     ClearSelection();
-    host::TakeFocus();
-    host::InvalidateAll();
+    FocusPages();
+    InvalidateWindow();
     return true;
 }
 
@@ -116,7 +115,7 @@ void SaveSelectedImageAs() {
     if (path &&
         !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
                                     image->pixels.data(), image->width, image->height))
-        host::WarningBox(kSaveTitle, u"The image could not be saved.");
+        Warn(u"The image could not be saved.", kSaveTitle);
 }
 
 bool ImageContextMenu(int x, int y) {
@@ -145,7 +144,7 @@ bool OnImageMouse(const MouseInput& mouse) {
 
 bool ClearImageSelection() {
     if (!std::exchange(selectedImage, std::nullopt)) return false;
-    host::InvalidateAll();
+    InvalidateWindow();
     return true;
 }
 
@@ -167,11 +166,11 @@ void PaintSelectedImage(const Painter& painter) {
     if (!view) return;
     const Pen pen = PenOf(kHandleColor, 1.5);
     const std::array<PdfPt, 4> corners = CornersOf(view->toView.Apply(selectedImage->box));
-    const Path frame = PolylinePath(corners, true);
+    const VectorPath frame = PolylinePath(corners, true);
     painter.Fill(frame, kHandleColor, kVeil);
     painter.Stroke(frame, pen);
     for (const PdfPt& corner : corners) {
-        const Path square = PolylinePath(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
+        const VectorPath square = PolylinePath(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
         painter.Fill(square, RGB(255, 255, 255));
         painter.Stroke(square, pen);
     }

@@ -1,7 +1,10 @@
 #pragma once
 
-#include "app/chrome/painter.h"
 #include "app/shell/window/input.h"
+
+namespace rireriredor {
+class Painter;
+}
 
 // Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
 // function did anything.

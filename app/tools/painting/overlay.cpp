@@ -32,7 +32,7 @@ PdfRect SquareAround(PdfPt centre, double side) {
 }
 
 // The dots lie on a white line, so that they show on a dark page too.
-void StrokeDotted(const Painter& painter, const Path& path, COLORREF color) {
+void StrokeDotted(const Painter& painter, const VectorPath& path, COLORREF color) {
     painter.Stroke(path, {.colour = kWhite, .opacity = 0.6});
     painter.Stroke(path, {.colour = color, .dashes = {2, 2}});
 }
@@ -54,7 +54,7 @@ void PaintTextBoxHandles(const Painter& painter, const PageView& view, const Cre
     const PdfPt knob = PixelOf(view, RotationHandlePoint(shape, view.Zoom()));
     const PdfPt edge = PixelOf(view, CentreOf(NormalizedBox(corners[2], corners[3])));
     painter.Stroke(PolylinePath(std::array{edge, knob}, false), PenOf(kHandleColor));
-    const Path disc = EllipsePath(SquareAround(knob, 10));
+    const VectorPath disc = EllipsePath(SquareAround(knob, 10));
     painter.Fill(disc, kWhite);
     painter.Stroke(disc, PenOf(kHandleColor));
 }
@@ -96,7 +96,7 @@ void PaintVertices(const Painter& painter, const PageView& view, ToolKind kind, 
     shape.points = gesture.strokePoints;
     if (shape.points.back() != gesture.dragCurrent) shape.points.push_back(gesture.dragCurrent);
     PaintOutlineOf(painter, view, shape);
-    Path squares;
+    VectorPath squares;
     for (const PdfPt& vertex : gesture.strokePoints)
         AddPolyline(squares, CornersOf(SquareAround(PixelOf(view, vertex), 6)), true);
     StrokeDotted(painter, squares, kRubberBand);

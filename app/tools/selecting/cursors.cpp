@@ -4,6 +4,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/chrome/cursors.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/selecting/hit_test.h"

@@ -2,8 +2,8 @@
 
 #include "app/shell/window/input.h"
 
-// Selecting shapes with the mouse, and moving, resizing and turning them. Each handler says whether it used the
-// input.
+// Selecting shapes with the mouse, and moving, resizing and turning them. Each handler says whether it used what
+// it got.
 namespace rireriredor::tools {
 
 bool SelDown(const MouseInput& mouse);

@@ -8,7 +8,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
-#include "app/tools/host.h"
+#include "app/tools/images/clipboard_image.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "platform/base/text.h"
 
@@ -44,13 +44,8 @@ void CreateCustomStamp(int32_t command) {
 }
 
 POINT GalleryAnchor() {
-    POINT anchor;
-    GetCursorPos(&anchor);
-    if (RECT button; chrome::FindButtonRect("stamp", button)) {
-        anchor = {button.left, button.bottom};
-        ClientToScreen(MainWindow(), &anchor);
-    }
-    return anchor;
+    RECT button;
+    return chrome::FindButtonRect("stamp", button) ? POINT{button.left, button.bottom} : PointerInWindow();
 }
 
 // The press that closes the gallery goes to nobody else, so one on its own button does not open it again.
@@ -58,13 +53,12 @@ void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     std::stable_partition(stamps.begin(), stamps.end(), [](const CustomStamp& stamp) { return stamp.favorite; });
-    Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps),
-                   [](int32_t index, const CustomStamp* custom) {
-                       if (!HasDocument()) return;
-                       if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
-                       SelectStandardStamp(index, cmd::kToolStampGallery);
-                   });
-    host::InvalidateAll();
+    Gallery().Show(GalleryAnchor(), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
+        if (!HasDocument()) return;
+        if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
+        SelectStandardStamp(index, cmd::kToolStampGallery);
+    });
+    InvalidateWindow();
 }
 
 // The stamp is a third as wide as the page, unless that would make it higher than nine tenths of the page.
@@ -118,6 +112,12 @@ std::vector<PackageCommand> StampCommands() {
 StampGallery& Gallery() {
     static StampGallery gallery;
     return gallery;
+}
+
+bool CloseStampGallery() {
+    const bool wasOpen = Gallery().IsOpen();
+    Gallery().Close();
+    return wasOpen;
 }
 
 void SelectStandardStamp(int32_t index, int32_t command) {

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "app/chrome/painter.h"
 #include "app/shell/feature_hooks.h"
 #include "app/tools/controller/page_view.h"
 
@@ -15,6 +14,7 @@ struct CustomStamp;
 
 std::vector<PackageCommand> StampCommands();
 StampGallery& Gallery();
+bool CloseStampGallery();  // as by a click beside it; whether it was open
 
 void SelectStandardStamp(int32_t index, int32_t command);  // nothing for an index outside the catalogue
 void SelectCustomStamp(const CustomStamp& stamp, int32_t command);

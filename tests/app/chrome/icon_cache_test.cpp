@@ -12,6 +12,7 @@
 #include "app/chrome/pictures.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/gdi.h"
 #include "platform/ui/window.h"
 
 using namespace rireriredor;

@@ -30,15 +30,16 @@ class FormatPanel final : public ChildWindow {
   private:
     void Paint(const Painter& painter) override;
     void OnPainted() override { UpdateScrollBar(); }  // only now is the height of the content known
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void OnShow() override { pressedSinceShown_ = false; }
+    void OnScroll(int position) override { ScrollTo(position); }
+    void OnMouseLost() override;
+    bool OnMouse(const MouseInput& mouse) override;
     int ItemAt(POINT point) const override;
 
     void Press(POINT point);
     void Report(FormatChange change, int32_t value, FormatPanelState state);
     void MoveSlider(int x);
-    void ReleaseSlider();
     void ShowTipAt(POINT point) const;
-    void OnScrollBar(int request);
     void ScrollTo(int y);
     void UpdateScrollBar();
 

@@ -26,7 +26,7 @@ Pen PanelPen(int32_t lineStyle, int32_t colour, double width) {
 }
 
 // Half circles that bulge to the left of the way, as the screen shows it.
-void AddCloudArcs(Path& path, PdfPt from, PdfPt end, double size) {
+void AddCloudArcs(VectorPath& path, PdfPt from, PdfPt end, double size) {
     constexpr double kBulge = 2.0 / 3;  // of its width, for one curve that makes half a circle
     const double count = std::max(std::round(PointDistance(from, end) / size), 1.0);
     const PdfPt step{(end.x - from.x) / count, (end.y - from.y) / count}, out{step.y * kBulge, -step.x * kBulge};
@@ -39,7 +39,7 @@ void AddCloudArcs(Path& path, PdfPt from, PdfPt end, double size) {
 }
 
 void PaintBorderPreview(const Painter& painter, PdfRect box, int32_t lineStyle, int32_t colour, double width) {
-    Path path;
+    VectorPath path;
     if (IsCloudyLineStyle(lineStyle)) {
         const double size =
             std::max(std::min(box.Width(), box.Height()) * (lineStyle == kLineCloudy ? 0.2 : 0.34), 4.0);
@@ -142,7 +142,7 @@ class StylePreview {
         const auto [x, y] = centre_;
         Pen pen = PenOf(ink_, pen_, opacity_);
         pen.round = state_.fillSignKind != FillSignKind::Outline;
-        Path path;
+        VectorPath path;
         if (state_.fillSignKind == FillSignKind::Outline) {
             AddPolyline(path, CornersOf({x - reach, y - Px(14), x + reach, y + Px(14)}), true);
         } else if (state_.fillSignKind == FillSignKind::Signature) {
@@ -171,7 +171,7 @@ class StylePreview {
 void PaintLineStylePreview(const Painter& painter, const RECT& rect, int32_t lineStyle, int32_t colour, double width) {
     const PdfRect box = BoxOf(rect);
     const double y = std::round(CentreOf(box).y);
-    Path path;
+    VectorPath path;
     if (IsCloudyLineStyle(lineStyle)) {
         const double size = box.Height() * (lineStyle == kLineCloudy ? 0.42 : 0.72);
         AddCloudArcs(path, {box.x0 + width / 2, y + size / 4}, {box.x1 - width / 2, y + size / 4}, size);
@@ -194,7 +194,7 @@ void PaintLineEndingGlyph(const Painter& painter, const RECT& rect, int32_t endi
 void PaintWavyStroke(const Painter& painter, const RECT& rect, int32_t colour, double opacity, double width) {
     const PdfRect box = BoxOf(rect);
     const double y = CentreOf(box).y, third = box.Width() / 3;
-    Path path;
+    VectorPath path;
     path.MoveTo(box.x0, y);
     path.CurveTo(box.x0 + third, box.y0, box.x1 - third, box.y1, box.x1, y);
     painter.Stroke(path, RoundPenOf(colour, std::max(width, 1.0), opacity));
