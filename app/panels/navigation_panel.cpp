@@ -82,8 +82,8 @@ void NavigationPanel::Layout() {
     place(list_.Window(), 0, top, client.right, client.bottom - top);
 }
 
-void NavigationPanel::Paint(HDC dc) {
-    Painter(dc, WindowDpi()).Fill(ClientRect(), BasePalette().background);
+void NavigationPanel::Paint(const Painter& painter) {
+    painter.Fill(ClientRect(), BasePalette().background);
 }
 
 std::optional<LRESULT> NavigationPanel::OnMessage(UINT message, WPARAM, LPARAM lParam) {

@@ -39,7 +39,7 @@ class NavigationPanel : public ChildWindow {
         std::u16string text;
         std::function<void()> run;
     };
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
     std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     std::vector<Button> buttons_;

@@ -102,8 +102,8 @@ std::optional<LRESULT> ReadAloudBar::OnMessage(UINT message, WPARAM wParam, LPAR
     return 0;
 }
 
-void ReadAloudBar::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void ReadAloudBar::Paint(const Painter& painter) {
+    const HDC dc = painter.Dc();
     const Palette& colours = BasePalette();
     const HFONT font = ChromeFont(kTextSize, WindowDpi());
     painter.Fill(ClientRect(), colours.background);

@@ -41,7 +41,7 @@ class ReadAloudBar final : public ChildWindow {
     int ItemAt(POINT point) const override;
     void OnClick(int button) override;
     std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
 
     const Content content_;
     std::vector<HWND> trackbars_;

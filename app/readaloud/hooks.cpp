@@ -43,7 +43,8 @@ void UpdateHighlight() {
     UpdateBar();
 }
 
-void PaintHighlight(HDC dc) {
+void PaintHighlight(const Painter& painter) {
+    const HDC dc = painter.Dc();
     for (const SelectionRect& line : reading->highlight) {
         const std::optional<PageMapping> mapping = ClientMapping(line.page);
         if (!mapping) continue;
@@ -51,7 +52,7 @@ void PaintHighlight(HDC dc) {
         InflateRect(&box, Scaled(3), Scaled(2));
         PaintWithOpacity(dc, box, kHighlightOpacity,
                          [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
-        Painter(dc, WindowDpi()).Frame(box, Scaled(2), kHighlight);
+        painter.Frame(box, Scaled(2), kHighlight);
     }
 }
 
@@ -145,7 +146,7 @@ void ShowBar(bool shown) {
     PlaceReadAloudBar();
 }
 
-void Init(HWND) {
+void Init() {
     ReadAloudPlayer& player = reading.emplace().player;
     player.onPageChanged = [](int32_t page) {
         if (page != CurrentPage()) GoToPage(page);

@@ -94,7 +94,7 @@ std::vector<PackageCommand> Commands() {
     return commands;
 }
 
-void Init(HWND) {
+void Init() {
     Controller() = {};
     CurrentToolStyle() = {};
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
@@ -109,9 +109,9 @@ void OnDocChanged() {
     if (!HasDocument()) DeselectAll();
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM keys) {
-    if (message == WM_LBUTTONDOWN && HasDocument()) RememberClick(x, y);
-    return OnToolMouse(message, x, y, keys);
+bool OnMouse(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press && HasDocument()) RememberClick(mouse.at.x, mouse.at.y);
+    return OnToolMouse(mouse);
 }
 
 void OnLayout() {
@@ -150,7 +150,7 @@ FeatureHooks Hooks() {
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,
             .onMouse = OnMouse,
-            .onSetCursor = OnSetCursor,
+            .cursorAt = CursorAt,
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,

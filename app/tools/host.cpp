@@ -95,7 +95,7 @@ void PlaceFormatPanel() {
     formatPanel->SetDpi(WindowDpi());
     const RECT band = BandRect(kPanelBand);
     if (!shown || IsRectEmpty(&band)) return formatPanel->Hide();
-    formatPanel->Place(band, HWND_BOTTOM);  // the File view covers it
+    formatPanel->Place(band, ChildWindow::Order::Bottom);  // the File view covers it
 }
 
 void RepaintFormatPanel() {

@@ -19,8 +19,6 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kOpenKey = VK_F1 + 1;
-
 int32_t hovered = kNoComment;
 
 // A mere move of the pointer is no reason to wait for a page's annotations.
@@ -114,7 +112,8 @@ void ShowContextMenu(int32_t id, POINT at) {
 
 }  // namespace
 
-void PaintOverlay(HDC dc) {
+void PaintOverlay(const Painter& painter) {
+    const HDC dc = painter.Dc();
     PaintPopupConnectors(dc);
     if (const AnnotInfo* record = FindComment(hovered); record && !record->IsHidden()) {
         PaintHoverTip(dc, *record);
@@ -123,32 +122,34 @@ void PaintOverlay(HDC dc) {
     if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(dc, *record);
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM) {
+bool OnMouse(const MouseInput& mouse) {
     if (!HasDocument()) return false;
-    if (message == WM_MOUSEMOVE) {
+    const auto [x, y] = mouse.at;
+    if (mouse.action == MouseAction::Move) {
         const int32_t id = CommentAtPoint(x, y, Reading::WhatIsKnown);
         if (std::exchange(hovered, id) != id) InvalidateDocumentArea();
         return false;
     }
     // While a tool is active, a double click is two clicks of that tool.
-    const bool opens = message == WM_LBUTTONDBLCLK && !features::IsToolActive();
-    if ((message != WM_LBUTTONDOWN && message != WM_RBUTTONUP && !opens) || !IsInDocumentArea(x, y)) return false;
+    const bool opens = mouse.action == MouseAction::DoubleClick && !features::IsToolActive();
+    const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;
+    if ((!presses && !asksMenu && !opens) || !IsInDocumentArea(x, y)) return false;
     const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
-    if (id != kNoComment || message == WM_LBUTTONDOWN) SetSelectedComment(id);
+    if (id != kNoComment || presses) SetSelectedComment(id);
     if (id == kNoComment) return false;
     if (opens) OpenNotePopup(id);
-    if (message == WM_RBUTTONUP) ShowContextMenu(id, {x, y});
+    if (asksMenu) ShowContextMenu(id, mouse.at);
     return true;
 }
 
-bool OnKey(int key, bool control, bool) {
+bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (control || id == kNoComment) return false;
-    if ((key == VK_RETURN || key == kOpenKey) && !TypedPage()) {
+    if (press.control || id == kNoComment) return false;
+    if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
-    } else if (key == VK_ESCAPE) {
+    } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
-    } else if (key == VK_DELETE) {
+    } else if (press.key == kKeyDelete) {
         DeleteCommentWithUndo(id);
     } else {
         return false;

@@ -44,7 +44,7 @@ bool BelongsToTheWork(HWND focus) {
 }  // namespace
 
 NotePopup::NotePopup(Owner owner)
-    : ChildWindow(kPopupClass, 0, CS_DROPSHADOW),
+    : ChildWindow(kPopupClass, {.shadow = true}),
       owner_(std::move(owner)),
       edit_(CreateWindowExW(0, u"EDIT", u"",
                             WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0, 0,
@@ -87,7 +87,7 @@ void NotePopup::Restyle() {
     Repaint();
 }
 
-void NotePopup::TakeFocus() const {
+void NotePopup::BeginTyping() const {
     SetWindowPos(Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (GetFocus() == edit_) return;
     SetFocus(edit_);
@@ -97,13 +97,6 @@ void NotePopup::TakeFocus() const {
 
 void NotePopup::GiveUpFocus() const {
     if (GetFocus() == edit_) SetFocus(MainWindow());
-}
-
-RECT NotePopup::Frame() const {
-    RECT frame;
-    GetWindowRect(Window(), &frame);
-    MapWindowPoints(nullptr, MainWindow(), &frame);
-    return frame;
 }
 
 std::u16string NotePopup::Text() const {
@@ -127,15 +120,14 @@ RECT NotePopup::OptionsButton() const {
     return {ClientRect().right - Scaled(80), Scaled(kLineHeight), ClientRect().right, Scaled(kHeaderHeight)};
 }
 
-void NotePopup::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void NotePopup::Paint(const Painter& painter) {
     const bool dark = IsDarkMode(), hasColor = color_ != tavro::kNoColor;
     const RECT client = ClientRect();
     const int width = client.right, line = Scaled(kLineHeight), header = Scaled(kHeaderHeight);
     painter.Fill(client, Ground());
     painter.Fill({0, 0, width, header}, hasColor ? TintColor(color_, dark) : dark ? 0x3C4646 : 0x8CECFF);
     painter.Frame(client, 0, BasePalette().secondaryText);
-    tools::DrawIconProgram(dc, {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
+    tools::DrawIconProgram(painter.Dc(), {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
                            tools::NoteIconProgram(tavro::kNoteComment), hasColor ? color_ : 0x8CFFFF);
 
     const COLORREF ink = dark ? 0xEBEBEB : 0x282828;
@@ -160,7 +152,7 @@ void NotePopup::OnPress(POINT point) {
     const RECT close = CloseButton(), options = OptionsButton();
     const HWND window = Window();
     if (PtInRect(&close, point)) return Post(window, Request::Close);
-    TakeFocus();
+    BeginTyping();
     if (PtInRect(&options, point)) {
         PopupMenu menu;
         menu.Add(u"Delete", [window] { Post(window, Request::Delete); });

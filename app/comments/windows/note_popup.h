@@ -31,15 +31,14 @@ class NotePopup : public ChildWindow {
 
     void Show(const AnnotInfo& record);  // also after it has changed; what was typed since stays
     void Restyle();                      // for another resolution or theme
-    void TakeFocus() const;
+    void BeginTyping() const;
     void GiveUpFocus() const;
-    RECT Frame() const;  // in the main window
 
     bool IsChanged() const;
     std::optional<std::u16string> TakeChangedText();  // each change once
 
   private:
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
     std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     void OnPress(POINT point);
     void OnFocusLost() const;

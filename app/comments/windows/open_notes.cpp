@@ -179,7 +179,7 @@ void OpenNotePopup(int32_t id) {
     single = id;
     const NotePopup& window = WindowOf(*FindComment(id));
     PlacePopups();
-    window.TakeFocus();
+    window.BeginTyping();
 }
 
 void CommitSingleNote() {

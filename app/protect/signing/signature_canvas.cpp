@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::protect {
 

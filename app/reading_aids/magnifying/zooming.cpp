@@ -58,7 +58,7 @@ RECT Marquee::Dragged() const {
 bool Marquee::OnLeftDown(POINT point) {
     if (!on) return false;
     start_ = end_ = point;
-    SetCapture(MainWindow());
+    HoldMouse();
     return true;
 }
 
@@ -87,12 +87,13 @@ bool Marquee::OnLeftUp(POINT point) {
 
 bool Marquee::CancelDrag() {
     if (!std::exchange(start_, std::nullopt)) return false;
-    ReleaseCapture();
+    LetMouseGo();
     InvalidateDocumentArea();
     return true;
 }
 
-void Marquee::Paint(HDC dc) const {
+void Marquee::Paint(const Painter& painter) const {
+    const HDC dc = painter.Dc();
     if (!start_) return;
     const RECT box = Dragged();
     const POINT outline[] = {{box.left, box.top},

@@ -56,8 +56,8 @@ void AutoScroll::Step() {
 }
 
 bool AutoScroll::OnKey(int key) {
-    if (!running || (key != VK_UP && key != VK_DOWN)) return false;
-    const int step = key == VK_UP ? 1 : -1;
+    if (!running || (key != kKeyUp && key != kKeyDown)) return false;
+    const int step = key == kKeyUp ? 1 : -1;
     speed_ = speed_ + step == 0 ? step : std::clamp(speed_ + step, -kFastest, kFastest);
     return true;
 }
@@ -72,7 +72,8 @@ void PageTint::Toggle(Tint tint) {
     RedrawWindow(MainWindow(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);  // panes and the loupe too
 }
 
-void PageTint::Paint(HDC dc, const RECT& page) const {
+void PageTint::Paint(const Painter& painter, const RECT& page) const {
+    const HDC dc = painter.Dc();
     const bool inverts = IsDarkMode() && nightInvert_.IsOn();
     RECT part;
     if (!(inverts || tint_.IsOn()) || GetClipBox(dc, &part) == NULLREGION || !IntersectRect(&part, &part, &page))

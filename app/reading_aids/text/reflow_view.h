@@ -8,7 +8,7 @@ namespace rireriredor::reading_aids {
 // The text of the current page, wrapped to the width of the document area in a font that grows with the zoom.
 class ReflowView final : public ChildWindow {
   public:
-    ReflowView() : ChildWindow(u"TavroViewReflow", WS_VSCROLL) {}
+    ReflowView() : ChildWindow(u"TavroViewReflow", {.scrollBar = true}) {}
 
     void Reload();      // the page may read differently
     void FollowView();  // to another page or zoom
@@ -20,10 +20,11 @@ class ReflowView final : public ChildWindow {
     void ScrollReflowTo(int position);
     void ScrollOrTurn(int delta);
     void TurnReflowPage(int32_t delta);
-    bool OnKey(WPARAM key);
-    void OnScrollBar(int code);
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool OnKey(const KeyPress& press) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    void OnResize() override { LayoutReflow(); }
+    void OnScroll(int position) override { ScrollReflowTo(position); }
+    void Paint(const Painter& painter) override;
 
     int32_t page_ = 0;
     HFONT font_ = nullptr;

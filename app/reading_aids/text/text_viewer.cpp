@@ -2,6 +2,8 @@
 
 #include "app/shell/package.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::reading_aids {
 namespace {

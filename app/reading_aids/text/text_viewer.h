@@ -14,7 +14,7 @@ class TextViewer final : public ChildWindow {
 
   private:
     static LRESULT TextViewerEditProc(HWND edit, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR);
-    void Paint(HDC) override {}  // the edit covers it
+    void Paint(const Painter&) override {}  // the edit covers it
     std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     HFONT font_;

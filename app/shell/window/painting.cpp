@@ -107,7 +107,7 @@ void PaintDocumentArea(HDC dc, const RECT& update) {
     PaintPages(dc, area, update);
     const int saved = SaveDC(dc);
     IntersectClipRect(dc, withRulers.left, withRulers.top, withRulers.right, withRulers.bottom);
-    features::PaintOverlay(dc);
+    features::PaintOverlay(PainterOn(dc));
     if (IsSearching()) PaintSearchProgress(dc, area);
     RestoreDC(dc, saved);
 }

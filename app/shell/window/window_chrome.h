@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "app/chrome/cursors.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/window.h"
 
@@ -38,9 +41,7 @@ bool OnWheel(int x, int y, int delta);
 bool OnCommand(int id, int notification);
 bool OnNotify(LPARAM notification);
 bool OnScroll(UINT message, HWND control, int code, int position);
-HCURSOR CursorAt(int x, int y);  // null: not the chrome's
-enum class Pointer { Hand, Grabbing, Link, Text };
-HCURSOR DocumentCursor(Pointer pointer);
+std::optional<Cursor> CursorAt(int x, int y);  // nothing: not the chrome's
 
 // The caption, when the chrome draws it.
 LRESULT CaptionHitTest(int x, int y);

@@ -135,20 +135,21 @@ bool OnRelease(int x, int y) {
 
 }  // namespace
 
-bool OnGestureMouse(UINT message, int x, int y) {
-    switch (message) {
-        case WM_MOUSEMOVE:
+bool OnGestureMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    switch (mouse.action) {
+        case MouseAction::Move:
             if (!Controller().gesture.IsUnderWay()) return false;
             OnMove(x, y);
             return Controller().gesture.dragging || IsInDocumentArea(x, y);
-        case WM_LBUTTONDOWN:
+        case MouseAction::Press:
             if (!IsInDocumentArea(x, y)) return false;
             OnPress(x, y);
             return true;
-        case WM_LBUTTONUP:
+        case MouseAction::Release:
             return OnRelease(x, y);
         default:
-            return message == WM_RBUTTONUP && FinishVertices();
+            return mouse.action == MouseAction::RightClick && FinishVertices();
     }
 }
 

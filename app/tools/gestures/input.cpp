@@ -81,10 +81,11 @@ bool OnEscape() {
 
 }  // namespace
 
-bool OnToolMouse(UINT message, int x, int y, WPARAM keys) {
+bool OnToolMouse(const MouseInput& mouse) {
     const ToolController& tools = Controller();
-    if (!HasDocument() || message == WM_MOUSEWHEEL || pages::IsEditingObjects()) return false;
-    if (message == WM_LBUTTONDOWN && IsInDocumentArea(x, y)) {
+    const auto [x, y] = mouse.at;
+    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
+    if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
         host::DismissStampGallery();
         comments::CommitNotePopup();
         if (IsEditorOpen()) {
@@ -92,26 +93,27 @@ bool OnToolMouse(UINT message, int x, int y, WPARAM keys) {
             return true;
         }
     }
-    if (message == WM_LBUTTONDBLCLK) return OnDoubleClick(x, y);
-    if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(message, x, y, keys);
-    if (message == WM_RBUTTONUP && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
+    if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
+    if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);
+    if (mouse.action == MouseAction::RightClick && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
     const bool shapesComeFirst = tools.selected || !IsToolActive() || IsOutlineKind(tools.toolKind);
-    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(message, x, y, keys)) return true;
-    if (IsToolActive()) return OnGestureMouse(message, x, y);
-    if (!IsHandMode()) return OnImageMouse(message, x, y);
+    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(mouse)) return true;
+    if (IsToolActive()) return OnGestureMouse(mouse);
+    if (!IsHandMode()) return OnImageMouse(mouse);
     ClearImageSelection();
     return false;
 }
 
-bool OnToolKey(int key, bool control, bool) {
+bool OnToolKey(const KeyPress& press) {
+    const auto [key, control, shift] = press;
     const ToolController& tools = Controller();
-    if (key == VK_ESCAPE) return OnEscape();
-    if (control && (key == 'C' || key == VK_INSERT)) return !IsToolActive() && CopySelectedImage();
-    if (key == VK_DELETE && !control && tools.selected && !IsEditorOpen()) {
+    if (key == kKeyEscape) return OnEscape();
+    if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
+    if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {
         DeleteSelection();
         return true;
     }
-    return key == VK_RETURN && FinishVertices();
+    return key == kKeyEnter && FinishVertices();
 }
 
 void OnToolCaptureLost() {

@@ -133,10 +133,11 @@ bool ImageContextMenu(int x, int y) {
 
 }  // namespace
 
-bool OnImageMouse(UINT message, int x, int y) {
+bool OnImageMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y) || features::IsToolActive()) return false;
-    if (message == WM_RBUTTONUP) return ImageContextMenu(x, y);
-    if (message != WM_LBUTTONDOWN) return false;
+    if (mouse.action == MouseAction::RightClick) return ImageContextMenu(x, y);
+    if (mouse.action != MouseAction::Press) return false;
     // The press goes on to the shell, for a link on the picture and for a drag over the text of a scanned page.
     if (!ImageSelectAt(x, y)) ClearImageSelection();
     return false;

@@ -1,12 +1,13 @@
 #pragma once
 
+#include "app/shell/window/input.h"
 #include "platform/ui/gdi.h"
 
 // Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
 // function did anything.
 namespace rireriredor::tools {
 
-bool OnImageMouse(UINT message, int x, int y);
+bool OnImageMouse(const MouseInput& mouse);
 bool ClearImageSelection();
 bool CopySelectedImage();
 void PaintSelectedImage(HDC dc);

@@ -122,7 +122,8 @@ void PaintGesture(HDC dc, const ToolController& tools) {
 
 }  // namespace
 
-void PaintOverlay(HDC dc) {
+void PaintOverlay(const Painter& painter) {
+    const HDC dc = painter.Dc();
     const ToolController& tools = Controller();
     if (!HasDocument()) return;
     KeepEditorOnShape();

@@ -68,7 +68,8 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
     drag = std::move(armed);
 }
 
-bool OnButtonDown(int x, int y, WPARAM keys) {
+bool OnButtonDown(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     const ShapeHit hit = HitShapes(x, y);
@@ -81,8 +82,7 @@ bool OnButtonDown(int x, int y, WPARAM keys) {
     if (hit.handle < 0 && !ToolTakesBodies(tools.toolKind, *hit.shape)) return false;
     host::TakeFocus();
     ClearSelection();
-    if (hit.handle < 0 && (keys & (MK_SHIFT | MK_CONTROL)) && tools.selected &&
-        tools.selected->page == hit.shape->page) {
+    if (hit.handle < 0 && (mouse.shift || mouse.control) && tools.selected && tools.selected->page == hit.shape->page) {
         ToggleInSelection(*hit.shape);
     } else {
         ArmDrag(hit, x, y);
@@ -94,7 +94,7 @@ void DragPageInstead(int x, int y) {
     const POINT from = std::exchange(drag, std::nullopt)->pressed;
     ClearShapeSelection();
     BeginPageDrag(from.x, from.y);
-    rireriredor::OnMouseMove(x, y, MK_LBUTTON);
+    rireriredor::OnMouseMove({.at = {x, y}, .pressed = true});
 }
 
 void FollowPointer(int x, int y) {
@@ -176,29 +176,31 @@ void EndMarquee() {
 
 }  // namespace
 
-bool SelDown(UINT message, int x, int y, WPARAM keys) {
-    if (message == WM_LBUTTONDOWN) return OnButtonDown(x, y, keys);
-    if (message == WM_LBUTTONUP) return OnButtonUp();
-    if (message != WM_MOUSEMOVE || !drag) return false;
-    if (keys & MK_LBUTTON) FollowPointer(x, y);
+bool SelDown(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press) return OnButtonDown(mouse);
+    if (mouse.action == MouseAction::Release) return OnButtonUp();
+    if (mouse.action != MouseAction::Move || !drag) return false;
+    if (mouse.pressed) FollowPointer(mouse.at.x, mouse.at.y);
     return true;
 }
 
-bool SelAnnotUp(UINT message, int x, int y, WPARAM keys) {
+bool SelAnnotUp(const MouseInput& mouse) {
     const GestureState& gesture = Controller().gesture;
-    if (message == WM_RBUTTONUP) return ShowMenuOfShapeAt(x, y);
-    if (message == WM_LBUTTONDOWN) {
+    const auto [x, y] = mouse.at;
+    const bool isRelease = mouse.action == MouseAction::Release;
+    if (mouse.action == MouseAction::RightClick) return ShowMenuOfShapeAt(x, y);
+    if (mouse.action == MouseAction::Press) {
         const std::optional<PageView> view = ViewAtPoint(x, y);  // before the format panel closes and the page moves
-        if (!SelDown(message, x, y, keys) && view) BeginMarquee(view->page, view->ToPage(x, y));
+        if (!SelDown(mouse) && view) BeginMarquee(view->page, view->ToPage(x, y));
         return IsInDocumentArea(x, y);
     }
-    if (message == WM_LBUTTONUP) {
+    if (isRelease) {
         ToolsLog("SelAnnotUp marquee=%d down=%d dragHandle=%d", gesture.marquee, gesture.dragging,
                  drag ? drag->handle : NoHandle);
     }
-    if (!gesture.marquee || (message != WM_MOUSEMOVE && message != WM_LBUTTONUP)) return SelDown(message, x, y, keys);
+    if (!gesture.marquee || (mouse.action != MouseAction::Move && !isRelease)) return SelDown(mouse);
     MoveMarquee(x, y);
-    if (message == WM_LBUTTONUP) EndMarquee();
+    if (isRelease) EndMarquee();
     return true;
 }
 

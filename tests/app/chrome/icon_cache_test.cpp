@@ -92,9 +92,12 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 }
 
 TEST(AppCursors, AreOwnDrawings) {
-    for (const int id : {kHandCursor, kTextCursor, kLinkCursor, kGrabCursor}) {
-        EXPECT_NE(LoadAppCursorOr(id, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW)) << id;
-        EXPECT_EQ(LoadAppCursorOr(id, IDC_ARROW), LoadAppCursorOr(id, IDC_ARROW));
+    for (const auto [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
+                                        {Cursor::Text, IDC_IBEAM},
+                                        {Cursor::Link, IDC_HAND},
+                                        {Cursor::Grabbing, IDC_SIZEALL}}) {
+        EXPECT_NE(CursorPicture(cursor), LoadCursorW(nullptr, system)) << system;
+        EXPECT_EQ(CursorPicture(cursor), CursorPicture(cursor));
     }
-    EXPECT_EQ(LoadAppCursorOr(1, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW));
+    EXPECT_EQ(CursorPicture(Cursor::Arrow), LoadCursorW(nullptr, IDC_ARROW));
 }

@@ -7,7 +7,7 @@
 
 namespace rireriredor::tools {
 
-FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", WS_VSCROLL, CS_DBLCLKS) {
+FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true}) {
     SetWindowTextW(Window(), state_.title.c_str());
     tip_.Create(Window());
     UpdateScrollBar();
@@ -21,8 +21,8 @@ void FormatPanel::SetState(const FormatPanelState& state) {
     if (std::exchange(state_, state) != state_) Repaint();
 }
 
-void FormatPanel::Paint(HDC dc) {
-    PaintPropertiesPanel(dc, ClientRect(), state_, HoveredItem(), view_);
+void FormatPanel::Paint(const Painter& painter) {
+    PaintPropertiesPanel(painter.Dc(), ClientRect(), state_, HoveredItem(), view_);
 }
 
 int FormatPanel::ItemAt(POINT point) const {
@@ -34,13 +34,6 @@ int FormatPanel::ItemAt(POINT point) const {
 std::optional<LRESULT> FormatPanel::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr int kWheelStep = 40;
     switch (message) {
-        case WM_PAINT: {
-            PAINTSTRUCT paint;
-            Paint(BeginPaint(Window(), &paint));
-            EndPaint(Window(), &paint);
-            UpdateScrollBar();  // only now is the height of the content known
-            return 0;
-        }
         case WM_VSCROLL:
             OnScrollBar(LOWORD(wParam));
             return 0;

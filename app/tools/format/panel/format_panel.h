@@ -28,7 +28,8 @@ class FormatPanel final : public ChildWindow {
     const PaneView& View() const { return view_; }  // as it was painted last
 
   private:
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
+    void OnPainted() override { UpdateScrollBar(); }  // only now is the height of the content known
     std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
     int ItemAt(POINT point) const override;
 
