@@ -6,7 +6,7 @@
 namespace rireriredor::reading_aids {
 
 inline HFONT ViewFont(int points, bool bold = false) {
-    return ChromeFont((points * 96 + 36) / 72, WindowDpi(), bold ? FW_SEMIBOLD : FW_NORMAL);
+    return ChromeFont((points * 96 + 36) / 72, WindowDpi(), bold ? kSemibold : kRegular);
 }
 
 constexpr int kLabelPoints = 8;

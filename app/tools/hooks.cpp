@@ -1,5 +1,6 @@
 #include "app/tools/hooks.h"
 
+#include "app/chrome/painter.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
 #include "app/tools/clipboard/cut_paste.h"
@@ -146,7 +147,7 @@ FeatureHooks Hooks() {
             .onDocChanged = OnDocChanged,
             .onLayout = OnLayout,
             .onThemeChanged = host::RepaintFormatPanel,
-            .paintOverlay = PaintOverlay,
+            .paintOverlay = [](HDC dc) { PaintOverlay(Painter(dc, WindowDpi())); },
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,
             .onMouse = OnMouse,

@@ -4,6 +4,11 @@
 
 #include "platform/ui/types.h"
 
+namespace base {
+class VectorPath;
+struct VectorPen;
+}  // namespace base
+
 // ---- Device contexts
 
 HDC GetDC(HWND window);  // null: of the screen, for measuring only
@@ -56,6 +61,8 @@ BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int 
 BOOL Ellipse(HDC dc, int left, int top, int right, int bottom);
 BOOL Polygon(HDC dc, const POINT* points, int count);
 BOOL Polyline(HDC dc, const POINT* points, int count);
+void FillPath(HDC dc, const base::VectorPath& path, COLORREF colour, double opacity = 1);  // even-odd, smooth
+void StrokePath(HDC dc, const base::VectorPath& path, const base::VectorPen& pen);
 
 // ---- Text
 

@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <set>
 
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
@@ -27,24 +27,25 @@ std::u16string Escaped(const std::u16string& path) {
     return escaped;
 }
 
+void PaintWarningSign(const Painter& painter, double side) {
+    constexpr COLORREF kAmber = 0x0677D9, kWhite = 0xFFFFFF;
+    const tavro::Matrix toPixels = tavro::Matrix::Scale(side, side);
+    const Path triangle = PolylinePath(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
+    painter.Fill(triangle, kAmber);
+    painter.Stroke(triangle, {.colour = kAmber, .width = 0.12 * side, .round = true});
+    Path mark = PolylinePath(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
+    AddPolyline(mark, std::array<PdfPt, 2>{{{0.5, 0.75}, {0.5, 0.76}}}, false, toPixels);
+    painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
+}
+
 std::optional<LRESULT> WarningSignProcedure(HWND window, UINT message, WPARAM, LPARAM) {
-    constexpr int32_t kAmber = 0x0677D9, kWhite = 0xFFFFFF;
     if (message != WM_PAINT) return std::nullopt;
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(window, &paint);
     RECT client;
     GetClientRect(window, &client);
     FillRect(dc, &client, GetSysColorBrush(COLOR_BTNFACE));
-    {
-        const double side = client.right;
-        const tavro::Matrix toPixels = tavro::Matrix::Scale(side, side);
-        Canvas canvas(dc);
-        canvas.AddPolyline(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
-        canvas.Fill(ArgbOf(kAmber)).Stroke({ArgbOf(kAmber), 0.12 * side, true}).Clear();
-        canvas.AddPolyline(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
-        canvas.AddPolyline(std::array<PdfPt, 2>{{{0.5, 0.75}, {0.5, 0.76}}}, false, toPixels);
-        canvas.Stroke({ArgbOf(kWhite), 0.09 * side, true});
-    }
+    PaintWarningSign(Painter(dc, 96), client.right);
     EndPaint(window, &paint);
     return 0;
 }

@@ -7,7 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/images/image_locator.h"
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/painting/outline_painter.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
@@ -160,19 +160,20 @@ bool CopySelectedImage() {
     return true;
 }
 
-void PaintSelectedImage(HDC dc) {
+void PaintSelectedImage(const Painter& painter) {
     constexpr double kVeil = 0.22, kCornerSide = 7;
     if (HasTextSelection()) selectedImage.reset();  // the press has become a drag
     const std::optional<PageView> view = selectedImage ? ViewOfPage(selectedImage->page) : std::nullopt;
     if (!view) return;
-    const Canvas::Pen pen{ArgbOf(kHandleColor), 1.5};
+    const Pen pen = PenOf(kHandleColor, 1.5);
     const std::array<PdfPt, 4> corners = CornersOf(view->toView.Apply(selectedImage->box));
-    Canvas canvas(dc);
-    canvas.AddPolyline(corners, true);
-    canvas.Fill(ArgbOf(kHandleColor, kVeil)).Stroke(pen).Clear();
+    const Path frame = PolylinePath(corners, true);
+    painter.Fill(frame, kHandleColor, kVeil);
+    painter.Stroke(frame, pen);
     for (const PdfPt& corner : corners) {
-        canvas.AddPolyline(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
-        canvas.Fill(ArgbOf(0xFFFFFF)).Stroke(pen).Clear();
+        const Path square = PolylinePath(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
+        painter.Fill(square, RGB(255, 255, 255));
+        painter.Stroke(square, pen);
     }
 }
 

@@ -134,19 +134,19 @@ void StampGallery::Paint(HDC dc) {
         RECT rect = Shown(section.rect);
         painter.Fill(rect, colours.band);
         rect.left += Px(kMargin);
-        painter.Text(section.title, rect, ChromeFont(12, dpi_, FW_SEMIBOLD), colours.text);
+        painter.Text(section.title, rect, ChromeFont(12, dpi_, kSemibold), colours.text);
     }
     if (hover_ >= 0)
         painter.Rounded(Shown(cells_[static_cast<size_t>(hover_)].rect, kHoverMargin), 6, colours.hover,
                         colours.accent);
     for (Cell& cell : cells_) {
         const RECT rect = Shown(cell.rect);
-        if (!RectVisible(dc, &rect)) continue;
+        if (!painter.IsVisible(rect)) continue;
         if (!cell.picture)
             cell.picture = std::make_unique<StampPicture>(cell.spec, SecondLineNow(cell.spec), kCellWidth, kCellHeight);
         // A signature is mostly dark ink on nothing.
         if (cell.spec.style == StampStyle::Image) painter.Rounded(rect, 2, RGB(255, 255, 255));
-        cell.picture->Draw(dc, rect);
+        cell.picture->Draw(painter, rect);
     }
     painter.Frame(client, 0, colours.separator);
 }

@@ -132,7 +132,7 @@ void SelectImageStamp(const std::u16string& path, int32_t command) {
     SelectCustomStamp({CustomStamp::Image, path}, command);
 }
 
-void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box) {
+void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRect& box) {
     static StampSpec shown;
     StampSpec stamp = Controller().stamp;
     stamp.opacity = static_cast<float>(CurrentToolStyle().opacity);
@@ -140,7 +140,7 @@ void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box) {
         *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp), stamp.width, stamp.height);
         shown = stamp;
     }
-    if (!box.IsEmpty()) (*preview)->Draw(dc, box, view.toView);
+    if (!box.IsEmpty()) (*preview)->Draw(painter, box, view.toView);
 }
 
 void PlaceStamp(int32_t page, const PdfRect& box) {

@@ -3,6 +3,7 @@
 #include "app/chrome/painter.h"
 #include "fake_reader.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/gdi.h"
 
 using namespace rireriredor;
 using namespace desktop::testing;
@@ -105,7 +106,7 @@ TEST(Painter, BlendsWhatItPaintsOverWhatIsThere) {
     SelectObject(dc, bitmap);
     const Painter painter(dc, 96);
     painter.Fill({0, 0, 20, 20}, RGB(255, 255, 255));
-    PaintWithOpacity(dc, {5, 5, 15, 15}, 0.5, [](HDC target) { Painter(target, 96).Fill({5, 5, 10, 15}, 0); });
+    painter.WithOpacity({5, 5, 15, 15}, 0.5, [](const Painter& faint) { faint.Fill({5, 5, 10, 15}, 0); });
     BITMAP info;
     GetObjectW(bitmap, sizeof info, &info);
     const auto at = [&](int x, int y) { return static_cast<const uint32_t*>(info.bmBits)[y * 20 + x] & 0xFF; };

@@ -1,4 +1,5 @@
 #include "app/chrome/icon_cache.h"
+#include "app/chrome/painter.h"
 
 #include <gtest/gtest.h>
 
@@ -29,7 +30,7 @@ std::vector<COLORREF> OnWhite(HBITMAP icon) {
     std::fill_n(static_cast<COLORREF*>(bits), kSize * kSize, 0xFFFFFFFF);
     const HDC dc = CreateCompatibleDC(nullptr);
     SelectObject(dc, paper);
-    DrawIconBitmap(dc, icon, 0, 0, kSize);
+    Painter(dc, 96).Icon(icon, {0, 0, kSize, kSize}, kSize);
     std::vector<COLORREF> result(pixels, pixels + kSize * kSize);
     DeleteDC(dc);
     DeleteObject(paper);

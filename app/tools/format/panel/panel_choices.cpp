@@ -114,7 +114,7 @@ bool ChooseLineStyle(Choices& menu, State& state) {
         const int32_t style = row.first;
         if (IsCloudyLineStyle(style) && !state.textBoxMode) continue;
         menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle).Face(size, [=](HDC dc) {
-            PaintLineStylePreview(dc, {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
+            PaintLineStylePreview(Painter(dc, WindowDpi()), {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
         });
     }
     return menu.Show();

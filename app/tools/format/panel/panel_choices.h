@@ -5,6 +5,7 @@
 #include "app/annotwriters/records/format_change.h"
 #include "app/tools/format/panel/panel_controls.h"
 #include "app/tools/format/panel_state.h"
+#include "platform/ui/types.h"
 
 namespace rireriredor::tools {
 
