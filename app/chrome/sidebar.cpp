@@ -9,7 +9,9 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {

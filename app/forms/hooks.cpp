@@ -79,8 +79,7 @@ void PaintOverlay(const Painter& painter) {
         RECT shown;
         if (!rect || !IntersectRect(&shown, &*rect, &area)) continue;
         if (highlightFields) {
-            PaintWithOpacity(painter.Dc(), shown, kOpacity,
-                             [&](HDC layer) { Painter(layer, 0).Fill(shown, kHighlight); });
+            painter.WithOpacity(shown, kOpacity, [&](const Painter& layer) { layer.Fill(shown, kHighlight); });
         }
         if (field.number != edited) continue;
         InflateRect(&*rect, 1, 1);

@@ -44,14 +44,12 @@ void UpdateHighlight() {
 }
 
 void PaintHighlight(const Painter& painter) {
-    const HDC dc = painter.Dc();
     for (const SelectionRect& line : reading->highlight) {
         const std::optional<PageMapping> mapping = ClientMapping(line.page);
         if (!mapping) continue;
         RECT box = mapping->ToView(line.Box());
         InflateRect(&box, Scaled(3), Scaled(2));
-        PaintWithOpacity(dc, box, kHighlightOpacity,
-                         [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
+        painter.WithOpacity(box, kHighlightOpacity, [&](const Painter& faint) { faint.Fill(box, kHighlight); });
         painter.Frame(box, Scaled(2), kHighlight);
     }
 }
@@ -123,8 +121,8 @@ ReadAloudBar::Content BarContent() {
                     {[] { return "previous-page-read-aloud"; }, [] { return CurrentPage() > 1; }, [] { TurnPage(-1); }},
                     {[] { return "next-page-read-aloud"; }, [] { return CurrentPage() < PageCount(); },
                      [] { TurnPage(1); }}},
-        .sliders = {{"speech-rate", -SpeechVoice::kFastest, SpeechVoice::kFastest, 2, SpeechVoice::Rate, SetRate},
-                    {"volume-key-action", 0, SpeechVoice::kLoudest, 10, SpeechVoice::Volume, SetVolume}},
+        .sliders = {{"speech-rate", {-SpeechVoice::kFastest, SpeechVoice::kFastest, 2}, SpeechVoice::Rate, SetRate},
+                    {"volume-key-action", {0, SpeechVoice::kLoudest, 10}, SpeechVoice::Volume, SetVolume}},
         .status = StatusLine,
         .close = [] { ShowBar(false); },
     };

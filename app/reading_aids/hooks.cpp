@@ -17,7 +17,7 @@
 namespace rireriredor::reading_aids {
 namespace {
 
-constexpr UINT kViewTickMilliseconds = 33;
+constexpr uint32_t kViewTickMilliseconds = 33;
 
 struct ViewPackageState {
     Setting lineWeights{u"view.lineWeights", 1}, startPageShown{u"view.startPage", 1};

@@ -53,7 +53,6 @@ void StartPage::OnClick(int tile) {
 }
 
 void StartPage::PaintTile(const Painter& painter, int tile) const {
-    const HDC dc = painter.Dc();
     const Palette& colours = BasePalette();
     const RECT box = TileRect(tile);
     const std::u16string path = tile > 0 ? recent_[static_cast<size_t>(tile) - 1] : u"";
@@ -64,10 +63,8 @@ void StartPage::PaintTile(const Painter& painter, int tile) const {
     RECT line{box.left + Scaled(kTextLeft), box.top + Scaled(10), box.right - Scaled(kTextRight), box.top + Scaled(32)};
     painter.Text(tile > 0 ? FileNameOfPath(path) : u"Open a file...", line, ViewFont(11, true), colours.text);
     line = {line.left, box.top + Scaled(34), line.right, box.bottom - Scaled(6)};
-    SelectObject(dc, ViewFont(9));
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, colours.secondaryText);
-    DrawTextW(dc, tile > 0 ? path.c_str() : u"Ctrl+O", -1, &line, DT_SINGLELINE | DT_NOPREFIX | DT_PATH_ELLIPSIS);
+    painter.Text(tile > 0 ? path : u"Ctrl+O", line, ViewFont(9), colours.secondaryText, TextAlign::Left,
+                 TextCut::InFolder);
 }
 
 void StartPage::Paint(const Painter& painter) {

@@ -5,7 +5,7 @@
 
 namespace rireriredor::reading_aids {
 
-inline HFONT ViewFont(int points, bool bold = false) {
+inline Font ViewFont(int points, bool bold = false) {
     return ChromeFont((points * 96 + 36) / 72, WindowDpi(), bold ? kSemibold : kRegular);
 }
 

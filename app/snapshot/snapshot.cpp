@@ -84,8 +84,7 @@ void OnSnapshotCaptureLost() {
 
 void PaintSnapshotBand(const Painter& painter) {
     if (!drag) return;
-    const RECT band = drag->Band();
-    DrawFocusRect(painter.Dc(), &band);  // dots that invert what lies below
+    painter.InvertedDots(drag->Band());
 }
 
 }  // namespace rireriredor::snapshot

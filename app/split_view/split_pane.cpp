@@ -59,7 +59,7 @@ void SplitPane::Paint(const Painter& painter) {
     const int32_t scroll = std::min(shown_->scroll, view_.ScrollMax());
     ComposedFrame frame;
     if (!ComposeView(view_, scroll, frame)) return;
-    ShowFrame(painter.Dc(), {0, 0}, frame);
+    ShowFrame(painter, {0, 0}, frame);
     std::vector<int32_t> pages;
     view_.VisiblePages(scroll, &pages);
     for (const int32_t page : pages) {

@@ -147,7 +147,7 @@ FeatureHooks Hooks() {
             .onDocChanged = OnDocChanged,
             .onLayout = OnLayout,
             .onThemeChanged = host::RepaintFormatPanel,
-            .paintOverlay = [](HDC dc) { PaintOverlay(Painter(dc, WindowDpi())); },
+            .paintOverlay = PaintOverlay,
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,
             .onMouse = OnMouse,

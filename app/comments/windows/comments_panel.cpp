@@ -17,25 +17,23 @@ constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10
 constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 
-HFONT TitleFont() {
+Font TitleFont() {
     return ChromeFont(11, WindowDpi(), kSemibold);
 }
 
-HFONT BodyFont() {
+Font BodyFont() {
     return ChromeFont(11, WindowDpi());
 }
 
-HFONT SmallFont() {
+Font SmallFont() {
     return ChromeFont(10, WindowDpi());
 }
 
-void PaintEmptyHint(HDC dc, int width) {
-    RECT place{Scaled(12), Scaled(kBarHeight) + Scaled(16), width - Scaled(12), Scaled(kBarHeight) + Scaled(120)};
-    SelectObject(dc, BodyFont());
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, BasePalette().secondaryText);
-    DrawTextW(dc, u"This document has no comments.\n\nNotes and markup added from the Comment tab are listed here.", -1,
-              &place, DT_WORDBREAK | DT_NOPREFIX);
+void PaintEmptyHint(const Painter& painter, int width) {
+    painter.Paragraph(
+        u"This document has no comments.\n\nNotes and markup added from the Comment tab are listed here.",
+        {Scaled(12), Scaled(kBarHeight) + Scaled(16), width - Scaled(12), Scaled(kBarHeight) + Scaled(120)}, BodyFont(),
+        BasePalette().secondaryText);
 }
 
 }  // namespace
@@ -106,7 +104,7 @@ std::array<RECT, CommentsPanel::kSortButtons> CommentsPanel::LayoutSortButtons()
 void CommentsPanel::Paint(const Painter& painter) {
     const RECT client = ClientRect();
     painter.Fill(client, BasePalette().background);
-    if (rows_.empty() && !host_.AreMoreToCome()) PaintEmptyHint(painter.Dc(), client.right);
+    if (rows_.empty() && !host_.AreMoreToCome()) PaintEmptyHint(painter, client.right);
     for (size_t row = RowAt(0); row < rows_.size() && RowRect(row).top < client.bottom; ++row)
         rows_[row].IsHeader() ? PaintHeader(painter, row) : PaintComment(painter, row);
     PaintSortBar(painter);  // over a row that is partly scrolled out

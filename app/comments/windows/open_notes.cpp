@@ -106,7 +106,7 @@ void PlaceWindow(int32_t id, const NotePopup& window, const RECT& anchor) {
         window.Place(frame);
         InvalidateDocumentArea();
     } else if (!EqualRect(&frame, &now)) {
-        MoveWindow(window.Window(), frame.left, frame.top, frame.right - frame.left, frame.bottom - frame.top, TRUE);
+        window.Place(frame, ChildWindow::Order::AsItIs);
     }
 }
 
@@ -226,9 +226,8 @@ void DropNotePopups() {
     std::exchange(windows, {});
 }
 
-void PaintPopupConnectors(HDC dc) {
+void PaintPopupConnectors(const Painter& painter) {
     if (windows.empty() && staying.empty()) return;
-    const Painter painter(dc, WindowDpi());
     for (const auto& [id, window] : windows) {
         if (const std::optional<RECT> anchor = AnchorOf(id)) PaintPopupConnector(painter, *FindComment(id), *anchor);
     }

@@ -7,6 +7,7 @@
 
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::pages {
 namespace {

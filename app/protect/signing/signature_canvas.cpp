@@ -4,6 +4,7 @@
 
 #include "app/shell/package.h"
 #include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::protect {
 

@@ -131,19 +131,11 @@ bool Loupe::OnMouse(const MouseInput& mouse) {
 }
 
 void Loupe::Paint(const Painter& painter) {
-    const HDC dc = painter.Dc();
     const RECT client = ClientRect();
     painter.Fill(client, BasePalette().accent);  // beside the page
     if (!image_.pixels.empty()) {
-        const RECT& place = image_.place;
-        const auto width = static_cast<DWORD>(place.right - place.left),
-                   height = static_cast<DWORD>(place.bottom - place.top);
-        BITMAPINFO info;
-        info.bmiHeader.biWidth = place.right - place.left;
-        info.bmiHeader.biHeight = place.top - place.bottom;
-        SetDIBitsToDevice(dc, place.left, place.top, width, height, 0, 0, 0, height, image_.pixels.data(), &info,
-                          DIB_RGB_COLORS);
-        TintPage(painter, place);
+        painter.Picture(image_.place, image_.pixels.data());
+        TintPage(painter, image_.place);
     }
     const int x = client.right / 2, y = client.bottom / 2, arm = Scaled(kCrossArm);
     painter.Fill({x - arm, y, x + arm + 1, y + 1}, kAidColour);
@@ -153,7 +145,7 @@ void Loupe::Paint(const Painter& painter) {
     const std::u16string label =
         u" " + base::FixedToWide(Factor(), 1) + u"x" +
         (frozen_ ? u"  frozen -- click the page to follow " : u"  + / - : factor, Esc closes ");
-    const HFONT font = ViewFont(kLabelPoints);
+    const Font font = ViewFont(kLabelPoints);
     const RECT box{Scaled(4), Scaled(3), Scaled(6) + TextWidth(label, font), Scaled(20)};
     painter.Fill(box, RGB(255, 255, 255));
     painter.Text(label, box, font, RGB(26, 26, 28));

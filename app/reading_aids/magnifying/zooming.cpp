@@ -93,19 +93,9 @@ bool Marquee::CancelDrag() {
 }
 
 void Marquee::Paint(const Painter& painter) const {
-    const HDC dc = painter.Dc();
     if (!start_) return;
     const RECT box = Dragged();
-    const POINT outline[] = {{box.left, box.top},
-                             {box.right, box.top},
-                             {box.right, box.bottom},
-                             {box.left, box.bottom},
-                             {box.left, box.top}};
-    const HPEN pen = CreatePen(PS_DOT, 1, kAidColour);
-    const HGDIOBJ before = SelectObject(dc, pen);
-    Polyline(dc, outline, std::size(outline));
-    SelectObject(dc, before);
-    DeleteObject(pen);
+    painter.Outline({box.left, box.top, box.right + 1, box.bottom + 1}, kAidColour, 1, LineKind::Dotted);
 }
 
 void FitVisible() {

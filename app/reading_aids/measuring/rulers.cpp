@@ -27,15 +27,10 @@ int EdgeOf(const RECT& page, bool vertical) {
     return Across({page.left, page.top}, vertical);
 }
 
-void DrawAcrossPages(const Painter& painter, bool vertical, int at, int style, COLORREF colour) {
-    const HDC dc = painter.Dc();
+void DrawAcrossPages(const Painter& painter, bool vertical, int at, LineKind kind, COLORREF colour) {
     const RECT area = DocumentArea();
-    const HPEN pen = CreatePen(style, 1, colour);
-    const HGDIOBJ before = SelectObject(dc, pen);
-    MoveToEx(dc, vertical ? at : area.left, vertical ? area.top : at, nullptr);
-    LineTo(dc, vertical ? at : area.right, vertical ? area.bottom : at);
-    SelectObject(dc, before);
-    DeleteObject(pen);
+    painter.Line({vertical ? at : area.left, vertical ? area.top : at},
+                 {vertical ? at : area.right, vertical ? area.bottom : at}, colour, kind);
 }
 
 int PixelOf(const RECT& page, bool vertical, double points) {
@@ -116,7 +111,7 @@ bool Rulers::OnMove(POINT point) {
     if (coordinateShown.IsOn() && (before || pointer_)) {
         RECT strip = DocumentArea();
         strip.top = strip.bottom - Scaled(kCoordinateStrip);
-        InvalidateRect(MainWindow(), &strip, FALSE);
+        InvalidatePart(strip);
     }
     if (!drag_) return false;
     drag_->at = point;
@@ -151,10 +146,11 @@ void Rulers::PaintGuides(const Painter& painter) const {
     for (size_t i = 0; i < guides_->size(); ++i) {
         const auto [number, vertical, position] = (*guides_)[i];
         if (number != CurrentPage() || (drag_ && drag_->guide == i)) continue;
-        DrawAcrossPages(painter, vertical, PixelOf(*page, vertical, position), PS_SOLID, kGuideColour);
+        DrawAcrossPages(painter, vertical, PixelOf(*page, vertical, position), LineKind::Solid, kGuideColour);
     }
     if (drag_)
-        DrawAcrossPages(painter, drag_->vertical, Across(drag_->at, drag_->vertical), PS_DOT, kDraggedGuideColour);
+        DrawAcrossPages(painter, drag_->vertical, Across(drag_->at, drag_->vertical), LineKind::Dotted,
+                        kDraggedGuideColour);
 }
 
 // `vertical`: the band at the left.
@@ -176,7 +172,7 @@ void Rulers::PaintBand(const Painter& painter, const RECT& band, const RECT& pag
         painter.Fill(box(tick.position, tick.position + 1, 1, 1 + lengths[tick.kind]), colours.secondaryText);
         if (tick.kind != RulerTick::Major) continue;
         const std::u16string label = base::DecodeUtf8(base::FormatShortest(tick.value + 0.0));
-        const HFONT font = ViewFont(kLabelPoints - 1);
+        const Font font = ViewFont(kLabelPoints - 1);
         if (!vertical) {
             painter.Text(
                 label, box(tick.position + Scaled(3), tick.position + Scaled(kLabelDistance), thickness / 3, thickness),
@@ -213,7 +209,7 @@ void Rulers::PaintCursorCoordinate(const Painter& painter) const {
         text = u"p." + base::IntToWide(number) + u"   x " + length(pointer_->x - page->left) + u"   y " +
                length(pointer_->y - page->top);
     }
-    const HFONT font = ViewFont(kLabelPoints);
+    const Font font = ViewFont(kLabelPoints);
     const RECT box{area.right - Scaled(20) - TextWidth(text, font), area.bottom - Scaled(27), area.right - Scaled(8),
                    area.bottom - Scaled(6)};
     painter.Rounded(box, 0, BasePalette().background, BasePalette().separator);

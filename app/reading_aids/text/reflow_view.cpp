@@ -14,7 +14,7 @@ namespace {
 constexpr int kMargin = 28, kHeaderTop = 12, kHeaderHeight = 20, kFirstLine = 44, kLineSpacing = 2, kLeastWidth = 40;
 constexpr int kHeaderPoints = 9, kWheelLines = 3;
 
-HFONT BodyFont() {
+Font BodyFont() {
     return ViewFont(std::clamp((11 * ShownZoomPercent() + 50) / 100, 8, 40));
 }
 
@@ -33,12 +33,7 @@ void ReflowView::FollowView() {
 
 void ReflowView::LayoutReflow() {
     font_ = BodyFont();
-    const HDC dc = GetDC(Window());
-    SelectObject(dc, font_);
-    TEXTMETRICW metrics{};
-    GetTextMetricsW(dc, &metrics);
-    ReleaseDC(Window(), dc);
-    lineHeight_ = metrics.tmHeight + metrics.tmExternalLeading + Scaled(kLineSpacing);
+    lineHeight_ = LineHeight(font_) + Scaled(kLineSpacing);
     const int width = std::max(ClientRect().right - 2 * Scaled(kMargin), kLeastWidth);
     lines_ = BuildReflowLines(text_, width, [this](const std::u16string& text) { return TextWidth(text, font_); });
     totalHeight_ = Scaled(kFirstLine) + Scaled(kMargin);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/chrome/painter.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/window/child_window.h"
 
@@ -27,7 +28,7 @@ class ReflowView final : public ChildWindow {
     void Paint(const Painter& painter) override;
 
     int32_t page_ = 0;
-    HFONT font_ = nullptr;
+    Font font_;
     std::u16string text_;
     std::vector<ReflowLine> lines_;
     int scroll_ = 0, lineHeight_ = 0, totalHeight_ = 0;

@@ -12,6 +12,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor {
 namespace {

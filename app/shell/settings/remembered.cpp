@@ -8,6 +8,7 @@
 #include "app/shell/settings/settings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {

@@ -9,13 +9,27 @@
 #include "app/chrome/painter.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/controls.h"
 #include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/window_class.h"
 
 namespace rireriredor {
+namespace {
+
+std::set<std::u16string> paletteClasses;
+
+std::u16string ClassOf(HWND window) {
+    char16_t name[64] = {};
+    GetClassNameW(window, name, static_cast<int>(std::size(name)));
+    return name;
+}
+
+}  // namespace
 
 ChildWindow::ChildWindow(const char16_t* className, const Traits& traits) {
     static std::set<std::u16string> registered;
+    if (traits.palette) paletteClasses.insert(className);
     if (registered.insert(className).second) {
         WNDCLASSEXW windowClass;
         windowClass.style =
@@ -53,9 +67,9 @@ bool ChildWindow::IsShown() const {
 }
 
 void ChildWindow::Place(const RECT& place, Order order) const {
-    SetWindowPos(window_, order == Order::Top ? HWND_TOP : HWND_BOTTOM, place.left, place.top,
+    SetWindowPos(window_, order == Order::Bottom ? HWND_BOTTOM : HWND_TOP, place.left, place.top,
                  std::max(place.right - place.left, 1), std::max(place.bottom - place.top, 1),
-                 SWP_SHOWWINDOW | SWP_NOACTIVATE);
+                 SWP_SHOWWINDOW | SWP_NOACTIVATE | (order == Order::AsItIs ? SWP_NOZORDER : 0));
     if (const Backstage& fileView = App().chrome.backstage; fileView.IsVisible()) {  // which covers all else
         SetWindowPos(fileView.Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     }
@@ -71,6 +85,12 @@ void ChildWindow::Repaint() const {
 
 void ChildWindow::TakeFocus() const {
     SetFocus(window_);
+}
+
+std::function<void()> ChildWindow::IfAlive(std::function<void()> work) const {
+    return [window = window_, work = std::move(work)] {
+        if (IsWindow(window)) work();
+    };
 }
 
 void ChildWindow::SetScroll(const Scroll& scroll) {
@@ -144,6 +164,13 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
             if (const std::optional<int> wanted = WantedScrollPosition(window, LOWORD(wParam), scrollLine_))
                 OnScroll(*wanted);
             return 0;
+        case WM_COMMAND:
+        case WM_HSCROLL:
+        case WM_CTLCOLOREDIT:
+        case WM_CTLCOLORSTATIC:
+            if (Control* control = Control::Of(reinterpret_cast<HWND>(lParam)))
+                return control->OnNotification(message, wParam);
+            return std::nullopt;
         case WM_SETCURSOR: {
             POINT pointer;
             GetCursorPos(&pointer);
@@ -163,6 +190,15 @@ LRESULT ChildWindow::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM 
     if (const std::optional<LRESULT> answer = self->OnMessage(message, wParam, lParam)) return *answer;
     if (const std::optional<LRESULT> answer = self->OnEvent(message, wParam, lParam)) return *answer;
     return DefWindowProcW(window, message, wParam, lParam);
+}
+
+bool HasUserMovedOn() {
+    const HWND focus = GetFocus(), main = MainWindow();
+    if (!focus || !IsWindowEnabled(main) || GetAncestor(focus, GA_ROOT) != main) return false;
+    for (HWND window = focus; window && window != main; window = GetParent(window)) {
+        if (paletteClasses.contains(ClassOf(window))) return false;
+    }
+    return true;
 }
 
 }  // namespace rireriredor

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
 #include "app/chrome/cursors.h"
@@ -13,7 +14,7 @@ class Painter;
 // A child of the main window that a package paints itself: a bar, a pane, a panel. It begins hidden.
 class ChildWindow {
   public:
-    enum class Order { Top, Bottom };
+    enum class Order { Top, Bottom, AsItIs };
 
     virtual ~ChildWindow();
     ChildWindow(const ChildWindow&) = delete;
@@ -34,6 +35,7 @@ class ChildWindow {
         bool scrollBar = false;     // at the right, see SetScroll
         bool doubleClicks = false;  // otherwise the second click is a press
         bool shadow = false;
+        bool palette = false;  // serves what is being typed elsewhere, see HasUserMovedOn
     };
     struct Scroll {
         int content = 0;  // all that there is to see; in pixels, as the others
@@ -45,6 +47,9 @@ class ChildWindow {
 
     explicit ChildWindow(const char16_t* className) : ChildWindow(className, Traits()) {}
     ChildWindow(const char16_t* className, const Traits& traits);
+
+    // The same work, which is not done when the window is gone by then.
+    std::function<void()> IfAlive(std::function<void()> work) const;
 
     void SetScroll(const Scroll& scroll);
     // In a press: moves and the release come here also from beyond the window, until the button is up or OnMouseLost.
@@ -82,5 +87,8 @@ class ChildWindow {
     HWND window_ = nullptr;
     int hovered_ = -1, scrollLine_ = 1;
 };
+
+// Whether the keyboard has gone to the pages or a panel, and not just to a palette, a dialog or another program.
+bool HasUserMovedOn();
 
 }  // namespace rireriredor

@@ -15,6 +15,7 @@
 #include "platform/base/desktop_entry.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor::chrome {
 namespace {

@@ -8,7 +8,9 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
 #include "engine/api/picture_files.h"
+#include "platform/ui/gdi.h"
 #include "platform/ui/testing.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {

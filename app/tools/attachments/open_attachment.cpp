@@ -11,6 +11,7 @@
 #include "app/tools/host.h"
 #include "platform/base/text.h"
 #include "platform/ui/shell.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {

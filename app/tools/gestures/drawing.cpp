@@ -15,6 +15,7 @@
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/host.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {

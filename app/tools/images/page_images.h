@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/chrome/painter.h"
 #include "app/shell/window/input.h"
-#include "platform/ui/gdi.h"
 
 // Selecting an image of the page's content, which a click does while no tool is chosen. A bool result says whether the
 // function did anything.
@@ -10,7 +10,7 @@ namespace rireriredor::tools {
 bool OnImageMouse(const MouseInput& mouse);
 bool ClearImageSelection();
 bool CopySelectedImage();
-void PaintSelectedImage(HDC dc);
+void PaintSelectedImage(const Painter& painter);
 void ForgetPageImages();  // after an edit, which may have moved them
 
 }  // namespace rireriredor::tools

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "app/chrome/painter.h"
+namespace rireriredor {
+class Painter;
+}
 
 namespace rireriredor::tools {
 

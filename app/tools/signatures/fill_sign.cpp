@@ -8,6 +8,7 @@
 #include "app/tools/stamps/custom_stamps.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {

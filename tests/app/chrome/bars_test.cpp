@@ -2,6 +2,7 @@
 
 #include "app/chrome/painter.h"
 #include "fake_reader.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/gdi.h"
 

@@ -1,5 +1,4 @@
 #include "app/chrome/icon_cache.h"
-#include "app/chrome/painter.h"
 
 #include <gtest/gtest.h>
 
@@ -9,9 +8,11 @@
 #include <vector>
 
 #include "app/chrome/cursors.h"
+#include "app/chrome/painter.h"
 #include "app/chrome/pictures.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 using namespace rireriredor;
 

@@ -13,7 +13,9 @@
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/gdi.h"
 #include "platform/ui/settings.h"
+#include "platform/ui/window.h"
 #include "reader/speech_service.h"
 
 namespace rireriredor {

@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "app/tools/format/panel/panel_choices.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor::tools {
 
-FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true}) {
+FormatPanel::FormatPanel()
+    : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true, .palette = true}) {
     SetWindowTextW(Window(), state_.title.c_str());
     tip_.Create(Window());
     UpdateScrollBar();
@@ -22,7 +24,7 @@ void FormatPanel::SetState(const FormatPanelState& state) {
 }
 
 void FormatPanel::Paint(const Painter& painter) {
-    PaintPropertiesPanel(painter.Dc(), ClientRect(), state_, HoveredItem(), view_);
+    PaintPropertiesPanel(painter, ClientRect(), state_, HoveredItem(), view_);
 }
 
 int FormatPanel::ItemAt(POINT point) const {

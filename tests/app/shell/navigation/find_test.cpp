@@ -3,6 +3,7 @@
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {
