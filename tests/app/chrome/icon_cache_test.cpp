@@ -95,7 +95,7 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 }
 
 TEST(AppCursors, AreOwnDrawings) {
-    for (const auto [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
+    for (const auto& [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
                                         {Cursor::Text, IDC_IBEAM},
                                         {Cursor::Link, IDC_HAND},
                                         {Cursor::Grabbing, IDC_SIZEALL}}) {

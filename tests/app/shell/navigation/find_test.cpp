@@ -73,12 +73,9 @@ TEST(Find, TheDialogLooksForWhatIsTypedIntoIt) {
     SetForegroundWindow(App().window.main);
     ASSERT_TRUE(ui_test::PumpUntil([&] { return GetActiveWindow() == App().window.main; }) && comeBack());
     ui_test::Type(u"needle");
-    ui_test::Key('C', ui_test::kAlt);
-    ui_test::Key('U', ui_test::kAlt);
-    ui_test::Key(VK_RETURN);
-    Reader::WaitForSearch();
+    RunSteps({"set Match case = on", "set Up = on", "press Find Next"});
     EXPECT_EQ(find.page, 4);
-    ui_test::Key(VK_ESCAPE);
+    RunSteps({"press Close"});
     EXPECT_FALSE(find.dialog);
 }
 
