@@ -40,12 +40,12 @@ struct AboutBox {
             painter.Rounded({painter.Px(39), top, painter.Px(row == 2 ? 58 : 69), top + painter.Px(4)}, 2,
                             RGB(255, 255, 255));
         }
-        line(u"RirerIredor", 28, 22, FW_SEMIBOLD, colours.text);
-        line(u"Version " TR_VERSION, 62, 13, FW_NORMAL, colours.secondaryText);
-        line(u"A reader and editor for PDF documents", 104, 12, FW_NORMAL, colours.text);
+        line(u"RirerIredor", 28, 22, kSemibold, colours.text);
+        line(u"Version " TR_VERSION, 62, 13, kRegular, colours.secondaryText);
+        line(u"A reader and editor for PDF documents", 104, 12, kRegular, colours.text);
         const RECT button = Button();
         painter.Rounded(button, kCorner, near ? colours.accentHover : colours.accent);
-        painter.Text(u"Close", button, ChromeFont(12, dpi, FW_SEMIBOLD), RGB(255, 255, 255), TextAlign::Centre);
+        painter.Text(u"Close", button, ChromeFont(12, dpi, kSemibold), RGB(255, 255, 255), TextAlign::Centre);
     }
 
     static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {

@@ -69,7 +69,7 @@ struct Backstage::State {
     int y = 0;  // where the next item of the page goes
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
-    HFONT Font(int size = kTextSize, int weight = FW_NORMAL) const { return ChromeFont(size, dpi, weight); }
+    Font TextFont(int size = kTextSize, int weight = kRegular) const { return ChromeFont(size, dpi, weight); }
 
     // ---- Content
 
@@ -182,7 +182,7 @@ struct Backstage::State {
     void AddButtons(const std::vector<Item>& buttons) {
         int x = Left();
         for (const Item& button : buttons) {
-            const int width = TextWidth(button.text, Font()) + Px(*button.icon ? 58 : 32);
+            const int width = TextWidth(button.text, TextFont()) + Px(*button.icon ? 58 : 32);
             if (x + width > Right() && x > Left()) x = Left(), y += Px(kButton) + Px(8);
             items.push_back(button);
             items.back().rect = {x, y, x + width, y + Px(kButton)};
@@ -452,26 +452,26 @@ struct Backstage::State {
                 painter.Fill(rect, colours.separator);
                 break;
             case Look::Title:
-                painter.Text(item.text, rect, Font(kTitleSize, FW_SEMIBOLD), ink);
+                painter.Text(item.text, rect, TextFont(kTitleSize, kSemibold), ink);
                 break;
             case Look::Heading:
-                painter.Text(item.text, rect, Font(kTextSize, FW_SEMIBOLD), colours.secondaryText);
+                painter.Text(item.text, rect, TextFont(kTextSize, kSemibold), colours.secondaryText);
                 break;
             case Look::Text:
-                painter.Text(item.text, rect, Font(), ink);
+                painter.Text(item.text, rect, TextFont(), ink);
                 break;
             case Look::Navigation:
                 if (item.chosen || near) painter.Rounded(rect, kCorner, item.chosen ? colours.pressed : colours.hover);
                 picture(rect.left + Px(12), kIcon);
                 painter.Text(item.text, {rect.left + Px(42), rect.top, rect.right, rect.bottom},
-                             Font(kTextSize, item.chosen ? FW_SEMIBOLD : FW_NORMAL), ink);
+                             TextFont(kTextSize, item.chosen ? kSemibold : kRegular), ink);
                 break;
             case Look::File: {
                 if (near) painter.Rounded(rect, kCorner, colours.hover);
                 picture(rect.left + Px(8), 24);
                 const int left = rect.left + Px(44), middle = rect.top + Px(26);
-                painter.Text(item.text, {left, rect.top + Px(6), rect.right - Px(8), middle}, Font(), ink);
-                painter.Text(item.detail, {left, middle, rect.right - Px(8), rect.bottom - Px(5)}, Font(kSmallText),
+                painter.Text(item.text, {left, rect.top + Px(6), rect.right - Px(8), middle}, TextFont(), ink);
+                painter.Text(item.detail, {left, middle, rect.right - Px(8), rect.bottom - Px(5)}, TextFont(kSmallText),
                              colours.secondaryText);
                 break;
             }
@@ -482,7 +482,7 @@ struct Backstage::State {
                 painter.Text(item.text,
                              {rect.left + (*item.icon ? Px(40) : 0), rect.top, rect.right - (*item.icon ? Px(10) : 0),
                               rect.bottom},
-                             Font(), ink, *item.icon ? TextAlign::Left : TextAlign::Centre);
+                             TextFont(), ink, *item.icon ? TextAlign::Left : TextAlign::Centre);
                 break;
             }
             case Look::Tick:
@@ -496,13 +496,13 @@ struct Backstage::State {
                 if (item.chosen || near) painter.Frame(ring, 11, item.chosen ? item.colour : colours.separator, Px(2));
                 painter.Text(item.text,
                              {rect.left - Px(11), rect.bottom + Px(6), rect.right + Px(11), rect.bottom + Px(22)},
-                             Font(11), colours.secondaryText, TextAlign::Centre);
+                             TextFont(11), colours.secondaryText, TextAlign::Centre);
                 break;
             }
             case Look::Fact:
-                painter.Text(item.text, {rect.left, rect.top, rect.left + Px(kLabelWidth), rect.bottom}, Font(),
+                painter.Text(item.text, {rect.left, rect.top, rect.left + Px(kLabelWidth), rect.bottom}, TextFont(),
                              colours.secondaryText);
-                painter.Text(item.detail, {rect.left + Px(kLabelWidth), rect.top, rect.right, rect.bottom}, Font(),
+                painter.Text(item.detail, {rect.left + Px(kLabelWidth), rect.top, rect.right, rect.bottom}, TextFont(),
                              ink);
                 painter.Fill({rect.left, rect.bottom - 1, rect.right, rect.bottom}, colours.border);
                 break;
@@ -524,7 +524,7 @@ struct Backstage::State {
             painter.Line(at(left, 0.26), at(top, 0.53), at(left, 0.43), at(top, 0.70), white, width);
             painter.Line(at(left, 0.43), at(top, 0.70), at(left, 0.75), at(top, 0.33), white, width);
         }
-        painter.Text(item.text, {box.right + Px(10), item.rect.top, item.rect.right, item.rect.bottom}, Font(),
+        painter.Text(item.text, {box.right + Px(10), item.rect.top, item.rect.right, item.rect.bottom}, TextFont(),
                      colours.text);
     }
 

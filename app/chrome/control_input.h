@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "platform/ui/window.h"
+struct WindowHandle;
 
 // What all controls in the main window have in common.
 namespace rireriredor {
@@ -13,13 +13,13 @@ bool IsShortcut(int key);
 
 // The reader's shortcuts go on working while `control` has the focus: they are sent to `main`. Esc gives the focus back
 // to `main`.
-void PassOnShortcuts(HWND control, HWND main);
+void PassOnShortcuts(WindowHandle* control, WindowHandle* main);
 
 // Gives the focus to the window after (step 1) or before (-1) the one that has it, in a ring. Windows that are hidden,
 // greyed or null are passed over.
-void FocusNext(std::span<const HWND> ring, int step);
+void FocusNext(std::span<WindowHandle* const> ring, int step);
 
 // The position that a scroll bar's message asks for, within the bar's range; nothing when it asks for none.
-std::optional<int> WantedScrollPosition(HWND bar, int code, int line);
+std::optional<int> WantedScrollPosition(WindowHandle* bar, int code, int line);
 
 }  // namespace rireriredor

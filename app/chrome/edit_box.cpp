@@ -22,7 +22,8 @@ void EditBox::Create(HWND main, int id, DWORD style, const char16_t* hint) {
 
 void EditBox::Place(const RECT& frame, int leftInset, int rightInset, int dpi) {
     frame_ = frame;
-    SendMessageW(window_, WM_SETFONT, reinterpret_cast<WPARAM>(ChromeFont(kTextSize, dpi)), FALSE);
+    const HFONT font = ChromeFont(kTextSize, dpi);
+    SendMessageW(window_, WM_SETFONT, reinterpret_cast<WPARAM>(font), FALSE);
     const int edge = ScaleToDpi(kEdge, dpi), left = frame.left + leftInset;
     SetWindowPos(window_, nullptr, left, frame.top + edge, frame.right - rightInset - left,
                  frame.bottom - frame.top - 2 * edge, SWP_NOZORDER | SWP_NOACTIVATE);

@@ -1,5 +1,7 @@
 #include "app/chrome/hover_tip.h"
 
+#include "platform/ui/controls.h"
+
 namespace rireriredor {
 
 void HoverTip::Create(HWND main) {

@@ -64,16 +64,6 @@ int32_t IconCache::BitmapCount() const {
     return count;
 }
 
-void DrawIconBitmap(HDC dc, HBITMAP icon, int x, int y, int size) {
-    if (!icon) return;
-    const HDC source = CreateCompatibleDC(dc);
-    SelectObject(source, icon);
-    BLENDFUNCTION blend;
-    blend.AlphaFormat = AC_SRC_ALPHA;
-    AlphaBlend(dc, x, y, size, size, source, 0, 0, size, size, blend);
-    DeleteDC(source);
-}
-
 void GetIconCacheStats(int* count, double* milliseconds) {
     *count = stats.count;
     *milliseconds = stats.milliseconds;

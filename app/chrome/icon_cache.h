@@ -5,9 +5,13 @@
 #include <string>
 #include <tuple>
 
-#include "platform/ui/gdi.h"
+#include "platform/base/geometry.h"
+
+struct BitmapObject;
 
 namespace rireriredor {
+
+using IconBitmap = BitmapObject*;
 
 // The program's pictures by name, drawn once for each size and colour. Drawing one takes a fraction of a millisecond.
 class IconCache {
@@ -21,18 +25,16 @@ class IconCache {
     void Init(const std::u16string& folder);
     // A square bitmap, 32 bits, premultiplied, in the picture colour of the theme or in the given one. It stays the
     // cache's. Null when there is no such picture.
-    HBITMAP GetIcon(const char* name, int size);
-    HBITMAP GetIcon(const char* name, int size, COLORREF colour);
+    IconBitmap GetIcon(const char* name, int size);
+    IconBitmap GetIcon(const char* name, int size, COLORREF colour);
     void Clear();
     int32_t BitmapCount() const;
 
   private:
     using Key = std::tuple<std::string, int, COLORREF>;
-    std::map<Key, HBITMAP> icons_;  // null: tried in vain
+    std::map<Key, IconBitmap> icons_;  // null: tried in vain
     std::string folder_;
 };
-
-void DrawIconBitmap(HDC dc, HBITMAP icon, int x, int y, int size);  // null draws nothing
 
 // How many icons were drawn so far, and the time that took.
 void GetIconCacheStats(int* count, double* milliseconds);

@@ -75,9 +75,9 @@ void Ribbon::State::PlaceTitle(int left, int right) {
     laidOutName = host ? host->GetState().fileName : std::u16string();
     title = {left, 0, right, Px(kCaptionHeight)};
     suffix = laidOutName.empty() ? kProgramName : std::u16string(u" \u2014 ") + kProgramName;
-    const int room = right - left, name = TextWidth(laidOutName, Font());
-    if (name + TextWidth(suffix, Font()) > room) suffix.clear();
-    const int shown = std::min(name + TextWidth(suffix, Font()), room);
+    const int room = right - left, name = TextWidth(laidOutName, TextFont());
+    if (name + TextWidth(suffix, TextFont()) > room) suffix.clear();
+    const int shown = std::min(name + TextWidth(suffix, TextFont()), room);
     nameLeft = left + (room - shown) / 2;
     nameWidth = std::min(name, room);
     if (!HasTitle() || laidOutName.empty()) return;
@@ -98,7 +98,7 @@ void Ribbon::State::LayOutTabs() {
     std::vector<int> widths;
     int total = 0;
     for (const char* name : tabs) {
-        widths.push_back(TextWidth(base::DecodeUtf8(name), Font(FW_SEMIBOLD)));
+        widths.push_back(TextWidth(base::DecodeUtf8(name), TextFont(kSemibold)));
         total += widths.back() + Px(kTabGap);
     }
     const int count = static_cast<int>(tabs.size()), room = width - x - Px(kCollapseWidth) - total;

@@ -18,7 +18,7 @@ constexpr int kMenuArrow = 12;
 constexpr int kOneLineWithArrow = 70;  // wider labels of drop-downs are broken
 constexpr int kMoreWidth = 54;
 
-HFONT LabelFont(int dpi) {
+Font LabelFont(int dpi) {
     return ChromeFont(12, dpi);
 }
 

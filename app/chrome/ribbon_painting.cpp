@@ -24,7 +24,7 @@ HBITMAP Ribbon::State::Picture(const char* name, int size, bool enabled) const {
 void Ribbon::State::PaintCaption(const Painter& painter) const {
     const ChromeColours& colours = CurrentChromeColours();
     for (const Placed& item : placed) {
-        if (!RectVisible(painter.Dc(), &item.rect)) continue;
+        if (!painter.IsVisible(item.rect)) continue;
         const RibbonPart part = item.spot.part;
         if (part == RibbonPart::Qat) {
             RECT inner = item.rect;
@@ -70,12 +70,12 @@ void Ribbon::State::PaintTitle(const Painter& painter) const {
     const COLORREF ink = active ? colours.secondaryText : colours.disabledText;
     const RECT name{nameLeft, 0, nameLeft + nameWidth + 1, title.bottom};
     const bool near = hovered.part == RibbonPart::Link;
-    painter.Text(laidOutName, name, Font(), near ? colours.text : ink);
+    painter.Text(laidOutName, name, TextFont(), near ? colours.text : ink);
     if (near) {
         const int y = title.bottom / 2 + Px(8);
         painter.Fill({nameLeft, y, nameLeft + nameWidth, y + 1}, colours.text);
     }
-    painter.Text(suffix, {nameLeft + nameWidth, 0, title.right + 1, title.bottom}, Font(), ink);
+    painter.Text(suffix, {nameLeft + nameWidth, 0, title.right + 1, title.bottom}, TextFont(), ink);
 }
 
 void Ribbon::State::PaintWindowButton(const Painter& painter, const Placed& item) const {
@@ -107,11 +107,11 @@ void Ribbon::State::PaintWindowButton(const Painter& painter, const Placed& item
 void Ribbon::State::PaintTabs(const Painter& painter) const {
     const ChromeColours& colours = CurrentChromeColours();
     for (const auto& [spot, rect] : placed) {
-        if (!RectVisible(painter.Dc(), &rect)) continue;
+        if (!painter.IsVisible(rect)) continue;
         if (spot.part == RibbonPart::File) {
             painter.Rounded(rect, kRibbonCorner,
                             hovered == spot || backstageOpen ? colours.accentHover : colours.accent);
-            painter.Text(u"File", rect, Font(FW_SEMIBOLD), RGB(255, 255, 255), TextAlign::Centre);
+            painter.Text(u"File", rect, TextFont(kSemibold), RGB(255, 255, 255), TextAlign::Centre);
             if (spot == focused) painter.Frame(rect, kRibbonCorner, colours.text, Px(2));
         } else if (spot.part == RibbonPart::Collapse) {
             Background(painter, spot, rect, false);
@@ -135,7 +135,7 @@ void Ribbon::State::PaintTab(const Painter& painter, RibbonSpot spot, const RECT
     } else if (spot == hovered) {
         painter.Rounded({rect.left, rect.top + Px(3), rect.right, rect.bottom - Px(3)}, kRibbonCorner, colours.hover);
     }
-    painter.Text(name, rect, Font(chosen ? FW_SEMIBOLD : FW_NORMAL), chosen ? colours.accent : colours.text,
+    painter.Text(name, rect, TextFont(chosen ? kSemibold : kRegular), chosen ? colours.accent : colours.text,
                  TextAlign::Centre);
     if (spot == focused) painter.Frame(rect, kRibbonCorner, colours.accent, Px(2));
 }
@@ -146,7 +146,7 @@ void Ribbon::State::PaintBody(const Painter& painter) const {
     painter.Fill({0, bottom - 1, width, bottom}, colours.border);
     for (const int x : buttons.separators) painter.Fill({x, top + Px(5), x + 1, bottom - Px(6)}, colours.border);
     for (size_t i = 0; i < buttons.buttons.size(); ++i) {
-        if (RectVisible(painter.Dc(), &buttons.buttons[i].rect)) PaintButton(painter, static_cast<int>(i));
+        if (painter.IsVisible(buttons.buttons[i].rect)) PaintButton(painter, static_cast<int>(i));
     }
     if (buttons.overflow.empty()) return;
     const RibbonSpot more{RibbonPart::More, 0};
@@ -186,7 +186,7 @@ void Ribbon::State::PaintLargeLabel(const Painter& painter, const RECT& rect, co
                  Px(kLargeIcon));
     int y = rect.top + Px(39);
     for (const std::u16string& line : lines) {
-        painter.Text(line, {rect.left, y, rect.right, y + Px(15)}, Font(),
+        painter.Text(line, {rect.left, y, rect.right, y + Px(15)}, TextFont(),
                      enabled ? colours.text : colours.disabledText, TextAlign::Centre);
         y += Px(14);
     }
@@ -202,7 +202,7 @@ void Ribbon::State::PaintSmallLabel(const Painter& painter, const RECT& rect, co
     const int iconRight = rect.left + Px(7) + Px(kSmallIcon);
     painter.Icon(Picture(button.icon, kSmallIcon, enabled), {rect.left + Px(7), rect.top, iconRight, rect.bottom},
                  Px(kSmallIcon));
-    painter.Text(base::DecodeUtf8(LabelOf(button)), {iconRight + Px(6), rect.top, rect.right, rect.bottom}, Font(),
+    painter.Text(base::DecodeUtf8(LabelOf(button)), {iconRight + Px(6), rect.top, rect.right, rect.bottom}, TextFont(),
                  enabled ? colours.text : colours.disabledText);
     if (arrow) {
         painter.Chevron({rect.right - Px(18), rect.top, rect.right - Px(4), rect.bottom}, Arrow::Down,

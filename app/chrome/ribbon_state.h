@@ -74,7 +74,7 @@ struct Ribbon::State {
     std::vector<bool> shownStates;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
-    HFONT Font(int weight = FW_NORMAL) const { return ChromeFont(kRibbonText, dpi, weight); }
+    Font TextFont(int weight = kRegular) const { return ChromeFont(kRibbonText, dpi, weight); }
     int BodyTop() const { return Px(kCaptionHeight) + Px(kTabRowHeight); }
     bool BodyShown() const { return !owner.collapsed && !backstageOpen; }
 

@@ -9,6 +9,9 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
@@ -200,7 +203,7 @@ struct Sidebar::State {
         const Panel& active = panels[static_cast<size_t>(owner.activePanel)];
         painter.Fill({panel.left, panel.top, owner.rect.right, panel.bottom}, colours.window);
         painter.Text(active.title, {panel.left + Px(kHeaderText), panel.top, panel.right, content.top},
-                     ChromeFont(kTextSize, dpi, FW_SEMIBOLD), colours.text);
+                     ChromeFont(kTextSize, dpi, kSemibold), colours.text);
         painter.Fill({panel.left, content.top - 1, owner.rect.right - 1, content.top}, colours.border);
         painter.Fill({owner.rect.right - 1, panel.top, owner.rect.right, panel.bottom},
                      owner.draggingSplitter ? colours.accent : colours.border);
@@ -234,7 +237,8 @@ void Sidebar::Init(HWND main, ui::DocHost* host, IconCache* icons) {
 
 void Sidebar::SetDpi(int dpi) {
     state_->dpi = dpi;
-    SendMessageW(state_->tree, WM_SETFONT, reinterpret_cast<WPARAM>(ChromeFont(kTextSize, dpi)), TRUE);
+    const HFONT font = ChromeFont(kTextSize, dpi);
+    SendMessageW(state_->tree, WM_SETFONT, reinterpret_cast<WPARAM>(font), TRUE);
     thumbnails.SetDpi(dpi);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
 
@@ -7,7 +8,11 @@
 #include "app/chrome/icon_cache.h"
 #include "app/chrome/thumbnail_pane.h"
 #include "app/chrome/window_numbers.h"
-#include "platform/ui/controls.h"
+#include "platform/base/geometry.h"
+
+struct DeviceContext;
+struct NMHDR;
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -24,7 +29,7 @@ class Sidebar {
     int32_t activePanel = kPagesPanel;
     ThumbnailPane thumbnails;
 
-    void Init(HWND main, ui::DocHost* host, IconCache* icons);
+    void Init(WindowHandle* main, ui::DocHost* host, IconCache* icons);
     void SetDpi(int dpi);
     void ApplyTheme();
 
@@ -33,7 +38,7 @@ class Sidebar {
     void SetSuppressed(bool suppressed);  // full screen or no document; the user's choice stays
     void SetVisible(bool visible);
     bool IsVisible() const;  // the user's choice
-    void Paint(HDC dc);
+    void Paint(DeviceContext* dc);
 
     int32_t ActivePanel() const { return activePanel; }
     void TogglePanel(int32_t panel);
@@ -41,10 +46,10 @@ class Sidebar {
     void ClosePanel(int32_t panel);
     bool IsPanelActive(int32_t panel) const;
     // The panel's window is a child of the main window; the sidebar places, shows and hides it.
-    int32_t AddPanel(const char* icon, const std::u16string& title, HWND window);
-    void SetPanelWindow(int32_t panel, HWND window);
+    int32_t AddPanel(const char* icon, const std::u16string& title, WindowHandle* window);
+    void SetPanelWindow(int32_t panel, WindowHandle* window);
     void SetPanelWidth(int32_t panel, int width);  // at 96 dpi, for one that needs more room than the others
-    HWND ActivePanelWindow() const;                // null for the pages, which the main window paints
+    WindowHandle* ActivePanelWindow() const;       // null for the pages, which the main window paints
 
     void OnDocumentChanged();
     void OnTimer();  // brings the current page into the strip's sight
@@ -55,7 +60,7 @@ class Sidebar {
     bool OnLButtonUp(int x, int y);
     void OnMouseLeave();
     bool OnMouseWheel(int x, int y, int delta);
-    bool OnVScroll(HWND control, int code, int position);
+    bool OnVScroll(WindowHandle* control, int code, int position);
 
   private:
     struct State;

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor {
 

@@ -16,6 +16,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor {
 namespace {
@@ -246,8 +247,7 @@ struct ThumbnailPane::State {
             painter.Frame(page, 0, chosen ? colours.accent : colours.separator, chosen ? Px(2) : 1);
             const RECT place{strip.left + label.left, rect.top + label.top, strip.left + label.right,
                              rect.top + label.bottom - Px(4)};  // nearer to its own page than to the next
-            painter.Text(base::IntToWide(label.page), place,
-                         ChromeFont(kLabelSize, dpi, chosen ? FW_SEMIBOLD : FW_NORMAL),
+            painter.Text(base::IntToWide(label.page), place, ChromeFont(kLabelSize, dpi, chosen ? kSemibold : kRegular),
                          chosen ? colours.accent : colours.secondaryText, TextAlign::Centre);
         }
     }

@@ -4,7 +4,10 @@
 
 #include "app/chrome/host.h"
 #include "app/rendering/page_store.h"
-#include "platform/ui/window.h"
+#include "platform/base/geometry.h"
+
+struct DeviceContext;
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -14,12 +17,12 @@ class ThumbnailPane {
     ThumbnailPane();
     ~ThumbnailPane();
 
-    void Init(HWND main, ui::DocHost* host);  // kSidebarRepaintMessage goes to `main` when pictures are ready
+    void Init(WindowHandle* main, ui::DocHost* host);  // kSidebarRepaintMessage goes to `main` when pictures are ready
     void SetDpi(int dpi);
     void ApplyTheme();
     void SetRect(const RECT& rect);
     void SetVisible(bool visible);
-    void Paint(HDC dc);
+    void Paint(DeviceContext* dc);
 
     void Restart();     // the document changed
     void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart
@@ -30,7 +33,7 @@ class ThumbnailPane {
 
     void OnLButtonDown(int x, int y);
     void OnMouseWheel(int delta);
-    bool OnVScroll(HWND control, int code, int position);
+    bool OnVScroll(WindowHandle* control, int code, int position);
     void FollowCurrentPage();  // scrolls to the current page when it is another one than before
 
   private:

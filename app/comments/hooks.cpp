@@ -38,7 +38,7 @@ std::vector<PackageCommand> Commands() {
             {cmd::kSearchHighlight, PromptAndHighlight}};
 }
 
-void Init(HWND) {
+void Init() {
     ShowNote.Offer([](int32_t id) {
         ReadPageOfComment(id);
         OpenNotePopup(id);

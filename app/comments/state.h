@@ -7,7 +7,7 @@
 
 #include "app/comments/records/annot_info.h"
 #include "app/shell/documents/edit_scope.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // What the package knows of the active document's comments, and which of them is selected. Opening a file reads none of
 // them: pages are read when there is time, or when they are needed. A record holds until the next one is read.

@@ -7,7 +7,7 @@
 #include "app/forms/model/field_scripts.h"
 #include "app/forms/model/form_model.h"
 #include "app/shell/trace_log.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // The form of the document that is shown.
 namespace rireriredor::forms {

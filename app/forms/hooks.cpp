@@ -26,7 +26,7 @@ void ResetForm() {
     EditForm(u"Reset Form", 0, [](FormModel& model, FieldScripts&) { return ResetFormFields(model) > 0; });
 }
 
-void Init(HWND) {
+void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     ImportFormData.Offer(ImportFormDataFdf);
 }
@@ -37,14 +37,15 @@ void OnTimer() {
     RepositionFieldEditor();
 }
 
-bool OnKey(int key, bool, bool) {
-    if (key != VK_ESCAPE || !EditedField()) return false;
+bool OnKey(const KeyPress& press) {
+    if (press.key != kKeyEscape || !EditedField()) return false;
     CloseFieldEditor();
     return true;
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM) {
-    if (message != WM_LBUTTONDOWN || !HasDocument()) return false;
+bool OnMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    if (mouse.action != MouseAction::Press || !HasDocument()) return false;
     const bool isInDocument = IsInDocumentArea(x, y), isRead = KnownFormModel();
     FormsLog("forms::OnMouse LBUTTONDOWN (%d,%d) inDoc=%d needModel=%d modelValid=%d", x, y, isInDocument,
              !isRead && HasFormFields(), isRead);
@@ -64,7 +65,7 @@ bool OnMouse(UINT message, int x, int y, WPARAM) {
 }
 
 // The values are the engine's to draw; this is only what belongs to the screen.
-void PaintOverlay(HDC dc) {
+void PaintOverlay(const Painter& painter) {
     constexpr COLORREF kHighlight = RGB(204, 215, 255), kEditFrame = RGB(232, 98, 12);
     constexpr double kOpacity = 96 / 255.0;
     const FormModel* model = KnownFormModel();
@@ -78,11 +79,11 @@ void PaintOverlay(HDC dc) {
         RECT shown;
         if (!rect || !IntersectRect(&shown, &*rect, &area)) continue;
         if (highlightFields) {
-            PaintWithOpacity(dc, shown, kOpacity, [&](HDC layer) { Painter(layer, 0).Fill(shown, kHighlight); });
+            painter.WithOpacity(shown, kOpacity, [&](const Painter& layer) { layer.Fill(shown, kHighlight); });
         }
         if (field.number != edited) continue;
         InflateRect(&*rect, 1, 1);
-        Painter(dc, WindowDpi()).Frame(*rect, 0, kEditFrame);
+        painter.Frame(*rect, 0, kEditFrame);
     }
     if (edited) RunLater(RepositionFieldEditor);  // the page may have moved under it
 }

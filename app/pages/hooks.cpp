@@ -51,7 +51,7 @@ std::vector<PackageCommand> Commands() {
     };
 }
 
-void Init(HWND) {
+void Init() {
     LookForRecogniser();
     HasSearchableText.Offer(ProbeForText);
     MakeSearchable.Offer(MakeDocumentSearchable);
@@ -71,7 +71,7 @@ FeatureHooks Hooks() {
             .onDestroy = EndObjectEditMode,
             .onKey = OnObjectsKey,
             .onMouse = OnObjectsMouse,
-            .onSetCursor = OnObjectsCursor,
+            .cursorAt = ObjectsCursor,
             .onCaptureLost = OnObjectsCaptureLost,
             .isToolActive = IsObjectEditModeOn,
             .deselectAll = EndObjectEditMode};

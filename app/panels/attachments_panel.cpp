@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/attachments.h"
+#include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
@@ -11,7 +12,6 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
-#include "platform/ui/shell.h"
 
 namespace rireriredor::panels {
 namespace {
@@ -87,11 +87,8 @@ void AttachmentsPanel::OpenSelectedAttachment() const {
     const std::optional<std::string> bytes = tavro::pdfReadImportAttachment(ActiveDocument(), SelectedAttachment());
     if (bytes && !ConfirmOpening(name, safe, bytes->size())) return;
     if (!bytes || !ExtractAttachment(safe, *bytes)) return ReportFailure(u"The attachment could not be extracted.");
-    constexpr INT_PTR kHighestFailure = 32;
     const std::u16string path = ExtractionPath(safe);
-    if (ShellExecuteW(MainWindow(), u"open", path.c_str(), nullptr, nullptr, SW_SHOWNORMAL) <= kHighestFailure) {
-        ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + path);
-    }
+    if (!OpenWithDesktop(path)) ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + path);
 }
 
 void AttachmentsPanel::SaveSelectedAttachmentAs() const {

@@ -79,7 +79,7 @@ FeatureHooks Hooks() {
                      PanelCommand(cmd::kPanelArticles, &Panels::articles,
                                   [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
         .init =
-            [](HWND) {
+            [] {
                 RememberSignatureValidation.Offer(
                     [](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
             },

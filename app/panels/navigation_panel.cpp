@@ -13,7 +13,7 @@
 namespace rireriredor::panels {
 namespace {
 
-constexpr int kListId = 1, kFirstButtonId = 2;
+constexpr int kListId = 1;
 constexpr int kTextSize = 11, kGap = 6, kButtonHeight = 24, kLeastButtonWidth = 72, kButtonPadding = 20;
 
 }  // namespace
@@ -54,45 +54,29 @@ void NavigationPanel::RefillIfStale() {
 }
 
 void NavigationPanel::AddButton(const std::u16string& text, std::function<void()> run) {
-    const HWND button =
-        CreateWindowExW(0, u"BUTTON", text.c_str(), WS_CHILD | WS_VISIBLE | WS_TABSTOP, 0, 0, 0, 0, Window(),
-                        MenuId(kFirstButtonId + static_cast<int>(buttons_.size())), nullptr, nullptr);
-    PassOnShortcuts(button, MainWindow());
-    buttons_.push_back({button, text, std::move(run)});
+    buttons_.emplace_back(*this, text, std::move(run));
 }
 
 void NavigationPanel::EnableButtons(bool enabled) const {
-    for (const Button& button : buttons_) EnableWindow(button.window, enabled);
+    for (const PushButton& button : buttons_) button.Enable(enabled);
 }
 
 void NavigationPanel::Layout() {
-    const HFONT font = ChromeFont(kTextSize, WindowDpi());
-    const auto place = [font](HWND control, int x, int y, int width, int height) {
-        SendMessageW(control, WM_SETFONT, reinterpret_cast<WPARAM>(font), 1);
-        MoveWindow(control, x, y, std::max(width, 1), std::max(height, 1), 1);
-    };
+    const Font font = ChromeFont(kTextSize, WindowDpi());
     const int gap = Scaled(kGap), top = buttons_.empty() ? 0 : Scaled(kButtonHeight) + 2 * gap;
     int x = gap;
-    for (const Button& button : buttons_) {
-        const int width = std::max(Scaled(kLeastButtonWidth), TextWidth(button.text, font) + Scaled(kButtonPadding));
-        place(button.window, x, gap, width, Scaled(kButtonHeight));
+    for (const PushButton& button : buttons_) {
+        const int width = std::max(Scaled(kLeastButtonWidth), TextWidth(button.Text(), font) + Scaled(kButtonPadding));
+        button.SetFont(font);
+        button.Place({x, gap, x + width, gap + Scaled(kButtonHeight)});
         x += width + gap;
     }
     const RECT client = ClientRect();
-    place(list_.Window(), 0, top, client.right, client.bottom - top);
+    list_.Place({0, top, client.right, client.bottom}, kTextSize);
 }
 
-void NavigationPanel::Paint(HDC dc) {
-    Painter(dc, WindowDpi()).Fill(ClientRect(), BasePalette().background);
-}
-
-std::optional<LRESULT> NavigationPanel::OnMessage(UINT message, WPARAM, LPARAM lParam) {
-    if (message == WM_SIZE) Layout();
-    if (message == WM_SETFOCUS) SetFocus(list_.Window());
-    for (const Button& button : buttons_) {
-        if (message == WM_COMMAND && button.window == reinterpret_cast<HWND>(lParam)) button.run();
-    }
-    return std::nullopt;
+void NavigationPanel::Paint(const Painter& painter) {
+    painter.Fill(ClientRect(), BasePalette().background);
 }
 
 }  // namespace rireriredor::panels

@@ -1,11 +1,12 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "app/shell/dialogs/list_view.h"
-#include "app/shell/window/child_window.h"
+#include "app/shell/window/controls.h"
 
 namespace rireriredor::panels {
 
@@ -34,15 +35,11 @@ class NavigationPanel : public ChildWindow {
     ListView list_;
 
   private:
-    struct Button {
-        HWND window;
-        std::u16string text;
-        std::function<void()> run;
-    };
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    void OnResize() override { Layout(); }
+    void OnFocus() override { list_.TakeFocus(); }
 
-    std::vector<Button> buttons_;
+    std::deque<PushButton> buttons_;
     int32_t sidebarIndex_ = -1;
     bool stale_ = true;
 };

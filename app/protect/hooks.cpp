@@ -12,7 +12,7 @@
 namespace rireriredor::protect {
 namespace {
 
-void Init(HWND) {
+void Init() {
     SetPreSaveHook(PrePostSaveWarning);
     SetProtectedSaveHooks([] { return HasPendingProtection(ActiveTab()); }, SaveWithPendingProtection);
     IsProtectionPending.Offer(HasPendingProtection);
@@ -41,7 +41,7 @@ FeatureHooks Hooks() {
             .onDestroy = OnDestroy,
             .onKey = OnPlacementKey,
             .onMouse = OnPlacementMouse,
-            .onSetCursor = OnPlacementCursor,
+            .cursorAt = PlacementCursor,
             .onCaptureLost = OnPlacementCaptureLost,
             .isToolActive = IsPlacing,
             .deselectAll = CancelPlacement};

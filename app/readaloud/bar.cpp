@@ -6,7 +6,6 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/window/bands.h"
-#include "platform/ui/controls.h"
 
 namespace rireriredor::readaloud {
 namespace {
@@ -27,20 +26,19 @@ int SliderLeft(size_t slider) {
     return kFirstSlider + static_cast<int>(slider) * kSliderStep;
 }
 
-void PaintIcon(HDC dc, const char* name, const RECT& within) {
-    Painter(dc, WindowDpi()).Icon(AppIcons().GetIcon(name, Scaled(kIcon)), within, Scaled(kIcon));
+void PaintIcon(const Painter& painter, const char* name, const RECT& within) {
+    painter.Icon(AppIcons().GetIcon(name, Scaled(kIcon)), within, Scaled(kIcon));
 }
 
 }  // namespace
 
 ReadAloudBar::ReadAloudBar(Content content) : ChildWindow(u"RirerIredorReadBar"), content_(std::move(content)) {
-    for (const Slider& slider : content_.sliders) {
-        const HWND trackbar =
-            CreateWindowExW(0, u"msctls_trackbar32", u"", WS_CHILD | WS_VISIBLE | TBS_BOTH | TBS_NOTICKS, 0, 0, 10, 10,
-                            Window(), MenuId(static_cast<int>(trackbars_.size()) + 1), nullptr, nullptr);
-        SendMessageW(trackbar, TBM_SETRANGEMAX, 0, slider.most - slider.least);
-        SendMessageW(trackbar, TBM_SETPAGESIZE, 0, slider.pageSize);
-        trackbars_.push_back(trackbar);
+    for (const SliderContent& slider : content_.sliders) {
+        trackbars_.emplace_back(*this, slider.range, [this, &slider](int value, bool isReleased) {
+            slider.set(value);
+            Update();
+            if (isReleased) FocusPages();
+        });
     }
 }
 
@@ -52,16 +50,13 @@ void ReadAloudBar::Show(bool shown) const {
     const int left = (area.left + area.right - width) / 2;
     Place({left, area.bottom - margin - height, left + width, area.bottom - margin});
     for (size_t i = 0; i < trackbars_.size(); ++i) {
-        const RECT box = Box(SliderLeft(i) + kTrackbarIndent, kTrackbarWidth, kTrackbarHeight);
-        MoveWindow(trackbars_[i], box.left, box.top, box.right - box.left, box.bottom - box.top, 1);
+        trackbars_[i].Place(Box(SliderLeft(i) + kTrackbarIndent, kTrackbarWidth, kTrackbarHeight));
     }
     Update();
 }
 
 void ReadAloudBar::Update() const {
-    for (size_t i = 0; i < trackbars_.size(); ++i) {
-        SendMessageW(trackbars_[i], TBM_SETPOS, 1, content_.sliders[i].value() - content_.sliders[i].least);
-    }
+    for (size_t i = 0; i < trackbars_.size(); ++i) trackbars_[i].SetValue(content_.sliders[i].value());
     Repaint();
 }
 
@@ -89,35 +84,21 @@ void ReadAloudBar::OnClick(int button) {
     Update();
 }
 
-std::optional<LRESULT> ReadAloudBar::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message != WM_HSCROLL) return std::nullopt;
-    const auto trackbar = reinterpret_cast<HWND>(lParam);
-    for (size_t i = 0; i < trackbars_.size(); ++i) {
-        const Slider& slider = content_.sliders[i];
-        if (trackbars_[i] == trackbar)
-            slider.set(slider.least + static_cast<int>(SendMessageW(trackbar, TBM_GETPOS, 0, 0)));
-    }
-    Update();
-    if (LOWORD(wParam) == SB_THUMBPOSITION || LOWORD(wParam) == SB_ENDSCROLL) SetFocus(MainWindow());
-    return 0;
-}
-
-void ReadAloudBar::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void ReadAloudBar::Paint(const Painter& painter) {
     const Palette& colours = BasePalette();
-    const HFONT font = ChromeFont(kTextSize, WindowDpi());
+    const Font font = ChromeFont(kTextSize, WindowDpi());
     painter.Fill(ClientRect(), colours.background);
     painter.Frame(ClientRect(), Scaled(kCorner) / 2, colours.separator);
     if (IsEnabled(HoveredItem())) painter.Fill(ButtonRect(HoveredItem()), colours.hoverFill);
     for (int i = 0; i < CloseButton(); ++i) {
         const char* icon = content_.buttons[static_cast<size_t>(i)].icon();
-        PaintWithOpacity(dc, ButtonRect(i), IsEnabled(i) ? 1 : kGreyed,
-                         [&](HDC faint) { PaintIcon(faint, icon, ButtonRect(i)); });
+        painter.WithOpacity(ButtonRect(i), IsEnabled(i) ? 1 : kGreyed,
+                            [&](const Painter& faint) { PaintIcon(faint, icon, ButtonRect(i)); });
     }
     painter.Text(u"\u2715", ButtonRect(CloseButton()), font, colours.text, TextAlign::Centre);
     painter.Fill(Box(kSeparator, 1, kHeight - 2 * kPadding), colours.border);
     for (size_t i = 0; i < trackbars_.size(); ++i)
-        PaintIcon(dc, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
+        PaintIcon(painter, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
     const int statusLeft = SliderLeft(trackbars_.size());
     painter.Text(content_.status(), {Scaled(statusLeft), 0, ButtonRect(CloseButton()).left, Scaled(kHeight)}, font,
                  colours.text);

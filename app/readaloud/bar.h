@@ -1,10 +1,11 @@
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <string>
 #include <vector>
 
-#include "app/shell/window/child_window.h"
+#include "app/shell/window/controls.h"
 
 namespace rireriredor::readaloud {
 
@@ -16,15 +17,15 @@ class ReadAloudBar final : public ChildWindow {
         std::function<bool()> enabled;
         std::function<void()> click;
     };
-    struct Slider {
+    struct SliderContent {
         const char* icon;
-        int least, most, pageSize;
+        Slider::Range range;
         std::function<int()> value;
         std::function<void(int)> set;
     };
     struct Content {
         std::vector<Button> buttons;
-        std::vector<Slider> sliders;
+        std::vector<SliderContent> sliders;
         std::function<std::u16string()> status;
         std::function<void()> close;
     };
@@ -40,11 +41,10 @@ class ReadAloudBar final : public ChildWindow {
     bool IsEnabled(int button) const;
     int ItemAt(POINT point) const override;
     void OnClick(int button) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
 
     const Content content_;
-    std::vector<HWND> trackbars_;
+    std::deque<Slider> trackbars_;
 };
 
 }  // namespace rireriredor::readaloud

@@ -43,15 +43,14 @@ void UpdateHighlight() {
     UpdateBar();
 }
 
-void PaintHighlight(HDC dc) {
+void PaintHighlight(const Painter& painter) {
     for (const SelectionRect& line : reading->highlight) {
         const std::optional<PageMapping> mapping = ClientMapping(line.page);
         if (!mapping) continue;
         RECT box = mapping->ToView(line.Box());
         InflateRect(&box, Scaled(3), Scaled(2));
-        PaintWithOpacity(dc, box, kHighlightOpacity,
-                         [&](HDC faint) { Painter(faint, WindowDpi()).Fill(box, kHighlight); });
-        Painter(dc, WindowDpi()).Frame(box, Scaled(2), kHighlight);
+        painter.WithOpacity(box, kHighlightOpacity, [&](const Painter& faint) { faint.Fill(box, kHighlight); });
+        painter.Frame(box, Scaled(2), kHighlight);
     }
 }
 
@@ -122,8 +121,8 @@ ReadAloudBar::Content BarContent() {
                     {[] { return "previous-page-read-aloud"; }, [] { return CurrentPage() > 1; }, [] { TurnPage(-1); }},
                     {[] { return "next-page-read-aloud"; }, [] { return CurrentPage() < PageCount(); },
                      [] { TurnPage(1); }}},
-        .sliders = {{"speech-rate", -SpeechVoice::kFastest, SpeechVoice::kFastest, 2, SpeechVoice::Rate, SetRate},
-                    {"volume-key-action", 0, SpeechVoice::kLoudest, 10, SpeechVoice::Volume, SetVolume}},
+        .sliders = {{"speech-rate", {-SpeechVoice::kFastest, SpeechVoice::kFastest, 2}, SpeechVoice::Rate, SetRate},
+                    {"volume-key-action", {0, SpeechVoice::kLoudest, 10}, SpeechVoice::Volume, SetVolume}},
         .status = StatusLine,
         .close = [] { ShowBar(false); },
     };
@@ -145,7 +144,7 @@ void ShowBar(bool shown) {
     PlaceReadAloudBar();
 }
 
-void Init(HWND) {
+void Init() {
     ReadAloudPlayer& player = reading.emplace().player;
     player.onPageChanged = [](int32_t page) {
         if (page != CurrentPage()) GoToPage(page);

@@ -17,7 +17,7 @@
 namespace rireriredor::reading_aids {
 namespace {
 
-constexpr UINT kViewTickMilliseconds = 33;
+constexpr uint32_t kViewTickMilliseconds = 33;
 
 struct ViewPackageState {
     Setting lineWeights{u"view.lineWeights", 1}, startPageShown{u"view.startPage", 1};
@@ -65,7 +65,7 @@ bool CloseTextViews() {
     if (!state->reflow && !state->textViewer) return false;
     state->reflow.reset();
     state->textViewer.reset();
-    SetFocus(MainWindow());
+    FocusPages();
     InvalidateWindow();
     return true;
 }
@@ -77,7 +77,7 @@ void ToggleTextView(std::optional<TextView>& view, void (*fill)(TextView&)) {
     if (wasShown) return;
     view.emplace().Place(DocumentAreaWithScrollBars());
     fill(*view);
-    SetFocus(view->Window());
+    view->TakeFocus();
 }
 
 void ApplyLineWeights() {
@@ -132,39 +132,40 @@ bool OnEscape() {
     return true;
 }
 
-bool OnKey(int key, bool control, bool) {
-    return key == VK_ESCAPE ? OnEscape() : !control && (state->autoScroll.OnKey(key) || state->loupe.OnKey(key));
+bool OnKey(const KeyPress& press) {
+    if (press.key == kKeyEscape) return OnEscape();
+    return !press.control && (state->autoScroll.OnKey(press.key) || state->loupe.ZoomByKey(press.key));
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM) {
+bool OnMouse(const MouseInput& mouse) {
     if (!HasDocument()) return false;
-    const POINT point{x, y};
-    switch (message) {
-        case WM_MOUSEMOVE:
+    const POINT point = mouse.at;
+    switch (mouse.action) {
+        case MouseAction::Move:
             state->loupe.OnMove(point);
             return state->rulers.OnMove(point) || state->marquee.OnMove(point);
-        case WM_LBUTTONDOWN:
+        case MouseAction::Press:
             return state->rulers.OnLeftDown(point) || state->loupe.OnLeftDown(point) ||
                    state->marquee.OnLeftDown(point);
-        case WM_LBUTTONUP:
+        case MouseAction::Release:
             return state->marquee.OnLeftUp(point) || state->rulers.OnLeftUp(point);
-        case WM_RBUTTONUP:
+        case MouseAction::RightClick:
             return state->marquee.CancelDrag();
         default:
             return false;
     }
 }
 
-void PaintOverlay(HDC dc) {
+void PaintOverlay(const Painter& painter) {
     const RECT area = DocumentArea();
     for (const int32_t page : VisiblePages()) {
         if (RECT shown = PageRectInClient(page).value_or(RECT()); IntersectRect(&shown, &shown, &area))
-            state->tint.Paint(dc, shown);
+            state->tint.Paint(painter, shown);
     }
-    state->rulers.PaintGuides(dc);
-    state->marquee.Paint(dc);
-    state->rulers.PaintRulers(dc);
-    state->rulers.PaintCursorCoordinate(dc);
+    state->rulers.PaintGuides(painter);
+    state->marquee.Paint(painter);
+    state->rulers.PaintRulers(painter);
+    state->rulers.PaintCursorCoordinate(painter);
     // Whatever changes the pages or moves them paints them.
     state->loupe.MarkDirty();
     state->readBar.Repaint();
@@ -206,11 +207,11 @@ void OnDocChanged() {
     UpdateStartPage();
 }
 
-void Init(HWND) {
+void Init() {
     state.emplace();
     ShowViewContextMenu.Offer(ShowContextMenu);
     OnRulerDown.Offer([](int x, int y) { state->rulers.OnLeftDown({x, y}); });
-    TintPage.Offer([](HDC dc, const RECT& page) { state->tint.Paint(dc, page); });
+    TintPage.Offer([](const Painter& painter, const RECT& page) { state->tint.Paint(painter, page); });
 }
 
 PackageCommand LoupeCommand(int32_t command, Loupe::Mode mode) {

@@ -21,7 +21,7 @@ void StartPage::Show(bool shown) {
         FinishOpening();  // notes the files that were opened last
         recent_ = ReadRecentFiles();
     }
-    Place(DocumentArea(), HWND_BOTTOM);
+    Place(DocumentArea(), Order::Bottom);
     Repaint();
 }
 
@@ -47,13 +47,12 @@ int StartPage::ItemAt(POINT point) const {
 }
 
 void StartPage::OnClick(int tile) {
-    SetFocus(MainWindow());
+    FocusPages();
     if (tile == 0) PromptOpenDocument();
     if (tile > 0) OpenDocument(std::u16string(recent_[static_cast<size_t>(tile) - 1]));
 }
 
-void StartPage::PaintTile(HDC dc, int tile) const {
-    const Painter painter(dc, WindowDpi());
+void StartPage::PaintTile(const Painter& painter, int tile) const {
     const Palette& colours = BasePalette();
     const RECT box = TileRect(tile);
     const std::u16string path = tile > 0 ? recent_[static_cast<size_t>(tile) - 1] : u"";
@@ -64,14 +63,11 @@ void StartPage::PaintTile(HDC dc, int tile) const {
     RECT line{box.left + Scaled(kTextLeft), box.top + Scaled(10), box.right - Scaled(kTextRight), box.top + Scaled(32)};
     painter.Text(tile > 0 ? FileNameOfPath(path) : u"Open a file...", line, ViewFont(11, true), colours.text);
     line = {line.left, box.top + Scaled(34), line.right, box.bottom - Scaled(6)};
-    SelectObject(dc, ViewFont(9));
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, colours.secondaryText);
-    DrawTextW(dc, tile > 0 ? path.c_str() : u"Ctrl+O", -1, &line, DT_SINGLELINE | DT_NOPREFIX | DT_PATH_ELLIPSIS);
+    painter.Text(tile > 0 ? path : u"Ctrl+O", line, ViewFont(9), colours.secondaryText, TextAlign::Left,
+                 TextCut::InFolder);
 }
 
-void StartPage::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void StartPage::Paint(const Painter& painter) {
     const auto row = [this](int top, int bottom) {
         return RECT{Scaled(kMargin), Scaled(top), ClientRect().right - Scaled(kMargin), Scaled(bottom)};
     };
@@ -79,7 +75,7 @@ void StartPage::Paint(HDC dc) {
     painter.Text(u"RirerIredor", row(24, 66), ViewFont(22, true), BasePalette().text);
     painter.Text(recent_.empty() ? u"No recent files yet -- open one, or drop a PDF here." : u"Recent files",
                  row(66, 90), ViewFont(9), BasePalette().secondaryText);
-    for (int tile = 0; tile < TileCount(); ++tile) PaintTile(dc, tile);
+    for (int tile = 0; tile < TileCount(); ++tile) PaintTile(painter, tile);
 }
 
 }  // namespace rireriredor::reading_aids

@@ -18,10 +18,10 @@ class StartPage final : public ChildWindow {
     int Columns() const;
     int TileCount() const;
     RECT TileRect(int tile) const;
-    void PaintTile(HDC dc, int tile) const;
+    void PaintTile(const Painter& painter, int tile) const;
     int ItemAt(POINT point) const override;
     void OnClick(int tile) override;
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
 
     std::vector<std::u16string> recent_;
 };

@@ -5,8 +5,8 @@
 
 namespace rireriredor::reading_aids {
 
-inline HFONT ViewFont(int points, bool bold = false) {
-    return ChromeFont((points * 96 + 36) / 72, WindowDpi(), bold ? FW_SEMIBOLD : FW_NORMAL);
+inline Font ViewFont(int points, bool bold = false) {
+    return ChromeFont((points * 96 + 36) / 72, WindowDpi(), bold ? kSemibold : kRegular);
 }
 
 constexpr int kLabelPoints = 8;

@@ -7,8 +7,8 @@
 #include "app/rendering/page_mapping.h"
 #include "app/rendering/page_store.h"
 #include "engine/tavro.h"
+#include "platform/base/geometry.h"
 #include "platform/base/memory.h"
-#include "platform/ui/types.h"
 
 namespace rireriredor {
 

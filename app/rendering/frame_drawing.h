@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor {
 

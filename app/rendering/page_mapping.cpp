@@ -33,7 +33,7 @@ PageMapping::PageMapping(const tavro::PageGeometry& page, int32_t viewRotation, 
 
 RECT PageMapping::ToView(const tavro::Rect& user) const {
     const tavro::Rect box = toView_.Apply(user);
-    const auto pixel = [](double v) { return static_cast<LONG>(std::clamp(v, -1e9, 1e9)); };
+    const auto pixel = [](double v) { return static_cast<int32_t>(std::clamp(v, -1e9, 1e9)); };
     RECT rect{pixel(std::floor(box.x0)), pixel(std::floor(box.y0)), pixel(std::ceil(box.x1)), pixel(std::ceil(box.y1))};
     rect.right = std::max(rect.right, rect.left + 1);
     rect.bottom = std::max(rect.bottom, rect.top + 1);

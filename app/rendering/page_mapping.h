@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "engine/tavro.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor {
 

@@ -55,8 +55,8 @@ const PackageCommand* FindCommand(int32_t command) {
     return row ? row : rowOf(AppearanceCommands());
 }
 
-void InitAll(HWND main) {
-    TellAllTimed("[init]      %-18s %5u ms\n", &FeatureHooks::init, main);
+void InitAll() {
+    TellAllTimed("[init]      %-18s %5u ms\n", &FeatureHooks::init);
 }
 void CreatePanels() {
     TellAll(&FeatureHooks::createPanels);
@@ -70,8 +70,8 @@ void OnLayout() {
 void OnTimer() {
     TellAll(&FeatureHooks::onTimer);
 }
-void PaintOverlay(HDC dc) {
-    TellAll(&FeatureHooks::paintOverlay, dc);
+void PaintOverlay(const Painter& painter) {
+    TellAll(&FeatureHooks::paintOverlay, painter);
 }
 void OnDestroy() {
     // From here on no hook is called: not by a package that gives its bands back, nor when the tabs are closed.
@@ -80,17 +80,17 @@ void OnDestroy() {
     }
     for (const auto& withdraw : std::exchange(withdrawals, {})) withdraw();
 }
-bool OnCommand(int id, int notification, HWND control) {
-    return AskFirst(&FeatureHooks::onCommand, id, notification, control);
+bool OnKey(const KeyPress& key) {
+    return AskFirst(&FeatureHooks::onKey, key);
 }
-bool OnKey(int key, bool control, bool shift) {
-    return AskFirst(&FeatureHooks::onKey, key, control, shift);
+bool OnMouse(const MouseInput& mouse) {
+    return AskFirst(&FeatureHooks::onMouse, mouse);
 }
-bool OnMouse(UINT message, int x, int y, WPARAM wParam) {
-    return AskFirst(&FeatureHooks::onMouse, message, x, y, wParam);
-}
-bool OnSetCursor(int x, int y) {
-    return AskFirst(&FeatureHooks::onSetCursor, x, y);
+std::optional<Cursor> CursorAt(POINT at) {
+    for (const FeatureHooks& package : packages) {
+        if (const std::optional<Cursor> cursor = package.cursorAt ? package.cursorAt(at) : std::nullopt) return cursor;
+    }
+    return std::nullopt;
 }
 bool IsToolActive() {
     return AskFirst(&FeatureHooks::isToolActive);
@@ -103,9 +103,6 @@ void OnEdited(const EditedPages& edited) {
 }
 void OnThemeChanged() {
     TellAll(&FeatureHooks::onThemeChanged);
-}
-bool OnNotify(const NMHDR& notification, LRESULT& result) {
-    return AskFirst(&FeatureHooks::onNotify, notification, result);
 }
 void OnCaptureLost() {
     TellAll(&FeatureHooks::onCaptureLost);

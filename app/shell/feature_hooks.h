@@ -3,17 +3,19 @@
 #include <concepts>
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <vector>
 
+#include "app/chrome/cursors.h"
 #include "app/shell/documents/active.h"
 #include "app/shell/documents/edit_scope.h"
-#include "platform/ui/controls.h"
-#include "platform/ui/gdi.h"
-#include "platform/ui/window.h"
+#include "app/shell/window/input.h"
 
 // The reader's features live in packages above the shell. It reaches them through one table of hooks each; a hook that
 // a package does not have is null and counts as "not handled". Everything runs on the user-interface thread.
 namespace rireriredor {
+
+class Painter;
 
 // What a command does: a function without arguments, or one that takes the argument of the menu row that was chosen.
 class CommandAction {
@@ -46,7 +48,7 @@ struct FeatureHooks {
     const char* name;
     std::vector<PackageCommand> commands = {};  // one that is in no package's table is greyed
 
-    void (*init)(HWND main) = nullptr;
+    void (*init)() = nullptr;
     void (*createPanels)() = nullptr;  // once, when the window is to be seen: what start-up need not wait for
     // Another document is shown, or none; also after every edit, behind onEdited. A DocumentWatch tells the two apart.
     void (*onDocChanged)() = nullptr;
@@ -54,18 +56,15 @@ struct FeatureHooks {
     void (*onLayout)() = nullptr;                           // also when the dpi has changed
     void (*onThemeChanged)() = nullptr;
     void (*onTimer)() = nullptr;  // four times a second; StartTimer has other rates
-    void (*paintOverlay)(HDC dc) = nullptr;
+    void (*paintOverlay)(const Painter& painter) = nullptr;
     void (*onDestroy)() = nullptr;  // the last call that a package gets
 
-    // True when the package took it. Points are in client coordinates.
-    bool (*onCommand)(int id, int notification, HWND control) = nullptr;
-    bool (*onNotify)(const NMHDR& notification, LRESULT& result) = nullptr;
-    bool (*onKey)(int key, bool control, bool shift) = nullptr;  // AltGr is not Ctrl
-    // Moves, the left button, WM_RBUTTONUP, and WM_MOUSEWHEEL over the pages.
-    bool (*onMouse)(UINT message, int x, int y, WPARAM wParam) = nullptr;
-    bool (*onSetCursor)(int x, int y) = nullptr;
-    // The main window holds the mouse no longer: a drag that is still going on is given up. ReleaseCapture ends here
-    // too, so a drag is marked as over before that call.
+    // True when the package took it. Points are in client coordinates of the main window.
+    bool (*onKey)(const KeyPress& key) = nullptr;
+    bool (*onMouse)(const MouseInput& mouse) = nullptr;     // the wheel, and double clicks, only over the pages
+    std::optional<Cursor> (*cursorAt)(POINT at) = nullptr;  // over the pages; nothing leaves it to the others
+    // The main window holds the mouse no longer: a drag that is still going on is given up. LetMouseGo ends here too,
+    // so a drag is marked as over before that call.
     void (*onCaptureLost)() = nullptr;
 
     // Text that is being typed and is not in the document yet, and putting it there: see CommitTyping.
@@ -92,20 +91,18 @@ namespace features {
 void SetPackages(std::vector<FeatureHooks> packages);
 
 const PackageCommand* FindCommand(int32_t command);  // the shell's own too; null for nobody's
-void InitAll(HWND main);
+void InitAll();
 void CreatePanels();
 void OnDocChanged();
 void OnEdited(const EditedPages& edited);
 void OnLayout();
 void OnThemeChanged();
 void OnTimer();
-void PaintOverlay(HDC dc);
+void PaintOverlay(const Painter& painter);
 void OnDestroy();
-bool OnCommand(int id, int notification, HWND control);
-bool OnNotify(const NMHDR& notification, LRESULT& result);
-bool OnKey(int key, bool control, bool shift);
-bool OnMouse(UINT message, int x, int y, WPARAM wParam);
-bool OnSetCursor(int x, int y);
+bool OnKey(const KeyPress& key);
+bool OnMouse(const MouseInput& mouse);
+std::optional<Cursor> CursorAt(POINT at);
 void OnCaptureLost();
 bool IsToolActive();
 void DeselectAll();

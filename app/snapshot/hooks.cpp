@@ -10,8 +10,8 @@ void OnDocChanged() {
     if (document.Changed()) CancelSnapshot();
 }
 
-bool OnKey(int key, bool, bool) {
-    if (key != VK_ESCAPE || !IsSnapshotOn()) return false;
+bool OnKey(const KeyPress& press) {
+    if (press.key != kKeyEscape || !IsSnapshotOn()) return false;
     CancelSnapshot();
     return true;
 }
@@ -26,7 +26,7 @@ FeatureHooks Hooks() {
             .onDestroy = CancelSnapshot,
             .onKey = OnKey,
             .onMouse = OnSnapshotMouse,
-            .onSetCursor = OnSnapshotCursor,
+            .cursorAt = SnapshotCursor,
             .onCaptureLost = OnSnapshotCaptureLost,
             .isToolActive = IsSnapshotOn,
             .deselectAll = CancelSnapshot};

@@ -34,17 +34,13 @@ void FinishDrag() {
     }
 }
 
-void ShowCross() {
-    SetCursor(LoadCursorW(nullptr, IDC_CROSS));
-}
-
 }  // namespace
 
 void ToggleSnapshot() {
     if (isOn) return CancelSnapshot();
     features::DeselectAll();  // another tool would take the mouse first
     isOn = true;
-    ShowCross();
+    ShowCursor(Cursor::Cross);
     InvalidateWindow();
 }
 
@@ -54,23 +50,23 @@ bool IsSnapshotOn() {
 
 void CancelSnapshot() {
     if (!std::exchange(isOn, false)) return;
-    if (std::exchange(drag, std::nullopt) && GetCapture() == MainWindow()) ReleaseCapture();
+    if (std::exchange(drag, std::nullopt)) LetMouseGo();
     InvalidateWindow();
 }
 
-bool OnSnapshotMouse(UINT message, int x, int y, WPARAM) {
+bool OnSnapshotMouse(const MouseInput& mouse) {
     if (!isOn) return false;
-    if (message == WM_RBUTTONUP) {
+    if (mouse.action == MouseAction::RightClick) {
         CancelSnapshot();
-    } else if (message == WM_LBUTTONDOWN && IsInDocumentArea(x, y)) {
-        SetCapture(MainWindow());
-        drag = Drag{{x, y}, {x, y}};
-        ShowCross();
-    } else if (message == WM_MOUSEMOVE && drag) {
-        drag->end = {x, y};
+    } else if (mouse.action == MouseAction::Press && IsInDocumentArea(mouse.at.x, mouse.at.y)) {
+        HoldMouse();
+        drag = Drag{mouse.at, mouse.at};
+        ShowCursor(Cursor::Cross);
+    } else if (mouse.action == MouseAction::Move && drag) {
+        drag->end = mouse.at;
         InvalidateDocumentArea();
-    } else if (message == WM_LBUTTONUP && drag) {
-        drag->end = {x, y};
+    } else if (mouse.action == MouseAction::Release && drag) {
+        drag->end = mouse.at;
         FinishDrag();
     } else {
         return false;
@@ -78,19 +74,17 @@ bool OnSnapshotMouse(UINT message, int x, int y, WPARAM) {
     return true;
 }
 
-bool OnSnapshotCursor(int, int) {
-    if (isOn) ShowCross();
-    return isOn;
+std::optional<Cursor> SnapshotCursor(POINT) {
+    return isOn ? std::optional(Cursor::Cross) : std::nullopt;
 }
 
 void OnSnapshotCaptureLost() {
     if (drag) CancelSnapshot();
 }
 
-void PaintSnapshotBand(HDC dc) {
+void PaintSnapshotBand(const Painter& painter) {
     if (!drag) return;
-    const RECT band = drag->Band();
-    DrawFocusRect(dc, &band);  // dots that invert what lies below
+    painter.InvertedDots(drag->Band());
 }
 
 }  // namespace rireriredor::snapshot

@@ -1,7 +1,10 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
-#include "platform/ui/window.h"
+#include <optional>
+
+#include "app/chrome/cursors.h"
+#include "app/chrome/painter.h"
+#include "app/shell/window/input.h"
 
 // The tool that copies a rectangle of the pages, as they are shown, to the clipboard. It is put away after each use.
 namespace rireriredor::snapshot {
@@ -10,9 +13,9 @@ void ToggleSnapshot();
 bool IsSnapshotOn();
 void CancelSnapshot();
 
-bool OnSnapshotMouse(UINT message, int x, int y, WPARAM keys);
-bool OnSnapshotCursor(int x, int y);
+bool OnSnapshotMouse(const MouseInput& mouse);
+std::optional<Cursor> SnapshotCursor(POINT at);
 void OnSnapshotCaptureLost();
-void PaintSnapshotBand(HDC dc);
+void PaintSnapshotBand(const Painter& painter);
 
 }  // namespace rireriredor::snapshot

@@ -80,19 +80,19 @@ void ForEachPane(const std::function<void(SplitPane&)>& call) {
     if (panes) std::ranges::for_each(panes->Panes(), call);
 }
 
-bool OnKey(int key, bool control, bool) {
-    if (control || !HasDocument()) return false;
+bool OnKey(const KeyPress& press) {
+    if (press.control || !HasDocument()) return false;
     bool taken = false;
-    ForEachPane([&](SplitPane& pane) { taken = taken || (pane.IsUnderPointer() && pane.OnKey(key)); });
-    return taken || StepMainView(KeyStep(key, View().FrameHeight()));
+    ForEachPane([&](SplitPane& pane) { taken = taken || (pane.IsUnderPointer() && pane.ScrollByKey(press.key)); });
+    return taken || StepMainView(KeyStep(press.key, View().FrameHeight()));
 }
 
-bool OnMouse(UINT message, int, int, WPARAM wParam) {
-    return message == WM_MOUSEWHEEL && !(wParam & (MK_CONTROL | MK_SHIFT)) &&
-           StepMainView(WheelStep(wParam, View().FrameHeight()));
+bool OnMouse(const MouseInput& mouse) {
+    return mouse.action == MouseAction::Wheel && !mouse.control && !mouse.shift &&
+           StepMainView(WheelScroll(mouse.wheel, View().FrameHeight()));
 }
 
-void Init(HWND) {
+void Init() {
     CloseSplit.Offer([] {
         if (split != Split::None) SetSplit(Split::None);
     });
@@ -127,7 +127,7 @@ FeatureHooks Hooks() {
         .onThemeChanged = [] { ForEachPane(&SplitPane::Repaint); },
         // Whatever moves the main view paints it.
         .paintOverlay =
-            [](HDC) {
+            [](const Painter&) {
                 if (panes) panes->FollowMainView();
             },
         .onDestroy = OnDestroy,

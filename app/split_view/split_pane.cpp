@@ -51,19 +51,19 @@ void SplitPane::LayOut() {
     view_.SetScrollX(Wanted().scrollX);
 }
 
-void SplitPane::Paint(HDC dc) {
-    Painter(dc, WindowDpi()).Fill(ClientRect(), BehindPages());
+void SplitPane::Paint(const Painter& painter) {
+    painter.Fill(ClientRect(), BehindPages());
     if (!HasDocument()) return;
     LayOut();
     shown_ = Wanted();
     const int32_t scroll = std::min(shown_->scroll, view_.ScrollMax());
     ComposedFrame frame;
     if (!ComposeView(view_, scroll, frame)) return;
-    ShowFrame(dc, {0, 0}, frame);
+    ShowFrame(painter, {0, 0}, frame);
     std::vector<int32_t> pages;
     view_.VisiblePages(scroll, &pages);
     for (const int32_t page : pages) {
-        if (RECT rect; view_.PageRect(page, scroll, &rect)) reading_aids::TintPage(dc, rect);
+        if (RECT rect; view_.PageRect(page, scroll, &rect)) reading_aids::TintPage(painter, rect);
     }
 }
 
@@ -76,71 +76,61 @@ void SplitPane::ScrollSidewaysTo(int32_t x) {
 }
 
 bool SplitPane::IsUnderPointer() const {
-    POINT pointer;
-    RECT place;
-    return GetCursorPos(&pointer) && GetWindowRect(Window(), &place) && PtInRect(&place, pointer);
+    const RECT frame = Frame();
+    return PtInRect(&frame, PointerInWindow());
 }
 
-bool SplitPane::OnKey(int key) {
+bool SplitPane::ScrollByKey(int key) {
     LayOut();
     if (const int32_t step = KeyStep(key, view_.FrameHeight())) {
         ScrollTo(StepScroll(view_, vertical_.get(), step));
-    } else if (key == VK_HOME || key == VK_END) {
-        ScrollTo(key == VK_HOME ? 0 : view_.ScrollMax());
-    } else if (horizontal_ && (key == VK_LEFT || key == VK_RIGHT)) {
-        ScrollSidewaysTo(horizontal_->get() + (key == VK_LEFT ? -kArrowStep : kArrowStep));
+    } else if (key == kKeyHome || key == kKeyEnd) {
+        ScrollTo(key == kKeyHome ? 0 : view_.ScrollMax());
+    } else if (horizontal_ && (key == kKeyLeft || key == kKeyRight)) {
+        ScrollSidewaysTo(horizontal_->get() + (key == kKeyLeft ? -ArrowStep() : ArrowStep()));
     } else {
         return false;
     }
     return true;
 }
 
-std::optional<LRESULT> SplitPane::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT point = PointOf(lParam);
-    if (message == WM_LBUTTONDOWN) {
+bool SplitPane::OnMouse(const MouseInput& mouse) {
+    const POINT point = mouse.at;
+    if (mouse.action == MouseAction::Press) {
         drag_ = {point, {Wanted().scrollX, vertical_.get()}};
-        SetCapture(Window());
-        SetFocus(MainWindow());
-    } else if (message == WM_MOUSEMOVE && drag_) {
+        HoldMouse();
+        FocusPages();
+    } else if (mouse.action == MouseAction::Move && drag_) {
         ScrollTo(drag_->scroll.y + drag_->start.y - point.y);
         ScrollSidewaysTo(drag_->scroll.x + drag_->start.x - point.x);
-    } else if (message == WM_LBUTTONUP) {
-        ReleaseCapture();
-    } else if (message == WM_CAPTURECHANGED) {
-        drag_.reset();
-    } else if (message == WM_MOUSEWHEEL && (wParam & MK_CONTROL)) {
-        return SendMessageW(MainWindow(), message, wParam, lParam);  // zooms
-    } else if (message == WM_MOUSEWHEEL && (wParam & MK_SHIFT) && horizontal_) {
-        ScrollSidewaysTo(horizontal_->get() + WheelStep(wParam, view_.FrameHeight()));
-    } else if (message == WM_MOUSEWHEEL) {
-        ScrollTo(StepScroll(view_, vertical_.get(), WheelStep(wParam, view_.FrameHeight())));
+    } else if (mouse.action == MouseAction::Wheel && !mouse.control) {
+        const int32_t step = WheelScroll(mouse.wheel, view_.FrameHeight());
+        if (mouse.shift && horizontal_) {
+            ScrollSidewaysTo(horizontal_->get() + step);
+        } else {
+            ScrollTo(StepScroll(view_, vertical_.get(), step));
+        }
     } else {
-        return std::nullopt;
+        return false;
     }
-    return 0;
+    return true;
 }
 
 Divider::Divider(bool upright, std::function<void(POINT)> onDrag)
     : ChildWindow(u"RirerIredorSplitDivider"), upright_(upright), onDrag_(std::move(onDrag)) {}
 
-void Divider::Paint(HDC dc) {
-    Painter(dc, WindowDpi()).Fill(ClientRect(), BasePalette().border);
+void Divider::Paint(const Painter& painter) {
+    painter.Fill(ClientRect(), BasePalette().border);
 }
 
-std::optional<LRESULT> Divider::OnMessage(UINT message, WPARAM, LPARAM lParam) {
-    if (message == WM_SETCURSOR) {
-        SetCursor(LoadCursorW(nullptr, upright_ ? IDC_SIZEWE : IDC_SIZENS));
-        return TRUE;
+bool Divider::OnMouse(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press) {
+        HoldMouse();
+        isDragged_ = true;
+    } else if (mouse.action == MouseAction::Move && isDragged_) {
+        onDrag_({Frame().left + mouse.at.x, Frame().top + mouse.at.y});
     }
-    if (message == WM_LBUTTONDOWN) SetCapture(Window());
-    if (message == WM_LBUTTONUP) ReleaseCapture();
-    if (message == WM_MOUSEMOVE && GetCapture() == Window()) {
-        POINT point = PointOf(lParam);
-        ClientToScreen(Window(), &point);
-        ScreenToClient(MainWindow(), &point);
-        onDrag_(point);
-    }
-    return std::nullopt;
+    return true;
 }
 
 }  // namespace rireriredor::split_view

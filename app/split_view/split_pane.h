@@ -27,7 +27,7 @@ class SplitPane final : public ChildWindow {
     void FollowMainView();  // paints anew when it would show something else
     void OnPagesRendered(std::span<const int32_t> pages) const;
     bool IsUnderPointer() const;
-    bool OnKey(int key);
+    bool ScrollByKey(int key);
 
   private:
     struct Sight {
@@ -42,8 +42,9 @@ class SplitPane final : public ChildWindow {
     void LayOut();
     void ScrollTo(int32_t y);
     void ScrollSidewaysTo(int32_t x);
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    void OnMouseLost() override { drag_.reset(); }
 
     const ScrollLink vertical_;
     const std::optional<ScrollLink> horizontal_;
@@ -58,11 +59,14 @@ class Divider final : public ChildWindow {
     Divider(bool upright, std::function<void(POINT)> onDrag);
 
   private:
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    void OnMouseLost() override { isDragged_ = false; }
+    std::optional<Cursor> CursorAt(POINT) override { return upright_ ? Cursor::WestEast : Cursor::NorthSouth; }
 
     const bool upright_;
     const std::function<void(POINT)> onDrag_;
+    bool isDragged_ = false;
 };
 
 }  // namespace rireriredor::split_view

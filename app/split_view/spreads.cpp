@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "app/shell/window/bands.h"
-#include "platform/ui/window.h"
+#include "app/shell/window/input.h"
 
 namespace rireriredor::split_view {
 
@@ -18,19 +17,12 @@ int32_t StepScroll(const DocumentView& view, int32_t position, int32_t delta) {
     return std::min(row.scrollTop + (delta > 0 ? 0 : slack()), view.ScrollMax());
 }
 
-int32_t WheelStep(WPARAM wParam, int32_t viewHeight) {
-    constexpr int kLine = 16;
-    int lines = 3;  // -1: a screen at a time
-    SystemParametersInfoW(SPI_GETWHEELSCROLLLINES, 0, &lines, 0);
-    return -GET_WHEEL_DELTA_WPARAM(wParam) * (lines < 0 ? viewHeight : Scaled(kLine) * lines) / WHEEL_DELTA;
-}
-
 int32_t KeyStep(int key, int32_t viewHeight) {
-    return key == VK_PRIOR  ? -viewHeight
-           : key == VK_NEXT ? viewHeight
-           : key == VK_UP   ? -kArrowStep
-           : key == VK_DOWN ? kArrowStep
-                            : 0;
+    return key == kKeyPageUp     ? -viewHeight
+           : key == kKeyPageDown ? viewHeight
+           : key == kKeyUp       ? -ArrowStep()
+           : key == kKeyDown     ? ArrowStep()
+                                 : 0;
 }
 
 }  // namespace rireriredor::split_view

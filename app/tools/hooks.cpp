@@ -6,10 +6,10 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/input.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/painting/overlay.h"
 #include "app/tools/selecting/cursors.h"
@@ -77,7 +77,7 @@ void ToggleKeepSelected() {
     const bool keep = Controller().keepToolSelected = !Controller().keepToolSelected;
     WriteSettingBool(kKeepSelectedSetting, keep);
     ToolsLog("KeepToolSelected -> %d", keep);
-    host::InvalidateAll();
+    InvalidateWindow();
 }
 
 std::vector<PackageCommand> Commands() {
@@ -94,7 +94,7 @@ std::vector<PackageCommand> Commands() {
     return commands;
 }
 
-void Init(HWND) {
+void Init() {
     Controller() = {};
     CurrentToolStyle() = {};
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
@@ -109,16 +109,16 @@ void OnDocChanged() {
     if (!HasDocument()) DeselectAll();
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM keys) {
-    if (message == WM_LBUTTONDOWN && HasDocument()) RememberClick(x, y);
-    return OnToolMouse(message, x, y, keys);
+bool OnMouse(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press && HasDocument()) RememberClick(mouse.at.x, mouse.at.y);
+    return OnToolMouse(mouse);
 }
 
 void OnLayout() {
     // The window is laid out at the start and after the preferences have changed.
     const std::u16string author = ReadSettingString(u"Author", u"");
     CurrentToolStyle().author = author.empty() ? ToolStyle().author : author;
-    host::PlaceFormatPanel();
+    PlaceFormatPanel();
     KeepEditorOnShape();
 }
 
@@ -131,9 +131,9 @@ bool FinishInput() {
 }
 
 void OnDestroy() {
-    host::CloseStampGallery();
+    CloseStampGallery();
     CloseEditor(false);
-    host::DestroyFormatPanel();
+    DestroyFormatPanel();
     EmptyAnnotClipboard();
 }
 
@@ -145,12 +145,12 @@ FeatureHooks Hooks() {
             .init = Init,
             .onDocChanged = OnDocChanged,
             .onLayout = OnLayout,
-            .onThemeChanged = host::RepaintFormatPanel,
+            .onThemeChanged = RepaintFormatPanel,
             .paintOverlay = PaintOverlay,
             .onDestroy = OnDestroy,
             .onKey = OnToolKey,
             .onMouse = OnMouse,
-            .onSetCursor = OnSetCursor,
+            .cursorAt = CursorAt,
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,

@@ -1,39 +1,22 @@
 #pragma once
 
-// Dialogs from templates in memory, message boxes, and the desktop's own dialogs. All but FindTextW are modal: the
-// owner is disabled, messages and timers go on.
+// What makes a window a dialog, message boxes, and the desktop's own dialogs. All are modal: the owner is disabled,
+// messages and timers go on.
 
 #include "platform/ui/types.h"
 
-// ---- Dialogs from templates
+// ---- Dialogs
 
-// The extended layout: version 1, signature 0xFFFF, help id, extended style, style, item count, x, y, width, height,
-// menu, class, title, then with DS_SETFONT size, weight, italic and character set, face; the items, each at a multiple
-// of 4 bytes: help id, extended style, style, x, y, width, height, 32-bit id, class (0xFFFF and an atom, or a name),
-// text and the size of its own data. Lengths are dialog units, which grow with the dialog's font.
-using DLGTEMPLATE = uint16_t;
-using DLGPROC = INT_PTR (*)(HWND, UINT, WPARAM, LPARAM);
-constexpr DWORD DS_SETFONT = 0x0040, DS_MODALFRAME = 0x0080, DS_CENTER = 0x0800;
-constexpr WORD BUTTON_ATOM = 0x80, EDIT_ATOM = 0x81, STATIC_ATOM = 0x82, LISTBOX_ATOM = 0x83, COMBOBOX_ATOM = 0x85;
+// A window with WS_EX_DLGMODALFRAME has the keys of a dialog: Tab, Enter (the focused button, the default one or else
+// id 1) and Esc (id 2), which come as WM_COMMAND.
 
-// The procedure gets WM_INITDIALOG with `parameter` and answers whether it handled a message; colours (WM_CTLCOLOR...)
-// are its plain answer, other results go to DWLP_MSGRESULT. Enter is id 1 or the default button's, Esc and closing
-// id 2. -1 when the template cannot be read.
-INT_PTR DialogBoxIndirectParamW(HINSTANCE instance, const DLGTEMPLATE* dialog, HWND owner, DLGPROC procedure,
-                                LPARAM parameter);
-HWND CreateDialogIndirectParamW(HINSTANCE instance, const DLGTEMPLATE* dialog, HWND owner, DLGPROC procedure,
-                                LPARAM parameter);  // modeless; DestroyWindow ends it
+// Shows a window until EndDialog, and destroys it. Gives the result, or -1 when it went without one.
+INT_PTR RunDialog(HWND dialog);
 BOOL EndDialog(HWND dialog, INT_PTR result);
 
 constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
 HWND GetDlgItem(HWND dialog, int id);
 int GetDlgCtrlID(HWND control);
-BOOL SetDlgItemTextW(HWND dialog, int id, LPCWSTR text);
-UINT GetDlgItemTextW(HWND dialog, int id, LPWSTR buffer, int size);
-LRESULT SendDlgItemMessageW(HWND dialog, int id, UINT message, WPARAM wParam, LPARAM lParam);
-BOOL CheckDlgButton(HWND dialog, int id, UINT state);
-UINT IsDlgButtonChecked(HWND dialog, int id);
-BOOL CheckRadioButton(HWND dialog, int first, int last, int chosen);
 
 // ---- Message boxes
 
@@ -77,18 +60,3 @@ struct CHOOSECOLORW {
 };
 constexpr DWORD CC_RGBINIT = 0x0001, CC_FULLOPEN = 0x0002;
 BOOL ChooseColorW(CHOOSECOLORW* dialog);
-
-// ---- Find
-
-struct FINDREPLACEW {
-    DWORD lStructSize = sizeof(FINDREPLACEW);
-    HWND hwndOwner = nullptr;
-    DWORD Flags = 0;
-    LPWSTR lpstrFindWhat = nullptr;
-    WORD wFindWhatLen = 0;
-};
-constexpr DWORD FR_DOWN = 0x0001, FR_WHOLEWORD = 0x0002, FR_MATCHCASE = 0x0004, FR_FINDNEXT = 0x0008,
-                FR_DIALOGTERM = 0x0040, FR_HIDEWHOLEWORD = 0x00010000;
-// Modeless. The record must live as long as the dialog, which edits it in place and sends the owner the registered
-// message "commdlg_FindReplace" with the record as lParam: FR_FINDNEXT at each search, FR_DIALOGTERM at its end.
-HWND FindTextW(FINDREPLACEW* record);

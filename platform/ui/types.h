@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "platform/base/geometry.h"
+
 using BOOL = int;
 using BYTE = uint8_t;
 using WORD = uint16_t;
@@ -21,7 +23,6 @@ using WPARAM = uintptr_t;
 using LPARAM = intptr_t;
 using LRESULT = intptr_t;
 using ATOM = uint16_t;
-using COLORREF = uint32_t;  // 0x00BBGGRR
 
 using WCHAR = char16_t;
 using LPWSTR = char16_t*;
@@ -45,16 +46,6 @@ using HRGN = struct RegionObject*;  // always null: nothing makes a region
 using HICON = struct IconObject*;
 using HCURSOR = HICON;
 using HGLOBAL = void*;
-
-struct POINT {
-    LONG x = 0, y = 0;
-};
-struct SIZE {
-    LONG cx = 0, cy = 0;
-};
-struct RECT {
-    LONG left = 0, top = 0, right = 0, bottom = 0;
-};
 
 template <typename T>
 constexpr WORD LOWORD(T value) {
@@ -83,27 +74,3 @@ constexpr int GET_Y_LPARAM(LPARAM value) {
 constexpr int GET_WHEEL_DELTA_WPARAM(WPARAM value) {
     return static_cast<int16_t>(HIWORD(value));
 }
-
-constexpr COLORREF RGB(int red, int green, int blue) {
-    return static_cast<COLORREF>((red & 0xFF) | (green & 0xFF) << 8 | (blue & 0xFF) << 16);
-}
-constexpr BYTE GetRValue(COLORREF colour) {
-    return static_cast<BYTE>(colour);
-}
-constexpr BYTE GetGValue(COLORREF colour) {
-    return static_cast<BYTE>(colour >> 8);
-}
-constexpr BYTE GetBValue(COLORREF colour) {
-    return static_cast<BYTE>(colour >> 16);
-}
-
-// Rectangles. An empty one has no width or no height; the right and bottom edges lie outside.
-BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
-BOOL IsRectEmpty(const RECT* rect);
-BOOL EqualRect(const RECT* a, const RECT* b);
-BOOL PtInRect(const RECT* rect, POINT point);
-BOOL OffsetRect(RECT* rect, int dx, int dy);
-BOOL InflateRect(RECT* rect, int dx, int dy);
-BOOL IntersectRect(RECT* result, const RECT* a, const RECT* b);  // FALSE and empty when they do not meet
-BOOL UnionRect(RECT* result, const RECT* a, const RECT* b);      // an empty one does not count
-int MulDiv(int number, int numerator, int denominator);          // rounded; -1 when it does not fit

@@ -123,7 +123,6 @@ int GetWindowTextLengthW(HWND window);
 int GetWindowTextW(HWND window, LPWSTR buffer, int size);
 
 constexpr int GWLP_WNDPROC = -4, GWLP_ID = -12, GWL_STYLE = -16, GWL_EXSTYLE = -20, GWLP_USERDATA = -21;
-constexpr int DWLP_MSGRESULT = 0, DWLP_USER = 16;  // of dialogs
 LONG_PTR GetWindowLongPtrW(HWND window, int index);
 LONG_PTR SetWindowLongPtrW(HWND window, int index, LONG_PTR value);
 
@@ -242,10 +241,6 @@ BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last,
                   UINT remove);             // handles waiting input and paint too
 BOOL TranslateMessage(const MSG* message);  // WM_CHAR follows WM_KEYDOWN anyhow
 LRESULT DispatchMessageW(const MSG* message);
-// Gives a window with controls the keys of a dialog from then on: Tab, Enter (the default or focused button) and Esc
-// (id 2). One with WS_EX_DLGMODALFRAME has them from the start. Those keys never come through the message loop, so this
-// handles none itself.
-BOOL IsDialogMessageW(HWND dialog, MSG* message);
 
 using TIMERPROC = void (*)(HWND, UINT, UINT_PTR, DWORD);
 UINT_PTR SetTimer(HWND window, UINT_PTR id, UINT milliseconds, TIMERPROC procedure);

@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::tools {
@@ -15,8 +15,8 @@ constexpr double kThinnestPen = 0.75;
 
 class IconPlayer {
   public:
-    IconPlayer(HDC dc, const tavro::Matrix& toPixels, int32_t color, double opacity)
-        : canvas_(dc), toPixels_(toPixels), color_(color), opacity_(opacity) {}
+    IconPlayer(const Painter& painter, const tavro::Matrix& toPixels, int32_t color, double opacity)
+        : painter_(painter), toPixels_(toPixels), color_(color), opacity_(opacity) {}
 
     void Take(std::string_view token) {
         if (const std::optional<double> number = base::ParseReal(token)) {
@@ -40,18 +40,19 @@ class IconPlayer {
     }
 
     bool BuildPath(std::string_view name) {
+        const PdfPt a = PointAt(0), b = PointAt(2), c = PointAt(4);
         if (name == "m")
-            canvas_.MoveTo(PointAt(0));
+            path_.MoveTo(a.x, a.y);
         else if (name == "l")
-            canvas_.LineTo(PointAt(0));
+            path_.LineTo(a.x, a.y);
         else if (name == "c")
-            canvas_.CurveTo(PointAt(0), PointAt(2), PointAt(4));
+            path_.CurveTo(a.x, a.y, b.x, b.y, c.x, c.y);
         else if (name == "v")
-            canvas_.CurveTo(canvas_.CurrentPoint(), PointAt(0), PointAt(2));
+            path_.CurveTo(path_.End().x, path_.End().y, a.x, a.y, b.x, b.y);
         else if (name == "y")
-            canvas_.CurveTo(PointAt(0), PointAt(2), PointAt(2));
+            path_.CurveTo(a.x, a.y, b.x, b.y, b.x, b.y);
         else if (name == "h")
-            canvas_.Close();
+            path_.Close();
         else
             return false;
         return true;
@@ -63,12 +64,13 @@ class IconPlayer {
             return name.size() == 1 && letters.find(name) != name.npos;
         };
         if (!isOneOf("fSsbBn")) return false;
-        if (isOneOf("fsb")) canvas_.Close();
-        if (isOneOf("fbB")) canvas_.Fill(ArgbOf(fill_, opacity_));
+        if (isOneOf("fsb")) path_.Close();
+        if (isOneOf("fbB")) painter_.Fill(path_, static_cast<COLORREF>(fill_), opacity_);
         if (isOneOf("SsbB"))
-            canvas_.Stroke({ArgbOf(stroke_, opacity_), std::max(width_ * toPixels_.MeanScale(), kThinnestPen), true});
+            painter_.Stroke(path_,
+                            RoundPenOf(stroke_, std::max(width_ * toPixels_.MeanScale(), kThinnestPen), opacity_));
         hasPainted_ |= name != "n";
-        canvas_.Clear();
+        path_ = {};
         return true;
     }
 
@@ -81,7 +83,8 @@ class IconPlayer {
         if (name == "w") width_ = operands_[0];
     }
 
-    Canvas canvas_;
+    const Painter& painter_;
+    VectorPath path_;
     tavro::Matrix toPixels_;
     int32_t color_, fill_ = 0xFFFFFF, stroke_ = 0;
     double opacity_, width_ = 1;
@@ -92,8 +95,9 @@ class IconPlayer {
 
 }  // namespace
 
-bool DrawIconStream(HDC dc, const tavro::Matrix& toPixels, std::string_view program, int32_t color, double opacity) {
-    IconPlayer player(dc, toPixels, color, opacity);
+bool DrawIconStream(const Painter& painter, const tavro::Matrix& toPixels, std::string_view program, int32_t color,
+                    double opacity) {
+    IconPlayer player(painter, toPixels, color, opacity);
     for (size_t start = program.find_first_not_of(kBlanks); start != program.npos;) {
         const size_t end = program.find_first_of(kBlanks, start);
         player.Take(program.substr(start, end - start));
@@ -102,7 +106,8 @@ bool DrawIconStream(HDC dc, const tavro::Matrix& toPixels, std::string_view prog
     return player.HasPainted();
 }
 
-void DrawIconProgram(HDC dc, const RECT& within, const tavro::IconProgram& icon, int32_t color, double opacity) {
+void DrawIconProgram(const Painter& painter, const RECT& within, const tavro::IconProgram& icon, int32_t color,
+                     double opacity) {
     const double width = within.right - within.left, height = within.bottom - within.top;
     const double scale = std::min(width / icon.width, height / icon.height);
     const tavro::Matrix toPixels{scale,
@@ -111,7 +116,7 @@ void DrawIconProgram(HDC dc, const RECT& within, const tavro::IconProgram& icon,
                                  -scale,
                                  within.left + (width - scale * icon.width) / 2,
                                  within.bottom - (height - scale * icon.height) / 2};
-    DrawIconStream(dc, toPixels, icon.program, color, opacity);
+    DrawIconStream(painter, toPixels, icon.program, color, opacity);
 }
 
 const tavro::IconProgram& NoteIconProgram(int32_t icon) {

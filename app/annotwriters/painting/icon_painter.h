@@ -3,15 +3,17 @@
 #include <string_view>
 
 #include "app/annotwriters/records/shape.h"
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
 
 // The icons of notes and attachments for panels and menus. On a page the engine draws the same programs.
 namespace rireriredor::tools {
 
 // Plays a tavro::IconProgram's operators; `color` stands for its "%C%". Whether it painted anything.
-bool DrawIconStream(HDC dc, const tavro::Matrix& toPixels, std::string_view program, int32_t color, double opacity = 1);
+bool DrawIconStream(const Painter& painter, const tavro::Matrix& toPixels, std::string_view program, int32_t color,
+                    double opacity = 1);
 // Draws the icon as large as it fits, in the middle of the rectangle.
-void DrawIconProgram(HDC dc, const RECT& within, const tavro::IconProgram& icon, int32_t color, double opacity = 1);
+void DrawIconProgram(const Painter& painter, const RECT& within, const tavro::IconProgram& icon, int32_t color,
+                     double opacity = 1);
 
 // An icon number that is out of range gives the nearest icon.
 const tavro::IconProgram& NoteIconProgram(int32_t icon);

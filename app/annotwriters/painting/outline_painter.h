@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/annotwriters/geometry/shape_outline.h"
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
 
 namespace rireriredor::tools {
 
@@ -17,9 +17,9 @@ struct OutlinePaintStyle {
 };
 
 // For what is not in a document yet: the rubber band of a gesture, a sample in a panel.
-void PaintShapeOutline(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels,
+void PaintShapeOutline(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels,
                        const OutlinePaintStyle& style);
 // The dotted frame of a selected shape, and its handles.
-void PaintOutlineHandles(HDC dc, const ShapeOutline& outline, const tavro::Matrix& toPixels);
+void PaintOutlineHandles(const Painter& painter, const ShapeOutline& outline, const tavro::Matrix& toPixels);
 
 }  // namespace rireriredor::tools

@@ -5,10 +5,10 @@
 #include <vector>
 
 #include "engine/tavro.h"
+#include "platform/base/geometry.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
 #include "platform/base/user.h"
-#include "platform/ui/types.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -52,16 +52,16 @@ bool StampPicture::Write(const StampSpec& spec, const std::u16string& dynamicLin
            DrawStampAppearance(document_, annotation_, spec, dynamicLine);
 }
 
-void StampPicture::Draw(HDC dc, const PdfRect& box, const tavro::Matrix& toPixels) const {
-    const auto pixel = [](double value) { return static_cast<LONG>(std::clamp(value, -1e8, 1e8)); };
+void StampPicture::Draw(const Painter& painter, const PdfRect& box, const tavro::Matrix& toPixels) const {
+    const auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(value, -1e8, 1e8)); };
     const PdfRect seen = Grown(toPixels.Apply(box), 1);
-    DrawAnnotToDc(dc, {pixel(seen.x0), pixel(seen.y0), pixel(seen.x1), pixel(seen.y1)}, document_, annotation_,
-                  StretchMatrix(box_, box) * toPixels);
+    PaintAnnot(painter, {pixel(seen.x0), pixel(seen.y0), pixel(seen.x1), pixel(seen.y1)}, document_, annotation_,
+               StretchMatrix(box_, box) * toPixels);
 }
 
-void StampPicture::Draw(HDC dc, const RECT& target) const {
+void StampPicture::Draw(const Painter& painter, const RECT& target) const {
     const double left = target.left, bottom = target.bottom;
-    Draw(dc, {0, 0, target.right - left, bottom - target.top}, {1, 0, 0, -1, left, bottom});
+    Draw(painter, {0, 0, target.right - left, bottom - target.top}, {1, 0, 0, -1, left, bottom});
 }
 
 }  // namespace rireriredor::tools

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "app/annotwriters/records/shape.h"
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
 
 namespace rireriredor::tools {
 
@@ -17,8 +17,8 @@ class StampPicture {
     StampPicture(const StampPicture&) = delete;
     StampPicture& operator=(const StampPicture&) = delete;
 
-    void Draw(HDC dc, const PdfRect& box, const tavro::Matrix& toPixels) const;
-    void Draw(HDC dc, const RECT& target) const;
+    void Draw(const Painter& painter, const PdfRect& box, const tavro::Matrix& toPixels) const;
+    void Draw(const Painter& painter, const RECT& target) const;
 
   private:
     bool Write(const StampSpec& spec, const std::u16string& dynamicLine, const PdfRect& place);

@@ -8,6 +8,7 @@
 #include "app/comments/exchange/xfdf_writer.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
+#include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/services/forms.h"
@@ -17,7 +18,6 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"
-#include "platform/ui/shell.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -172,7 +172,7 @@ void SummarizeComments() {
     if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), ActiveFileName(), pdf)) {
         OpenDocument(pdf);
     } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(AllComments(), ActiveFileName()))) {
-        ShellExecuteW(MainWindow(), u"open", text.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+        OpenWithDesktop(text);
     } else {
         Warn(u"Could not write the comments summary.", u"Summarize Comments");
     }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor::comments {
 

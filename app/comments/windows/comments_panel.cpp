@@ -14,34 +14,32 @@ namespace {
 
 // At 96 dpi.
 constexpr int kBarHeight = 28, kHeaderHeight = 22, kRowHeight = 42, kMargin = 10, kIconSize = 16, kKeyPage = 200;
-constexpr int kSemibold = 600, kActivateKey = VK_F1 + 1;
+constexpr int kSemibold = 600;
 constexpr const char16_t* kSortNames[] = {u"Page", u"Author", u"Type"};
 
-HFONT TitleFont() {
+Font TitleFont() {
     return ChromeFont(11, WindowDpi(), kSemibold);
 }
 
-HFONT BodyFont() {
+Font BodyFont() {
     return ChromeFont(11, WindowDpi());
 }
 
-HFONT SmallFont() {
+Font SmallFont() {
     return ChromeFont(10, WindowDpi());
 }
 
-void PaintEmptyHint(HDC dc, int width) {
-    RECT place{Scaled(12), Scaled(kBarHeight) + Scaled(16), width - Scaled(12), Scaled(kBarHeight) + Scaled(120)};
-    SelectObject(dc, BodyFont());
-    SetBkMode(dc, TRANSPARENT);
-    SetTextColor(dc, BasePalette().secondaryText);
-    DrawTextW(dc, u"This document has no comments.\n\nNotes and markup added from the Comment tab are listed here.", -1,
-              &place, DT_WORDBREAK | DT_NOPREFIX);
+void PaintEmptyHint(const Painter& painter, int width) {
+    painter.Paragraph(
+        u"This document has no comments.\n\nNotes and markup added from the Comment tab are listed here.",
+        {Scaled(12), Scaled(kBarHeight) + Scaled(16), width - Scaled(12), Scaled(kBarHeight) + Scaled(120)}, BodyFont(),
+        BasePalette().secondaryText);
 }
 
 }  // namespace
 
 CommentsPanel::CommentsPanel(PanelHost& host)
-    : ChildWindow(u"TavroCommentsPanel", WS_VSCROLL, CS_DBLCLKS), host_(host) {
+    : ChildWindow(u"TavroCommentsPanel", {.scrollBar = true, .doubleClicks = true}), host_(host) {
     tooltip_.Create(Window());
 }
 
@@ -88,13 +86,7 @@ RECT CommentsPanel::RowRect(size_t row) const {
 
 void CommentsPanel::ScrollTo(int position) {
     scrollPos_ = std::clamp(position, 0, std::max(tops_.back() - ViewHeight(), 0));
-    SCROLLINFO info;
-    info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS;
-    info.nMin = 0;
-    info.nMax = std::max(tops_.back() - 1, 0);
-    info.nPage = static_cast<UINT>(ViewHeight());
-    info.nPos = scrollPos_;
-    SetScrollInfo(Window(), SB_VERT, &info, TRUE);
+    SetScroll({.content = tops_.back(), .position = scrollPos_, .line = Scaled(kRowHeight), .page = ViewHeight()});
     Repaint();
 }
 
@@ -109,11 +101,10 @@ std::array<RECT, CommentsPanel::kSortButtons> CommentsPanel::LayoutSortButtons()
     return buttons;
 }
 
-void CommentsPanel::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void CommentsPanel::Paint(const Painter& painter) {
     const RECT client = ClientRect();
     painter.Fill(client, BasePalette().background);
-    if (rows_.empty() && !host_.AreMoreToCome()) PaintEmptyHint(dc, client.right);
+    if (rows_.empty() && !host_.AreMoreToCome()) PaintEmptyHint(painter, client.right);
     for (size_t row = RowAt(0); row < rows_.size() && RowRect(row).top < client.bottom; ++row)
         rows_[row].IsHeader() ? PaintHeader(painter, row) : PaintComment(painter, row);
     PaintSortBar(painter);  // over a row that is partly scrolled out
@@ -185,7 +176,7 @@ int CommentsPanel::ItemAt(POINT point) const {
 }
 
 void CommentsPanel::OnClick(int item) {
-    SetFocus(Window());
+    TakeFocus();
     if (item >= kSortButtons) {
         host_.SelectComment(rows_[static_cast<size_t>(item - kSortButtons)].id);
     } else if (item >= 0 && item != static_cast<int>(sortMode_)) {
@@ -208,68 +199,58 @@ void CommentsPanel::StepSelection(ptrdiff_t from, int step) {
     }
 }
 
-void CommentsPanel::OnKey(WPARAM key, LPARAM lParam) {
+bool CommentsPanel::OnKey(const KeyPress& press) {
     // The reader's shortcuts go on working: above all undo, right after a row was deleted.
-    if (GetKeyState(VK_CONTROL) < 0 || (key >= VK_F1 && key <= VK_F24 && key != kActivateKey)) {
-        SendMessageW(MainWindow(), WM_KEYDOWN, key, lParam);
-        return;
-    }
+    if (press.control || (press.key >= kKeyF1 && press.key <= kKeyF24 && press.key != kKeyF2)) return false;
     const ptrdiff_t count = std::ssize(rows_), current = static_cast<ptrdiff_t>(SelectedRow());
-    switch (key) {
-        case VK_RETURN:
-        case kActivateKey:
-            return host_.ActivateComment(selected_);
-        case VK_DELETE:
-            return host_.DeleteComment(selected_);
-        case VK_ESCAPE:
-            return host_.SelectComment(kNoComment);
-        case VK_PRIOR:
-            return ScrollTo(scrollPos_ - Scaled(kKeyPage));
-        case VK_NEXT:
-            return ScrollTo(scrollPos_ + Scaled(kKeyPage));
-        case VK_HOME:
-            return StepSelection(-1, 1);
-        case VK_END:
-            return StepSelection(count, -1);
-        case VK_UP:
-            return StepSelection(current, -1);
-        case VK_DOWN:
-            return StepSelection(current == count ? -1 : current, 1);
+    switch (press.key) {
+        case kKeyEnter:
+        case kKeyF2:
+            host_.ActivateComment(selected_);
+            break;
+        case kKeyDelete:
+            host_.DeleteComment(selected_);
+            break;
+        case kKeyEscape:
+            host_.SelectComment(kNoComment);
+            break;
+        case kKeyPageUp:
+            ScrollTo(scrollPos_ - Scaled(kKeyPage));
+            break;
+        case kKeyPageDown:
+            ScrollTo(scrollPos_ + Scaled(kKeyPage));
+            break;
+        case kKeyHome:
+            StepSelection(-1, 1);
+            break;
+        case kKeyEnd:
+            StepSelection(count, -1);
+            break;
+        case kKeyUp:
+            StepSelection(current, -1);
+            break;
+        case kKeyDown:
+            StepSelection(current == count ? -1 : current, 1);
+            break;
     }
+    return true;
 }
 
 void CommentsPanel::OnWheel(int delta) {
     const int turned = wheelRemainder_ + delta;
-    wheelRemainder_ = turned % WHEEL_DELTA;
-    ScrollTo(scrollPos_ - turned / WHEEL_DELTA * 2 * Scaled(kRowHeight));
+    wheelRemainder_ = turned % kWheelNotch;
+    ScrollTo(scrollPos_ - turned / kWheelNotch * 2 * Scaled(kRowHeight));
 }
 
-std::optional<LRESULT> CommentsPanel::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_SIZE:
-            Layout();
-            return 0;
-        case WM_GETDLGCODE:
-            return DLGC_WANTARROWS | DLGC_WANTCHARS;
-        case WM_KEYDOWN:
-            OnKey(wParam, lParam);
-            return 0;
-        case WM_VSCROLL:
-            ScrollTo(WantedScrollPosition(Window(), LOWORD(wParam), Scaled(kRowHeight)).value_or(scrollPos_));
-            return 0;
-        case WM_MOUSEWHEEL:
-            OnWheel(GET_WHEEL_DELTA_WPARAM(wParam));
-            return 0;
-        case WM_LBUTTONDBLCLK:
-            OnClick(ItemAt(PointOf(lParam)));
-            if (ItemAt(PointOf(lParam)) >= kSortButtons) host_.ActivateComment(selected_);
-            return 0;
-        case WM_MOUSEMOVE:
-            if (const int item = ItemAt(PointOf(lParam)); item != HoveredItem()) UpdateSortTooltip(item);
-            return std::nullopt;
-        default:
-            return std::nullopt;
+bool CommentsPanel::OnMouse(const MouseInput& mouse) {
+    const int item = ItemAt(mouse.at);
+    if (mouse.action == MouseAction::Move && item != HoveredItem()) UpdateSortTooltip(item);
+    if (mouse.action == MouseAction::Wheel) OnWheel(mouse.wheel);
+    if (mouse.action == MouseAction::DoubleClick) {
+        OnClick(item);
+        if (ItemAt(mouse.at) >= kSortButtons) host_.ActivateComment(selected_);
     }
+    return mouse.action == MouseAction::Wheel || mouse.action == MouseAction::DoubleClick;
 }
 
 }  // namespace rireriredor::comments

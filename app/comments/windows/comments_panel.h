@@ -35,15 +35,17 @@ class CommentsPanel : public ChildWindow {
   private:
     static constexpr int kSortButtons = 3;
 
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
     void PaintSortBar(const Painter& painter) const;
     void PaintHeader(const Painter& painter, size_t row) const;
     void PaintComment(const Painter& painter, size_t row) const;
 
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    bool OnKey(const KeyPress& press) override;
+    void OnResize() override { Layout(); }
+    void OnScroll(int position) override { ScrollTo(position); }
     int ItemAt(POINT point) const override;  // the sort buttons, and behind them the rows
     void OnClick(int item) override;
-    void OnKey(WPARAM key, LPARAM lParam);
     void OnWheel(int delta);
     void UpdateSortTooltip(int item) const;
     void StepSelection(ptrdiff_t from, int step);

@@ -19,8 +19,6 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kOpenKey = VK_F1 + 1;
-
 int32_t hovered = kNoComment;
 
 // A mere move of the pointer is no reason to wait for a page's annotations.
@@ -34,17 +32,6 @@ int32_t CommentAtPoint(int x, int y, Reading reading) {
     return hit ? hit->id : kNoComment;
 }
 
-void DrawRectangle(HDC dc, const RECT& r, int style, int width, COLORREF line, int stockBrush) {
-    const HPEN pen = CreatePen(style, width, line);
-    const int saved = SaveDC(dc);
-    SelectObject(dc, pen);
-    SelectObject(dc, GetStockObject(stockBrush));
-    SetBkMode(dc, TRANSPARENT);
-    Rectangle(dc, r.left, r.top, r.right, r.bottom);
-    RestoreDC(dc, saved);
-    DeleteObject(pen);
-}
-
 // A comment that is selected with a tool gets its frame from the tools package.
 std::optional<RECT> FrameOf(const AnnotInfo& record) {
     std::optional<RECT> frame = record.id == tools::SelectedShapeHandle() ? std::nullopt : CommentClientRect(record);
@@ -52,27 +39,29 @@ std::optional<RECT> FrameOf(const AnnotInfo& record) {
     return frame;
 }
 
-void PaintHoverFrame(HDC dc, const AnnotInfo& record) {
+void PaintHoverFrame(const Painter& painter, const AnnotInfo& record) {
     const std::optional<tools::ShapeOrigin> origin = tools::OriginOfName(record.name);
     const std::optional<RECT> frame = FrameOf(record);
     if (frame && !(origin && origin->isOfThisRun))
-        DrawRectangle(dc, *frame, PS_DOT, 1, BasePalette().secondaryText, NULL_BRUSH);
+        painter.Outline(*frame, BasePalette().secondaryText, 1, LineKind::Dotted);
 }
 
-void PaintSelectionFrame(HDC dc, const AnnotInfo& record) {
+void PaintSelectionFrame(const Painter& painter, const AnnotInfo& record) {
     const std::optional<RECT> frame = FrameOf(record);
     if (!frame) return;
-    DrawRectangle(dc, *frame, PS_SOLID, 2, kSelectionAccent, NULL_BRUSH);
+    painter.Outline(*frame, kSelectionAccent, 2);
     if (record.type == tavro::kTypeText || record.type == tavro::kTypeFileAttachment) return;
     const int reach = Scaled(3);
     for (const int x : {frame->left, frame->right}) {
-        for (const int y : {frame->top, frame->bottom})
-            DrawRectangle(dc, {x - reach, y - reach, x + reach + 1, y + reach + 1}, PS_SOLID, 2, kSelectionAccent,
-                          WHITE_BRUSH);
+        for (const int y : {frame->top, frame->bottom}) {
+            const RECT handle{x - reach, y - reach, x + reach + 1, y + reach + 1};
+            painter.Fill(handle, RGB(255, 255, 255));
+            painter.Outline(handle, kSelectionAccent, 2);
+        }
     }
 }
 
-void PaintHoverTip(HDC dc, const AnnotInfo& record) {
+void PaintHoverTip(const Painter& painter, const AnnotInfo& record) {
     constexpr size_t kLongest = 60;
     constexpr COLORREF kGround = 0xE1FFFF, kFrame = 0x969696, kInk = 0x1E1E1E;
     const std::optional<RECT> anchor = CommentClientRect(record);
@@ -81,7 +70,7 @@ void PaintHoverTip(HDC dc, const AnnotInfo& record) {
     const std::u16string heading = Shortened(AuthorText(record.author), kLongest, u"...");
     const std::u16string body =
         Shortened(record.contents.substr(0, record.contents.find_first_of(u"\r\n")), kLongest, u"...");
-    const HFONT bold = ChromeFont(12, WindowDpi(), FW_BOLD), plain = ChromeFont(11, WindowDpi());
+    const Font bold = ChromeFont(12, WindowDpi(), kBold), plain = ChromeFont(11, WindowDpi());
     const int pad = Scaled(5), gap = Scaled(6), line = Scaled(16);
     const int width = std::max(TextWidth(heading, bold), TextWidth(body, plain)) + 2 * pad;
     const int height = 2 * pad + line + (body.empty() ? 0 : Scaled(2) + line);
@@ -90,7 +79,6 @@ void PaintHoverTip(HDC dc, const AnnotInfo& record) {
     const int top = anchor->bottom + gap + height > area.bottom ? anchor->top - gap - height : anchor->bottom + gap;
     const int bottom = top + height;
 
-    const Painter painter(dc, WindowDpi());
     painter.Fill({left, top, right, bottom}, kFrame);
     painter.Fill({left + 1, top + 1, right - 1, bottom - 1}, kGround);
     painter.Text(heading, {left + pad, top + pad, right, top + pad + line}, bold, kInk);
@@ -114,41 +102,43 @@ void ShowContextMenu(int32_t id, POINT at) {
 
 }  // namespace
 
-void PaintOverlay(HDC dc) {
-    PaintPopupConnectors(dc);
+void PaintOverlay(const Painter& painter) {
+    PaintPopupConnectors(painter);
     if (const AnnotInfo* record = FindComment(hovered); record && !record->IsHidden()) {
-        PaintHoverTip(dc, *record);
-        if (hovered != SelectedComment()) PaintHoverFrame(dc, *record);
+        PaintHoverTip(painter, *record);
+        if (hovered != SelectedComment()) PaintHoverFrame(painter, *record);
     }
-    if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(dc, *record);
+    if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(painter, *record);
 }
 
-bool OnMouse(UINT message, int x, int y, WPARAM) {
+bool OnMouse(const MouseInput& mouse) {
     if (!HasDocument()) return false;
-    if (message == WM_MOUSEMOVE) {
+    const auto [x, y] = mouse.at;
+    if (mouse.action == MouseAction::Move) {
         const int32_t id = CommentAtPoint(x, y, Reading::WhatIsKnown);
         if (std::exchange(hovered, id) != id) InvalidateDocumentArea();
         return false;
     }
     // While a tool is active, a double click is two clicks of that tool.
-    const bool opens = message == WM_LBUTTONDBLCLK && !features::IsToolActive();
-    if ((message != WM_LBUTTONDOWN && message != WM_RBUTTONUP && !opens) || !IsInDocumentArea(x, y)) return false;
+    const bool opens = mouse.action == MouseAction::DoubleClick && !features::IsToolActive();
+    const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;
+    if ((!presses && !asksMenu && !opens) || !IsInDocumentArea(x, y)) return false;
     const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
-    if (id != kNoComment || message == WM_LBUTTONDOWN) SetSelectedComment(id);
+    if (id != kNoComment || presses) SetSelectedComment(id);
     if (id == kNoComment) return false;
     if (opens) OpenNotePopup(id);
-    if (message == WM_RBUTTONUP) ShowContextMenu(id, {x, y});
+    if (asksMenu) ShowContextMenu(id, mouse.at);
     return true;
 }
 
-bool OnKey(int key, bool control, bool) {
+bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (control || id == kNoComment) return false;
-    if ((key == VK_RETURN || key == kOpenKey) && !TypedPage()) {
+    if (press.control || id == kNoComment) return false;
+    if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
-    } else if (key == VK_ESCAPE) {
+    } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
-    } else if (key == VK_DELETE) {
+    } else if (press.key == kKeyDelete) {
         DeleteCommentWithUndo(id);
     } else {
         return false;

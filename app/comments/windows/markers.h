@@ -1,13 +1,14 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
+#include "app/shell/window/input.h"
 
 // Comments on the pages: mouse and keys over them, and what only the screen shows. The engine draws the comments.
 namespace rireriredor::comments {
 
-void PaintOverlay(HDC dc);
-bool OnMouse(UINT message, int x, int y, WPARAM keys);
-bool OnKey(int key, bool control, bool shift);
+void PaintOverlay(const Painter& painter);
+bool OnMouse(const MouseInput& mouse);
+bool OnKey(const KeyPress& press);
 void ForgetHoveredComment();
 
 }  // namespace rireriredor::comments

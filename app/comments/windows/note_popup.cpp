@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "app/annotwriters/painting/icon_painter.h"
-#include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/comments/records/comment_texts.h"
@@ -12,59 +11,41 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/window/bands.h"
-#include "platform/ui/window_class.h"
+#include "app/shell/window/timers.h"
 
 namespace rireriredor::comments {
 namespace {
 
-constexpr char16_t kPopupClass[] = u"TavroNotePopup", kFormatPanelClass[] = u"RirerIredorFormatPanel";
-// Posted to the pop-up, which must not end while its edit control or its menu is still at work.
-constexpr UINT kRequestMessage = WM_USER, kFocusLostMessage = WM_USER + 1;
-constexpr int kEditId = 1, kTextSize = 11, kSemibold = 600, kLineHeight = NotePopup::kHeaderHeight / 2, kMargin = 6;
+constexpr int kTextSize = 11, kSemibold = 600, kLineHeight = NotePopup::kHeaderHeight / 2, kMargin = 6;
 
 COLORREF Ground() {
     return IsDarkMode() ? 0x303030 : 0xF0F0F0;
 }
 
-void Post(HWND popup, NotePopup::Request request) {
-    PostMessageW(popup, kRequestMessage, static_cast<WPARAM>(request), 0);
-}
-
-// Whether the focus went to another pop-up, the format panel, a dialog or another program.
-bool BelongsToTheWork(HWND focus) {
-    if (!focus || !IsWindowEnabled(MainWindow()) || GetAncestor(focus, GA_ROOT) != MainWindow()) return true;
-    for (HWND window = focus; window && window != MainWindow(); window = GetParent(window)) {
-        char16_t name[64] = {};
-        GetClassNameW(window, name, static_cast<int>(std::size(name)));
-        if (std::u16string_view(name) == kPopupClass || std::u16string_view(name) == kFormatPanelClass) return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 NotePopup::NotePopup(Owner owner)
-    : ChildWindow(kPopupClass, 0, CS_DROPSHADOW),
+    : ChildWindow(u"TavroNotePopup", {.shadow = true, .palette = true}),
       owner_(std::move(owner)),
-      edit_(CreateWindowExW(0, u"EDIT", u"",
-                            WS_CHILD | WS_VISIBLE | WS_VSCROLL | ES_MULTILINE | ES_AUTOVSCROLL | ES_WANTRETURN, 0, 0,
-                            10, 10, Window(), MenuId(kEditId), nullptr, nullptr)) {
+      edit_(*this, TextArea::Use::Typing) {
     tooltip_.Create(Window());
-    PassOnShortcuts(edit_, MainWindow());
-    SetWindowSubclass(edit_, NoteEditSubclassProc, 1, 0);
+    edit_.onFocusLost = [this] { OnFocusLost(); };
+    edit_.onKey = [this](const KeyPress& press) {
+        const bool isEscape = press.key == kKeyEscape, isControlEnter = press.key == kKeyEnter && press.control;
+        if (isEscape || isControlEnter) AskLater(isEscape ? Request::Discard : Request::Close);
+        return isEscape || isControlEnter;
+    };
     Restyle();
 }
 
 NotePopup::~NotePopup() {
     GiveUpFocus();
-    DestroyWindow(edit_);
-    DeleteObject(editBrush_);
 }
 
 void NotePopup::Show(const AnnotInfo& record) {
     if (record.contents != contents_ && !IsChanged()) {
         if (WithLineBreaks(record.contents, u"\r\n") != savedText_)
-            SetWindowTextW(edit_, WithLineBreaks(record.contents, u"\r\n").c_str());
+            edit_.SetText(WithLineBreaks(record.contents, u"\r\n"));
         contents_ = record.contents;
         savedText_ = Text();
     }
@@ -76,38 +57,29 @@ void NotePopup::Show(const AnnotInfo& record) {
 }
 
 void NotePopup::Restyle() {
-    DeleteObject(std::exchange(editBrush_, CreateSolidBrush(Ground())));
     const RECT client = ClientRect();
     const int margin = Scaled(kMargin), top = Scaled(kHeaderHeight) + margin;
-    SendMessageW(edit_, WM_SETFONT, reinterpret_cast<WPARAM>(ChromeFont(kTextSize, WindowDpi())), TRUE);
-    MoveWindow(edit_, margin, top, std::max(client.right - 2 * margin, 10), std::max(client.bottom - top - margin, 10),
-               TRUE);
+    edit_.SetFont(ChromeFont(kTextSize, WindowDpi()));
+    edit_.SetColours(IsDarkMode() ? 0xEBEBEB : 0x1E1E1E, Ground());
+    edit_.Place({margin, top, margin + std::max(client.right - 2 * margin, 10),
+                 top + std::max(client.bottom - top - margin, 10)});
     tooltip_.Set(CloseButton(), u"Close");
-    InvalidateRect(edit_, nullptr, TRUE);
     Repaint();
 }
 
-void NotePopup::TakeFocus() const {
-    SetWindowPos(Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
-    if (GetFocus() == edit_) return;
-    SetFocus(edit_);
-    const int end = GetWindowTextLengthW(edit_);
-    SendMessageW(edit_, EM_SETSEL, static_cast<WPARAM>(end), end);
+void NotePopup::BeginTyping() const {
+    if (IsShown()) Place(Frame());  // before the others
+    if (edit_.HasFocus()) return;
+    edit_.TakeFocus();
+    edit_.PutCaretAtEnd();
 }
 
 void NotePopup::GiveUpFocus() const {
-    if (GetFocus() == edit_) SetFocus(MainWindow());
-}
-
-RECT NotePopup::Frame() const {
-    RECT frame;
-    GetWindowRect(Window(), &frame);
-    MapWindowPoints(nullptr, MainWindow(), &frame);
-    return frame;
+    if (edit_.HasFocus()) FocusPages();
 }
 
 std::u16string NotePopup::Text() const {
-    return WithLineBreaks(WindowText(edit_), u"\r\n");
+    return WithLineBreaks(edit_.Text(), u"\r\n");
 }
 
 bool NotePopup::IsChanged() const {
@@ -127,19 +99,18 @@ RECT NotePopup::OptionsButton() const {
     return {ClientRect().right - Scaled(80), Scaled(kLineHeight), ClientRect().right, Scaled(kHeaderHeight)};
 }
 
-void NotePopup::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void NotePopup::Paint(const Painter& painter) {
     const bool dark = IsDarkMode(), hasColor = color_ != tavro::kNoColor;
     const RECT client = ClientRect();
     const int width = client.right, line = Scaled(kLineHeight), header = Scaled(kHeaderHeight);
     painter.Fill(client, Ground());
     painter.Fill({0, 0, width, header}, hasColor ? TintColor(color_, dark) : dark ? 0x3C4646 : 0x8CECFF);
     painter.Frame(client, 0, BasePalette().secondaryText);
-    tools::DrawIconProgram(dc, {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
+    tools::DrawIconProgram(painter, {Scaled(6), Scaled(3), Scaled(6) + Scaled(17), Scaled(3) + Scaled(17)},
                            tools::NoteIconProgram(tavro::kNoteComment), hasColor ? color_ : 0x8CFFFF);
 
     const COLORREF ink = dark ? 0xEBEBEB : 0x282828;
-    const HFONT body = ChromeFont(kTextSize, WindowDpi());
+    const Font body = ChromeFont(kTextSize, WindowDpi());
     const int dateRight = width - Scaled(28);
     const int middle = std::clamp(dateRight - TextWidth(dateText_, body) - 1, width * 2 / 5, width / 2);
     RECT options = OptionsButton();
@@ -156,75 +127,38 @@ void NotePopup::Ask(Request request) const {
     std::function(owner_.onRequest)(request);
 }
 
+// For the control and the menu, which are still at work.
+void NotePopup::AskLater(Request request) const {
+    RunLater(IfAlive([this, request] { Ask(request); }));
+}
+
 void NotePopup::OnPress(POINT point) {
     const RECT close = CloseButton(), options = OptionsButton();
-    const HWND window = Window();
-    if (PtInRect(&close, point)) return Post(window, Request::Close);
-    TakeFocus();
+    if (PtInRect(&close, point)) return AskLater(Request::Close);
+    BeginTyping();
     if (PtInRect(&options, point)) {
         PopupMenu menu;
-        menu.Add(u"Delete", [window] { Post(window, Request::Delete); });
-        menu.Add(u"Close", [window] { Post(window, Request::Close); });
-        menuDecides_ = true;
-        if (!menu.Show(window, point) && IsWindow(window)) menuDecides_ = false;
+        menu.Add(u"Delete", IfAlive([this] { AskLater(Request::Delete); }));
+        menu.Add(u"Close", IfAlive([this] { AskLater(Request::Close); }));
+        const std::shared_ptr<bool> decides = menuDecides_;  // the pop-up may be gone before its menu
+        *decides = true;
+        if (!menu.Show(Window(), point)) *decides = false;
     } else if (point.y < Scaled(kHeaderHeight)) {
-        SetCapture(window);
+        HoldMouse();
         grabbedAt_ = point;
     }
 }
 
 void NotePopup::OnFocusLost() const {
-    if (menuDecides_ || GetFocus() == edit_) return;
-    Ask(!IsShown() || BelongsToTheWork(GetFocus()) ? Request::Save : Request::Leave);
+    if (*menuDecides_ || edit_.HasFocus()) return;
+    Ask(IsShown() && HasUserMovedOn() ? Request::Leave : Request::Save);
 }
 
-std::optional<LRESULT> NotePopup::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_SIZE:
-            Restyle();
-            return 0;
-        case WM_CTLCOLOREDIT:
-            SetTextColor(reinterpret_cast<HDC>(wParam), IsDarkMode() ? 0xEBEBEB : 0x1E1E1E);
-            SetBkColor(reinterpret_cast<HDC>(wParam), Ground());
-            return reinterpret_cast<LRESULT>(editBrush_);
-        case WM_LBUTTONDOWN:
-            OnPress(PointOf(lParam));
-            return 0;
-        case WM_MOUSEMOVE:
-            if (grabbedAt_) {
-                const POINT at = PointOf(lParam);
-                owner_.onDragged({Frame().left + at.x - grabbedAt_->x, Frame().top + at.y - grabbedAt_->y});
-            }
-            return 0;
-        case WM_LBUTTONUP:
-            if (grabbedAt_) ReleaseCapture();
-            [[fallthrough]];
-        case WM_CAPTURECHANGED:
-            grabbedAt_.reset();
-            return 0;
-        case WM_CLOSE:
-            Post(Window(), Request::Close);
-            return 0;
-        case kRequestMessage:
-            Ask(static_cast<Request>(wParam));
-            return 0;
-        case kFocusLostMessage:
-            OnFocusLost();
-            return 0;
-        default:
-            return std::nullopt;
-    }
-}
-
-LRESULT NotePopup::NoteEditSubclassProc(HWND edit, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR) {
-    const bool isEscape = wParam == VK_ESCAPE;
-    const bool isControlEnter = (wParam == VK_RETURN || wParam == u'\n') && GetKeyState(VK_CONTROL) < 0;
-    if ((message == WM_KEYDOWN || message == WM_CHAR) && (isEscape || isControlEnter)) {
-        if (message == WM_KEYDOWN) Post(GetParent(edit), isEscape ? Request::Discard : Request::Close);
-        return 0;
-    }
-    if (message == WM_KILLFOCUS) PostMessageW(GetParent(edit), kFocusLostMessage, 0, 0);
-    return DefSubclassProc(edit, message, wParam, lParam);
+bool NotePopup::OnMouse(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press) OnPress(mouse.at);
+    if (mouse.action == MouseAction::Move && grabbedAt_)
+        owner_.onDragged({Frame().left + mouse.at.x - grabbedAt_->x, Frame().top + mouse.at.y - grabbedAt_->y});
+    return mouse.action != MouseAction::Wheel;
 }
 
 }  // namespace rireriredor::comments

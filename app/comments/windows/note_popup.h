@@ -1,12 +1,13 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 
 #include "app/chrome/hover_tip.h"
 #include "app/comments/records/annot_info.h"
-#include "app/shell/window/child_window.h"
+#include "app/shell/window/controls.h"
 
 namespace rireriredor::comments {
 
@@ -15,7 +16,7 @@ class NotePopup : public ChildWindow {
   public:
     static constexpr int kHeaderHeight = 46;  // at 96 dpi
 
-    enum class Request : WPARAM {
+    enum class Request {
         Save,     // the focus has gone to where the note is still being worked on
         Leave,    // it has gone elsewhere in the main window
         Close,    // and save the text
@@ -31,34 +32,35 @@ class NotePopup : public ChildWindow {
 
     void Show(const AnnotInfo& record);  // also after it has changed; what was typed since stays
     void Restyle();                      // for another resolution or theme
-    void TakeFocus() const;
+    void BeginTyping() const;
     void GiveUpFocus() const;
-    RECT Frame() const;  // in the main window
 
     bool IsChanged() const;
     std::optional<std::u16string> TakeChangedText();  // each change once
 
   private:
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    void OnMouseLost() override { grabbedAt_.reset(); }
+    void OnResize() override { Restyle(); }
     void OnPress(POINT point);
     void OnFocusLost() const;
     void Ask(Request request) const;
+    void AskLater(Request request) const;
     std::u16string Text() const;
     RECT CloseButton() const;
     RECT OptionsButton() const;
-    static LRESULT NoteEditSubclassProc(HWND edit, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR);
 
     const Owner owner_;
-    HWND edit_;
+    TextArea edit_;
     HoverTip tooltip_;
-    HBRUSH editBrush_ = nullptr;
     std::u16string contents_;   // as the comment has them
     std::u16string savedText_;  // as the control gave them back
     std::u16string typeName_, authorText_, dateText_;
     int32_t color_ = tavro::kNoColor;
     std::optional<POINT> grabbedAt_;  // while the header is dragged
-    bool menuDecides_ = false;  // what becomes of the text: the focus that the options menu takes must not save it
+    // The options menu decides what becomes of the text: the focus that it takes must not save it.
+    const std::shared_ptr<bool> menuDecides_ = std::make_shared<bool>(false);
 };
 
 }  // namespace rireriredor::comments

@@ -7,7 +7,7 @@
 #include <set>
 #include <utility>
 
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/note_popup.h"
@@ -106,7 +106,7 @@ void PlaceWindow(int32_t id, const NotePopup& window, const RECT& anchor) {
         window.Place(frame);
         InvalidateDocumentArea();
     } else if (!EqualRect(&frame, &now)) {
-        MoveWindow(window.Window(), frame.left, frame.top, frame.right - frame.left, frame.bottom - frame.top, TRUE);
+        window.Place(frame, ChildWindow::Order::AsItIs);
     }
 }
 
@@ -158,7 +158,7 @@ std::vector<int32_t> IdsWithWindows() {
     return ids;
 }
 
-void PaintPopupConnector(tools::Canvas& canvas, const AnnotInfo& record, const RECT& anchor) {
+void PaintPopupConnector(const Painter& painter, const AnnotInfo& record, const RECT& anchor) {
     constexpr int32_t kUsualColor = 0xF0DC78;
     constexpr double kOpacity = 110.0 / 255;
     const RECT frame = FrameOf(record, anchor);
@@ -166,8 +166,8 @@ void PaintPopupConnector(tools::Canvas& canvas, const AnnotInfo& record, const R
     const double tip = isRight ? anchor.right : anchor.left, base = isRight ? frame.left : frame.right, top = frame.top;
     const tavro::Point wedge[] = {
         {tip, (anchor.top + anchor.bottom) / 2.0}, {base, top}, {base, top + Scaled(NotePopup::kHeaderHeight)}};
-    canvas.AddPolyline(wedge, true);
-    canvas.Fill(tools::ArgbOf(record.HasColor() ? record.color : kUsualColor, kOpacity)).Clear();
+    painter.Fill(tools::PolylinePath(wedge, true),
+                 static_cast<COLORREF>(record.HasColor() ? record.color : kUsualColor), kOpacity);
 }
 
 }  // namespace
@@ -179,7 +179,7 @@ void OpenNotePopup(int32_t id) {
     single = id;
     const NotePopup& window = WindowOf(*FindComment(id));
     PlacePopups();
-    window.TakeFocus();
+    window.BeginTyping();
 }
 
 void CommitSingleNote() {
@@ -226,11 +226,10 @@ void DropNotePopups() {
     std::exchange(windows, {});
 }
 
-void PaintPopupConnectors(HDC dc) {
+void PaintPopupConnectors(const Painter& painter) {
     if (windows.empty() && staying.empty()) return;
-    tools::Canvas canvas(dc);
     for (const auto& [id, window] : windows) {
-        if (const std::optional<RECT> anchor = AnchorOf(id)) PaintPopupConnector(canvas, *FindComment(id), *anchor);
+        if (const std::optional<RECT> anchor = AnchorOf(id)) PaintPopupConnector(painter, *FindComment(id), *anchor);
     }
     RunLater(PlacePopups);  // no window is moved in the middle of a paint
 }

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
 
 // Which comments of the active document have their pop-ups open, and where. A pop-up keeps its place beside its comment
 // while the view scrolls and zooms, and is not seen while the comment's page is not.
@@ -23,6 +23,6 @@ void RestyleNotePopups();
 void DropNotePopups();  // without their texts
 
 // A wedge from each comment to its pop-up. Whatever moves the pages paints them, so the pop-ups follow from here.
-void PaintPopupConnectors(HDC dc);
+void PaintPopupConnectors(const Painter& painter);
 
 }  // namespace rireriredor::comments

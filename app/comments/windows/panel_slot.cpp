@@ -14,8 +14,8 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kPanelWidth = 260;  // at 96 dpi; the sort bar with its count needs more than the pages do
-constexpr UINT kFillPause = 10;   // milliseconds for the user's input, between two batches of comments
+constexpr int kPanelWidth = 260;     // at 96 dpi; the sort bar with its count needs more than the pages do
+constexpr uint32_t kFillPause = 10;  // milliseconds for the user's input, between two batches of comments
 
 struct Slot : PanelHost {
     CommentsPanel panel{*this};

@@ -30,7 +30,7 @@ std::vector<std::string> EnScriptCandidates() {
     std::vector<std::string> candidates;
     for (const char16_t* key : {u"SOFTWARE\\Evernote\\Evernote", u"SOFTWARE\\WOW6432Node\\Evernote\\Evernote"}) {
         for (const char16_t* value : {u"EvernotePath", u"InstallPath", u"Path", u"InstallDir", u""}) {
-            const std::u16string recorded = ReadRegistryString(HKEY_CURRENT_USER, key, value);
+            const std::u16string recorded = ReadProgramSetting(key, value);
             if (!recorded.empty()) candidates.push_back(EnScriptOf(base::EncodeUtf8(recorded)));
         }
     }

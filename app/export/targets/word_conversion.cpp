@@ -8,10 +8,10 @@
 
 #include "app/export/office/word_package.h"
 #include "app/shell/paths.h"
-#include "app/shell/settings/settings.h"
 #include "platform/automation/automation.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/settings.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -112,14 +112,13 @@ class WordJob {
 // can answer an invisible one. Its recovery records stay: they lead to the user's unsaved work.
 void SilenceWordQuestions() {
     const std::u16string office = u"Software\\Microsoft\\Office\\";
-    for (const std::u16string& version : RegSubkeyNames(HKEY_CURRENT_USER, office.c_str())) {
+    for (const std::u16string& version : desktop::SettingGroups(office)) {
         const std::u16string word = office + version + u"\\Word";
-        if (!SettingsKey(SettingsKey::Access::Read, HKEY_CURRENT_USER, word)) continue;
+        if (desktop::SettingGroups(word).empty() && desktop::SettingNames(word).empty()) continue;
         for (const char16_t* records : {u"DisabledFiles", u"StartupItems"}) {
-            RegDeleteTreeW(HKEY_CURRENT_USER, (word + u"\\Resiliency\\" + records).c_str());
+            desktop::RemoveSettings(word + u"\\Resiliency\\" + records);
         }
-        SettingsKey(SettingsKey::Access::Write, HKEY_CURRENT_USER, word + u"\\Options")
-            .WriteNumber(u"DisableConvertPdfWarning", 1);
+        desktop::WriteSetting(word + u"\\Options", u"DisableConvertPdfWarning", 1);
     }
 }
 

@@ -5,9 +5,9 @@
 #include <optional>
 #include <utility>
 
-#include "app/pages/objects/object_cursor.h"
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -36,7 +36,7 @@ struct ObjectEditState {
 std::optional<ObjectEditState> mode;
 
 void EndPress() {
-    if (std::exchange(mode->press, {})) ReleaseCapture();
+    if (std::exchange(mode->press, {})) LetMouseGo();
 }
 
 void LoadObjectsForPage(int32_t page) {
@@ -110,10 +110,10 @@ bool OnDoubleClick(int x, int y) {
 bool OnPress(int x, int y) {
     const std::optional<PagePoint> point = PointAt(x, y);
     if (!point) return false;
-    SetFocus(MainWindow());  // for the arrow keys
+    FocusPages();  // for the arrow keys
     mode->selection = HitTestObject(*point);
     if (mode->selection) {
-        SetCapture(MainWindow());
+        HoldMouse();
         mode->press = Press{{point->x, point->y}, {x, y}, {x, y}};
     }
     InvalidateDocumentArea();
@@ -125,7 +125,7 @@ void OnDrag(int x, int y) {
     press.current = {x, y};
     press.isDragging |= std::max(std::abs(x - press.start.x), std::abs(y - press.start.y)) >= kDragDistance;
     if (press.isDragging) InvalidateDocumentArea();
-    SetCursor(ObjectEditCursor());
+    ShowCursor(Cursor::ObjectEdit);
 }
 
 void OnHover(int x, int y) {
@@ -201,38 +201,49 @@ void OnObjectsEdited(const EditedPages& edited) {
     mode->selection = FindPageObject(selected.kind, selected.ordinal);
 }
 
-bool OnObjectsKey(int key, bool control, bool shift) {
+bool OnObjectsKey(const KeyPress& press) {
+    const auto [key, control, shift] = press;
     if (!mode || control) return false;
-    if (key == VK_ESCAPE) return EndObjectEditMode(), true;
+    if (key == kKeyEscape) return EndObjectEditMode(), true;
     if (!mode->selection) return false;
-    if (key == VK_DELETE) return DeleteSelection(), true;
-    const int across = (key == VK_RIGHT) - (key == VK_LEFT), down = (key == VK_DOWN) - (key == VK_UP);
+    if (key == kKeyDelete) return DeleteSelection(), true;
+    const int across = (key == kKeyRight) - (key == kKeyLeft), down = (key == kKeyDown) - (key == kKeyUp);
     if (!across && !down) return false;
     Nudge({static_cast<double>(across), static_cast<double>(down)}, shift ? kLongStep : kStep);
     return true;
 }
 
-bool OnObjectsMouse(UINT message, int x, int y, WPARAM) {
+bool OnObjectsMouse(const MouseInput& mouse) {
     if (!mode) return false;
-    if (message == WM_LBUTTONDBLCLK) return OnDoubleClick(x, y);
-    if (message == WM_LBUTTONDOWN) return OnPress(x, y);
-    if (message == WM_MOUSEMOVE && mode->press) return OnDrag(x, y), true;
-    if (message == WM_LBUTTONUP && mode->press) return OnRelease(x, y), true;
-    if (message == WM_MOUSEMOVE) OnHover(x, y);
-    return false;
+    const auto [x, y] = mouse.at;
+    switch (mouse.action) {
+        case MouseAction::DoubleClick:
+            return OnDoubleClick(x, y);
+        case MouseAction::Press:
+            return OnPress(x, y);
+        case MouseAction::Move:
+            mode->press ? OnDrag(x, y) : OnHover(x, y);
+            return mode->press.has_value();
+        case MouseAction::Release:
+            if (!mode->press) return false;
+            OnRelease(x, y);
+            return true;
+        default:
+            return false;
+    }
 }
 
-bool OnObjectsCursor(int x, int y) {
-    if (!mode || !IsInDocumentArea(x, y)) return false;
-    SetCursor(mode->press || mode->hover ? ObjectEditCursor() : LoadCursorW(nullptr, IDC_ARROW));
-    return true;
+std::optional<Cursor> ObjectsCursor(POINT at) {
+    if (!mode || !IsInDocumentArea(at.x, at.y)) return std::nullopt;
+    return mode->press || mode->hover ? Cursor::ObjectEdit : Cursor::Arrow;
 }
 
 void OnObjectsCaptureLost() {
     if (mode && std::exchange(mode->press, {})) InvalidateDocumentArea();
 }
 
-void PaintObjectFrames(HDC dc) {
+void PaintObjectFrames(const Painter& painter) {
+    const HDC dc = painter.Dc();
     const std::optional<PageMapping> mapping = mode ? ClientMapping(mode->list.page) : std::nullopt;
     if (!mapping) return;
     const int saved = SaveDC(dc);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/chrome/painter.h"
 #include "app/shell/package.h"
 
 // The mode in which mouse and keys pick, move and delete the objects of a page's content.
@@ -14,10 +15,10 @@ bool IsEditKindChecked(int32_t kind);
 
 void OnObjectsDocChanged();
 void OnObjectsEdited(const EditedPages& edited);
-bool OnObjectsKey(int key, bool control, bool shift);
-bool OnObjectsMouse(UINT message, int x, int y, WPARAM);
-bool OnObjectsCursor(int x, int y);
+bool OnObjectsKey(const KeyPress& press);
+bool OnObjectsMouse(const MouseInput& mouse);
+std::optional<Cursor> ObjectsCursor(POINT at);
 void OnObjectsCaptureLost();
-void PaintObjectFrames(HDC dc);
+void PaintObjectFrames(const Painter& painter);
 
 }  // namespace rireriredor::pages

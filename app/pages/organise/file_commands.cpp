@@ -8,6 +8,7 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/gdi.h"
 #include "platform/ui/printing.h"
 
 namespace rireriredor::pages {

@@ -9,6 +9,7 @@
 #include "app/protect/signing/sign_command.h"
 #include "app/shell/package.h"
 #include "app/shell/services/pages.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -29,7 +30,7 @@ DocumentWatch shownDocument;
 
 std::optional<Drag> EndDrag() {
     const std::optional<Drag> ended = std::exchange(drag, std::nullopt);
-    if (ended && GetCapture() == MainWindow()) ReleaseCapture();
+    if (ended) LetMouseGo();
     InvalidateDocumentArea();
     return ended;
 }
@@ -112,32 +113,32 @@ void CancelPlacement() {
     if (std::exchange(isPlacing, false)) EndDrag();
 }
 
-bool OnPlacementKey(int key, bool, bool) {
-    if (!isPlacing || key != VK_ESCAPE) return false;
+bool OnPlacementKey(const KeyPress& press) {
+    if (!isPlacing || press.key != kKeyEscape) return false;
     CancelPlacement();
     return true;
 }
 
-bool OnPlacementMouse(UINT message, int x, int y, WPARAM) {
+bool OnPlacementMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    const MouseAction action = mouse.action;
     if (!isPlacing || !(drag || IsInDocumentArea(x, y))) return false;
-    if (drag && (message == WM_MOUSEMOVE || message == WM_LBUTTONUP)) {
+    if (drag && (action == MouseAction::Move || action == MouseAction::Release)) {
         drag->end = {x, y};
-        message == WM_LBUTTONUP ? FinishPlacement(*EndDrag()) : InvalidateDocumentArea();
-    } else if (message == WM_LBUTTONDOWN) {
-        SetCapture(MainWindow());
+        action == MouseAction::Release ? FinishPlacement(*EndDrag()) : InvalidateDocumentArea();
+    } else if (action == MouseAction::Press) {
+        HoldMouse();
         drag = Drag{{x, y}, {x, y}};
-    } else if (message == WM_RBUTTONUP) {
+    } else if (action == MouseAction::RightClick) {
         CancelPlacement();
     } else {
-        return message == WM_MOUSEMOVE;
+        return action == MouseAction::Move;
     }
     return true;
 }
 
-bool OnPlacementCursor(int x, int y) {
-    if (!isPlacing || !IsInDocumentArea(x, y)) return false;
-    SetCursor(LoadCursorW(nullptr, IDC_CROSS));
-    return true;
+std::optional<Cursor> PlacementCursor(POINT at) {
+    return isPlacing && IsInDocumentArea(at.x, at.y) ? std::optional(Cursor::Cross) : std::nullopt;
 }
 
 void OnPlacementCaptureLost() {
@@ -148,7 +149,8 @@ void OnPlacementDocChanged() {
     if (shownDocument.Changed()) CancelPlacement();
 }
 
-void PaintPlacements(HDC dc) {
+void PaintPlacements(const Painter& painter) {
+    const HDC dc = painter.Dc();
     const std::vector<PlacedField> fields = ActivePlacements();
     if (fields.empty() && !isPlacing) return;
     const int saved = SaveDC(dc);

@@ -1,6 +1,10 @@
 #pragma once
 
-#include "platform/ui/types.h"
+#include <optional>
+
+#include "app/chrome/cursors.h"
+#include "app/chrome/painter.h"
+#include "app/shell/window/input.h"
 
 // The mode in which the user drags the box of a signature, and all that the package paints over the pages.
 namespace rireriredor::protect {
@@ -10,11 +14,11 @@ void TogglePlacement();
 void CancelPlacement();
 
 // Hooks of the shell.
-bool OnPlacementKey(int key, bool control, bool shift);
-bool OnPlacementMouse(UINT message, int x, int y, WPARAM);
-bool OnPlacementCursor(int x, int y);
+bool OnPlacementKey(const KeyPress& press);
+bool OnPlacementMouse(const MouseInput& mouse);
+std::optional<Cursor> PlacementCursor(POINT at);
 void OnPlacementCaptureLost();
 void OnPlacementDocChanged();
-void PaintPlacements(HDC dc);
+void PaintPlacements(const Painter& painter);
 
 }  // namespace rireriredor::protect

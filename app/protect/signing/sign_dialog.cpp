@@ -9,6 +9,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::protect {
 namespace {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::protect {
 

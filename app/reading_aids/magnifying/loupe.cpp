@@ -112,8 +112,8 @@ bool Loupe::OnLeftDown(POINT point) {
     return true;
 }
 
-bool Loupe::OnKey(int key) {
-    const bool up = key == VK_ADD || key == VK_OEM_PLUS, down = key == VK_SUBTRACT || key == VK_OEM_MINUS;
+bool Loupe::ZoomByKey(int key) {
+    const bool up = key == kKeypadPlus || key == kKeyPlus, down = key == kKeypadMinus || key == kKeyMinus;
     if (mode_ == Mode::Off || !(up || down)) return false;
     ChangeFactor(up);
     return true;
@@ -124,26 +124,18 @@ void Loupe::ChangeFactor(bool up) {
     dirty_ = true;
 }
 
-std::optional<LRESULT> Loupe::OnMessage(UINT message, WPARAM wParam, LPARAM) {
-    if (message != WM_MOUSEWHEEL) return std::nullopt;
-    ChangeFactor(GET_WHEEL_DELTA_WPARAM(wParam) > 0);
-    return 0;
+bool Loupe::OnMouse(const MouseInput& mouse) {
+    if (mouse.action != MouseAction::Wheel) return false;
+    ChangeFactor(mouse.wheel > 0);
+    return true;
 }
 
-void Loupe::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void Loupe::Paint(const Painter& painter) {
     const RECT client = ClientRect();
     painter.Fill(client, BasePalette().accent);  // beside the page
     if (!image_.pixels.empty()) {
-        const RECT& place = image_.place;
-        const auto width = static_cast<DWORD>(place.right - place.left),
-                   height = static_cast<DWORD>(place.bottom - place.top);
-        BITMAPINFO info;
-        info.bmiHeader.biWidth = place.right - place.left;
-        info.bmiHeader.biHeight = place.top - place.bottom;
-        SetDIBitsToDevice(dc, place.left, place.top, width, height, 0, 0, 0, height, image_.pixels.data(), &info,
-                          DIB_RGB_COLORS);
-        TintPage(dc, place);
+        painter.Picture(image_.place, image_.pixels.data());
+        TintPage(painter, image_.place);
     }
     const int x = client.right / 2, y = client.bottom / 2, arm = Scaled(kCrossArm);
     painter.Fill({x - arm, y, x + arm + 1, y + 1}, kAidColour);
@@ -153,7 +145,7 @@ void Loupe::Paint(HDC dc) {
     const std::u16string label =
         u" " + base::FixedToWide(Factor(), 1) + u"x" +
         (frozen_ ? u"  frozen -- click the page to follow " : u"  + / - : factor, Esc closes ");
-    const HFONT font = ViewFont(kLabelPoints);
+    const Font font = ViewFont(kLabelPoints);
     const RECT box{Scaled(4), Scaled(3), Scaled(6) + TextWidth(label, font), Scaled(20)};
     painter.Fill(box, RGB(255, 255, 255));
     painter.Text(label, box, font, RGB(26, 26, 28));

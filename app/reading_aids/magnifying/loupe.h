@@ -25,7 +25,7 @@ class Loupe final : public ChildWindow {
 
     void OnMove(POINT point);
     bool OnLeftDown(POINT point);  // freezes the loupe, or lets it follow again
-    bool OnKey(int key);
+    bool ZoomByKey(int key);
 
   private:
     SIZE Size() const;
@@ -33,8 +33,8 @@ class Loupe final : public ChildWindow {
     void ChangeFactor(bool up);
     void StartRendering();
     void StopRendering();
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    bool OnMouse(const MouseInput& mouse) override;
 
     Mode mode_ = Mode::Off;
     float loupeFactor_ = 3, magnifierFactor_ = 2.5f;

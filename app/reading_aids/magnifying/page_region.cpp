@@ -1,6 +1,6 @@
 #include "app/reading_aids/magnifying/page_region.h"
 
-#include "platform/ui/window.h"
+#include <utility>
 
 namespace rireriredor::reading_aids {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/tavro.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor::reading_aids {
 

@@ -58,7 +58,7 @@ RECT Marquee::Dragged() const {
 bool Marquee::OnLeftDown(POINT point) {
     if (!on) return false;
     start_ = end_ = point;
-    SetCapture(MainWindow());
+    HoldMouse();
     return true;
 }
 
@@ -87,24 +87,15 @@ bool Marquee::OnLeftUp(POINT point) {
 
 bool Marquee::CancelDrag() {
     if (!std::exchange(start_, std::nullopt)) return false;
-    ReleaseCapture();
+    LetMouseGo();
     InvalidateDocumentArea();
     return true;
 }
 
-void Marquee::Paint(HDC dc) const {
+void Marquee::Paint(const Painter& painter) const {
     if (!start_) return;
     const RECT box = Dragged();
-    const POINT outline[] = {{box.left, box.top},
-                             {box.right, box.top},
-                             {box.right, box.bottom},
-                             {box.left, box.bottom},
-                             {box.left, box.top}};
-    const HPEN pen = CreatePen(PS_DOT, 1, kAidColour);
-    const HGDIOBJ before = SelectObject(dc, pen);
-    Polyline(dc, outline, std::size(outline));
-    SelectObject(dc, before);
-    DeleteObject(pen);
+    painter.Outline({box.left, box.top, box.right + 1, box.bottom + 1}, kAidColour, 1, LineKind::Dotted);
 }
 
 void FitVisible() {

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "platform/ui/gdi.h"
+#include "app/chrome/painter.h"
 
 namespace rireriredor::reading_aids {
 
@@ -16,7 +16,7 @@ class Marquee {
     bool OnMove(POINT point);
     bool OnLeftUp(POINT point);
     bool CancelDrag();
-    void Paint(HDC dc) const;
+    void Paint(const Painter& painter) const;
 
   private:
     RECT Dragged() const;

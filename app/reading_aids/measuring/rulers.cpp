@@ -27,14 +27,10 @@ int EdgeOf(const RECT& page, bool vertical) {
     return Across({page.left, page.top}, vertical);
 }
 
-void DrawAcrossPages(HDC dc, bool vertical, int at, int style, COLORREF colour) {
+void DrawAcrossPages(const Painter& painter, bool vertical, int at, LineKind kind, COLORREF colour) {
     const RECT area = DocumentArea();
-    const HPEN pen = CreatePen(style, 1, colour);
-    const HGDIOBJ before = SelectObject(dc, pen);
-    MoveToEx(dc, vertical ? at : area.left, vertical ? area.top : at, nullptr);
-    LineTo(dc, vertical ? at : area.right, vertical ? area.bottom : at);
-    SelectObject(dc, before);
-    DeleteObject(pen);
+    painter.Line({vertical ? at : area.left, vertical ? area.top : at},
+                 {vertical ? at : area.right, vertical ? area.bottom : at}, colour, kind);
 }
 
 int PixelOf(const RECT& page, bool vertical, double points) {
@@ -104,7 +100,7 @@ bool Rulers::OnLeftDown(POINT point) {
         SetUnit(static_cast<int32_t>(Unit()) + 1);
     } else if (guidesShown.IsOn()) {
         drag_ = DragFrom(point);
-        if (drag_) SetCapture(MainWindow());
+        if (drag_) HoldMouse();
     }
     return onRuler || drag_;
 }
@@ -115,7 +111,7 @@ bool Rulers::OnMove(POINT point) {
     if (coordinateShown.IsOn() && (before || pointer_)) {
         RECT strip = DocumentArea();
         strip.top = strip.bottom - Scaled(kCoordinateStrip);
-        InvalidateRect(MainWindow(), &strip, FALSE);
+        InvalidatePart(strip);
     }
     if (!drag_) return false;
     drag_->at = point;
@@ -139,25 +135,26 @@ bool Rulers::OnLeftUp(POINT point) {
 
 bool Rulers::CancelDrag() {
     if (!std::exchange(drag_, std::nullopt)) return false;
-    ReleaseCapture();
+    LetMouseGo();
     InvalidateDocumentArea();
     return true;
 }
 
-void Rulers::PaintGuides(HDC dc) const {
+void Rulers::PaintGuides(const Painter& painter) const {
     const std::optional<RECT> page = PageRectInClient(CurrentPage());
     if (!page || !shown.IsOn() || !guidesShown.IsOn()) return;
     for (size_t i = 0; i < guides_->size(); ++i) {
         const auto [number, vertical, position] = (*guides_)[i];
         if (number != CurrentPage() || (drag_ && drag_->guide == i)) continue;
-        DrawAcrossPages(dc, vertical, PixelOf(*page, vertical, position), PS_SOLID, kGuideColour);
+        DrawAcrossPages(painter, vertical, PixelOf(*page, vertical, position), LineKind::Solid, kGuideColour);
     }
-    if (drag_) DrawAcrossPages(dc, drag_->vertical, Across(drag_->at, drag_->vertical), PS_DOT, kDraggedGuideColour);
+    if (drag_)
+        DrawAcrossPages(painter, drag_->vertical, Across(drag_->at, drag_->vertical), LineKind::Dotted,
+                        kDraggedGuideColour);
 }
 
 // `vertical`: the band at the left.
-void Rulers::PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical) const {
-    const Painter painter(dc, WindowDpi());
+void Rulers::PaintBand(const Painter& painter, const RECT& band, const RECT& page, bool vertical) const {
     const Palette& colours = BasePalette();
     const RECT area = DocumentArea();
     // From pixels along the band and from its inner edge outwards.
@@ -175,7 +172,7 @@ void Rulers::PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical
         painter.Fill(box(tick.position, tick.position + 1, 1, 1 + lengths[tick.kind]), colours.secondaryText);
         if (tick.kind != RulerTick::Major) continue;
         const std::u16string label = base::DecodeUtf8(base::FormatShortest(tick.value + 0.0));
-        const HFONT font = ViewFont(kLabelPoints - 1);
+        const Font font = ViewFont(kLabelPoints - 1);
         if (!vertical) {
             painter.Text(
                 label, box(tick.position + Scaled(3), tick.position + Scaled(kLabelDistance), thickness / 3, thickness),
@@ -192,18 +189,17 @@ void Rulers::PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical
     }
 }
 
-void Rulers::PaintRulers(HDC dc) const {
+void Rulers::PaintRulers(const Painter& painter) const {
     const std::optional<RECT> page = PageRectInClient(CurrentPage());
     if (!page || !shown.IsOn()) return;
     const RECT top = BandRect(kTopBand), left = BandRect(kLeftBand), corner{left.left, top.top, left.right, top.bottom};
-    PaintBand(dc, top, *page, false);
-    PaintBand(dc, left, *page, true);
-    const Painter painter(dc, WindowDpi());
+    PaintBand(painter, top, *page, false);
+    PaintBand(painter, left, *page, true);
     painter.Fill(corner, BasePalette().hoverFill);
     painter.Text(UnitName(Unit()), corner, ViewFont(kLabelPoints - 1), BasePalette().text, TextAlign::Centre);
 }
 
-void Rulers::PaintCursorCoordinate(HDC dc) const {
+void Rulers::PaintCursorCoordinate(const Painter& painter) const {
     if (!coordinateShown.IsOn() || !pointer_) return;
     const RECT area = DocumentArea();
     std::u16string text = u"outside the page";
@@ -213,10 +209,9 @@ void Rulers::PaintCursorCoordinate(HDC dc) const {
         text = u"p." + base::IntToWide(number) + u"   x " + length(pointer_->x - page->left) + u"   y " +
                length(pointer_->y - page->top);
     }
-    const HFONT font = ViewFont(kLabelPoints);
+    const Font font = ViewFont(kLabelPoints);
     const RECT box{area.right - Scaled(20) - TextWidth(text, font), area.bottom - Scaled(27), area.right - Scaled(8),
                    area.bottom - Scaled(6)};
-    const Painter painter(dc, WindowDpi());
     painter.Rounded(box, 0, BasePalette().background, BasePalette().separator);
     painter.Text(text, box, font, BasePalette().text, TextAlign::Centre);
 }

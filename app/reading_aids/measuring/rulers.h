@@ -3,11 +3,11 @@
 #include <optional>
 #include <vector>
 
+#include "app/chrome/painter.h"
 #include "app/reading_aids/measuring/ruler_ticks.h"
 #include "app/reading_aids/view_settings.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/tab_state.h"
-#include "platform/ui/gdi.h"
 
 namespace rireriredor::reading_aids {
 
@@ -27,9 +27,9 @@ class Rulers {
     bool OnLeftUp(POINT point);
     bool CancelDrag();
 
-    void PaintGuides(HDC dc) const;
-    void PaintRulers(HDC dc) const;
-    void PaintCursorCoordinate(HDC dc) const;
+    void PaintGuides(const Painter& painter) const;
+    void PaintRulers(const Painter& painter) const;
+    void PaintCursorCoordinate(const Painter& painter) const;
 
   private:
     struct Guide {
@@ -45,7 +45,7 @@ class Rulers {
     static RulerUnit Unit();
     void SetUnit(int32_t unit);
     std::optional<Drag> DragFrom(POINT point) const;
-    void PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical) const;
+    void PaintBand(const Painter& painter, const RECT& band, const RECT& page, bool vertical) const;
 
     mutable PerTab<std::vector<Guide>> guides_;
     std::optional<Drag> drag_;

@@ -68,11 +68,10 @@ int ReadBar::ItemAt(POINT point) const {
 void ReadBar::OnClick(int item) {
     if (item >= 0) kItems[item].click(*this);
     Repaint();
-    SetFocus(MainWindow());
+    FocusPages();
 }
 
-void ReadBar::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void ReadBar::Paint(const Painter& painter) {
     const Palette& colours = BasePalette();
     painter.Fill(ClientRect(), colours.background);
     painter.Frame(ClientRect(), 0, colours.separator);

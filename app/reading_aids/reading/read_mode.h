@@ -17,7 +17,7 @@ class ReadBar final : public ChildWindow {
     void PlaceReadBar() const;
     int ItemAt(POINT point) const override;
     void OnClick(int item) override;
-    void Paint(HDC dc) override;
+    void Paint(const Painter& painter) override;
 };
 
 }  // namespace rireriredor::reading_aids

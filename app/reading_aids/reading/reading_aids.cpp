@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <span>
 
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
@@ -20,26 +21,6 @@ constexpr uint64_t kStatusBarStays = 1500;  // milliseconds
 constexpr int kTicksToRest = 2;
 constexpr size_t kLongestHistory = 100;
 
-// Takes the pixels out of the picture, blue in their lowest byte, and puts them back changed.
-template <class Change>
-void ChangePixels(HDC dc, const RECT& rect, Change change) {
-    const int width = rect.right - rect.left, height = rect.bottom - rect.top;
-    BITMAPINFO info;
-    info.bmiHeader.biWidth = width;
-    info.bmiHeader.biHeight = -height;
-    void* bits = nullptr;
-    const HBITMAP bitmap = CreateDIBSection(dc, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
-    if (!bitmap) return;
-    const HDC copy = CreateCompatibleDC(dc);
-    SelectObject(copy, bitmap);
-    BitBlt(copy, 0, 0, width, height, dc, rect.left, rect.top, SRCCOPY);
-    const std::span pixels(static_cast<uint32_t*>(bits), static_cast<size_t>(width) * static_cast<size_t>(height));
-    std::ranges::transform(pixels, pixels.begin(), change);
-    BitBlt(dc, rect.left, rect.top, width, height, copy, 0, 0, SRCCOPY);
-    DeleteDC(copy);
-    DeleteObject(bitmap);
-}
-
 bool HasSameZoom(const DocumentPlace& a, const DocumentPlace& b) {
     return std::abs(a.zoom - b.zoom) <= 0.0005f;
 }
@@ -56,8 +37,8 @@ void AutoScroll::Step() {
 }
 
 bool AutoScroll::OnKey(int key) {
-    if (!running || (key != VK_UP && key != VK_DOWN)) return false;
-    const int step = key == VK_UP ? 1 : -1;
+    if (!running || (key != kKeyUp && key != kKeyDown)) return false;
+    const int step = key == kKeyUp ? 1 : -1;
     speed_ = speed_ + step == 0 ? step : std::clamp(speed_ + step, -kFastest, kFastest);
     return true;
 }
@@ -69,18 +50,25 @@ bool PageTint::IsChosen(Tint tint) const {
 void PageTint::Toggle(Tint tint) {
     tint_.Set(IsChosen(tint) ? None : tint);
     if (tint_.IsOn() && IsDarkMode()) RunCommand(cmd::kDayMode);
-    RedrawWindow(MainWindow(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);  // panes and the loupe too
+    InvalidateWindow(Repainted::WithChildren);  // panes and the loupe too
 }
 
-void PageTint::Paint(HDC dc, const RECT& page) const {
+void PageTint::Paint(const Painter& painter, const RECT& page) const {
     const bool inverts = IsDarkMode() && nightInvert_.IsOn();
-    RECT part;
-    if (!(inverts || tint_.IsOn()) || GetClipBox(dc, &part) == NULLREGION || !IntersectRect(&part, &part, &page))
-        return;
-    if (inverts) return ChangePixels(dc, part, [](uint32_t pixel) { return pixel ^ 0xFFFFFF; });
-    ChangePixels(dc, part, [tint = kTintColours[tint_.Value()]](uint32_t pixel) {
-        const auto tinted = [&](int shift, uint32_t by) { return ((pixel >> shift & 255) * by + 127) / 255 << shift; };
-        return (pixel & 0xFF000000) | tinted(16, tint[0]) | tinted(8, tint[1]) | tinted(0, tint[2]);
+    if (!inverts && !tint_.IsOn()) return;
+    const auto tinted = [tint = kTintColours[tint_.Value()]](uint32_t pixel) {
+        const auto channel = [&](int shift, uint32_t by) { return ((pixel >> shift & 255) * by + 127) / 255 << shift; };
+        return (pixel & 0xFF000000) | channel(16, tint[0]) | channel(8, tint[1]) | channel(0, tint[2]);
+    };
+    painter.ChangePixels(page, [&](const RECT& part, uint32_t* first) {
+        const std::span pixels(
+            first, static_cast<size_t>(part.right - part.left) * static_cast<size_t>(part.bottom - part.top));
+        if (inverts) {
+            for (uint32_t& pixel : pixels) pixel ^= 0xFFFFFF;
+        } else {
+            std::ranges::transform(pixels, pixels.begin(), tinted);
+        }
+        return true;
     });
 }
 
@@ -92,8 +80,7 @@ void StatusBarAutoHide::Toggle() {
 
 void StatusBarAutoHide::Tick() {
     if (!IsOn() || IsFullScreen()) return;
-    RECT band;
-    GetClientRect(MainWindow(), &band);
+    RECT band = WindowArea();
     band.top = band.bottom - Scaled(kStatusBarReach);
     if (PtInRect(&band, PointerInWindow()) || chrome::HasStatusBarFocus()) lastNear_ = base::MonotonicMilliseconds();
     const bool wanted = base::MonotonicMilliseconds() - lastNear_ <= kStatusBarStays;

@@ -4,9 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "app/chrome/painter.h"
 #include "app/reading_aids/view_settings.h"
 #include "app/shell/settings/remembered.h"
-#include "platform/ui/gdi.h"
 
 namespace rireriredor::reading_aids {
 
@@ -28,7 +28,7 @@ class PageTint {
 
     bool IsChosen(Tint tint) const;
     void Toggle(Tint tint);
-    void Paint(HDC dc, const RECT& page) const;
+    void Paint(const Painter& painter, const RECT& page) const;
 
   private:
     Setting tint_{u"view.tint", None, Sepia}, nightInvert_{u"view.nightInvert", 1};

@@ -14,7 +14,7 @@ namespace {
 constexpr int kMargin = 28, kHeaderTop = 12, kHeaderHeight = 20, kFirstLine = 44, kLineSpacing = 2, kLeastWidth = 40;
 constexpr int kHeaderPoints = 9, kWheelLines = 3;
 
-HFONT BodyFont() {
+Font BodyFont() {
     return ViewFont(std::clamp((11 * ShownZoomPercent() + 50) / 100, 8, 40));
 }
 
@@ -33,12 +33,7 @@ void ReflowView::FollowView() {
 
 void ReflowView::LayoutReflow() {
     font_ = BodyFont();
-    const HDC dc = GetDC(Window());
-    SelectObject(dc, font_);
-    TEXTMETRICW metrics{};
-    GetTextMetricsW(dc, &metrics);
-    ReleaseDC(Window(), dc);
-    lineHeight_ = metrics.tmHeight + metrics.tmExternalLeading + Scaled(kLineSpacing);
+    lineHeight_ = LineHeight(font_) + Scaled(kLineSpacing);
     const int width = std::max(ClientRect().right - 2 * Scaled(kMargin), kLeastWidth);
     lines_ = BuildReflowLines(text_, width, [this](const std::u16string& text) { return TextWidth(text, font_); });
     totalHeight_ = Scaled(kFirstLine) + Scaled(kMargin);
@@ -53,11 +48,7 @@ int ReflowView::LastScroll() const {
 void ReflowView::ScrollReflowTo(int position) {
     scroll_ = std::clamp(position, 0, LastScroll());
     // The bar stays when it is not needed, or its coming and going would wrap the lines anew.
-    const SCROLLINFO info{.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL,
-                          .nMax = totalHeight_ - 1,
-                          .nPage = static_cast<UINT>(ClientRect().bottom),
-                          .nPos = scroll_};
-    SetScrollInfo(Window(), SB_VERT, &info, TRUE);
+    SetScroll({.content = totalHeight_, .position = scroll_, .line = lineHeight_, .staysShown = true});
     Repaint();
 }
 
@@ -75,64 +66,30 @@ void ReflowView::TurnReflowPage(int32_t delta) {
     if (delta < 0) ScrollReflowTo(totalHeight_);
 }
 
-bool ReflowView::OnKey(WPARAM key) {
-    const int screen = ClientRect().bottom - lineHeight_;
-    if (key == VK_PRIOR || key == VK_NEXT || key == VK_SPACE) {
-        ScrollOrTurn(key == VK_PRIOR ? -screen : screen);
-    } else if (key == VK_LEFT || key == VK_RIGHT) {
-        TurnReflowPage(key == VK_LEFT ? -1 : 1);
-    } else if (key == VK_UP || key == VK_DOWN) {
-        ScrollReflowTo(scroll_ + (key == VK_UP ? -lineHeight_ : lineHeight_));
-    } else if (key == VK_HOME || key == VK_END) {
-        ScrollReflowTo(key == VK_HOME ? 0 : totalHeight_);
+bool ReflowView::OnKey(const KeyPress& press) {
+    const int key = press.key, screen = ClientRect().bottom - lineHeight_;
+    if (key == kKeyPageUp || key == kKeyPageDown || key == kKeySpace) {
+        ScrollOrTurn(key == kKeyPageUp ? -screen : screen);
+    } else if (key == kKeyLeft || key == kKeyRight) {
+        TurnReflowPage(key == kKeyLeft ? -1 : 1);
+    } else if (key == kKeyUp || key == kKeyDown) {
+        ScrollReflowTo(scroll_ + (key == kKeyUp ? -lineHeight_ : lineHeight_));
+    } else if (key == kKeyHome || key == kKeyEnd) {
+        ScrollReflowTo(key == kKeyHome ? 0 : totalHeight_);
     } else {
         return false;
     }
     return true;
 }
 
-void ReflowView::OnScrollBar(int code) {
-    SCROLLINFO info{.fMask = SIF_TRACKPOS};
-    GetScrollInfo(Window(), SB_VERT, &info);
-    const int screen = ClientRect().bottom;
-    const std::pair<int, int> targets[] = {{SB_LINEUP, scroll_ - lineHeight_},
-                                           {SB_LINEDOWN, scroll_ + lineHeight_},
-                                           {SB_PAGEUP, scroll_ - screen},
-                                           {SB_PAGEDOWN, scroll_ + screen},
-                                           {SB_THUMBPOSITION, info.nTrackPos},
-                                           {SB_THUMBTRACK, info.nTrackPos},
-                                           {SB_TOP, 0},
-                                           {SB_BOTTOM, totalHeight_}};
-    for (const auto& [known, position] : targets) {
-        if (known == code) ScrollReflowTo(position);
-    }
+bool ReflowView::OnMouse(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press) TakeFocus();
+    if (mouse.action != MouseAction::Wheel || mouse.control) return false;
+    ScrollOrTurn(-mouse.wheel * lineHeight_ * kWheelLines / kWheelNotch);
+    return true;
 }
 
-std::optional<LRESULT> ReflowView::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    switch (message) {
-        case WM_SIZE:
-            LayoutReflow();
-            return 0;
-        case WM_LBUTTONDOWN:
-            SetFocus(Window());
-            return 0;
-        case WM_KEYDOWN:
-            // A key for the main window may close this view, so no member is touched after the call.
-            return OnKey(wParam) ? 0 : SendMessageW(MainWindow(), message, wParam, lParam);
-        case WM_VSCROLL:
-            OnScrollBar(LOWORD(wParam));
-            return 0;
-        case WM_MOUSEWHEEL:
-            if (wParam & MK_CONTROL) return SendMessageW(MainWindow(), message, wParam, lParam);  // zooms
-            ScrollOrTurn(-GET_WHEEL_DELTA_WPARAM(wParam) * lineHeight_ * kWheelLines / WHEEL_DELTA);
-            return 0;
-        default:
-            return std::nullopt;
-    }
-}
-
-void ReflowView::Paint(HDC dc) {
-    const Painter painter(dc, WindowDpi());
+void ReflowView::Paint(const Painter& painter) {
     const RECT client = ClientRect();
     const auto row = [&](int top, int height) {
         return RECT{Scaled(kMargin), top, client.right - Scaled(kMargin) / 2, top + height};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/chrome/painter.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/window/child_window.h"
 
@@ -8,7 +9,7 @@ namespace rireriredor::reading_aids {
 // The text of the current page, wrapped to the width of the document area in a font that grows with the zoom.
 class ReflowView final : public ChildWindow {
   public:
-    ReflowView() : ChildWindow(u"TavroViewReflow", WS_VSCROLL) {}
+    ReflowView() : ChildWindow(u"TavroViewReflow", {.scrollBar = true}) {}
 
     void Reload();      // the page may read differently
     void FollowView();  // to another page or zoom
@@ -20,13 +21,14 @@ class ReflowView final : public ChildWindow {
     void ScrollReflowTo(int position);
     void ScrollOrTurn(int delta);
     void TurnReflowPage(int32_t delta);
-    bool OnKey(WPARAM key);
-    void OnScrollBar(int code);
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    bool OnKey(const KeyPress& press) override;
+    bool OnMouse(const MouseInput& mouse) override;
+    void OnResize() override { LayoutReflow(); }
+    void OnScroll(int position) override { ScrollReflowTo(position); }
+    void Paint(const Painter& painter) override;
 
     int32_t page_ = 0;
-    HFONT font_ = nullptr;
+    Font font_;
     std::u16string text_;
     std::vector<ReflowLine> lines_;
     int scroll_ = 0, lineHeight_ = 0, totalHeight_ = 0;

@@ -12,25 +12,18 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor {
 namespace {
 
 using Shape = DialogItem::Shape;
 
-constexpr char16_t kCanvasClass[] = u"RirerIredorDialogCanvas";
+constexpr char16_t kDialogClass[] = u"RirerIredorDialog", kCanvasClass[] = u"RirerIredorDialogCanvas";
 constexpr int kFirstOwnId = 0x6000, kLabelId = -1, kNumberWidth = 80, kTitleBarHeight = 40;
 constexpr DWORD kFieldStyle = WS_TABSTOP | WS_BORDER;
 
 std::vector<HWND> openDialogs;  // the modal ones, the innermost last
-
-// A template without items: the controls are made when their texts can be measured.
-std::vector<DLGTEMPLATE> EmptyTemplate() {
-    constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_MODALFRAME;
-    std::vector<DLGTEMPLATE> words = {1, 0xFFFF, 0, 0, 0, 0, LOWORD(kStyle), HIWORD(kStyle)};
-    words.resize(words.size() + 8);  // count, place, size, menu, class and title
-    return words;
-}
 
 LRESULT CanvasProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (const auto* item = reinterpret_cast<const DialogItem*>(GetWindowLongPtrW(window, GWLP_USERDATA))) {
@@ -115,9 +108,14 @@ bool IsChange(const DialogItem& item, int notification) {
     return item.className == u"LISTBOX" ? notification == LBN_SELCHANGE : notification == BN_CLICKED;
 }
 
+// So that typing replaces it.
+void ChooseText(const DialogItem& item) {
+    if (item.className == u"EDIT" && !(item.style & ES_READONLY)) SendMessageW(item.window, EM_SETSEL, 0, -1);
+}
+
 void FocusItem(const DialogItem& item) {
     SetFocus(item.window);
-    if (item.className == u"EDIT" && !(item.style & ES_READONLY)) SendMessageW(item.window, EM_SETSEL, 0, -1);
+    ChooseText(item);
 }
 
 }  // namespace
@@ -125,7 +123,7 @@ void FocusItem(const DialogItem& item) {
 struct Dialog::State {
     explicit State(Dialog& self) : dialog(self) {}
 
-    static INT_PTR Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
     static LRESULT RadioProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
     void Create();
     void CreateItem(DialogItem& item);
@@ -151,37 +149,46 @@ struct Dialog::State {
 
 // ---- The open dialog
 
-INT_PTR Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) SetWindowLongPtrW(window, DWLP_USER, lParam);
-    auto* state = reinterpret_cast<State*>(GetWindowLongPtrW(window, DWLP_USER));
-    if (!state) return FALSE;
+LRESULT Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    auto* state = reinterpret_cast<State*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    if (!state) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {
-        case WM_INITDIALOG:
-            state->window = window;
-            state->Create();
-            return FALSE;  // the focus is set
         case WM_COMMAND:
             state->OnCommand(LOWORD(wParam), HIWORD(wParam), reinterpret_cast<HWND>(lParam));
-            return TRUE;
+            return 0;
+        case WM_CLOSE:
+            state->OnCommand(IDCANCEL, BN_CLICKED, nullptr);
+            return 0;
+        case WM_ACTIVATE:
+            // Who comes back to a dialog that stays open types the next text over the last.
+            if (state->onAnswer && wParam != WA_INACTIVE) std::ranges::for_each(state->items, ChooseText);
+            break;
         case WM_ERASEBKGND:
             state->Paint(reinterpret_cast<HDC>(wParam));
-            SetWindowLongPtrW(window, DWLP_MSGRESULT, TRUE);
             return TRUE;
         case WM_DPICHANGED:
             state->LayOut(true);
-            return TRUE;
+            return 0;
         case WM_DESTROY:
             std::erase(openDialogs, window);
-            SetWindowLongPtrW(window, DWLP_USER, 0);
-            return TRUE;
+            SetWindowLongPtrW(window, GWLP_USERDATA, 0);
+            return 0;
         default:
-            return state->scroller.OnMessage(message, wParam);
+            if (state->scroller.OnMessage(message, wParam)) return 0;
     }
+    return DefWindowProcW(window, message, wParam, lParam);
 }
 
 void Dialog::State::Create() {
+    WNDCLASSEXW type;
+    type.style = CS_DBLCLKS | CS_HREDRAW | CS_VREDRAW;
+    type.lpfnWndProc = Procedure;
+    type.lpszClassName = kDialogClass;
+    RegisterClassExW(&type);
+    window = CreateWindowExW(WS_EX_DLGMODALFRAME, kDialogClass, title.c_str(), WS_POPUP | WS_CAPTION | WS_SYSMENU, 0, 0,
+                             0, 0, owner, nullptr, nullptr, nullptr);
+    SetWindowLongPtrW(window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     if (!onAnswer) openDialogs.push_back(window);
-    SetWindowTextW(window, title.c_str());
     if (!accept.empty()) dialog.Answer(IDOK, accept);
     if (!cancel.empty()) dialog.Answer(IDCANCEL, cancel);
     showing = true;
@@ -223,6 +230,7 @@ void Dialog::State::CreateItem(DialogItem& item) {
     }
     item.window = create(item.className, item.text, item.style, item.id);
     if (item.shape == Shape::Note) PutText(item.window, item.text);
+    if (item.limit) SendMessageW(item.window, EM_LIMITTEXT, item.limit, 0);
     if (item.canvas) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
     if (item.radioGroup) SetWindowSubclass(item.window, RadioProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
     AddRows(item.window, CB_ADDSTRING, item.choices);
@@ -334,8 +342,8 @@ Dialog::~Dialog() {
 }
 
 int Dialog::Run() {
-    const INT_PTR answer = DialogBoxIndirectParamW(nullptr, EmptyTemplate().data(), state_->owner, State::Procedure,
-                                                   reinterpret_cast<LPARAM>(state_.get()));
+    state_->Create();
+    const INT_PTR answer = RunDialog(state_->window);
     if (answer > 0) return static_cast<int>(answer);
     for (const DialogItem& item : state_->items) {
         for (const DialogItem::Binding& binding : item.bindings) binding.restore();
@@ -345,9 +353,8 @@ int Dialog::Run() {
 
 void Dialog::Open(std::function<void(int answer)> onAnswer) {
     state_->onAnswer = std::move(onAnswer);
-    ShowWindow(CreateDialogIndirectParamW(nullptr, EmptyTemplate().data(), state_->owner, State::Procedure,
-                                          reinterpret_cast<LPARAM>(state_.get())),
-               SW_SHOW);
+    state_->Create();
+    ShowWindow(state_->window, SW_SHOW);
 }
 
 void Dialog::Close() {
@@ -591,6 +598,11 @@ DialogControl DialogControl::Monospace() {
 
 DialogControl DialogControl::Digits() {
     item_->style |= ES_NUMBER;
+    return *this;
+}
+
+DialogControl DialogControl::Limit(size_t characters) {
+    item_->limit = characters;
     return *this;
 }
 

@@ -41,6 +41,7 @@ class DialogControl {
     DialogControl ReadOnly();
     DialogControl Monospace();  // lines are not wrapped
     DialogControl Digits();     // nothing else can be typed
+    DialogControl Limit(size_t characters);
     DialogControl Unchecked();  // an answer that closes the dialog without its check
     DialogControl EnabledIf(std::function<bool()> condition);
     DialogControl OnChange(std::function<void()> callback);

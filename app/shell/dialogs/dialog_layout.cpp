@@ -8,6 +8,7 @@
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/list_view.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor {
 namespace {

@@ -25,6 +25,7 @@ struct DialogItem {
     DWORD style = 0;
     int id = 0, group = -1;
     int width = 0, height = 0, lines = 1;
+    size_t limit = 0;  // in characters; 0: none
     bool fills = true, beside = false, indented = false, labelAbove = false, monospace = false;
     bool inFooter = false, unchecked = false;
     const int* radioGroup = nullptr;

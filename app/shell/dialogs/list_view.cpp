@@ -44,6 +44,17 @@ void ListView::Create(HWND parent, int id, DWORD style) {
     Fill();
 }
 
+void ListView::Place(const RECT& place, int textSize) const {
+    const HFONT font = ChromeFont(textSize, static_cast<int>(GetDpiForWindow(window_)));
+    SendMessageW(window_, WM_SETFONT, reinterpret_cast<WPARAM>(font), TRUE);
+    MoveWindow(window_, place.left, place.top, std::max(place.right - place.left, 1),
+               std::max(place.bottom - place.top, 1), TRUE);
+}
+
+void ListView::TakeFocus() const {
+    SetFocus(window_);
+}
+
 int ListView::NaturalWidth() const {
     int width = kFrame + GetSystemMetrics(SM_CXVSCROLL);
     for (const Column& column : columns_) width += ColumnWidth(column, static_cast<int>(GetDpiForWindow(window_)));

@@ -29,9 +29,11 @@ class ListView {
     ListView(const ListView&) = delete;
     ListView& operator=(const ListView&) = delete;
 
-    void Create(HWND parent, int id, DWORD style = 0);  // visible; MoveWindow places it
+    void Create(HWND parent, int id, DWORD style = 0);  // visible
     HWND Window() const { return window_; }
     int NaturalWidth() const;
+    void Place(const RECT& place, int textSize) const;  // in the parent's client area; the size is that at 96 dpi
+    void TakeFocus() const;
 
     void SetRows(std::vector<Row> rows);  // none is chosen or ticked
     const std::vector<Row>& Rows() const { return rows_; }

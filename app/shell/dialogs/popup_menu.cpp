@@ -1,8 +1,10 @@
 #include "app/shell/dialogs/popup_menu.h"
 
 #include "app/chrome/commands.h"
+#include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/host.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/text.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/menu.h"
@@ -11,13 +13,13 @@
 namespace rireriredor {
 namespace {
 
-void GiveFace(HMENU menu, UINT id, SIZE size, const std::function<void(HDC)>& paint) {
+void GiveFace(HMENU menu, UINT id, SIZE size, const std::function<void(const Painter&)>& paint) {
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP face = CreateCompatibleBitmap(dc, size.cx, size.cy);
-    const RECT all{0, 0, size.cx, size.cy};
     SelectObject(dc, face);
-    FillRect(dc, &all, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
-    paint(dc);
+    const Painter painter(dc, WindowDpi());
+    painter.Fill({0, 0, size.cx, size.cy}, RGB(255, 255, 255));
+    paint(painter);
     DeleteDC(dc);
     SetMenuItemFace(menu, id, face);
     DeleteObject(face);
@@ -54,7 +56,7 @@ PopupMenu& PopupMenu::Line() {
     return *this;
 }
 
-PopupMenu& PopupMenu::Face(SIZE size, std::function<void(HDC)> paint) {
+PopupMenu& PopupMenu::Face(SIZE size, std::function<void(const Painter&)> paint) {
     rows_.back().faceSize = size;
     rows_.back().paintFace = std::move(paint);
     return *this;

@@ -9,6 +9,8 @@
 
 namespace rireriredor {
 
+class Painter;
+
 // A menu at the pointer. "&" before a letter marks a key; what stands behind "\t" is a shortcut at the right edge.
 //
 //     PopupMenu().Add(u"Reply", Reply).Line().Add(u"Delete", Delete, canEdit).Show(window, {x, y});
@@ -20,7 +22,7 @@ class PopupMenu {
     PopupMenu& Line();
     PopupMenu& KeyOf(int32_t command);  // the row that was added last does the same as the command: shows its shortcut
     // The row that was added last shows a drawing in place of its text: what `paint` draws in black on a white bitmap.
-    PopupMenu& Face(SIZE size, std::function<void(HDC)> paint);
+    PopupMenu& Face(SIZE size, std::function<void(const Painter&)> paint);
 
     // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
     // menu is gone; false when nothing was.
@@ -33,7 +35,7 @@ class PopupMenu {
         bool enabled = true, checked = false;
         std::vector<Row> rows;
         SIZE faceSize = {};
-        std::function<void(HDC)> paintFace = nullptr;
+        std::function<void(const Painter&)> paintFace = nullptr;
     };
     static HMENU Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
 

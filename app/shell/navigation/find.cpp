@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/tab_state.h"
@@ -11,7 +12,6 @@
 #include "app/shell/services/pages.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor {
 namespace {
@@ -19,9 +19,17 @@ namespace {
 // Most searches end within this, and their match comes with the next paint.
 constexpr std::chrono::milliseconds kMoment{30};
 
-// The dialog edits these in place.
-char16_t dialogText[kLongestSearchText + 1];
-FINDREPLACEW dialogRecord;
+// It stays open beside the pages.
+struct FindDialog {
+    FindDialog();
+    void OnAnswer(int answer);
+
+    std::u16string text = App().find.text.substr(0, kLongestSearchText);
+    bool matchCase = false;
+    int forward = true;
+    Dialog dialog{u"Find", App().window.main};
+};
+std::unique_ptr<FindDialog> findDialog;
 
 bool IsInView(int32_t page) {
     std::vector<int32_t> visible;
@@ -96,6 +104,28 @@ void PlaceAbovePages(HWND dialog) {
     SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
+FindDialog::FindDialog() {
+    dialog.Text(u"Find what:", text).Limit(kLongestSearchText);
+    dialog.Check(u"Match &case", matchCase);
+    dialog.Radio(u"&Up", forward, false).Beside();
+    dialog.Radio(u"&Down", forward, true).Beside();
+    dialog.Answer(IDOK, u"&Find Next").EnabledIf([this] { return !text.empty(); });
+    dialog.Buttons({}, u"Close");
+    dialog.Open([this](int answer) { OnAnswer(answer); });
+}
+
+void FindDialog::OnAnswer(int answer) {
+    FindState& find = App().find;
+    if (!answer) {
+        find.dialog = nullptr;
+        findDialog.reset();
+        return;
+    }
+    find.text = text;
+    find.matchCase = matchCase;
+    FindNext(forward);
+}
+
 }  // namespace
 
 void ForgetMatches() {
@@ -166,32 +196,9 @@ void OpenFindDialog() {
         SetForegroundWindow(find.dialog);
         return;
     }
-    const size_t length = std::min(find.text.size(), kLongestSearchText);
-    *std::copy_n(find.text.begin(), length, dialogText) = 0;
-    dialogRecord = {};
-    dialogRecord.hwndOwner = App().window.main;
-    dialogRecord.Flags = FR_DOWN | FR_HIDEWHOLEWORD;
-    dialogRecord.lpstrFindWhat = dialogText;
-    dialogRecord.wFindWhatLen = std::size(dialogText);
-    find.dialog = FindTextW(&dialogRecord);
+    findDialog = std::make_unique<FindDialog>();
+    find.dialog = findDialog->dialog.Window();
     PlaceAbovePages(find.dialog);
-}
-
-UINT FindDialogMessage() {
-    static const UINT message = RegisterWindowMessageW(u"commdlg_FindReplace");
-    return message;
-}
-
-void OnFindDialog(LPARAM record) {
-    FindState& find = App().find;
-    const DWORD flags = reinterpret_cast<const FINDREPLACEW*>(record)->Flags;
-    if (flags & FR_DIALOGTERM) {
-        find.dialog = nullptr;
-    } else if (flags & FR_FINDNEXT) {
-        find.text = dialogText;
-        find.matchCase = (flags & FR_MATCHCASE) != 0;
-        FindNext((flags & FR_DOWN) != 0);
-    }
 }
 
 }  // namespace rireriredor

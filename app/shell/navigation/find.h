@@ -4,7 +4,6 @@
 #include <string>
 
 #include "app/chrome/window_numbers.h"
-#include "platform/ui/types.h"
 
 namespace rireriredor {
 
@@ -24,7 +23,5 @@ std::u16string SearchText();
 void SetSearchText(const std::u16string& text);
 
 void OpenFindDialog();
-UINT FindDialogMessage();  // what the dialog sends to the main window
-void OnFindDialog(LPARAM record);
 
 }  // namespace rireriredor

@@ -4,7 +4,7 @@
 
 #include "app/rendering/document_view.h"
 #include "app/shell/settings/remembered.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // Moves the view of the active document. Without one nothing happens.
 namespace rireriredor {

@@ -4,7 +4,7 @@
 #include <optional>
 #include <vector>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor {
 

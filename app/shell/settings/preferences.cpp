@@ -47,7 +47,7 @@ Unit PreferredUnit() {
 }
 
 void WritePreferredUnit(Unit unit) {
-    if (unit != PreferredUnit()) SettingsKey(SettingsKey::Access::Write).Delete(kRulerUnitSetting);
+    if (unit != PreferredUnit()) SettingsGroup().Delete(kRulerUnitSetting);
     WriteSettingDword(u"Units", static_cast<int32_t>(unit));
 }
 

@@ -8,11 +8,10 @@
 #include "app/shell/settings/settings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
-
-using Access = SettingsKey::Access;
 
 constexpr char16_t kDocuments[] = u"Docs";
 constexpr size_t kRecentFiles = 10;
@@ -65,29 +64,29 @@ void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
 }
 
 void PruneDocStates(const std::vector<std::u16string>& recentFiles) {
-    SettingsKey key(Access::Read, kDocuments);
-    for (const std::u16string& name : key.ValueNames()) {
-        if (!std::ranges::count(recentFiles, name)) key.Delete(name);
+    SettingsGroup places(kDocuments);
+    for (const std::u16string& name : places.Names()) {
+        if (!std::ranges::count(recentFiles, name)) places.Delete(name);
     }
 }
 
 std::vector<std::u16string> ReadRecentFiles() {
-    const SettingsKey key(Access::Read);
+    const SettingsGroup settings;
     std::vector<std::u16string> files;
     for (size_t i = 0; i < kRecentFiles; ++i) {
         std::u16string path;
-        if (key.ReadString(RecentName(i), path) && !path.empty()) files.push_back(path);
+        if (settings.ReadString(RecentName(i), path) && !path.empty()) files.push_back(path);
     }
     return files;
 }
 
 void WriteRecentFiles(const std::vector<std::u16string>& files) {
-    SettingsKey key(Access::Write);
+    SettingsGroup settings;
     for (size_t i = 0; i < kRecentFiles; ++i) {
         if (i < files.size()) {
-            key.WriteString(RecentName(i), files[i]);
+            settings.WriteString(RecentName(i), files[i]);
         } else {
-            key.Delete(RecentName(i));
+            settings.Delete(RecentName(i));
         }
     }
 }

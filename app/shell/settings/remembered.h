@@ -5,7 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/window.h"
+struct WINDOWPLACEMENT;
+struct WindowHandle;
 
 // What the reader remembers from one run to the next. With TR_NOSTATE set it neither reads nor writes any of it, apart
 // from cleaning up.
@@ -28,7 +29,7 @@ void WriteRecentFiles(const std::vector<std::u16string>& files);
 void AddRecentFile(const std::u16string& path);
 
 // Puts the window where it was and returns the command to show it with; nothing when there is no sensible place.
-std::optional<int> RestoreWindowPlacement(HWND window);
+std::optional<int> RestoreWindowPlacement(WindowHandle* window);
 void SaveWindowPlacement(const WINDOWPLACEMENT& placement);
 
 }  // namespace rireriredor

@@ -5,107 +5,80 @@
 
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/settings.h"
 
 namespace rireriredor {
 namespace {
 
+constexpr char16_t kOwnSettings[] = u"Software\\RirerIredor";
 constexpr char16_t kBookmarks[] = u"ReadingBookmarks";
 constexpr int32_t kQatItems = 9;
 constexpr int32_t kQatHiddenAtFirst = 0b111000000;
 constexpr int32_t kColourBits = 0xFFFFFF;
 constexpr int32_t kFirstCustomColour = 0x0047CB;
 
+template <class T>
+bool Read(const std::u16string& group, const std::u16string& name, T& value) {
+    std::optional<desktop::SettingValue> stored = desktop::ReadSetting(group, name);
+    T* typed = stored ? std::get_if<T>(&*stored) : nullptr;
+    if (typed) value = std::move(*typed);
+    return typed;
+}
+
 }  // namespace
 
-SettingsKey::SettingsKey(Access access, const std::u16string& subkey)
-    : SettingsKey(access, HKEY_CURRENT_USER, subkey.empty() ? kSettingsKey : kSettingsKey + (u"\\" + subkey)) {}
+SettingsGroup::SettingsGroup(const std::u16string& subject)
+    : path_(subject.empty() ? kOwnSettings : kOwnSettings + (u"\\" + subject)) {}
 
-SettingsKey::SettingsKey(Access access, HKEY root, const std::u16string& path) {
-    const LSTATUS status = access == Access::Write ? RegCreateKeyExW(root, path.c_str(), 0, nullptr, 0,
-                                                                     KEY_READ | KEY_WRITE, nullptr, &key_, nullptr)
-                                                   : RegOpenKeyExW(root, path.c_str(), 0, KEY_READ, &key_);
-    if (status != ERROR_SUCCESS) key_ = nullptr;
+SettingsGroup::~SettingsGroup() {
+    if (changed_) desktop::SaveSettings();
 }
 
-SettingsKey::~SettingsKey() {
-    if (key_) RegCloseKey(key_);
+bool SettingsGroup::ReadString(const std::u16string& name, std::u16string& text) const {
+    return Read(path_, name, text);
 }
 
-// The value's units, its zeros included.
-bool SettingsKey::Read(const std::u16string& name, DWORD type, std::u16string& units) const {
-    DWORD found = 0, size = 0;
-    if (!key_ || RegQueryValueExW(key_, name.c_str(), nullptr, &found, nullptr, &size) != ERROR_SUCCESS) return false;
-    if (found != type) return false;
-    units.assign(size / 2, 0);
-    size = static_cast<DWORD>(units.size() * 2);
-    return units.empty() || RegQueryValueExW(key_, name.c_str(), nullptr, &found, reinterpret_cast<BYTE*>(units.data()),
-                                             &size) == ERROR_SUCCESS;
-}
-
-bool SettingsKey::ReadString(const std::u16string& name, std::u16string& text) const {
-    std::u16string units;
-    if (!Read(name, REG_SZ, units) || units.empty()) return false;
-    while (!units.empty() && !units.back()) units.pop_back();
-    text = std::move(units);
+// Yes and no are numbers too, as which earlier versions kept them.
+bool SettingsGroup::ReadNumber(const std::u16string& name, int32_t& value) const {
+    bool yes = false;
+    if (!Read(path_, name, yes)) return Read(path_, name, value);
+    value = yes;
     return true;
 }
 
-bool SettingsKey::WriteString(const std::u16string& name, const std::u16string& text) {
-    return key_ && RegSetValueExW(key_, name.c_str(), 0, REG_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
-                                  static_cast<DWORD>((text.size() + 1) * 2)) == ERROR_SUCCESS;
+bool SettingsGroup::ReadStrings(const std::u16string& name, std::vector<std::u16string>& list) const {
+    return Read(path_, name, list);
 }
 
-bool SettingsKey::ReadNumber(const std::u16string& name, int32_t& value) const {
-    DWORD type = 0, size = sizeof value;
-    int32_t stored = 0;
-    if (!key_ || RegQueryValueExW(key_, name.c_str(), nullptr, &type, reinterpret_cast<BYTE*>(&stored), &size) !=
-                     ERROR_SUCCESS) {
-        return false;
-    }
-    if (type != REG_DWORD) return false;
-    value = stored;
-    return true;
+template <class T>
+void SettingsGroup::Write(const std::u16string& name, const T& value) {
+    desktop::WriteSetting(path_, name, value);
+    changed_ = true;
 }
 
-bool SettingsKey::WriteNumber(const std::u16string& name, int32_t value) {
-    return key_ && RegSetValueExW(key_, name.c_str(), 0, REG_DWORD, reinterpret_cast<const BYTE*>(&value),
-                                  sizeof value) == ERROR_SUCCESS;
+void SettingsGroup::WriteString(const std::u16string& name, const std::u16string& text) {
+    Write(name, text);
 }
 
-bool SettingsKey::ReadStrings(const std::u16string& name, std::vector<std::u16string>& list) const {
-    std::u16string units;
-    if (!Read(name, REG_MULTI_SZ, units)) return false;
-    list.clear();
-    for (size_t begin = 0; begin < units.size() && units[begin];) {
-        const size_t end = std::min(units.find(u'\0', begin), units.size());
-        list.push_back(units.substr(begin, end - begin));
-        begin = end + 1;
-    }
-    return true;
+void SettingsGroup::WriteBool(const std::u16string& name, bool value) {
+    Write(name, value);
 }
 
-bool SettingsKey::WriteStrings(const std::u16string& name, const std::vector<std::u16string>& list) {
-    std::u16string units;
-    for (const std::u16string& text : list) (units += text) += u'\0';
-    units += u'\0';
-    return key_ && RegSetValueExW(key_, name.c_str(), 0, REG_MULTI_SZ, reinterpret_cast<const BYTE*>(units.data()),
-                                  static_cast<DWORD>(units.size() * 2)) == ERROR_SUCCESS;
+void SettingsGroup::WriteNumber(const std::u16string& name, int32_t value) {
+    Write(name, value);
 }
 
-void SettingsKey::Delete(const std::u16string& name) {
-    if (key_) RegDeleteValueW(key_, name.c_str());
+void SettingsGroup::WriteStrings(const std::u16string& name, const std::vector<std::u16string>& list) {
+    Write(name, list);
 }
 
-std::vector<std::u16string> SettingsKey::ValueNames() const {
-    std::vector<std::u16string> names;
-    std::u16string name(4096, 0);  // longer than any path
-    for (DWORD index = 0; key_; ++index) {
-        DWORD length = static_cast<DWORD>(name.size());
-        const LSTATUS status = RegEnumValueW(key_, index, name.data(), &length, nullptr, nullptr, nullptr, nullptr);
-        if (status == ERROR_SUCCESS) names.push_back(name.substr(0, length));
-        if (status != ERROR_SUCCESS && status != ERROR_MORE_DATA) break;
-    }
-    return names;
+void SettingsGroup::Delete(const std::u16string& name) {
+    desktop::RemoveSetting(path_, name);
+    changed_ = true;
+}
+
+std::vector<std::u16string> SettingsGroup::Names() const {
+    return desktop::SettingNames(path_);
 }
 
 bool ReadSettingBool(const std::u16string& name, bool otherwise) {
@@ -113,22 +86,22 @@ bool ReadSettingBool(const std::u16string& name, bool otherwise) {
 }
 
 void WriteSettingBool(const std::u16string& name, bool value) {
-    WriteSettingDword(name, value);
+    SettingsGroup().WriteBool(name, value);
 }
 
 int32_t ReadSettingDword(const std::u16string& name, int32_t otherwise) {
-    SettingsKey(SettingsKey::Access::Read).ReadNumber(name, otherwise);
+    SettingsGroup().ReadNumber(name, otherwise);
     return otherwise;
 }
 
-bool WriteSettingDword(const std::u16string& name, int32_t value) {
-    return SettingsKey(SettingsKey::Access::Write).WriteNumber(name, value);
+void WriteSettingDword(const std::u16string& name, int32_t value) {
+    SettingsGroup().WriteNumber(name, value);
 }
 
-std::u16string ReadSettingString(const std::u16string& subkey, const std::u16string& name,
+std::u16string ReadSettingString(const std::u16string& subject, const std::u16string& name,
                                  const std::u16string& otherwise) {
     std::u16string text = otherwise;
-    SettingsKey(SettingsKey::Access::Read, subkey).ReadString(name, text);
+    SettingsGroup(subject).ReadString(name, text);
     return text;
 }
 
@@ -136,33 +109,28 @@ std::u16string ReadSettingString(const std::u16string& name, const std::u16strin
     return ReadSettingString({}, name, otherwise);
 }
 
-bool WriteSettingString(const std::u16string& subkey, const std::u16string& name, const std::u16string& text) {
-    return SettingsKey(SettingsKey::Access::Write, subkey).WriteString(name, text);
+void WriteSettingString(const std::u16string& subject, const std::u16string& name, const std::u16string& text) {
+    SettingsGroup(subject).WriteString(name, text);
 }
 
-bool WriteSettingString(const std::u16string& name, const std::u16string& text) {
-    return WriteSettingString({}, name, text);
+void WriteSettingString(const std::u16string& name, const std::u16string& text) {
+    WriteSettingString({}, name, text);
 }
 
 std::vector<std::u16string> ReadSettingStringList(const std::u16string& name) {
     std::vector<std::u16string> list;
-    SettingsKey(SettingsKey::Access::Read).ReadStrings(name, list);
+    SettingsGroup().ReadStrings(name, list);
     return list;
 }
 
-bool WriteSettingStringList(const std::u16string& name, const std::vector<std::u16string>& list) {
-    return SettingsKey(SettingsKey::Access::Write).WriteStrings(name, list);
+void WriteSettingStringList(const std::u16string& name, const std::vector<std::u16string>& list) {
+    SettingsGroup().WriteStrings(name, list);
 }
 
-std::u16string ReadRegistryString(HKEY root, const std::u16string& path, const std::u16string& name) {
+std::u16string ReadProgramSetting(const std::u16string& group, const std::u16string& name) {
     std::u16string text;
-    SettingsKey(SettingsKey::Access::Read, root, path).ReadString(name, text);
+    Read(group, name, text);
     return text;
-}
-
-bool WriteRegistryString(HKEY root, const std::u16string& path, const std::u16string& name,
-                         const std::u16string& text) {
-    return SettingsKey(SettingsKey::Access::Write, root, path).WriteString(name, text);
 }
 
 bool ReadQatItemHidden(int32_t item) {
@@ -235,17 +203,14 @@ std::vector<int32_t> ReadReadingBookmarks(const std::u16string& path) {
     return pages;
 }
 
-bool WriteReadingBookmarks(const std::u16string& path, std::vector<int32_t> pages) {
+void WriteReadingBookmarks(const std::u16string& path, std::vector<int32_t> pages) {
     std::ranges::sort(pages);
     pages.erase(std::unique(pages.begin(), pages.end()), pages.end());
     const std::u16string key = ReadingBookmarkKey(path);
-    if (pages.empty()) {
-        SettingsKey(SettingsKey::Access::Read, kBookmarks).Delete(key);
-        return false;
-    }
+    if (pages.empty()) return SettingsGroup(kBookmarks).Delete(key);
     std::string text;
     for (const int32_t page : pages) text += (text.empty() ? "" : ",") + base::FormatInt(page);
-    return WriteSettingString(kBookmarks, key, base::DecodeUtf8(text));
+    WriteSettingString(kBookmarks, key, base::DecodeUtf8(text));
 }
 
 bool HasReadingBookmark(const std::u16string& path, int32_t page) {

@@ -152,8 +152,19 @@ RECT DocumentAreaWithScrollBars() {
     return area;
 }
 
-void InvalidateWindow() {
-    InvalidateRect(App().window.main, nullptr, FALSE);
+RECT WindowArea() {
+    RECT client;
+    GetClientRect(App().window.main, &client);
+    return client;
+}
+
+void InvalidateWindow(Repainted what) {
+    RedrawWindow(App().window.main, nullptr, nullptr,
+                 RDW_INVALIDATE | (what == Repainted::WithChildren ? RDW_ALLCHILDREN : 0));
+}
+
+void InvalidatePart(const RECT& rect) {
+    InvalidateRect(App().window.main, &rect, FALSE);
 }
 
 void InvalidateDocumentArea() {

@@ -2,7 +2,9 @@
 
 #include <string_view>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
+
+struct WindowHandle;
 
 // The bands of the main window: ribbon, tabs, sidebar, pages with their scroll bars, status bar. Rectangles and points
 // are in its client coordinates.
@@ -11,7 +13,7 @@ namespace rireriredor {
 class IconCache;
 class Sidebar;
 
-HWND MainWindow();
+WindowHandle* MainWindow();
 int WindowDpi();
 int Scaled(int length);   // from 96 dpi to the window's
 POINT PointerInWindow();  // (-1, -1) when the desktop does not tell
@@ -28,11 +30,14 @@ enum class Side { Left, Top, Right, Bottom, RightPane, BottomPane, LeftRuler, To
 void ReserveBand(std::string_view name, Side side, int thickness);
 RECT BandRect(std::string_view name);  // as laid out last: ask in the layout hook
 
+RECT WindowArea();                  // all of it
 RECT DocumentArea();                // where the pages are
 RECT DocumentAreaWithScrollBars();  // for a view that takes their place and scrolls by itself
 bool IsInDocumentArea(int x, int y);
 
-void InvalidateWindow();
+enum class Repainted { Itself, WithChildren };
+void InvalidateWindow(Repainted what = Repainted::Itself);
 void InvalidateDocumentArea();  // with the rulers
+void InvalidatePart(const RECT& rect);
 
 }  // namespace rireriredor

@@ -5,23 +5,42 @@
 #include <string>
 #include <utility>
 
+#include "app/chrome/control_input.h"
+#include "app/chrome/painter.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/controls.h"
+#include "app/shell/window/window_input.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/window_class.h"
 
 namespace rireriredor {
+namespace {
 
-ChildWindow::ChildWindow(const char16_t* className, DWORD style, UINT classStyle) {
+std::set<std::u16string> paletteClasses;
+
+std::u16string ClassOf(HWND window) {
+    char16_t name[64] = {};
+    GetClassNameW(window, name, static_cast<int>(std::size(name)));
+    return name;
+}
+
+}  // namespace
+
+ChildWindow::ChildWindow(const char16_t* className, const Traits& traits) {
     static std::set<std::u16string> registered;
+    if (traits.palette) paletteClasses.insert(className);
     if (registered.insert(className).second) {
         WNDCLASSEXW windowClass;
-        windowClass.style = CS_HREDRAW | CS_VREDRAW | classStyle;
+        windowClass.style =
+            CS_HREDRAW | CS_VREDRAW | (traits.doubleClicks ? CS_DBLCLKS : 0) | (traits.shadow ? CS_DROPSHADOW : 0);
         windowClass.lpfnWndProc = Procedure;
-        windowClass.hCursor = LoadCursorW(nullptr, IDC_ARROW);
+        windowClass.hCursor = CursorPicture(Cursor::Arrow);
         windowClass.lpszClassName = className;
         RegisterClassExW(&windowClass);
     }
-    window_ = CreateWindowExW(0, className, u"", WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | style, 0, 0, 10, 10,
-                              MainWindow(), nullptr, nullptr, nullptr);
+    const DWORD style = WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (traits.scrollBar ? WS_VSCROLL : 0);
+    window_ = CreateWindowExW(0, className, u"", style, 0, 0, 10, 10, MainWindow(), nullptr, nullptr, nullptr);
     SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
 }
 
@@ -36,13 +55,21 @@ RECT ChildWindow::ClientRect() const {
     return client;
 }
 
+RECT ChildWindow::Frame() const {
+    RECT frame;
+    GetWindowRect(window_, &frame);
+    MapWindowPoints(nullptr, MainWindow(), &frame);
+    return frame;
+}
+
 bool ChildWindow::IsShown() const {
     return GetWindowLongPtrW(window_, GWL_STYLE) & WS_VISIBLE;
 }
 
-void ChildWindow::Place(const RECT& place, HWND order) const {
-    SetWindowPos(window_, order, place.left, place.top, std::max(place.right - place.left, 1),
-                 std::max(place.bottom - place.top, 1), SWP_SHOWWINDOW | SWP_NOACTIVATE);
+void ChildWindow::Place(const RECT& place, Order order) const {
+    SetWindowPos(window_, order == Order::Bottom ? HWND_BOTTOM : HWND_TOP, place.left, place.top,
+                 std::max(place.right - place.left, 1), std::max(place.bottom - place.top, 1),
+                 SWP_SHOWWINDOW | SWP_NOACTIVATE | (order == Order::AsItIs ? SWP_NOZORDER : 0));
     if (const Backstage& fileView = App().chrome.backstage; fileView.IsVisible()) {  // which covers all else
         SetWindowPos(fileView.Window(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     }
@@ -56,6 +83,34 @@ void ChildWindow::Repaint() const {
     InvalidateRect(window_, nullptr, FALSE);
 }
 
+void ChildWindow::PaintNow() const {
+    UpdateWindow(window_);
+}
+
+void ChildWindow::TakeFocus() const {
+    SetFocus(window_);
+}
+
+std::function<void()> ChildWindow::IfAlive(std::function<void()> work) const {
+    return [window = window_, work = std::move(work)] {
+        if (IsWindow(window)) work();
+    };
+}
+
+void ChildWindow::SetScroll(const Scroll& scroll) {
+    scrollLine_ = scroll.line;
+    const SCROLLINFO info{
+        .fMask = SIF_RANGE | SIF_PAGE | SIF_POS | (scroll.staysShown ? SIF_DISABLENOSCROLL : 0u),
+        .nMax = std::max(scroll.content - 1, 0),
+        .nPage = static_cast<UINT>(std::max(scroll.page ? scroll.page : static_cast<int>(ClientRect().bottom), 1)),
+        .nPos = scroll.position};
+    SetScrollInfo(window_, SB_VERT, &info, TRUE);
+}
+
+void ChildWindow::HoldMouse() const {
+    SetCapture(window_);
+}
+
 void ChildWindow::Hover(int item) {
     if (std::exchange(hovered_, item) == item) return;
     Repaint();
@@ -65,27 +120,89 @@ void ChildWindow::Hover(int item) {
     if (item >= 0) TrackMouseEvent(&track);
 }
 
+bool ChildWindow::OnMouseInput(const MouseInput& mouse) {
+    if (OnMouse(mouse)) return true;
+    if (mouse.action == MouseAction::Move) Hover(ItemAt(mouse.at));
+    if (mouse.action == MouseAction::Press) OnClick(ItemAt(mouse.at));
+    return mouse.action != MouseAction::Wheel && mouse.action != MouseAction::DoubleClick;
+}
+
+// Any of the calls may end the window, so nothing of it is touched after one.
+std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM lParam) {
+    const HWND window = window_;
+    if (const std::optional<MouseInput> mouse = MouseInputOf(window, message, wParam, lParam)) {
+        const bool taken = OnMouseInput(*mouse);
+        if (mouse->action == MouseAction::Release && GetCapture() == window) ReleaseCapture();
+        if (taken) return 0;
+        POINT at = mouse->at;
+        MapWindowPoints(window, MainWindow(), &at, 1);
+        return SendMessageW(MainWindow(), message, wParam,
+                            mouse->action == MouseAction::Wheel ? lParam : MAKELPARAM(at.x, at.y));
+    }
+    switch (message) {
+        case WM_PAINT: {
+            PAINTSTRUCT paint;
+            Paint(Painter(BeginPaint(window, &paint), WindowDpi()));
+            EndPaint(window, &paint);
+            OnPainted();
+            return 0;
+        }
+        case WM_MOUSELEAVE:
+            Hover(-1);
+            return 0;
+        case WM_CAPTURECHANGED:
+            OnMouseLost();
+            return 0;
+        case WM_KEYDOWN:
+            return OnKey(KeyPressOf(wParam)) ? 0 : SendMessageW(MainWindow(), message, wParam, lParam);
+        case WM_SETFOCUS:
+            OnFocus();
+            return 0;
+        case WM_SIZE:
+            OnResize();
+            return 0;
+        case WM_SHOWWINDOW:
+            if (wParam) OnShow();
+            return 0;
+        case WM_VSCROLL:
+            if (const std::optional<int> wanted = WantedScrollPosition(window, LOWORD(wParam), scrollLine_))
+                OnScroll(*wanted);
+            return 0;
+        case WM_COMMAND:
+        case WM_HSCROLL:
+        case WM_CTLCOLOREDIT:
+        case WM_CTLCOLORSTATIC:
+            if (Control* control = Control::Of(reinterpret_cast<HWND>(lParam)))
+                return control->OnNotification(message, wParam);
+            return std::nullopt;
+        case WM_SETCURSOR: {
+            POINT pointer;
+            GetCursorPos(&pointer);
+            ScreenToClient(window, &pointer);
+            const std::optional<Cursor> cursor = CursorAt(pointer);
+            if (cursor) ShowCursor(*cursor);
+            return cursor ? std::optional<LRESULT>(TRUE) : std::nullopt;
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
 LRESULT ChildWindow::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* self = reinterpret_cast<ChildWindow*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!self) return DefWindowProcW(window, message, wParam, lParam);
     if (const std::optional<LRESULT> answer = self->OnMessage(message, wParam, lParam)) return *answer;
-    switch (message) {
-        case WM_PAINT: {
-            PAINTSTRUCT paint;
-            self->Paint(BeginPaint(window, &paint));
-            EndPaint(window, &paint);
-            return 0;
-        }
-        case WM_MOUSEMOVE:
-        case WM_MOUSELEAVE:
-            self->Hover(message == WM_MOUSEMOVE ? self->ItemAt(PointOf(lParam)) : -1);
-            return 0;
-        case WM_LBUTTONDOWN:
-            self->OnClick(self->ItemAt(PointOf(lParam)));
-            return 0;
-        default:
-            return DefWindowProcW(window, message, wParam, lParam);
+    if (const std::optional<LRESULT> answer = self->OnEvent(message, wParam, lParam)) return *answer;
+    return DefWindowProcW(window, message, wParam, lParam);
+}
+
+bool HasUserMovedOn() {
+    const HWND focus = GetFocus(), main = MainWindow();
+    if (!focus || !IsWindowEnabled(main) || GetAncestor(focus, GA_ROOT) != main) return false;
+    for (HWND window = focus; window && window != main; window = GetParent(window)) {
+        if (paletteClasses.contains(ClassOf(window))) return false;
     }
+    return true;
 }
 
 }  // namespace rireriredor

@@ -1,47 +1,95 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 
-#include "platform/ui/gdi.h"
+#include "app/chrome/cursors.h"
+#include "app/shell/window/input.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
 
+class Painter;
+
 // A child of the main window that a package paints itself: a bar, a pane, a panel. It begins hidden.
 class ChildWindow {
   public:
+    enum class Order { Top, Bottom, AsItIs };
+
     virtual ~ChildWindow();
     ChildWindow(const ChildWindow&) = delete;
     ChildWindow& operator=(const ChildWindow&) = delete;
 
-    HWND Window() const { return window_; }
+    WindowHandle* Window() const { return window_; }  // for the shell and its controls
     RECT ClientRect() const;
+    RECT Frame() const;  // in client coordinates of the main window
     bool IsShown() const;
     // Shows it there, in client coordinates of the main window, without giving it the focus.
-    void Place(const RECT& place, HWND order = HWND_TOP) const;
+    void Place(const RECT& place, Order order = Order::Top) const;
     void Hide() const;
     void Repaint() const;
+    void PaintNow() const;  // what is still to be repainted
+    void TakeFocus() const;
 
   protected:
-    explicit ChildWindow(const char16_t* className, DWORD style = 0, UINT classStyle = 0);
+    struct Traits {
+        bool scrollBar = false;     // at the right, see SetScroll
+        bool doubleClicks = false;  // otherwise the second click is a press
+        bool shadow = false;
+        bool palette = false;  // serves what is being typed elsewhere, see HasUserMovedOn
+    };
+    struct Scroll {
+        int content = 0;  // all that there is to see; in pixels, as the others
+        int position = 0;
+        int line = 1;             // a step of the arrows
+        int page = 0;             // how much is seen at once; 0: the height of the window
+        bool staysShown = false;  // also when there is nothing to scroll
+    };
 
-    virtual void Paint(HDC dc) = 0;
-    // Nothing leaves the message to the default.
-    virtual std::optional<LRESULT> OnMessage(UINT, WPARAM, LPARAM) { return std::nullopt; }
+    explicit ChildWindow(const char16_t* className) : ChildWindow(className, Traits()) {}
+    ChildWindow(const char16_t* className, const Traits& traits);
 
-    // For a window with items that answer to the pointer, such as buttons or tiles; -1 is none.
+    // The same work, which is not done when the window is gone by then.
+    std::function<void()> IfAlive(std::function<void()> work) const;
+
+    void SetScroll(const Scroll& scroll);
+    // In a press: moves and the release come here also from beyond the window, until the button is up or OnMouseLost.
+    void HoldMouse() const;
+
+    virtual void Paint(const Painter& painter) = 0;
+    virtual void OnPainted() {}  // for what only painting finds out
+    virtual void OnResize() {}
+    virtual void OnShow() {}  // it was hidden
+    virtual void OnFocus() {}
+    virtual void OnScroll(int /*position*/) {}  // within what there is
+    virtual void OnMouseLost() {}
+    virtual std::optional<Cursor> CursorAt(POINT) { return std::nullopt; }
+    // False leaves it to the main window: a key, a turn of the wheel or a double click. The window may be gone after a
+    // call that answers true.
+    virtual bool OnMouse(const MouseInput&) { return false; }
+    virtual bool OnKey(const KeyPress&) { return false; }
+
+    // For a window with items that answer to the pointer, such as buttons or tiles; -1 is none. They hear of moves and
+    // presses that OnMouse has left.
     virtual int ItemAt(POINT) const { return -1; }
     virtual void OnClick(int) {}
     int HoveredItem() const { return hovered_; }
 
+    // Nothing leaves the message to what is above.
+    virtual std::optional<LRESULT> OnMessage(UINT, WPARAM, LPARAM) { return std::nullopt; }
     static POINT PointOf(LPARAM lParam) { return {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}; }
 
   private:
     static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    std::optional<LRESULT> OnEvent(UINT message, WPARAM wParam, LPARAM lParam);
+    bool OnMouseInput(const MouseInput& mouse);
     void Hover(int item);
 
     HWND window_ = nullptr;
-    int hovered_ = -1;
+    int hovered_ = -1, scrollLine_ = 1;
 };
+
+// Whether the keyboard has gone to the pages or a panel, and not just to a palette, a dialog or another program.
+bool HasUserMovedOn();
 
 }  // namespace rireriredor

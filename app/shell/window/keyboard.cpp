@@ -11,6 +11,7 @@
 #include "app/shell/navigation/selection.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/input.h"
 #include "app/shell/window/shortcuts.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
@@ -18,7 +19,6 @@
 namespace rireriredor {
 namespace {
 
-constexpr int kArrowStep = 60;  // at 96 dpi
 constexpr int kMostTypedPage = 99'999'999;
 
 bool IsDown(int key) {
@@ -82,7 +82,7 @@ void GoToTypedPage() {
 void OnOwnKey(const Shortcut& key) {
     const ApplicationState& app = App();
     const int32_t page = app.ViewHeight();
-    const int step = Scaled(kArrowStep);
+    const int step = ArrowStep();
     const bool turn = key.control && key.shift;
     switch (key.key) {
         case VK_TAB:
@@ -126,7 +126,7 @@ void OnOwnKey(const Shortcut& key) {
 void OnKeyDown(int key) {
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (chrome::OnKey(key)) return;
-    if (App().window.uiReady && features::OnKey(key, pressed.control && !pressed.alt, pressed.shift)) return;
+    if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) return;
     if (const CommandDef* command = CommandForKey(pressed)) {
         // A command that cannot run now still keeps its key to itself.
         RunCommand(command->number);

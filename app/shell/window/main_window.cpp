@@ -28,6 +28,7 @@
 #include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "app/shell/window/window_input.h"
 #include "platform/base/memory.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/controls.h"
@@ -60,7 +61,7 @@ void OnCreate(HWND main) {
     chrome::Create(main);
     ApplyHiddenQuickAccessItems();
     window.uiReady = true;
-    features::InitAll(main);
+    features::InitAll();
     StartupPhase("features::InitAll");
     SetOpenPasswordHook(PromptOpenPassword);
     App().view.SetLayoutMode(PreferredLayout());
@@ -201,39 +202,40 @@ bool OnFrameMessage(HWND main, UINT message, WPARAM wParam, LPARAM lParam, LRESU
     }
 }
 
-// Input whose points are given in client coordinates.
-bool OnInput(UINT message, WPARAM wParam, LPARAM lParam) {
-    const int x = GET_X_LPARAM(lParam), y = GET_Y_LPARAM(lParam);
+bool OnMouse(const MouseInput& mouse) {
+    switch (mouse.action) {
+        case MouseAction::Move:
+            OnMouseMove(mouse);
+            return true;
+        case MouseAction::Press:
+            OnLeftDown(mouse);
+            return true;
+        case MouseAction::DoubleClick:
+            OnDoubleClick(mouse);
+            return true;
+        case MouseAction::Release:
+            OnLeftUp(mouse);
+            return true;
+        case MouseAction::Wheel:
+            OnWheel(mouse);
+            return true;
+        default:
+            return OnRightClick(mouse);
+    }
+}
+
+bool OnInput(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (const std::optional<MouseInput> mouse = MouseInputOf(main, message, wParam, lParam)) return OnMouse(*mouse);
     switch (message) {
         case WM_KEYDOWN:
             OnKeyDown(static_cast<int>(wParam));
             return true;
-        case WM_MOUSEMOVE:
-            OnMouseMove(x, y, wParam);
-            return true;
-        case WM_LBUTTONDBLCLK:
-            OnDoubleClick(x, y, wParam);
-            return true;
-        case WM_LBUTTONDOWN:
-            OnLeftDown(x, y, wParam);
-            return true;
-        case WM_LBUTTONUP:
-            OnLeftUp(x, y, wParam);
-            return true;
-        case WM_RBUTTONUP:
-            return OnRightUp(x, y, wParam);
         case WM_CAPTURECHANGED:
             OnCaptureLost();
             return true;
         case WM_MOUSELEAVE:
             OnMouseLeave();
             return true;
-        case WM_MOUSEWHEEL: {
-            POINT at{x, y};
-            ScreenToClient(App().window.main, &at);
-            OnWheel(at.x, at.y, GET_WHEEL_DELTA_WPARAM(wParam), wParam);
-            return true;
-        }
         case WM_MOUSEHWHEEL:
             OnHorizontalWheel(GET_WHEEL_DELTA_WPARAM(wParam));
             return true;
@@ -241,7 +243,7 @@ bool OnInput(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_VSCROLL: {
             const HWND control = reinterpret_cast<HWND>(lParam);
             if (!chrome::OnScroll(message, control, LOWORD(wParam), HIWORD(wParam))) {
-                OnScrollBar(message, LOWORD(wParam), control);
+                OnScrollBar(LOWORD(wParam), control);
             }
             return true;
         }
@@ -252,15 +254,11 @@ bool OnInput(UINT message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
     ApplicationState& app = App();
-    if (message == FindDialogMessage()) {
-        OnFindDialog(lParam);
-        return 0;
-    }
     LRESULT result = 0;
     if (app.window.customFrame && app.window.uiReady && OnFrameMessage(main, message, wParam, lParam, result)) {
         return result;
     }
-    if (OnInput(message, wParam, lParam)) return 0;
+    if (OnInput(main, message, wParam, lParam)) return 0;
     switch (message) {
         case WM_CREATE:
             OnCreate(main);
@@ -298,15 +296,11 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_SETCURSOR:
             if (LOWORD(lParam) == HTCLIENT && app.window.uiReady && OnSetCursor()) return TRUE;
             break;
-        case WM_COMMAND: {
-            const int id = LOWORD(wParam), notification = HIWORD(wParam);
-            const HWND control = reinterpret_cast<HWND>(lParam);
-            if (chrome::OnCommand(id, notification) || features::OnCommand(id, notification, control)) return 0;
+        case WM_COMMAND:
+            if (chrome::OnCommand(LOWORD(wParam), HIWORD(wParam))) return 0;
             break;
-        }
         case WM_NOTIFY:
             if (chrome::OnNotify(lParam)) return 0;
-            if (features::OnNotify(*reinterpret_cast<const NMHDR*>(lParam), result)) return result;
             break;
         case WM_NCACTIVATE:
             chrome::SetActive(wParam != 0);

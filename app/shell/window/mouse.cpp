@@ -106,6 +106,14 @@ int NotchPixels(int pageLength) {
 
 }  // namespace
 
+int ArrowStep() {
+    return Scaled(kLineStep);
+}
+
+int WheelScroll(int wheel, int pageLength) {
+    return -wheel * NotchPixels(pageLength) / kWheelNotch;
+}
+
 int WheelPixels(int delta, int& remainder, int notch) {
     remainder += delta;
     const int pixels = static_cast<int>(int64_t{notch} * remainder / WHEEL_DELTA);
@@ -113,8 +121,9 @@ int WheelPixels(int delta, int& remainder, int notch) {
     return pixels;
 }
 
-void OnMouseMove(int x, int y, WPARAM keys) {
+void OnMouseMove(const MouseInput& mouse) {
     ApplicationState& app = App();
+    const auto [x, y] = mouse.at;
     if (chrome::IsDragging()) return chrome::OnMouseMove(x, y);
     if (app.pointer.panning) return Pan(x, y);
     if (app.selection.selecting) {
@@ -125,20 +134,21 @@ void OnMouseMove(int x, int y, WPARAM keys) {
     track.dwFlags = TME_LEAVE;
     track.hwndTrack = app.window.main;
     TrackMouseEvent(&track);
-    if (features::OnMouse(WM_MOUSEMOVE, x, y, keys)) return;
+    if (features::OnMouse(mouse)) return;
     bool onClose = false;
     HoverTab(TabHitTest(x, y, onClose));
     chrome::OnMouseMove(x, y);
 }
 
-void OnLeftDown(int x, int y, WPARAM keys) {
+void OnLeftDown(const MouseInput& mouse) {
     ApplicationState& app = App();
+    const auto [x, y] = mouse.at;
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt};
     SetFocus(app.window.main);
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
-    if (!features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) BeginPageDrag(x, y);
+    if (!features::OnMouse(mouse)) BeginPageDrag(x, y);
 }
 
 void BeginPageDrag(int x, int y) {
@@ -155,36 +165,43 @@ void BeginPageDrag(int x, int y) {
     app.pointer.panStartScrollX = app.view.ScrollX();
 }
 
-void OnDoubleClick(int x, int y, WPARAM keys) {
+void OnDoubleClick(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     const int covered = PlaceOfFirstClick(x, y).x - App().window.documentArea.right;
-    if (covered >= 0 && lastPress.onPage) ScrollToX(App().view.ScrollX() + covered + Scaled(kLineStep));
-    const POINT at = PlaceOfFirstClick(x, y);
-    if (IsInDocumentArea(at.x, at.y) && features::OnMouse(WM_LBUTTONDBLCLK, at.x, at.y, keys)) return;
-    const bool pagesMoved = std::max(std::abs(at.x - x), std::abs(at.y - y)) > Scaled(kDoubleClickReach);
-    if (!pagesMoved) OnLeftDown(x, y, keys);
+    if (covered >= 0 && lastPress.onPage) ScrollToX(App().view.ScrollX() + covered + ArrowStep());
+    MouseInput meant = mouse;
+    meant.at = PlaceOfFirstClick(x, y);
+    if (IsInDocumentArea(meant.at.x, meant.at.y) && features::OnMouse(meant)) return;
+    const bool pagesMoved = std::max(std::abs(meant.at.x - x), std::abs(meant.at.y - y)) > Scaled(kDoubleClickReach);
+    if (pagesMoved) return;
+    MouseInput press = mouse;
+    press.action = MouseAction::Press;
+    OnLeftDown(press);
 }
 
-void OnLeftUp(int x, int y, WPARAM keys) {
+void OnLeftUp(const MouseInput& mouse) {
     ApplicationState& app = App();
+    const auto [x, y] = mouse.at;
     if (std::exchange(app.pointer.panning, false)) {
         ReleaseCapture();
         if (IsClick(app.pointer.panStart, x, y)) FollowLinkAt(x, y);
     } else if (std::exchange(app.selection.selecting, false)) {
         ReleaseCapture();
         if (!app.selection.shown) FollowLinkAt(x, y);
-    } else if (chrome::IsDragging() || !features::OnMouse(WM_LBUTTONUP, x, y, keys)) {
+    } else if (chrome::IsDragging() || !features::OnMouse(mouse)) {
         chrome::OnLeftUp(x, y);
-        if (GetCapture() == app.window.main) ReleaseCapture();
+        LetMouseGo();
     }
 }
 
-bool OnRightUp(int x, int y, WPARAM keys) {
+bool OnRightClick(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     const bool inDocument = IsInDocumentArea(x, y);
     if (inDocument && !App().selection.lines.empty()) {
         ShowTextMenu(x, y);
         return true;
     }
-    if (features::OnMouse(WM_RBUTTONUP, x, y, keys)) return true;
+    if (features::OnMouse(mouse)) return true;
     if (inDocument) reading_aids::ShowViewContextMenu(x, y);
     return inDocument;
 }
@@ -200,17 +217,19 @@ void OnMouseLeave() {
     chrome::OnMouseLeave();
 }
 
-void OnWheel(int x, int y, int delta, WPARAM keys) {
+void OnWheel(const MouseInput& mouse) {
     ApplicationState& app = App();
+    const auto [x, y] = mouse.at;
+    const int delta = mouse.wheel;
     if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
-    if (IsInDocumentArea(x, y) && features::OnMouse(WM_MOUSEWHEEL, x, y, keys)) return;
-    if (keys & MK_CONTROL) {
+    if (IsInDocumentArea(x, y) && features::OnMouse(mouse)) return;
+    if (mouse.control) {
         // Touchpads send a notch in many parts.
         const int turned = app.pointer.wheelRemainder + delta;
         app.pointer.wheelRemainder = turned % WHEEL_DELTA;
         if (std::abs(turned) < WHEEL_DELTA) return;
         StepZoom(turned > 0 ? 1 : -1, {x - app.window.documentArea.left, y - app.window.documentArea.top});
-    } else if ((keys & MK_SHIFT) && app.view.ScrollXMax() > 0) {
+    } else if (mouse.shift && app.view.ScrollXMax() > 0) {
         OnHorizontalWheel(-delta);
     } else if (const int pixels = WheelPixels(delta, app.pointer.wheelRemainder, NotchPixels(app.ViewHeight()))) {
         ScrollBy(-pixels);
@@ -224,7 +243,7 @@ void OnHorizontalWheel(int delta) {
     if (pixels) ScrollToX(app.view.ScrollX() + pixels);
 }
 
-void OnScrollBar(UINT message, int code, HWND bar) {
+void OnScrollBar(int code, HWND bar) {
     ApplicationState& app = App();
     const bool vertical = bar == app.window.verticalBar;
     if (!app.hasDocument || (!vertical && bar != app.window.horizontalBar)) return;
@@ -237,7 +256,7 @@ void OnScrollBar(UINT message, int code, HWND bar) {
     switch (code) {
         case SB_LINEUP:
         case SB_LINEDOWN:
-            target += Scaled(kLineStep) * (code == SB_LINEDOWN ? 1 : -1);
+            target += ArrowStep() * (code == SB_LINEDOWN ? 1 : -1);
             break;
         case SB_PAGEUP:
         case SB_PAGEDOWN:
@@ -256,7 +275,7 @@ void OnScrollBar(UINT message, int code, HWND bar) {
         default:
             return;
     }
-    if (message == WM_VSCROLL) {
+    if (vertical) {
         ScrollToY(target);
     } else {
         ScrollToX(target);
@@ -266,17 +285,19 @@ void OnScrollBar(UINT message, int code, HWND bar) {
 bool OnSetCursor() {
     const ApplicationState& app = App();
     const POINT at = PointerInWindow();
-    HCURSOR cursor = chrome::CursorAt(at.x, at.y);
+    std::optional<Cursor> cursor = chrome::CursorAt(at.x, at.y);
     if (!cursor) {
         if (!app.hasDocument || !IsInDocumentArea(at.x, at.y)) return false;
-        if (features::OnSetCursor(at.x, at.y)) return true;
-        const bool overLink = !app.selection.selecting && LinkTargetAt(at.x, at.y) > 0;
-        cursor = chrome::DocumentCursor(app.pointer.panning    ? chrome::Pointer::Grabbing
-                                        : overLink             ? chrome::Pointer::Link
-                                        : app.pointer.handMode ? chrome::Pointer::Hand
-                                                               : chrome::Pointer::Text);
+        cursor = features::CursorAt(at);
     }
-    SetCursor(cursor);
+    if (!cursor) {
+        const bool overLink = !app.selection.selecting && LinkTargetAt(at.x, at.y) > 0;
+        cursor = app.pointer.panning    ? Cursor::Grabbing
+                 : overLink             ? Cursor::Link
+                 : app.pointer.handMode ? Cursor::Hand
+                                        : Cursor::Text;
+    }
+    ShowCursor(*cursor);
     return true;
 }
 

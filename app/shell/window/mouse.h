@@ -1,23 +1,25 @@
 #pragma once
 
-#include "platform/ui/types.h"
+#include "app/shell/window/input.h"
+
+struct WindowHandle;
 
 // The mouse over the main window. The window chrome and the feature packages get their share first; what is left moves
 // the pages, selects text and follows links. Points are in client coordinates.
 namespace rireriredor {
 
-void OnMouseMove(int x, int y, WPARAM keys);
-void OnLeftDown(int x, int y, WPARAM keys);
+void OnMouseMove(const MouseInput& mouse);
+void OnLeftDown(const MouseInput& mouse);
 // What a press on the pages starts when no package takes it: panning with the hand, otherwise selecting text.
 void BeginPageDrag(int x, int y);
-void OnDoubleClick(int x, int y, WPARAM keys);  // one that no package takes is a press
-void OnLeftUp(int x, int y, WPARAM keys);
-bool OnRightUp(int x, int y, WPARAM keys);
+void OnDoubleClick(const MouseInput& mouse);  // one that no package takes is a press
+void OnLeftUp(const MouseInput& mouse);
+bool OnRightClick(const MouseInput& mouse);
 void OnCaptureLost();
 void OnMouseLeave();
-void OnWheel(int x, int y, int delta, WPARAM keys);
+void OnWheel(const MouseInput& mouse);
 void OnHorizontalWheel(int delta);
-void OnScrollBar(UINT message, int code, HWND bar);
+void OnScrollBar(int code, WindowHandle* bar);
 bool OnSetCursor();
 
 // Whole pixels out of wheel movements, which may come in fractions of a notch; the rest waits for the next one.

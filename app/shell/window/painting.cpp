@@ -70,7 +70,7 @@ void PaintSearchProgress(HDC dc, const RECT& area) {
     const std::u16string text =
         base::DecodeUtf8("Searching page " + base::FormatInt(app.find.search->PageReached()) + " of " +
                          base::FormatInt(app.document.working.pageCount) + "\u2026  (Esc stops)");
-    const HFONT font = ChromeFont(13, app.window.dpi);
+    const Font font = ChromeFont(13, app.window.dpi);
     const int width = TextWidth(text, font) + Scaled(32), left = (area.left + area.right - width) / 2;
     const RECT box{left, area.top + Scaled(12), left + width, area.top + Scaled(44)};
     const ChromeColours& colours = CurrentChromeColours();
@@ -92,7 +92,7 @@ void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     if (marked) MarkSelectionAndMatches();
     static bool isFirst = true;
     if (frame.pagesExact > 0 && std::exchange(isFirst, false)) StartupStep("first page");
-    ShowFrame(dc, {area.left, area.top}, frame);
+    ShowFrame(PainterOn(dc), {area.left, area.top}, frame);
 }
 
 // The window keeps its own pixels and shows them when the paint is over, so that overlays never flicker.
@@ -107,7 +107,7 @@ void PaintDocumentArea(HDC dc, const RECT& update) {
     PaintPages(dc, area, update);
     const int saved = SaveDC(dc);
     IntersectClipRect(dc, withRulers.left, withRulers.top, withRulers.right, withRulers.bottom);
-    features::PaintOverlay(dc);
+    features::PaintOverlay(PainterOn(dc));
     if (IsSearching()) PaintSearchProgress(dc, area);
     RestoreDC(dc, saved);
 }
@@ -142,13 +142,14 @@ bool ComposeView(DocumentView& view, int32_t scroll, ComposedFrame& frame, const
     return view.Compose(scroll, App().document.zoom, App().document.rotation, &frame, dirty);
 }
 
-void ShowFrame(HDC dc, POINT corner, const ComposedFrame& frame) {
+void ShowFrame(const Painter& painter, POINT corner, const ComposedFrame& frame) {
     BITMAPINFO info;
     info.bmiHeader.biWidth = frame.width;
     info.bmiHeader.biHeight = -frame.height;
     info.bmiHeader.biBitCount = 24;
-    SetDIBitsToDevice(dc, corner.x, corner.y, static_cast<DWORD>(frame.width), static_cast<DWORD>(frame.height), 0, 0,
-                      0, static_cast<UINT>(frame.height), frame.pixels, &info, DIB_RGB_COLORS);
+    SetDIBitsToDevice(painter.Dc(), corner.x, corner.y, static_cast<DWORD>(frame.width),
+                      static_cast<DWORD>(frame.height), 0, 0, 0, static_cast<UINT>(frame.height), frame.pixels, &info,
+                      DIB_RGB_COLORS);
 }
 
 void PaintMainWindow(HDC dc, const RECT& update) {

@@ -1,19 +1,19 @@
 #pragma once
 
-#include "platform/ui/window.h"
+struct IconObject;
 
 namespace rireriredor {
 
-// Shows the hourglass while it lives.
+// While it lives, the pointer shows that the program is busy.
 class WaitCursor {
   public:
-    WaitCursor() : before_(SetCursor(LoadCursorW(nullptr, IDC_WAIT))) {}
-    ~WaitCursor() { SetCursor(before_); }
+    WaitCursor();
+    ~WaitCursor();
     WaitCursor(const WaitCursor&) = delete;
     WaitCursor& operator=(const WaitCursor&) = delete;
 
   private:
-    HCURSOR before_;
+    IconObject* const before_;
 };
 
 }  // namespace rireriredor

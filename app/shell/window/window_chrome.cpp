@@ -15,6 +15,7 @@
 #include "platform/base/desktop_entry.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
+#include "platform/ui/controls.h"
 
 namespace rireriredor::chrome {
 namespace {
@@ -240,24 +241,10 @@ bool OnScroll(UINT message, HWND control, int code, int position) {
                                  : Parts().statusBar.OnHScroll(control, code, position);
 }
 
-HCURSOR CursorAt(int x, int y) {
-    if (Parts().sidebar.HitSplitter(x, y)) return LoadCursorW(nullptr, IDC_SIZEWE);
-    if (Parts().ribbon.overLink) return DocumentCursor(Pointer::Link);
-    return nullptr;
-}
-
-HCURSOR DocumentCursor(Pointer pointer) {
-    switch (pointer) {
-        case Pointer::Link:
-            return LoadAppCursorOr(kLinkCursor, IDC_HAND);
-        case Pointer::Hand:
-            return LoadAppCursorOr(kHandCursor, IDC_HAND);
-        case Pointer::Text:
-            return LoadAppCursorOr(kTextCursor, IDC_IBEAM);
-        default:
-            if (const HCURSOR closed = GrabbingHandCursor()) return closed;
-            return LoadAppCursorOr(kGrabCursor, IDC_SIZEALL);
-    }
+std::optional<Cursor> CursorAt(int x, int y) {
+    if (Parts().sidebar.HitSplitter(x, y)) return Cursor::WestEast;
+    if (Parts().ribbon.overLink) return Cursor::Link;
+    return std::nullopt;
 }
 
 LRESULT CaptionHitTest(int x, int y) {

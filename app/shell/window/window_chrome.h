@@ -1,13 +1,19 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
-#include "platform/ui/window.h"
+#include <cstdint>
+#include <optional>
+
+#include "app/chrome/cursors.h"
+#include "platform/base/geometry.h"
+
+struct DeviceContext;
+struct WindowHandle;
 
 // The one place where the shell calls the window chrome: ribbon with caption, status bar, sidebar and File view.
 // Coordinates are the main window's. Input functions answer whether the chrome took it.
 namespace rireriredor::chrome {
 
-void Create(HWND main);
+void Create(WindowHandle* main);
 void SetDpi(int dpi);
 void SetDark(bool dark);
 bool IsDark();
@@ -19,7 +25,7 @@ struct Bands {
     int ribbon = 0, status = 0, sidebar = 0;
 };
 Bands Layout(const RECT& client, int tabStrip, bool fullScreen, bool hasDocument);
-void Paint(HDC dc, const RECT& update);
+void Paint(DeviceContext* dc, const RECT& update);
 
 void OnDocumentChanged();
 void StopThumbnails();
@@ -36,15 +42,13 @@ void OnCaptureLost();
 void OnMouseLeave();
 bool OnWheel(int x, int y, int delta);
 bool OnCommand(int id, int notification);
-bool OnNotify(LPARAM notification);
-bool OnScroll(UINT message, HWND control, int code, int position);
-HCURSOR CursorAt(int x, int y);  // null: not the chrome's
-enum class Pointer { Hand, Grabbing, Link, Text };
-HCURSOR DocumentCursor(Pointer pointer);
+bool OnNotify(intptr_t notification);
+bool OnScroll(uint32_t message, WindowHandle* control, int code, int position);
+std::optional<Cursor> CursorAt(int x, int y);  // nothing: not the chrome's
 
 // The caption, when the chrome draws it.
-LRESULT CaptionHitTest(int x, int y);
-bool OnCaptionMessage(UINT message, WPARAM hit, int x, int y);
+intptr_t CaptionHitTest(int x, int y);
+bool OnCaptionMessage(uint32_t message, uintptr_t hit, int x, int y);
 void SetActive(bool active);
 void SetMaximized(bool maximized);
 

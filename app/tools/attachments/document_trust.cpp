@@ -1,21 +1,20 @@
 #include "app/tools/attachments/document_trust.h"
 
-#include <cstdlib>
 #include <set>
 
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/dialog_probe.h"
 #include "app/shell/package.h"
-#include "engine/api/picture_files.h"
-#include "platform/ui/testing.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kTrustedSetting[] = u"TrustedDocs";
 constexpr char16_t kSeparator = u'|';
-constexpr char kProbeVariable[] = "TR_TRUST_PROBE";
 
 enum Trust : int { kNotTrusted, kThisTime, kAlways };
 
@@ -27,43 +26,32 @@ std::u16string Escaped(const std::u16string& path) {
     return escaped;
 }
 
+void PaintWarningSign(const Painter& painter, double side) {
+    constexpr COLORREF kAmber = 0x0677D9, kWhite = 0xFFFFFF;
+    const tavro::Matrix toPixels = tavro::Matrix::Scale(side, side);
+    const VectorPath triangle =
+        PolylinePath(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
+    painter.Fill(triangle, kAmber);
+    painter.Stroke(triangle, {.colour = kAmber, .width = 0.12 * side, .round = true});
+    VectorPath mark = PolylinePath(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
+    AddPolyline(mark, std::array<PdfPt, 2>{{{0.5, 0.75}, {0.5, 0.76}}}, false, toPixels);
+    painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
+}
+
 std::optional<LRESULT> WarningSignProcedure(HWND window, UINT message, WPARAM, LPARAM) {
-    constexpr int32_t kAmber = 0x0677D9, kWhite = 0xFFFFFF;
     if (message != WM_PAINT) return std::nullopt;
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(window, &paint);
     RECT client;
     GetClientRect(window, &client);
     FillRect(dc, &client, GetSysColorBrush(COLOR_BTNFACE));
-    {
-        const double side = client.right;
-        const tavro::Matrix toPixels = tavro::Matrix::Scale(side, side);
-        Canvas canvas(dc);
-        canvas.AddPolyline(std::array<PdfPt, 3>{{{0.5, 0.12}, {0.92, 0.86}, {0.08, 0.86}}}, true, toPixels);
-        canvas.Fill(ArgbOf(kAmber)).Stroke({ArgbOf(kAmber), 0.12 * side, true}).Clear();
-        canvas.AddPolyline(std::array<PdfPt, 2>{{{0.5, 0.36}, {0.5, 0.6}}}, false, toPixels);
-        canvas.AddPolyline(std::array<PdfPt, 2>{{{0.5, 0.75}, {0.5, 0.76}}}, false, toPixels);
-        canvas.Stroke({ArgbOf(kWhite), 0.09 * side, true});
-    }
+    PaintWarningSign(Painter(dc, 96), client.right);
     EndPaint(window, &paint);
     return 0;
 }
 
-// Leaves a picture of the dialog and closes it. A variable of the environment never answers for the user.
-void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
-    KillTimer(dialog, timer);
-    const desktop::testing::Pixels shot = desktop::testing::Screenshot(dialog);
-    std::vector<uint8_t> rgb;
-    for (const COLORREF colour : shot.colours)
-        rgb.insert(rgb.end(), {GetRValue(colour), GetGValue(colour), GetBValue(colour)});
-    if (const char* path = std::getenv(kProbeVariable))
-        tavro::pdfWritePictureFile(path, tavro::PictureFormat::Bmp, rgb.data(), shot.width, shot.height);
-    PostMessageW(dialog, WM_COMMAND, IDCANCEL, 0);
-}
-
 Trust TrustDialog() {
     constexpr int kOnceId = 101, kAlwaysId = 102, kSignSide = 32;
-    constexpr UINT kProbeDelay = 700;
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
     dialog.Canvas({}, kSignSide, kSignSide, WarningSignProcedure);
@@ -76,9 +64,7 @@ Trust TrustDialog() {
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
     dialog.Answer(IDYES, u"Trust");
     dialog.Buttons(u"Not Trust", {});  // what Enter presses
-    dialog.onOpen = [&] {
-        if (std::getenv(kProbeVariable)) SetTimer(dialog.Window(), 1, kProbeDelay, TakeProbe);
-    };
+    dialog.onOpen = [&] { ProbeDialog(dialog, "TR_TRUST_PROBE"); };
     return dialog.Run() == IDYES ? static_cast<Trust>(choice) : kNotTrusted;
 }
 

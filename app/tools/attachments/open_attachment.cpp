@@ -3,31 +3,28 @@
 #include <cstdlib>
 
 #include "app/shell/attachments.h"
+#include "app/shell/desktop.h"
 #include "app/shell/package.h"
 #include "app/tools/attachments/document_trust.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
-#include "app/tools/host.h"
 #include "platform/base/text.h"
-#include "platform/ui/shell.h"
 
 namespace rireriredor::tools {
 namespace {
 
 void Fail(const std::u16string& text) {
-    host::WarningBox(u"File attachment", text);
+    Warn(text, u"File attachment");
 }
 
 void Launch(const SafeFileName& name) {
-    constexpr INT_PTR kLastFailure = 32;
     const std::u16string path = ExtractionPath(name);
-    if (ShellExecuteW(MainWindow(), nullptr, path.c_str(), nullptr, nullptr, SW_SHOWNORMAL) <= kLastFailure)
+    if (!OpenWithDesktop(path))
         Fail(u"No application is registered to open \"" + name.fileName + u"\".\n\nIt was saved to:\n" + path);
 }
 
-}  // namespace
-
+// -1 for none.
 int32_t AttachmentAt(int x, int y) {
     const std::optional<PageView> view = ViewAtPoint(x, y);
     if (!view) return -1;
@@ -40,6 +37,8 @@ int32_t AttachmentAt(int x, int y) {
     ToolsLog("OpenAttachmentAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
     return handle;
 }
+
+}  // namespace
 
 void OpenAttachment(int32_t annotation) {
     tavro::TAnnotationInfo info;
@@ -57,6 +56,12 @@ void OpenAttachment(int32_t annotation) {
     ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(ExtractionPath(name)).c_str(),
              bytes.size());
     if (!isProbe) Launch(name);
+}
+
+bool OpenAttachmentAt(int x, int y) {
+    const int32_t attachment = AttachmentAt(x, y);
+    if (attachment > 0) OpenAttachment(attachment);
+    return attachment > 0;
 }
 
 }  // namespace rireriredor::tools

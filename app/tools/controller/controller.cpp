@@ -8,10 +8,11 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -50,7 +51,7 @@ void LeaveDocument() {
     CloseEditor(false);
     ClearShapeSelection();
     ClearImageSelection();
-    if (!HasDocument()) host::CloseStampGallery();
+    if (!HasDocument()) CloseStampGallery();
 }
 
 }  // namespace
@@ -72,9 +73,9 @@ void SelectTool(ToolKind kind, int32_t command) {
     ClearImageSelection();
     ClearShapeSelection();
     if (ToolUsesFormatPanel(kind)) tools.panelClosedByUser = false;
-    host::ShowFormatPanel(ToolUsesFormatPanel(kind));
-    host::RefreshFormatPanel();
-    host::InvalidateAll();
+    ShowFormatPanel(ToolUsesFormatPanel(kind));
+    RefreshFormatPanel();
+    InvalidateWindow();
 }
 
 void PickSavedSignature(int32_t index, int32_t command) {
@@ -91,11 +92,11 @@ void EndTool() {
     tools.stampIndex = -1;
     tools.stamp = {};
     if (tools.selected) {
-        host::RefreshFormatPanel();
+        RefreshFormatPanel();
     } else {
-        host::ShowFormatPanel(false);
+        ShowFormatPanel(false);
     }
-    host::InvalidateAll();
+    InvalidateWindow();
 }
 
 void EndOfUse() {
@@ -104,8 +105,8 @@ void EndOfUse() {
 }
 
 void ResetGesture() {
-    if (std::exchange(Controller().gesture, {}).dragging) host::SetMouseCapture(false);
-    host::InvalidatePage();
+    if (std::exchange(Controller().gesture, {}).dragging) LetMouseGo();
+    InvalidateDocumentArea();
 }
 
 bool IsToolActive() {
@@ -127,8 +128,8 @@ void SelectShape(Created shape) {
     const bool usesPanel = IsInMultiSelection(shape) || ShapeUsesFormatPanel(shape);
     HoldShape(std::move(shape));
     if (!usesPanel) return;
-    host::ShowFormatPanel(true);
-    host::RefreshFormatPanel();
+    ShowFormatPanel(true);
+    RefreshFormatPanel();
 }
 
 void HoldShape(Created shape) {
@@ -136,8 +137,8 @@ void HoldShape(Created shape) {
     LogSelection(&shape);
     if (!IsInMultiSelection(shape)) tools.multiSelection.clear();
     tools.selected = std::move(shape);
-    host::RefreshFormatPanel();
-    host::InvalidatePage();
+    RefreshFormatPanel();
+    InvalidateDocumentArea();
 }
 
 void SelectShapes(std::vector<Created> shapes) {
@@ -156,9 +157,9 @@ void ClearShapeSelection() {
     tools.selected.reset();
     CancelShapeDrag();
     EndPreview();  // the opacity slider may be held
-    if (!ToolUsesFormatPanel(tools.toolKind)) host::ShowFormatPanel(false);
-    host::RefreshFormatPanel();
-    host::InvalidatePage();
+    if (!ToolUsesFormatPanel(tools.toolKind)) ShowFormatPanel(false);
+    RefreshFormatPanel();
+    InvalidateDocumentArea();
 }
 
 bool IsSelected(const Created& shape) {
@@ -201,8 +202,8 @@ void SyncShapesWithDocument() {
     }
     if (!ReadAgain(*tools.selected)) return SelectShapes(std::move(members));
     tools.multiSelection = std::move(members);
-    host::RefreshFormatPanel();
-    host::InvalidatePage();
+    RefreshFormatPanel();
+    InvalidateDocumentArea();
 }
 
 }  // namespace rireriredor::tools

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // Which tool is chosen and what is selected. What is on the pages only the document knows.
 namespace rireriredor::tools {

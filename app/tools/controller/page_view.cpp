@@ -16,7 +16,7 @@ PdfPt PageView::ToPage(int x, int y) const {
 }
 
 RECT PageView::ToView(const PdfRect& rect) const {
-    const auto pixel = [](double value) { return static_cast<LONG>(std::clamp(value, -1e8, 1e8)); };
+    const auto pixel = [](double value) { return static_cast<int32_t>(std::clamp(value, -1e8, 1e8)); };
     const PdfRect seen = toView.Apply(rect);
     return {pixel(std::floor(seen.x0)), pixel(std::floor(seen.y0)), pixel(std::ceil(seen.x1)),
             pixel(std::ceil(seen.y1))};

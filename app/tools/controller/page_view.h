@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "app/annotwriters/document/annot_page.h"
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // Between the page space of the active document's pages and the client area of the main window.
 namespace rireriredor::tools {

@@ -12,7 +12,6 @@
 #include "app/annotwriters/writers/write_shape.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
-#include "app/tools/host.h"
 #include "engine/api/loose_annotations.h"
 
 namespace rireriredor::tools {
@@ -84,13 +83,14 @@ void Lift(const Created& shape, bool lifted) {
     if (!lifted) PaintUntilPageHolds(shape.page, shape.handles);
 }
 
-void PaintAnnot(HDC dc, const PageView& view, tavro::Handle document, int32_t handle, const tavro::Matrix& moved = {}) {
+void PaintAnnotOf(const Painter& painter, const PageView& view, tavro::Handle document, int32_t handle,
+                  const tavro::Matrix& moved = {}) {
     const AnnotPage page = ActivePage(view.page);
     tavro::TAnnotationInfo info;
     if (!tavro::pdfGetAnnotInfo(document, handle, &info) || info.deleted) return;
     const tavro::Matrix toPage = page.fromUser * moved;
     const PdfRect onPage = Grown(toPage.Apply(info.rect), 1 / view.Zoom()).Intersected(page.bounds);
-    if (!onPage.IsEmpty()) DrawAnnotToDc(dc, view.ToView(onPage), document, handle, toPage * view.toView);
+    if (!onPage.IsEmpty()) PaintAnnot(painter, view.ToView(onPage), document, handle, toPage * view.toView);
 }
 
 }  // namespace
@@ -107,7 +107,7 @@ void PreviewEdit(const Created& shape, const Created& edited) {
         preview.draft->Become(edited);
     }
     if (isNew) Lift(preview.edited, true);
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 void EndPreview() {
@@ -127,12 +127,12 @@ void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles) {
     loose->awaited[page].insert(handles.begin(), handles.end());
 }
 
-void PaintLooseAnnots(HDC dc) {
+void PaintLooseAnnots(const Painter& painter) {
     std::erase_if(loose->awaited, [](const auto& entry) { return IsPictureCurrent(entry.first); });
     for (const auto& [page, handles] : loose->awaited) {
         const std::optional<PageView> view = ViewOfPage(page);
         for (const int32_t handle : handles) {
-            if (view) PaintAnnot(dc, *view, ActiveDocument(), handle);
+            if (view) PaintAnnotOf(painter, *view, ActiveDocument(), handle);
         }
     }
     for (const auto& [first, preview] : loose->previews) {
@@ -140,10 +140,10 @@ void PaintLooseAnnots(HDC dc) {
         if (!view) continue;
         if (preview.draft) {
             for (const int32_t handle : preview.draft->Handles())
-                PaintAnnot(dc, *view, preview.draft->Document(), handle);
+                PaintAnnotOf(painter, *view, preview.draft->Document(), handle);
         } else {
             for (const int32_t handle : preview.edited.handles)
-                PaintAnnot(dc, *view, ActiveDocument(), handle, preview.moved);
+                PaintAnnotOf(painter, *view, ActiveDocument(), handle, preview.moved);
         }
     }
 }

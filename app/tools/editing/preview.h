@@ -4,7 +4,10 @@
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
-#include "platform/ui/gdi.h"
+
+namespace rireriredor {
+class Painter;
+}
 
 // Each annotation is seen once, as it will be saved, mostly in the picture of its page. While it is being changed it is
 // left out of that picture, and the engine draws it by itself over the page. A new annotation is drawn in the same way
@@ -18,6 +21,6 @@ void EndPreview();
 const Created& AsShown(const Created& shape);
 
 void PaintUntilPageHolds(int32_t page, const std::vector<int32_t>& handles);  // inside the scope that makes them
-void PaintLooseAnnots(HDC dc);
+void PaintLooseAnnots(const Painter& painter);
 
 }  // namespace rireriredor::tools

@@ -11,7 +11,6 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
-#include "app/tools/host.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {
@@ -101,11 +100,11 @@ std::optional<Created> CreateShape(const std::u16string& label, const Created& s
     const Handles handles = WriteInScope(label, shape);
     const std::optional<Created> made = handles.empty() ? std::nullopt : ReadShape(ActiveDocument(), handles.front());
     if (!made) {
-        host::WarningBox(label, u"The annotation could not be created.");
+        Warn(u"The annotation could not be created.", label);
     } else if (IsOutlineKind(made->kind) || IsFillSignKind(made->kind)) {
         SelectShape(*made);
     }
-    host::InvalidatePage();
+    InvalidateDocumentArea();
     return made;
 }
 
@@ -124,7 +123,7 @@ bool ApplyEdit(const Created& shape, const std::u16string& label, const std::fun
         return after.has_value();
     }
     const char16_t* failure = ChangeInScope(label, *before, *after);
-    if (failure) host::WarningBox(before->kind == ToolKind::Note ? u"Note" : label, failure);
+    if (failure) Warn(failure, before->kind == ToolKind::Note ? u"Note" : label);
     return !failure;
 }
 

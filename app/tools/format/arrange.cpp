@@ -4,10 +4,10 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/shell/dialogs/messages.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
-#include "app/tools/host.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -48,15 +48,14 @@ PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRe
 }
 
 void PlaceOnPage(const Created& shape, Arrangement arrangement) {
-    if (!IsMovableShape(shape))
-        return host::WarningBox(kArrange, u"This annotation's position is fixed and cannot be arranged.");
+    if (!IsMovableShape(shape)) return Warn(u"This annotation's position is fixed and cannot be arranged.", kArrange);
     const PdfPt offset = PlacementOffset(arrangement, FrameBounds(shape), ActivePage(shape.page).bounds);
     MoveShape(shape, offset.x, offset.y, kArrange);
 }
 
 // Spaces the centres evenly. The outermost two shapes stay where they are.
 void Distribute(std::vector<Created> shapes, bool horizontal) {
-    if (shapes.size() < 3) return host::WarningBox(kArrange, u"Select at least three objects to distribute them.");
+    if (shapes.size() < 3) return Warn(u"Select at least three objects to distribute them.", kArrange);
     const auto centreOf = [horizontal](const Created& shape) {
         const PdfPt centre = CentreOf(FrameBounds(shape));
         return horizontal ? centre.x : centre.y;
@@ -93,21 +92,20 @@ void ResizeShapeTo(const Created& shape, const PdfRect& model, bool matchWidth, 
 
 void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool matchWidth, bool matchHeight) {
     constexpr double kSmallestModel = 0.5;
-    if (shapes.size() < 2) return host::WarningBox(kArrange, u"Select at least two objects to match their size.");
+    if (shapes.size() < 2) return Warn(u"Select at least two objects to match their size.", kArrange);
     const std::optional<PdfRect> model = MeasureBox(primary);
-    if (!model) return host::WarningBox(kMatchSize, u"The first selected object has no measurable size.");
+    if (!model) return Warn(u"The first selected object has no measurable size.", kMatchSize);
     if ((matchWidth && model->Width() < kSmallestModel) || (matchHeight && model->Height() < kSmallestModel))
-        return host::WarningBox(kMatchSize, u"The first selected object has no size to match on that axis.");
+        return Warn(u"The first selected object has no size to match on that axis.", kMatchSize);
     if (std::ranges::any_of(shapes, [](const Created& shape) { return !MeasureBox(shape); }))
-        return host::WarningBox(kMatchSize, u"One of the selected objects has no measurable size.");
+        return Warn(u"One of the selected objects has no measurable size.", kMatchSize);
     bool someAreFixed = false;
     for (const Created& shape : shapes) {
         if (shape.Handle() == primary.Handle()) continue;
         someAreFixed |= !CanMatchSize(shape);
         if (CanMatchSize(shape)) ResizeShapeTo(shape, *model, matchWidth, matchHeight);
     }
-    if (someAreFixed)
-        host::WarningBox(kMatchSize, u"Some of the selected annotations have a fixed size and were left unchanged.");
+    if (someAreFixed) Warn(u"Some of the selected annotations have a fixed size and were left unchanged.", kMatchSize);
 }
 
 }  // namespace

@@ -6,12 +6,13 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
+#include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/format/arrange.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
@@ -150,7 +151,7 @@ const char16_t* Refusal(const Created& shape, FormatChange change, const State& 
 
 void RestyleShape(const Created& shape, FormatChange change, int32_t value, const State& state) {
     if (const char16_t* refusal = Refusal(shape, change, state)) {
-        host::WarningBox(shape.kind == ToolKind::Note ? u"Note" : u"Format", refusal);
+        Warn(refusal, shape.kind == ToolKind::Note ? u"Note" : u"Format");
     } else if (const char16_t* label = EditLabel(shape, change)) {
         ApplyEdit(shape, label, [&](Created& edited) { ApplyToShape(change, value, state, edited); });
     }
@@ -176,7 +177,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
     const std::optional<Created> selected = Controller().selected;
     if (change == ClosePanel) {
         Controller().panelClosedByUser = true;
-        return host::ShowFormatPanel(false);
+        return ShowFormatPanel(false);
     }
     if (change == OpacityPreview) return PreviewOpacity(selected, state);
     if (change == Arrange) {
@@ -185,8 +186,8 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
         RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
         if (selected) RestyleShape(*selected, change, value, state);
     }
-    host::RefreshFormatPanel();
-    host::InvalidateAll();
+    RefreshFormatPanel();
+    InvalidateWindow();
 }
 
 void ApplyFormatChange(FormatChange change, ToolKind kind, const State& state, int32_t value, ToolStyle& style) {

@@ -13,8 +13,8 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "platform/base/system.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -33,24 +33,24 @@ void BeginDrag(int32_t page, PdfPt point) {
     gesture.page = page;
     gesture.dragStart = gesture.dragCurrent = point;
     gesture.strokePoints = {point};
-    host::SetMouseCapture(true);
-    host::InvalidatePage();
+    HoldMouse();
+    InvalidateDocumentArea();
 }
 
 void AddVertex(int32_t page, PdfPt point, POINT click) {
     GestureState& gesture = Controller().gesture;
-    const uint32_t tick = GetTickCount();
+    const auto tick = static_cast<uint32_t>(base::MonotonicMilliseconds());
     const bool isSecondClick = gesture.collectingVertices &&
                                std::abs(click.x - gesture.lastClick.x) <= kSameSpotPixels &&
                                std::abs(click.y - gesture.lastClick.y) <= kSameSpotPixels &&
-                               tick - gesture.lastClickTick <= 2 * host::DoubleClickTime();
+                               tick - gesture.lastClickTick <= 2 * DoubleClickMilliseconds();
     if (isSecondClick && FinishVertices()) return;
     if (!gesture.collectingVertices) gesture.page = page;
     gesture.collectingVertices = true;
     if (page == gesture.page) gesture.strokePoints.push_back(gesture.dragCurrent = point);
     gesture.lastClickTick = tick;
     gesture.lastClick = click;
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 void OnClick(ToolKind kind, int32_t page, PdfPt point) {
@@ -92,7 +92,7 @@ void OnMove(int x, int y) {
     if (kind == ToolKind::Eraser) return EraseAt(gesture.page, point);
     if (GestureOf(kind) == Gesture::Freehand && AxisDistance(point, gesture.strokePoints.back()) > kSampleDistance)
         gesture.strokePoints.push_back(point);
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
@@ -135,20 +135,21 @@ bool OnRelease(int x, int y) {
 
 }  // namespace
 
-bool OnGestureMouse(UINT message, int x, int y) {
-    switch (message) {
-        case WM_MOUSEMOVE:
+bool OnGestureMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
+    switch (mouse.action) {
+        case MouseAction::Move:
             if (!Controller().gesture.IsUnderWay()) return false;
             OnMove(x, y);
             return Controller().gesture.dragging || IsInDocumentArea(x, y);
-        case WM_LBUTTONDOWN:
+        case MouseAction::Press:
             if (!IsInDocumentArea(x, y)) return false;
             OnPress(x, y);
             return true;
-        case WM_LBUTTONUP:
+        case MouseAction::Release:
             return OnRelease(x, y);
         default:
-            return message == WM_RBUTTONUP && FinishVertices();
+            return mouse.action == MouseAction::RightClick && FinishVertices();
     }
 }
 

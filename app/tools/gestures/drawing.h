@@ -1,13 +1,13 @@
 #pragma once
 
 #include "app/annotwriters/records/shape.h"
-#include "platform/ui/types.h"
+#include "app/shell/window/input.h"
 
 // The gesture of the chosen tool: a click, a drag, one vertex after the other, or a stroke of the hand.
 namespace rireriredor::tools {
 
-bool OnGestureMouse(UINT message, int x, int y);  // whether it used the message
-bool FinishVertices();                            // whether any were being collected
+bool OnGestureMouse(const MouseInput& mouse);  // whether it used it
+bool FinishVertices();                         // whether any were being collected
 
 // The shape of a tool that is drawn by one drag.
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end);

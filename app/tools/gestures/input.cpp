@@ -6,16 +6,17 @@
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/services/pages.h"
+#include "app/tools/attachments/open_attachment.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/drawing.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/hit_test.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -60,11 +61,11 @@ bool EditTextAt(int x, int y) {
 // A double click that no package takes is delivered again as a press.
 bool OnDoubleClick(int x, int y) {
     if (!IsInDocumentArea(x, y) || Controller().gesture.collectingVertices) return false;
-    return host::OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
+    return OpenAttachmentAt(x, y) || OpenNoteAt(x, y) || EditTextAt(x, y);
 }
 
 bool OnEscape() {
-    if (host::DismissStampGallery() || CancelShapeDrag()) return true;
+    if (CloseStampGallery() || CancelShapeDrag()) return true;
     if (IsEditorOpen()) {
         CloseEditor(false);
     } else if (Controller().gesture.IsUnderWay()) {
@@ -81,37 +82,39 @@ bool OnEscape() {
 
 }  // namespace
 
-bool OnToolMouse(UINT message, int x, int y, WPARAM keys) {
+bool OnToolMouse(const MouseInput& mouse) {
     const ToolController& tools = Controller();
-    if (!HasDocument() || message == WM_MOUSEWHEEL || pages::IsEditingObjects()) return false;
-    if (message == WM_LBUTTONDOWN && IsInDocumentArea(x, y)) {
-        host::DismissStampGallery();
+    const auto [x, y] = mouse.at;
+    if (!HasDocument() || mouse.action == MouseAction::Wheel || pages::IsEditingObjects()) return false;
+    if (mouse.action == MouseAction::Press && IsInDocumentArea(x, y)) {
+        CloseStampGallery();
         comments::CommitNotePopup();
         if (IsEditorOpen()) {
             CloseEditor(true);
             return true;
         }
     }
-    if (message == WM_LBUTTONDBLCLK) return OnDoubleClick(x, y);
-    if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(message, x, y, keys);
-    if (message == WM_RBUTTONUP && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
+    if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
+    if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);
+    if (mouse.action == MouseAction::RightClick && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
     const bool shapesComeFirst = tools.selected || !IsToolActive() || IsOutlineKind(tools.toolKind);
-    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(message, x, y, keys)) return true;
-    if (IsToolActive()) return OnGestureMouse(message, x, y);
-    if (!IsHandMode()) return OnImageMouse(message, x, y);
+    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(mouse)) return true;
+    if (IsToolActive()) return OnGestureMouse(mouse);
+    if (!IsHandMode()) return OnImageMouse(mouse);
     ClearImageSelection();
     return false;
 }
 
-bool OnToolKey(int key, bool control, bool) {
+bool OnToolKey(const KeyPress& press) {
     const ToolController& tools = Controller();
-    if (key == VK_ESCAPE) return OnEscape();
-    if (control && (key == 'C' || key == VK_INSERT)) return !IsToolActive() && CopySelectedImage();
-    if (key == VK_DELETE && !control && tools.selected && !IsEditorOpen()) {
+    const auto [key, control, shift] = press;
+    if (key == kKeyEscape) return OnEscape();
+    if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
+    if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {
         DeleteSelection();
         return true;
     }
-    return key == VK_RETURN && FinishVertices();
+    return key == kKeyEnter && FinishVertices();
 }
 
 void OnToolCaptureLost() {

@@ -5,6 +5,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/text/page_lines.h"
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/tools/controller/controller.h"
@@ -12,7 +13,6 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/text_shapes.h"
-#include "app/tools/host.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_tool.h"
 
@@ -52,7 +52,8 @@ void PlaceNote(int32_t page, PdfPt point) {
 }
 
 void PlaceAttachment(int32_t page, PdfPt point) {
-    const std::optional<std::u16string> path = host::ChooseAttachmentFile();
+    const std::optional<std::u16string> path =
+        ChooseOpenFile({.title = u"Attach a file", .types = {{u"All files (*.*)", u"*.*"}}});
     if (!path) return;
     Created shape = InBox(ToolKind::FileAttachment, page, AttachmentBox(point, CurrentToolStyle().attachIcon));
     shape.attachmentPath = *path;
@@ -70,7 +71,7 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     const ToolController& tools = Controller();
     const std::vector<FsSignature> saved = LoadFsSignatures();
     if (static_cast<size_t>(tools.signatureIndex) >= saved.size()) {
-        host::WarningBox(u"Signature", u"That saved signature is gone.");
+        Warn(u"That saved signature is gone.", u"Signature");
         return EndTool();
     }
     const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];

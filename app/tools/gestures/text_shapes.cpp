@@ -11,7 +11,6 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
-#include "app/tools/host.h"
 #include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
@@ -118,7 +117,7 @@ RECT EditorBox(const Typing& now, const PageView& view) {
 RECT EditorRoom(const Typing& now) {
     RECT room = DocumentArea();
     if (!now.grows) return room;
-    const LONG pageEdge = PageRectInClient(now.shape.page).value_or(room).right;
+    const int32_t pageEdge = PageRectInClient(now.shape.page).value_or(room).right;
     room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, pageEdge)));
     return room;
 }
@@ -137,7 +136,7 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
 
 void CommitInlineText(const InPlaceEditor::Result& result) {
     std::optional<Typing> done = std::exchange(typing, std::nullopt);
-    host::InvalidatePage();
+    InvalidateDocumentArea();
     if (!done || !result.Committed() || !HasDocument()) return;
     Created& shape = done->shape;
     if (done->IsNew() ? result.text.empty() : !result.changed) return;
@@ -166,7 +165,7 @@ void OnEditorClosed(const InPlaceEditor::Result& result) {
                         std::ssize(result.text) + std::ranges::count(result.text, u'\n') >= kLongestText - 1;
     const std::u16string label = typing ? ToolKindName(typing->shape.kind) : u"";
     CommitInlineText(result);
-    if (wasCut) host::WarningBox(label, u"A text on a page can have up to 30,000 characters. The rest was left out.");
+    if (wasCut) Warn(u"A text on a page can have up to 30,000 characters. The rest was left out.", label);
 }
 
 void OpenEditor(Typing now) {
@@ -189,7 +188,7 @@ void OpenEditor(Typing now) {
     now.fontPixels = request.font.pixels;
     typing = std::move(now);
     if (!Editor().Open(MainWindow(), std::move(request))) typing.reset();
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 // The editor of a correction stands beside its caret.

@@ -7,7 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/images/image_files.h"
 #include "app/annotwriters/images/image_locator.h"
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/painting/outline_painter.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
@@ -15,7 +15,6 @@
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
-#include "app/tools/host.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 
@@ -78,8 +77,8 @@ bool ImageSelectAt(int x, int y) {
     ToolsLog("ImageSelectAt (%d,%d) page %d: image %d '%s' bbox=(%.1f,%.1f,%.1f,%.1f)", x, y, view->page, index,
              name.c_str(), box.x0, box.y0, box.x1, box.y1);
     ClearSelection();
-    host::TakeFocus();
-    host::InvalidateAll();
+    FocusPages();
+    InvalidateWindow();
     return true;
 }
 
@@ -116,7 +115,7 @@ void SaveSelectedImageAs() {
     if (path &&
         !tavro::pdfWritePictureFile(base::EncodeUtf8(*path), PictureFormatOf(*path).value_or(PictureFormat::Png),
                                     image->pixels.data(), image->width, image->height))
-        host::WarningBox(kSaveTitle, u"The image could not be saved.");
+        Warn(u"The image could not be saved.", kSaveTitle);
 }
 
 bool ImageContextMenu(int x, int y) {
@@ -134,10 +133,11 @@ bool ImageContextMenu(int x, int y) {
 
 }  // namespace
 
-bool OnImageMouse(UINT message, int x, int y) {
+bool OnImageMouse(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y) || features::IsToolActive()) return false;
-    if (message == WM_RBUTTONUP) return ImageContextMenu(x, y);
-    if (message != WM_LBUTTONDOWN) return false;
+    if (mouse.action == MouseAction::RightClick) return ImageContextMenu(x, y);
+    if (mouse.action != MouseAction::Press) return false;
     // The press goes on to the shell, for a link on the picture and for a drag over the text of a scanned page.
     if (!ImageSelectAt(x, y)) ClearImageSelection();
     return false;
@@ -145,7 +145,7 @@ bool OnImageMouse(UINT message, int x, int y) {
 
 bool ClearImageSelection() {
     if (!std::exchange(selectedImage, std::nullopt)) return false;
-    host::InvalidateAll();
+    InvalidateWindow();
     return true;
 }
 
@@ -160,19 +160,20 @@ bool CopySelectedImage() {
     return true;
 }
 
-void PaintSelectedImage(HDC dc) {
+void PaintSelectedImage(const Painter& painter) {
     constexpr double kVeil = 0.22, kCornerSide = 7;
     if (HasTextSelection()) selectedImage.reset();  // the press has become a drag
     const std::optional<PageView> view = selectedImage ? ViewOfPage(selectedImage->page) : std::nullopt;
     if (!view) return;
-    const Canvas::Pen pen{ArgbOf(kHandleColor), 1.5};
+    const Pen pen = PenOf(kHandleColor, 1.5);
     const std::array<PdfPt, 4> corners = CornersOf(view->toView.Apply(selectedImage->box));
-    Canvas canvas(dc);
-    canvas.AddPolyline(corners, true);
-    canvas.Fill(ArgbOf(kHandleColor, kVeil)).Stroke(pen).Clear();
+    const VectorPath frame = PolylinePath(corners, true);
+    painter.Fill(frame, kHandleColor, kVeil);
+    painter.Stroke(frame, pen);
     for (const PdfPt& corner : corners) {
-        canvas.AddPolyline(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
-        canvas.Fill(ArgbOf(0xFFFFFF)).Stroke(pen).Clear();
+        const VectorPath square = PolylinePath(CornersOf(Grown(NormalizedBox(corner, corner), kCornerSide / 2)), true);
+        painter.Fill(square, RGB(255, 255, 255));
+        painter.Stroke(square, pen);
     }
 }
 

@@ -5,7 +5,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/painting/outline_painter.h"
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/shell/package.h"
@@ -20,7 +20,7 @@
 namespace rireriredor::tools {
 namespace {
 
-constexpr int32_t kTextFrame = 0x808080, kStrokeFrame = 0xE56F2E, kRubberBand = 0x303030, kWhite = 0xFFFFFF;
+constexpr COLORREF kTextFrame = 0x808080, kStrokeFrame = 0xE56F2E, kRubberBand = 0x303030, kWhite = 0xFFFFFF;
 
 PdfPt PixelOf(const PageView& view, PdfPt point) {
     const PdfPt seen = view.toView.Apply(point);
@@ -32,111 +32,106 @@ PdfRect SquareAround(PdfPt centre, double side) {
 }
 
 // The dots lie on a white line, so that they show on a dark page too.
-void StrokeDotted(Canvas& canvas, int32_t color) {
-    canvas.Stroke({ArgbOf(kWhite, 0.6)}).Stroke({.color = ArgbOf(color), .dashes = {2, 2}}).Clear();
+void StrokeDotted(const Painter& painter, const VectorPath& path, COLORREF color) {
+    painter.Stroke(path, {.colour = kWhite, .opacity = 0.6});
+    painter.Stroke(path, {.colour = color, .dashes = {2, 2}});
 }
 
-void PaintDotted(HDC dc, const PageView& view, std::span<const PdfPt> points, bool closed, int32_t color) {
+void PaintDotted(const Painter& painter, const PageView& view, std::span<const PdfPt> points, bool closed,
+                 COLORREF color) {
     std::vector<PdfPt> pixels;
     for (const PdfPt& point : points) pixels.push_back(PixelOf(view, point));
-    Canvas canvas(dc);
-    canvas.AddPolyline(pixels, closed);
-    StrokeDotted(canvas, color);
+    StrokeDotted(painter, PolylinePath(pixels, closed), color);
 }
 
 // ---- The selection
 
-void PaintTextBoxHandles(HDC dc, const PageView& view, const Created& shape) {
+void PaintTextBoxHandles(const Painter& painter, const PageView& view, const Created& shape) {
     const std::array<PdfPt, 4> corners = TextBoxCorners(shape);
-    PaintDotted(dc, view, corners, true, kTextFrame);
-    Canvas canvas(dc);
-    for (const PdfPt& corner : corners) {
-        canvas.AddPolyline(CornersOf(SquareAround(PixelOf(view, corner), 9)), true);
-        canvas.Fill(ArgbOf(kHandleColor)).Clear();
-    }
+    PaintDotted(painter, view, corners, true, kTextFrame);
+    for (const PdfPt& corner : corners)
+        painter.Fill(PolylinePath(CornersOf(SquareAround(PixelOf(view, corner), 9)), true), kHandleColor);
     const PdfPt knob = PixelOf(view, RotationHandlePoint(shape, view.Zoom()));
-    canvas.AddPolyline(std::array{PixelOf(view, CentreOf(NormalizedBox(corners[2], corners[3]))), knob}, false);
-    canvas.Stroke({ArgbOf(kHandleColor)}).Clear();
-    canvas.AddEllipse(SquareAround(knob, 10));
-    canvas.Fill(ArgbOf(kWhite)).Stroke({ArgbOf(kHandleColor)});
+    const PdfPt edge = PixelOf(view, CentreOf(NormalizedBox(corners[2], corners[3])));
+    painter.Stroke(PolylinePath(std::array{edge, knob}, false), PenOf(kHandleColor));
+    const VectorPath disc = EllipsePath(SquareAround(knob, 10));
+    painter.Fill(disc, kWhite);
+    painter.Stroke(disc, PenOf(kHandleColor));
 }
 
-void PaintSelected(HDC dc, const Created& selected) {
+void PaintSelected(const Painter& painter, const Created& selected) {
     const std::optional<PageView> view = ViewOfPage(selected.page);
     if (!view) return;
     const Created& shape = AsShown(selected);
     if (IsTextKind(shape.kind) && IsSelected(shape)) {
-        if (!IsEditorOpen()) PaintTextBoxHandles(dc, *view, shape);
+        if (!IsEditorOpen()) PaintTextBoxHandles(painter, *view, shape);
     } else if (shape.kind == ToolKind::Pencil && !IsResizableShape(shape)) {
         const double margin = shape.style.inkWidth / 2 + 4 / view->Zoom();
-        PaintDotted(dc, *view, CornersOf(Grown(ShapeBounds(shape), margin)), true, kStrokeFrame);
+        PaintDotted(painter, *view, CornersOf(Grown(ShapeBounds(shape), margin)), true, kStrokeFrame);
     } else {
-        PaintOutlineHandles(dc, ShapeOutlineOf(shape), view->toView);
+        PaintOutlineHandles(painter, ShapeOutlineOf(shape), view->toView);
     }
 }
 
 // ---- The gesture
 
-void PaintOutlineOf(HDC dc, const PageView& view, const Created& shape) {
+void PaintOutlineOf(const Painter& painter, const PageView& view, const Created& shape) {
     const AnnotStyle look = AnnotStyleOf(shape);
     const OutlinePaintStyle style{look.color,     look.fillColor, look.width,
                                   look.lineStyle, look.opacity,   shape.style.showMeasureLabel};
     const ShapeOutline outline = shape.shape == ShapeType::OutlineShape ? ShapeOutlineOf(shape)
                                  : shape.points.empty()                 ? RectOutline(shape.Box(), look.width)
                                                                         : PolyOutline(shape.points, false, look.width);
-    PaintShapeOutline(dc, outline, view.toView, style);
+    PaintShapeOutline(painter, outline, view.toView, style);
 }
 
-void PaintStroke(HDC dc, const PageView& view, ToolKind kind, std::span<const PdfPt> points) {
+void PaintStroke(const Painter& painter, const PageView& view, ToolKind kind, std::span<const PdfPt> points) {
     const AnnotStyle look = AnnotStyleOf(NewShape(kind, view.page, CurrentToolStyle()));
-    Canvas canvas(dc);
-    canvas.AddPolyline(points, false, view.toView);
-    canvas.Stroke({ArgbOf(look.color, look.opacity), std::max(view.Zoom() * look.width, 1.0), true});
+    painter.Stroke(PolylinePath(points, false, view.toView),
+                   RoundPenOf(look.color, std::max(view.Zoom() * look.width, 1.0), look.opacity));
 }
 
-void PaintVertices(HDC dc, const PageView& view, ToolKind kind, const GestureState& gesture) {
+void PaintVertices(const Painter& painter, const PageView& view, ToolKind kind, const GestureState& gesture) {
     Created shape = NewShape(kind, view.page, CurrentToolStyle());
     shape.points = gesture.strokePoints;
     if (shape.points.back() != gesture.dragCurrent) shape.points.push_back(gesture.dragCurrent);
-    PaintOutlineOf(dc, view, shape);
-    Canvas canvas(dc);
+    PaintOutlineOf(painter, view, shape);
+    VectorPath squares;
     for (const PdfPt& vertex : gesture.strokePoints)
-        canvas.AddPolyline(CornersOf(SquareAround(PixelOf(view, vertex), 6)), true);
-    StrokeDotted(canvas, kRubberBand);
+        AddPolyline(squares, CornersOf(SquareAround(PixelOf(view, vertex), 6)), true);
+    StrokeDotted(painter, squares, kRubberBand);
 }
 
-void PaintGesture(HDC dc, const ToolController& tools) {
+void PaintGesture(const Painter& painter, const ToolController& tools) {
     const GestureState& gesture = tools.gesture;
     const ToolKind kind = tools.toolKind;
     const std::optional<PageView> view = gesture.IsUnderWay() ? ViewOfPage(gesture.page) : std::nullopt;
     if (!view || kind == ToolKind::Eraser) return;
     const PdfPt start = gesture.dragStart, end = gesture.dragCurrent;
-    if (gesture.collectingVertices) return PaintVertices(dc, *view, kind, gesture);
-    if (GestureOf(kind) == Gesture::Freehand) return PaintStroke(dc, *view, kind, gesture.strokePoints);
-    if (IsStampKind(kind)) return PaintStampPreview(dc, *view, StampBoxFromDrag(tools.stamp, start, end));
+    if (gesture.collectingVertices) return PaintVertices(painter, *view, kind, gesture);
+    if (GestureOf(kind) == Gesture::Freehand) return PaintStroke(painter, *view, kind, gesture.strokePoints);
+    if (IsStampKind(kind)) return PaintStampPreview(painter, *view, StampBoxFromDrag(tools.stamp, start, end));
     if (IsOutlineKind(kind) || IsFillSignKind(kind))
-        return PaintOutlineOf(dc, *view, ShapeFromDrag(kind, view->page, start, end));
-    if (kind == ToolKind::Callout) return PaintDotted(dc, *view, std::array{start, end}, false, kRubberBand);
-    PaintDotted(dc, *view, CornersOf(NormalizedBox(start, end)), true, gesture.marquee ? kHandleColor : kRubberBand);
+        return PaintOutlineOf(painter, *view, ShapeFromDrag(kind, view->page, start, end));
+    if (kind == ToolKind::Callout) return PaintDotted(painter, *view, std::array{start, end}, false, kRubberBand);
+    PaintDotted(painter, *view, CornersOf(NormalizedBox(start, end)), true,
+                gesture.marquee ? kHandleColor : kRubberBand);
 }
 
 }  // namespace
 
-void PaintOverlay(HDC dc) {
+void PaintOverlay(const Painter& painter) {
     const ToolController& tools = Controller();
     if (!HasDocument()) return;
     KeepEditorOnShape();
-    const RECT area = DocumentArea();
-    const int saved = SaveDC(dc);
-    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
-    PaintLooseAnnots(dc);
+    const Clipping clipping(painter, DocumentArea());
+    PaintLooseAnnots(painter);
     for (const Created& member : tools.multiSelection) {
-        if (!IsSelected(member)) PaintSelected(dc, member);
+        if (!IsSelected(member)) PaintSelected(painter, member);
     }
-    if (tools.selected) PaintSelected(dc, *tools.selected);
-    if (!IsToolActive()) PaintSelectedImage(dc);
-    PaintGesture(dc, tools);
-    RestoreDC(dc, saved);
+    if (tools.selected) PaintSelected(painter, *tools.selected);
+    if (!IsToolActive()) PaintSelectedImage(painter);
+    PaintGesture(painter, tools);
 }
 
 }  // namespace rireriredor::tools

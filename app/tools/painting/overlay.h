@@ -1,10 +1,12 @@
 #pragma once
 
-#include "platform/ui/gdi.h"
+namespace rireriredor {
+class Painter;
+}
 
 namespace rireriredor::tools {
 
 // Over the pages: annotations that their pictures lack, the selection, the gesture that is under way.
-void PaintOverlay(HDC dc);
+void PaintOverlay(const Painter& painter);
 
 }  // namespace rireriredor::tools

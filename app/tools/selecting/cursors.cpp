@@ -14,28 +14,28 @@ namespace {
 
 using enum ToolKind;
 
-HCURSOR ToolCursor(ToolKind kind) {
+Cursor ToolCursor(ToolKind kind) {
     static constexpr struct {
         ToolKind kinds[4];
-        int cursor, fallback;
-    } kCursors[] = {{{Typewriter, AddText, FsText, FsSignType}, kTypewriterCursor, IDC_IBEAM},
-                    {{Textbox, Callout}, kTextboxCursor, IDC_IBEAM},
-                    {{Highlight, AreaHighlight}, kHighlightCursor, IDC_IBEAM},
-                    {{Underline}, kUnderlineCursor, IDC_IBEAM},
-                    {{Strikeout}, kStrikeoutCursor, IDC_IBEAM},
-                    {{Squiggly}, kSquigglyCursor, IDC_IBEAM},
-                    {{ReplaceText}, kReplaceTextCursor, IDC_IBEAM},
-                    {{InsertText}, kInsertTextCursor, IDC_IBEAM},
-                    {{Note}, kNoteCursor, IDC_CROSS},
-                    {{FileAttachment}, kAttachmentCursor, IDC_CROSS},
-                    {{ToolKind::Rectangle, Oval, Arc}, kFrameCursor, IDC_CROSS},
-                    {{Pencil, FsSignDraw}, kPencilCursor, IDC_CROSS},
-                    {{Eraser}, kEraserCursor, IDC_CROSS}};
-    if (kind == SelectAnnot) return LoadCursorW(nullptr, IDC_ARROW);
+        Cursor cursor;
+    } kCursors[] = {{{Typewriter, AddText, FsText, FsSignType}, Cursor::Typewriter},
+                    {{Textbox, Callout}, Cursor::Textbox},
+                    {{Highlight, AreaHighlight}, Cursor::Highlight},
+                    {{Underline}, Cursor::Underline},
+                    {{Strikeout}, Cursor::Strikeout},
+                    {{Squiggly}, Cursor::Squiggly},
+                    {{ReplaceText}, Cursor::ReplaceText},
+                    {{InsertText}, Cursor::InsertText},
+                    {{Note}, Cursor::Note},
+                    {{FileAttachment}, Cursor::Attachment},
+                    {{ToolKind::Rectangle, Oval, Arc}, Cursor::Frame},
+                    {{Pencil, FsSignDraw}, Cursor::Pencil},
+                    {{Eraser}, Cursor::Eraser}};
+    if (kind == SelectAnnot) return Cursor::Arrow;
     for (const auto& row : kCursors) {
-        if (std::ranges::count(row.kinds, kind)) return LoadAppCursorOr(row.cursor, row.fallback);
+        if (std::ranges::count(row.kinds, kind)) return row.cursor;
     }
-    return LoadAppCursorOr(kCrosshairCursor, IDC_CROSS);
+    return Cursor::Crosshair;
 }
 
 // Where a handle lies from the centre of its shape, as if the shape were a square.
@@ -46,35 +46,29 @@ PdfPt DirectionOf(const Created& shape, int handle) {
     return StretchMatrix(frame.bounds, {-1, -1, 1, 1}).Apply(frame.handles[static_cast<size_t>(handle)]);
 }
 
-HCURSOR ResizeCursor(const Created& shape, int handle) {
-    constexpr struct {
-        int cursor, fallback;
-    } kCursors[] = {{kSizeWestEastCursor, IDC_SIZEWE},
-                    {kSizeNorthEastCursor, IDC_SIZENESW},
-                    {kSizeNorthSouthCursor, IDC_SIZENS},
-                    {kSizeNorthWestCursor, IDC_SIZENWSE}};
+Cursor ResizeCursor(const Created& shape, int handle) {
+    constexpr Cursor kCursors[] = {Cursor::SizeWestEast, Cursor::SizeNorthEast, Cursor::SizeNorthSouth,
+                                   Cursor::SizeNorthWest};
     const PdfPt direction = DirectionOf(shape, handle);
     const double rotation = (IsTextKind(shape.kind) ? shape.style.rotation : 0) - ViewRotation();
-    const auto& [cursor, fallback] = kCursors[ResizeCursorIndex(direction.x, direction.y, rotation)];
-    return LoadAppCursorOr(cursor, fallback);
+    return kCursors[ResizeCursorIndex(direction.x, direction.y, rotation)];
 }
 
-HCURSOR CursorOver(const Created& shape, int handle) {
-    if (handle == RotateHandle) return LoadAppCursorOr(kRotateCursor, IDC_HAND);
+Cursor CursorOver(const Created& shape, int handle) {
+    if (handle == RotateHandle) return Cursor::Rotate;
     if (handle >= 0) return ResizeCursor(shape, handle);
     const bool isHeld = IsSelected(shape) || (Controller().toolKind == SelectAnnot && IsInMultiSelection(shape));
-    return isHeld ? LoadAppCursorOr(kMoveCursor, IDC_SIZEALL) : LoadCursorW(nullptr, IDC_ARROW);
+    return isHeld ? Cursor::Move : Cursor::Arrow;
 }
 
 }  // namespace
 
-bool OnSetCursor(int x, int y) {
+std::optional<Cursor> CursorAt(POINT at) {
     const ToolController& tools = Controller();
     const bool looksForShapes = tools.toolKind == None || tools.toolKind == SelectAnnot || tools.selected;
-    const ShapeHit hit = looksForShapes ? HitShapes(x, y) : ShapeHit{};
-    if (!hit.shape && !IsToolActive()) return false;
-    SetCursor(hit.shape ? CursorOver(*hit.shape, hit.handle) : ToolCursor(tools.toolKind));
-    return true;
+    const ShapeHit hit = looksForShapes ? HitShapes(at.x, at.y) : ShapeHit{};
+    if (!hit.shape && !IsToolActive()) return std::nullopt;
+    return hit.shape ? CursorOver(*hit.shape, hit.handle) : ToolCursor(tools.toolKind);
 }
 
 }  // namespace rireriredor::tools

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <optional>
+
+#include "app/chrome/cursors.h"
+#include "platform/base/geometry.h"
+
 namespace rireriredor::tools {
 
-// For a point of the document area; false leaves the choice to the shell.
-bool OnSetCursor(int x, int y);
+// For a point of the document area; nothing leaves the choice to the shell.
+std::optional<Cursor> CursorAt(POINT at);
 
 }  // namespace rireriredor::tools

@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
+#include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
@@ -13,7 +14,7 @@
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/editing/shape_edits.h"
-#include "app/tools/host.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/selecting/drag_shape.h"
 #include "app/tools/selecting/hit_test.h"
 #include "app/tools/settings/tool_settings.h"
@@ -64,11 +65,12 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
             if (!IsSelected(member)) armed.shapes.push_back(member);
         }
     }
-    host::SetMouseCapture(true);
+    HoldMouse();
     drag = std::move(armed);
 }
 
-bool OnButtonDown(int x, int y, WPARAM keys) {
+bool OnButtonDown(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     const ShapeHit hit = HitShapes(x, y);
@@ -79,10 +81,9 @@ bool OnButtonDown(int x, int y, WPARAM keys) {
         return false;
     }
     if (hit.handle < 0 && !ToolTakesBodies(tools.toolKind, *hit.shape)) return false;
-    host::TakeFocus();
+    FocusPages();
     ClearSelection();
-    if (hit.handle < 0 && (keys & (MK_SHIFT | MK_CONTROL)) && tools.selected &&
-        tools.selected->page == hit.shape->page) {
+    if (hit.handle < 0 && (mouse.shift || mouse.control) && tools.selected && tools.selected->page == hit.shape->page) {
         ToggleInSelection(*hit.shape);
     } else {
         ArmDrag(hit, x, y);
@@ -90,25 +91,26 @@ bool OnButtonDown(int x, int y, WPARAM keys) {
     return true;
 }
 
-void DragPageInstead(int x, int y) {
+void DragPageInstead(const MouseInput& mouse) {
     const POINT from = std::exchange(drag, std::nullopt)->pressed;
     ClearShapeSelection();
     BeginPageDrag(from.x, from.y);
-    rireriredor::OnMouseMove(x, y, MK_LBUTTON);
+    OnMouseMove(mouse);
 }
 
-void FollowPointer(int x, int y) {
+void FollowPointer(const MouseInput& mouse) {
+    const auto [x, y] = mouse.at;
     if (std::max(std::abs(x - drag->pressed.x), std::abs(y - drag->pressed.y)) >= kDeadZonePixels) drag->moved = true;
     if (!drag->moved) return;
-    if (drag->onlyClicks) return DragPageInstead(x, y);
+    if (drag->onlyClicks) return DragPageInstead(mouse);
     const ShapeDrag now = *drag;
     const std::optional<PageView> view = ViewOfPage(now.shapes.front().page);
     if (!view) return;
     for (const Created& shape : now.shapes) {
-        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, view->ToPage(x, y), host::IsShiftDown()))
+        if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, view->ToPage(x, y), mouse.shift))
             PreviewEdit(shape, *dragged);
     }
-    if (now.handle == RotateHandle) host::RefreshFormatPanel();
+    if (now.handle == RotateHandle) RefreshFormatPanel();
 }
 
 const char16_t* LabelOf(const Created& shape, int handle) {
@@ -141,7 +143,7 @@ bool OnButtonUp() {
              drag && drag->moved, selected ? static_cast<int>(selected->shape) : -1);
     const std::optional<ShapeDrag> done = std::exchange(drag, std::nullopt);
     if (!done) return false;
-    host::SetMouseCapture(false);
+    LetMouseGo();
     SelectShape(done->shapes.front());
     if (done->moved) ApplyDrag(*done);
     return true;
@@ -152,13 +154,13 @@ void BeginMarquee(int32_t page, PdfPt point) {
     gesture.marquee = gesture.dragging = true;
     gesture.page = page;
     gesture.dragStart = gesture.dragCurrent = point;
-    host::SetMouseCapture(true);
+    HoldMouse();
 }
 
 void MoveMarquee(int x, int y) {
     GestureState& gesture = Controller().gesture;
     if (const std::optional<PageView> view = ViewOfPage(gesture.page)) gesture.dragCurrent = view->ToPage(x, y);
-    host::InvalidatePage();
+    InvalidateDocumentArea();
 }
 
 void EndMarquee() {
@@ -174,31 +176,42 @@ void EndMarquee() {
     SelectShapes(std::move(caught));
 }
 
+void ShowMenuOfSelection(POINT at) {
+    const ToolController& tools = Controller();
+    if (!tools.selected) return;
+    PopupMenu menu;
+    menu.Add(tools.multiSelection.size() >= 2 ? u"Delete selected objects" : u"Delete", DeleteSelection);
+    if (ShapeUsesFormatPanel(*tools.selected)) menu.Add(u"Properties...", ShowProperties);
+    menu.Show(MainWindow(), at);
+}
+
 }  // namespace
 
-bool SelDown(UINT message, int x, int y, WPARAM keys) {
-    if (message == WM_LBUTTONDOWN) return OnButtonDown(x, y, keys);
-    if (message == WM_LBUTTONUP) return OnButtonUp();
-    if (message != WM_MOUSEMOVE || !drag) return false;
-    if (keys & MK_LBUTTON) FollowPointer(x, y);
+bool SelDown(const MouseInput& mouse) {
+    if (mouse.action == MouseAction::Press) return OnButtonDown(mouse);
+    if (mouse.action == MouseAction::Release) return OnButtonUp();
+    if (mouse.action != MouseAction::Move || !drag) return false;
+    if (mouse.pressed) FollowPointer(mouse);
     return true;
 }
 
-bool SelAnnotUp(UINT message, int x, int y, WPARAM keys) {
+bool SelAnnotUp(const MouseInput& mouse) {
     const GestureState& gesture = Controller().gesture;
-    if (message == WM_RBUTTONUP) return ShowMenuOfShapeAt(x, y);
-    if (message == WM_LBUTTONDOWN) {
+    const auto [x, y] = mouse.at;
+    const bool isRelease = mouse.action == MouseAction::Release;
+    if (mouse.action == MouseAction::RightClick) return ShowMenuOfShapeAt(x, y);
+    if (mouse.action == MouseAction::Press) {
         const std::optional<PageView> view = ViewAtPoint(x, y);  // before the format panel closes and the page moves
-        if (!SelDown(message, x, y, keys) && view) BeginMarquee(view->page, view->ToPage(x, y));
+        if (!SelDown(mouse) && view) BeginMarquee(view->page, view->ToPage(x, y));
         return IsInDocumentArea(x, y);
     }
-    if (message == WM_LBUTTONUP) {
+    if (isRelease) {
         ToolsLog("SelAnnotUp marquee=%d down=%d dragHandle=%d", gesture.marquee, gesture.dragging,
                  drag ? drag->handle : NoHandle);
     }
-    if (!gesture.marquee || (message != WM_MOUSEMOVE && message != WM_LBUTTONUP)) return SelDown(message, x, y, keys);
+    if (!gesture.marquee || (mouse.action != MouseAction::Move && !isRelease)) return SelDown(mouse);
     MoveMarquee(x, y);
-    if (message == WM_LBUTTONUP) EndMarquee();
+    if (isRelease) EndMarquee();
     return true;
 }
 
@@ -206,13 +219,13 @@ bool ShowMenuOfShapeAt(int x, int y) {
     const ShapeHit hit = IsInDocumentArea(x, y) && !drag ? HitShapes(x, y) : ShapeHit{};
     if (!hit.shape) return false;
     if (!IsInMultiSelection(*hit.shape)) SelectShape(*hit.shape);
-    host::ObjectContextMenu(x, y);
+    ShowMenuOfSelection({x, y});
     return true;
 }
 
 bool CancelShapeDrag() {
     if (!std::exchange(drag, std::nullopt)) return false;
-    host::SetMouseCapture(false);
+    LetMouseGo();
     EndPreview();
     return true;
 }

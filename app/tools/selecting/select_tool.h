@@ -1,13 +1,13 @@
 #pragma once
 
-#include "platform/ui/types.h"
+#include "app/shell/window/input.h"
 
-// Selecting shapes with the mouse, and moving, resizing and turning them. Each handler says whether it used the
-// message.
+// Selecting shapes with the mouse, and moving, resizing and turning them. Each handler says whether it used what
+// it got.
 namespace rireriredor::tools {
 
-bool SelDown(UINT message, int x, int y, WPARAM keys);
-bool SelAnnotUp(UINT message, int x, int y, WPARAM keys);  // the Select Annotation tool: the same, and its marquee
+bool SelDown(const MouseInput& mouse);
+bool SelAnnotUp(const MouseInput& mouse);  // the Select Annotation tool: the same, and its marquee
 bool ShowMenuOfShapeAt(int x, int y);
 bool CancelShapeDrag();  // whether there was one
 

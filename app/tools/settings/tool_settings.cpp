@@ -15,7 +15,6 @@ namespace rireriredor::tools {
 namespace {
 
 using Style = ToolStyle;
-using Access = SettingsKey::Access;
 
 // A setting that is an integer. A value outside the limits is clamped.
 struct WholeSetting {
@@ -128,18 +127,18 @@ void LoadToolSettings() {
 
 void SaveToolSettings() {
     const Style& style = CurrentToolStyle();
-    SettingsKey key(Access::Write);
-    key.WriteString(kUnit, style.measureUnit);
-    key.WriteString(kRatio, SignificantText(style.scaleRatio, 6));
-    for (const WholeSetting& setting : kWholeNumbers) key.WriteNumber(setting.name, style.*setting.field);
+    SettingsGroup settings;
+    settings.WriteString(kUnit, style.measureUnit);
+    settings.WriteString(kRatio, SignificantText(style.scaleRatio, 6));
+    for (const WholeSetting& setting : kWholeNumbers) settings.WriteNumber(setting.name, style.*setting.field);
     for (const RealSetting& setting : kRealNumbers)
-        key.WriteString(setting.name, SignificantText(style.*setting.field, 4));
-    for (const auto& [name, field] : kFlags) key.WriteNumber(name, style.*field);
+        settings.WriteString(setting.name, SignificantText(style.*setting.field, 4));
+    for (const auto& [name, field] : kFlags) settings.WriteNumber(name, style.*field);
     for (const auto& [name, field] : kBoxColors)
-        key.WriteString(name, base::FixedToWide(static_cast<uint32_t>(style.*field), 0));
-    key.WriteNumber(kOpacity, static_cast<int32_t>(std::lround(style.opacity * 100)));
-    key.WriteString(kFont, style.fontName);
-    key.WriteNumber(kShapeChosen, Controller().textShapeChosen);
+        settings.WriteString(name, base::FixedToWide(static_cast<uint32_t>(style.*field), 0));
+    settings.WriteNumber(kOpacity, static_cast<int32_t>(std::lround(style.opacity * 100)));
+    settings.WriteString(kFont, style.fontName);
+    settings.WriteNumber(kShapeChosen, Controller().textShapeChosen);
 }
 
 std::vector<FsSignature> LoadFsSignatures() {
@@ -167,17 +166,17 @@ void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::v
 }
 
 void SaveFsSignatures(const std::vector<FsSignature>& signatures) {
-    SettingsKey key(Access::Write);
-    key.WriteNumber(kSignatureCount, static_cast<int32_t>(signatures.size()));
+    SettingsGroup settings;
+    settings.WriteNumber(kSignatureCount, static_cast<int32_t>(signatures.size()));
     for (size_t i = 0; i < signatures.size(); ++i) {
-        key.WriteNumber(SignatureValue(i, "Kind"), static_cast<int32_t>(signatures[i].kind));
-        key.WriteString(SignatureValue(i, "Text"), signatures[i].text);
-        key.WriteNumber(SignatureValue(i, "Color"), signatures[i].colour);
-        key.WriteString(SignatureValue(i, "Pts"), TextOfPoints(signatures[i].points));
+        settings.WriteNumber(SignatureValue(i, "Kind"), static_cast<int32_t>(signatures[i].kind));
+        settings.WriteString(SignatureValue(i, "Text"), signatures[i].text);
+        settings.WriteNumber(SignatureValue(i, "Color"), signatures[i].colour);
+        settings.WriteString(SignatureValue(i, "Pts"), TextOfPoints(signatures[i].points));
     }
     // A signature that was deleted must not stay behind in the file.
     for (size_t i = signatures.size(); i < kMostSignaturesRead; ++i) {
-        for (const char* what : {"Kind", "Text", "Color", "Pts"}) key.Delete(SignatureValue(i, what));
+        for (const char* what : {"Kind", "Text", "Color", "Pts"}) settings.Delete(SignatureValue(i, what));
     }
 }
 

@@ -4,7 +4,6 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
-#include "app/tools/host.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/custom_stamps.h"
 #include "app/tools/stamps/stamp_tool.h"
@@ -16,9 +15,7 @@ namespace {
 constexpr char16_t kImagePathSetting[] = u"FsSigImagePath";
 
 void ShowAtPointer(const PopupMenu& menu) {
-    POINT pointer;
-    GetCursorPos(&pointer);
-    menu.Show(nullptr, pointer);
+    menu.Show(MainWindow(), PointerInWindow());
 }
 
 // The label stands in a menu, where "&" would mark an access key and a tabulator a shortcut.
@@ -35,7 +32,7 @@ std::u16string FsSignatureLabel(const FsSignature& signature) {
 // Tells the user when no signature is saved.
 std::vector<FsSignature> SavedSignatures(const char16_t* caption) {
     std::vector<FsSignature> saved = LoadFsSignatures();
-    if (saved.empty()) host::WarningBox(caption, u"No saved signature yet. Draw, type or import one under Sign.");
+    if (saved.empty()) Warn(u"No saved signature yet. Draw, type or import one under Sign.", caption);
     return saved;
 }
 

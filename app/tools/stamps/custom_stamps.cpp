@@ -72,28 +72,26 @@ void ManageStampsDialog(bool favoritesMode) {
 
 std::vector<CustomStamp> LoadCustomStamps() {
     std::vector<CustomStamp> stamps;
-    const SettingsKey key(SettingsKey::Access::Read, kStampsKey);
-    const std::vector<std::u16string> names = key ? key.ValueNames() : std::vector<std::u16string>();
+    const SettingsGroup settings(kStampsKey);
+    const std::vector<std::u16string> names = settings.Names();
     for (size_t i = 0; std::ranges::count(names, base::IntToWide(i)); ++i) {
         std::u16string value;
-        key.ReadString(base::IntToWide(i), value);
+        settings.ReadString(base::IntToWide(i), value);
         if (const std::optional<CustomStamp> stamp = StampOfValue(value)) stamps.push_back(*stamp);
     }
     return stamps;
 }
 
 void SaveCustomStamps(const std::vector<CustomStamp>& stamps) {
-    SettingsKey key(SettingsKey::Access::Write, kStampsKey);
-    if (!key) return;
-    std::vector<std::u16string> leftOver = key.ValueNames();
+    SettingsGroup settings(kStampsKey);
+    std::vector<std::u16string> leftOver = settings.Names();
     for (size_t i = 0; i < stamps.size(); ++i) {
         const CustomStamp& stamp = stamps[i];
-        if (!key.WriteString(base::IntToWide(i),
-                             (stamp.favorite ? u"*" : u"") + std::u16string{stamp.kind, u':'} + stamp.text))
-            return;
+        settings.WriteString(base::IntToWide(i),
+                             (stamp.favorite ? u"*" : u"") + std::u16string{stamp.kind, u':'} + stamp.text);
         std::erase(leftOver, base::IntToWide(i));
     }
-    for (const std::u16string& name : leftOver) key.Delete(name);
+    for (const std::u16string& name : leftOver) settings.Delete(name);
 }
 
 StampSpec CustomStampSpec(const CustomStamp& stamp) {

@@ -8,7 +8,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
-#include "app/tools/host.h"
+#include "app/tools/images/clipboard_image.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "platform/base/text.h"
 
@@ -44,13 +44,8 @@ void CreateCustomStamp(int32_t command) {
 }
 
 POINT GalleryAnchor() {
-    POINT anchor;
-    GetCursorPos(&anchor);
-    if (RECT button; chrome::FindButtonRect("stamp", button)) {
-        anchor = {button.left, button.bottom};
-        ClientToScreen(MainWindow(), &anchor);
-    }
-    return anchor;
+    RECT button;
+    return chrome::FindButtonRect("stamp", button) ? POINT{button.left, button.bottom} : PointerInWindow();
 }
 
 // The press that closes the gallery goes to nobody else, so one on its own button does not open it again.
@@ -58,13 +53,12 @@ void ToggleGallery() {
     if (Gallery().IsOpen()) return Gallery().Close();
     std::vector<CustomStamp> stamps = LoadCustomStamps();
     std::stable_partition(stamps.begin(), stamps.end(), [](const CustomStamp& stamp) { return stamp.favorite; });
-    Gallery().Show(MainWindow(), GalleryAnchor(), WindowDpi(), std::move(stamps),
-                   [](int32_t index, const CustomStamp* custom) {
-                       if (!HasDocument()) return;
-                       if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
-                       SelectStandardStamp(index, cmd::kToolStampGallery);
-                   });
-    host::InvalidateAll();
+    Gallery().Show(GalleryAnchor(), std::move(stamps), [](int32_t index, const CustomStamp* custom) {
+        if (!HasDocument()) return;
+        if (custom) return SelectCustomStamp(*custom, cmd::kToolStampGallery);
+        SelectStandardStamp(index, cmd::kToolStampGallery);
+    });
+    InvalidateWindow();
 }
 
 // The stamp is a third as wide as the page, unless that would make it higher than nine tenths of the page.
@@ -120,6 +114,12 @@ StampGallery& Gallery() {
     return gallery;
 }
 
+bool CloseStampGallery() {
+    const bool wasOpen = Gallery().IsOpen();
+    Gallery().Close();
+    return wasOpen;
+}
+
 void SelectStandardStamp(int32_t index, int32_t command) {
     if (index >= 0 && index < StandardStampCount()) Arm(ToolKind::Stamp, StandardStampAt(index), index, command);
 }
@@ -132,7 +132,7 @@ void SelectImageStamp(const std::u16string& path, int32_t command) {
     SelectCustomStamp({CustomStamp::Image, path}, command);
 }
 
-void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box) {
+void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRect& box) {
     static StampSpec shown;
     StampSpec stamp = Controller().stamp;
     stamp.opacity = static_cast<float>(CurrentToolStyle().opacity);
@@ -140,7 +140,7 @@ void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box) {
         *preview = std::make_unique<StampPicture>(stamp, SecondLineNow(stamp), stamp.width, stamp.height);
         shown = stamp;
     }
-    if (!box.IsEmpty()) (*preview)->Draw(dc, box, view.toView);
+    if (!box.IsEmpty()) (*preview)->Draw(painter, box, view.toView);
 }
 
 void PlaceStamp(int32_t page, const PdfRect& box) {

@@ -5,7 +5,6 @@
 
 #include "app/shell/feature_hooks.h"
 #include "app/tools/controller/page_view.h"
-#include "platform/ui/gdi.h"
 
 // Choosing a stamp, which the controller then holds, and its way to a page.
 namespace rireriredor::tools {
@@ -15,12 +14,13 @@ struct CustomStamp;
 
 std::vector<PackageCommand> StampCommands();
 StampGallery& Gallery();
+bool CloseStampGallery();  // as by a click beside it; whether it was open
 
 void SelectStandardStamp(int32_t index, int32_t command);  // nothing for an index outside the catalogue
 void SelectCustomStamp(const CustomStamp& stamp, int32_t command);
 void SelectImageStamp(const std::u16string& path, int32_t command);
 
-void PaintStampPreview(HDC dc, const PageView& view, const PdfRect& box);
+void PaintStampPreview(const Painter& painter, const PageView& view, const PdfRect& box);
 void PlaceStamp(int32_t page, const PdfRect& box);  // with the end of the tool's use
 
 }  // namespace rireriredor::tools

@@ -19,7 +19,6 @@
 namespace desktop {
 
 void RegisterControls();
-void RegisterDialogClass();
 
 namespace {
 
@@ -142,7 +141,6 @@ Session::Session(int argc, char** argv) {
     QApplication::setFont(InterfaceFont(ScreenDpi()));
     SetColours(colours);
     RegisterControls();
-    RegisterDialogClass();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
 }
 

@@ -90,13 +90,6 @@ HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, void*, 
     return bitmap;
 }
 
-int GetObjectW(HBITMAP bitmap, int size, BITMAP* info) {
-    if (!bitmap || size < static_cast<int>(sizeof(BITMAP))) return 0;
-    const PixelBuffer& pixels = *bitmap->pixels;
-    *info = {0, pixels.Width(), pixels.Height(), pixels.Width() * 4, 1, 32, pixels.Row(0)};
-    return size;
-}
-
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation) {
     if (operation != SRCCOPY || !source->pixels) return FALSE;
     const QPoint from = QPoint(sourceX, sourceY) + source->now.origin;
@@ -121,14 +114,6 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
         }
     }
     return TRUE;
-}
-
-BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
-                int sourceHeight, DWORD operation) {
-    if (operation != SRCCOPY || !source->pixels) return FALSE;
-    const QRect there(QPoint(sourceX, sourceY) + source->now.origin, QSize(sourceWidth, sourceHeight));
-    return DrawScaled(target, {QPoint(x, y) + target->now.origin, QSize(width, height)}, source->pixels->Image(),
-                      there);
 }
 
 int SetDIBitsToDevice(HDC dc, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT, UINT,

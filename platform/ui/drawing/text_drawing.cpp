@@ -1,7 +1,6 @@
 // Fonts and text on device contexts.
 
 #include <QFontDatabase>
-#include <QTextLayout>
 #include <QWidget>
 #include <algorithm>
 #include <cmath>
@@ -41,25 +40,14 @@ QString ElidePath(const QFontMetrics& metrics, const QString& path, int width) {
     return metrics.elidedText(path, Qt::ElideMiddle, width);
 }
 
-void DrawTextAt(HDC dc, QPoint topLeft, const QString& text, const QSize& size) {
-    QPainter* painter = dc->Painter();
-    if (!painter) return;
-    const FontObject& font = *dc->now.font.get();
-    const QRect area(topLeft, size);
-    dc->Touched(area.adjusted(-size.height(), 0, size.height(), 0));
-    if (dc->now.backMode == OPAQUE) painter->fillRect(area, ToColor(dc->now.backColour));
-    painter->setFont(font.font);
-    painter->setPen(ToColor(dc->now.textColour));
-    painter->drawText(topLeft + QPoint(0, font.metrics.ascent()), text);
-}
-
 }  // namespace
 
-HFONT CreateFontIndirectW(const LOGFONTW* wanted) {
+HFONT CreateFontW(int height, int, int escapement, int, int weight, DWORD italic, DWORD underline, DWORD strikeOut,
+                  DWORD, DWORD, DWORD, DWORD, DWORD pitchAndFamily, LPCWSTR given) {
     static constexpr std::u16string_view kInterface[] = {u"", u"Segoe UI", u"MS Shell Dlg", u"MS Shell Dlg 2",
                                                          u"Tahoma"};
-    const std::u16string_view face = wanted->lfFaceName;
-    const bool fixed = face == u"Consolas" || (face.empty() && (wanted->lfPitchAndFamily & FIXED_PITCH));
+    const std::u16string_view face = given ? given : u"";
+    const bool fixed = face == u"Consolas" || (face.empty() && (pitchAndFamily & FIXED_PITCH));
     QFont font;
     if (fixed) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::FixedFont).families());
@@ -67,81 +55,29 @@ HFONT CreateFontIndirectW(const LOGFONTW* wanted) {
     } else if (std::find(std::begin(kInterface), std::end(kInterface), face) != std::end(kInterface)) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::GeneralFont).families());
     } else {
-        font.setFamilies({ToQString(wanted->lfFaceName)});
+        font.setFamilies({ToQString(given)});
     }
-    const int height = std::clamp(std::abs(wanted->lfHeight), 0, 10000);
-    font.setPixelSize(height > 0 ? height : InterfaceFont(static_cast<int>(GetDpiForWindow(nullptr))).pixelSize());
-    if (wanted->lfHeight > 0) {  // of the line, not of the characters
-        const double ratio = height / std::max(1.0, QFontMetricsF(font).height());
-        font.setPixelSize(std::max(1, static_cast<int>(std::floor(height * ratio))));
+    const int pixels = std::clamp(std::abs(height), 0, 10000);
+    font.setPixelSize(pixels > 0 ? pixels : InterfaceFont(static_cast<int>(GetDpiForWindow(nullptr))).pixelSize());
+    if (height > 0) {  // of the line, not of the characters
+        const double ratio = pixels / std::max(1.0, QFontMetricsF(font).height());
+        font.setPixelSize(std::max(1, static_cast<int>(std::floor(pixels * ratio))));
     }
-    if (wanted->lfWeight > 0) font.setWeight(static_cast<QFont::Weight>(std::clamp(wanted->lfWeight, 1, 1000)));
-    font.setItalic(wanted->lfItalic);
-    font.setUnderline(wanted->lfUnderline);
-    font.setStrikeOut(wanted->lfStrikeOut);
+    if (weight > 0) font.setWeight(static_cast<QFont::Weight>(std::clamp(weight, 1, 1000)));
+    font.setItalic(italic != 0);
+    font.setUnderline(underline != 0);
+    font.setStrikeOut(strikeOut != 0);
     auto* made = new FontObject(font);
-    made->escapement = wanted->lfEscapement;
+    made->escapement = escapement;
     return made;
 }
 
-HFONT CreateFontW(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
-                  DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality,
-                  DWORD pitchAndFamily, LPCWSTR face) {
-    LOGFONTW font;
-    font.lfHeight = height;
-    font.lfWidth = width;
-    font.lfEscapement = escapement;
-    font.lfOrientation = orientation;
-    font.lfWeight = weight;
-    font.lfItalic = italic != 0;
-    font.lfUnderline = underline != 0;
-    font.lfStrikeOut = strikeOut != 0;
-    font.lfCharSet = static_cast<BYTE>(charSet);
-    font.lfOutPrecision = static_cast<BYTE>(outPrecision);
-    font.lfClipPrecision = static_cast<BYTE>(clipPrecision);
-    font.lfQuality = static_cast<BYTE>(quality);
-    font.lfPitchAndFamily = static_cast<BYTE>(pitchAndFamily);
-    CopyText(ToQString(face), font.lfFaceName, std::size(font.lfFaceName));
-    return CreateFontIndirectW(&font);
-}
-
 // ---- Measures
-
-BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
-    const FontObject& font = *dc->now.font.get();
-    const QFontMetrics& measure = font.metrics;
-    *metrics = {};
-    metrics->tmHeight = measure.height();
-    metrics->tmAscent = measure.ascent();
-    metrics->tmDescent = measure.descent();
-    metrics->tmInternalLeading = std::max(0, measure.height() - font.font.pixelSize());
-    metrics->tmExternalLeading = std::max(0, measure.leading());
-    metrics->tmAveCharWidth = measure.averageCharWidth();
-    metrics->tmMaxCharWidth = measure.maxWidth();
-    metrics->tmWeight = font.font.weight();
-    return TRUE;
-}
 
 BOOL GetTextExtentPoint32W(HDC dc, LPCWSTR text, int length, SIZE* size) {
     const QFontMetrics& metrics = dc->now.font->metrics;
     *size = {metrics.horizontalAdvance(Text(text, length)), metrics.height()};
     return TRUE;
-}
-
-BOOL GetTextExtentExPointW(HDC dc, LPCWSTR text, int length, int width, int* fit, int* advances, SIZE* size) {
-    const QString all = Text(text, length);
-    QTextLayout layout(all, dc->now.font->font);
-    layout.beginLayout();
-    QTextLine line = layout.createLine();
-    layout.endLayout();
-    int fitting = 0;
-    for (int i = 1; line.isValid() && i <= all.size(); ++i) {
-        const int advance = static_cast<int>(std::ceil(line.cursorToX(i)));
-        if (advances) advances[i - 1] = advance;
-        if (advance <= width) fitting = i;
-    }
-    if (fit) *fit = fitting;
-    return GetTextExtentPoint32W(dc, text, length, size);
 }
 
 // ---- Attributes
@@ -155,22 +91,6 @@ COLORREF SetBkColor(HDC dc, COLORREF colour) {
 COLORREF SetTextColor(HDC dc, COLORREF colour) {
     return std::exchange(dc->now.textColour, colour);
 }
-int GetBkMode(HDC dc) {
-    return dc->now.backMode;
-}
-COLORREF GetBkColor(HDC dc) {
-    return dc->now.backColour;
-}
-COLORREF GetTextColor(HDC dc) {
-    return dc->now.textColour;
-}
-UINT SetTextAlign(HDC dc, UINT align) {
-    return std::exchange(dc->now.align, align);
-}
-UINT GetTextAlign(HDC dc) {
-    return dc->now.align;
-}
-
 // ---- Drawing
 
 int DrawTextW(HDC dc, LPCWSTR given, int length, RECT* rect, UINT format) {
@@ -220,53 +140,22 @@ int DrawTextW(HDC dc, LPCWSTR given, int length, RECT* rect, UINT format) {
     return bounds.height();
 }
 
-BOOL ExtTextOutW(HDC dc, int x, int y, UINT options, const RECT* rect, LPCWSTR given, UINT length,
-                 const int* advances) {
+BOOL TextOutW(HDC dc, int x, int y, LPCWSTR given, int length) {
     QPainter* painter = dc->Painter();
     if (!painter) return FALSE;
-    const QRect area = rect ? dc->Placed(*rect) : QRect();
-    if (rect && (options & ETO_OPAQUE)) {
-        dc->Touched(area);
-        painter->fillRect(area, ToColor(dc->now.backColour));
-    }
-    const QString text = Text(given, static_cast<int>(length));
-    if (text.isEmpty()) return TRUE;
-    const QFontMetrics& metrics = dc->now.font->metrics;
-    int width = 0;
-    for (int i = 0; advances && i < text.size(); ++i) width += advances[i];
-    if (!advances) width = metrics.horizontalAdvance(text);
-
-    QPoint start = QPoint(x, y) + dc->now.origin;
-    if ((dc->now.align & TA_CENTER) == TA_CENTER) {
-        start.rx() -= width / 2;
-    } else if (dc->now.align & TA_RIGHT) {
-        start.rx() -= width;
-    }
-    if ((dc->now.align & TA_BASELINE) == TA_BASELINE) {
-        start.ry() -= metrics.ascent();
-    } else if (dc->now.align & TA_BOTTOM) {
-        start.ry() -= metrics.height();
-    }
-    const bool clip = rect && (options & ETO_CLIPPED);
-    const int escapement = dc->now.font->escapement;
-    if (clip || escapement) painter->save();
-    if (clip) painter->setClipRect(area, Qt::IntersectClip);
-    if (escapement) {
-        const QPoint pivot = QPoint(x, y) + dc->now.origin, reach(width + metrics.height(), width + metrics.height());
-        dc->Touched(QRect(pivot - reach, pivot + reach));
-        painter->translate(pivot);
-        painter->rotate(-escapement / 10.0);
-        painter->translate(-pivot);
-    }
-    if (!advances) DrawTextAt(dc, start, text, {width, metrics.height()});
-    for (int i = 0; advances && i < text.size(); ++i) {
-        DrawTextAt(dc, start, text.mid(i, 1), {advances[i], metrics.height()});
-        start.rx() += advances[i];
-    }
-    if (clip || escapement) painter->restore();
+    const QString text = Text(given, length);
+    const FontObject& font = *dc->now.font.get();
+    const QPoint corner = QPoint(x, y) + dc->now.origin;
+    const QSize size(font.metrics.horizontalAdvance(text), font.metrics.height());
+    const int turned = font.escapement ? size.width() : 0;  // how far it may reach to any side
+    dc->Touched(QRect(corner, size).adjusted(-size.height() - turned, -turned, size.height(), size.height() + turned));
+    painter->save();
+    painter->translate(corner);
+    painter->rotate(-font.escapement / 10.0);
+    if (dc->now.backMode == OPAQUE) painter->fillRect(QRect(QPoint(), size), ToColor(dc->now.backColour));
+    painter->setFont(font.font);
+    painter->setPen(ToColor(dc->now.textColour));
+    painter->drawText(0, font.metrics.ascent(), text);
+    painter->restore();
     return TRUE;
-}
-
-BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length) {
-    return ExtTextOutW(dc, x, y, 0, nullptr, text, static_cast<UINT>(length), nullptr);
 }

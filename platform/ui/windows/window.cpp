@@ -10,6 +10,7 @@
 
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/window_class.h"
 #include "platform/ui/windows/input.h"
 #include "platform/ui/windows/message_loop.h"
@@ -69,6 +70,7 @@ void Destroy(Window* window) {
         child->destroying ? window->children.pop_back() : Destroy(child);
     }
     Send(window, WM_NCDESTROY);
+    EndDialog(handle, -1);
 
     ForgetPointer(window);
     if (MessageLoop* loop = MessageLoop::Current()) loop->Forget(handle);
@@ -377,8 +379,7 @@ LONG_PTR GetWindowLongPtrW(HWND handle, int index) {
             return (window->style & ~(WS_VISIBLE | WS_DISABLED | WS_MAXIMIZE)) | (window->visible ? WS_VISIBLE : 0) |
                    (window->enabled ? 0 : WS_DISABLED) | (window->IsTopLevel() && IsZoomed(handle) ? WS_MAXIMIZE : 0);
     }
-    const auto value = window->extra.find(index);
-    return value == window->extra.end() ? 0 : value->second;
+    return 0;
 }
 
 LONG_PTR SetWindowLongPtrW(HWND handle, int index, LONG_PTR value) {
@@ -401,8 +402,6 @@ LONG_PTR SetWindowLongPtrW(HWND handle, int index, LONG_PTR value) {
         case GWL_STYLE:  // the frame follows with SWP_FRAMECHANGED
             window->style = static_cast<DWORD>(value);
             break;
-        default:
-            window->extra[index] = value;
     }
     return before;
 }

@@ -38,6 +38,12 @@ struct WindowClass {
     std::unique_ptr<Window> (*make)(const CreateRequest&) = nullptr;
 };
 
+// What RunDialog waits for.
+struct ModalState {
+    bool ended = false;
+    INT_PTR result = -1;
+};
+
 // A window has a widget, a window procedure and its subclasses. What those leave over comes to Default.
 class Window {
   public:
@@ -71,11 +77,11 @@ class Window {
     DWORD style, exStyle;
     int id;
     LONG_PTR userData = 0;
-    std::map<int, LONG_PTR> extra;  // a dialog's own values
     HFONT font = nullptr;
     bool enabled = true, visible = false, destroying = false, tracksLeave = false, acceptsFiles = false;
     bool frameless = false;   // all of it is client area
     bool dialogKeys = false;  // Tab, Enter and Esc are the dialog's
+    ModalState* modal = nullptr;
     QSize sentSize{-1, -1};
     WPARAM sentState = SIZE_RESTORED;
 

@@ -5,6 +5,7 @@
 #include "app/annotwriters/geometry/shape_outline.h"
 #include "app/annotwriters/painting/icon_painter.h"
 #include "app/annotwriters/painting/outline_painter.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -97,6 +98,7 @@ class Painting : public testing::Test {
     uint32_t RgbAt(int x, int y) const { return static_cast<uint32_t*>(pixels_)[y * kSide + x] & 0xFFFFFF; }
 
     const HDC dc = CreateCompatibleDC(nullptr);
+    const Painter painter{dc, 96};
 
   private:
     HBITMAP bitmap_;
@@ -104,15 +106,15 @@ class Painting : public testing::Test {
 };
 
 TEST_F(Painting, AnIconStandsUprightInItsColour) {
-    DrawIconProgram(dc, {0, 0, kSide, kSide}, NoteIconProgram(tavro::kNoteInsert), 0x0000FF);
+    DrawIconProgram(painter, {0, 0, kSide, kSide}, NoteIconProgram(tavro::kNoteInsert), 0x0000FF);
     EXPECT_EQ(RgbAt(25, 78), 0xFF0000u);
     EXPECT_EQ(RgbAt(25, 22), 0x808080u);
     EXPECT_EQ(RgbAt(50, 85), 0x404040u);
-    EXPECT_FALSE(DrawIconStream(dc, {}, "0 0 m 9 9 l n", 0));
+    EXPECT_FALSE(DrawIconStream(painter, {}, "0 0 m 9 9 l n", 0));
 }
 
 TEST_F(Painting, TheLabelOfAnUprightLineIsTurnedWithIt) {
-    PaintShapeOutline(dc, DistanceOutline({50, 0}, {50, 100}, 1, {}, u"HHHHHHHH", 10, 0), {}, {});
+    PaintShapeOutline(painter, DistanceOutline({50, 0}, {50, 100}, 1, {}, u"HHHHHHHH", 10, 0), {}, {});
     int inkAlong = 0, inkAcross = 0;
     for (int far = 15; far < 25; ++far) {
         for (int near = -3; near <= 3; ++near) {

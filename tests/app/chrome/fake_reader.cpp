@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "app/chrome/painter.h"
+#include "platform/ui/controls.h"
 
 using namespace rireriredor;
 

@@ -8,9 +8,12 @@
 #include <vector>
 
 #include "app/chrome/cursors.h"
+#include "app/chrome/painter.h"
 #include "app/chrome/pictures.h"
 #include "app/chrome/theme.h"
 #include "platform/base/text.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 
 using namespace rireriredor;
 
@@ -29,7 +32,7 @@ std::vector<COLORREF> OnWhite(HBITMAP icon) {
     std::fill_n(static_cast<COLORREF*>(bits), kSize * kSize, 0xFFFFFFFF);
     const HDC dc = CreateCompatibleDC(nullptr);
     SelectObject(dc, paper);
-    DrawIconBitmap(dc, icon, 0, 0, kSize);
+    Painter(dc, 96).Icon(icon, {0, 0, kSize, kSize}, kSize);
     std::vector<COLORREF> result(pixels, pixels + kSize * kSize);
     DeleteDC(dc);
     DeleteObject(paper);
@@ -92,9 +95,12 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 }
 
 TEST(AppCursors, AreOwnDrawings) {
-    for (const int id : {kHandCursor, kTextCursor, kLinkCursor, kGrabCursor}) {
-        EXPECT_NE(LoadAppCursorOr(id, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW)) << id;
-        EXPECT_EQ(LoadAppCursorOr(id, IDC_ARROW), LoadAppCursorOr(id, IDC_ARROW));
+    for (const auto& [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
+                                        {Cursor::Text, IDC_IBEAM},
+                                        {Cursor::Link, IDC_HAND},
+                                        {Cursor::Grabbing, IDC_SIZEALL}}) {
+        EXPECT_NE(CursorPicture(cursor), LoadCursorW(nullptr, system)) << system;
+        EXPECT_EQ(CursorPicture(cursor), CursorPicture(cursor));
     }
-    EXPECT_EQ(LoadAppCursorOr(1, IDC_ARROW), LoadCursorW(nullptr, IDC_ARROW));
+    EXPECT_EQ(CursorPicture(Cursor::Arrow), LoadCursorW(nullptr, IDC_ARROW));
 }

@@ -1,6 +1,8 @@
 #include "app/chrome/sidebar.h"
 #include "app/comments/windows/open_notes.h"
 #include "app/comments/windows/panel_rows.h"
+#include "platform/ui/controls.h"
+#include "platform/ui/window.h"
 #include "reviewing.h"
 
 namespace rireriredor::comments {

@@ -1,5 +1,6 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/dialogs/dialog.h"
+#include "platform/ui/window.h"
 #include "reviewing.h"
 
 namespace rireriredor::comments {

@@ -3,6 +3,7 @@
 #include "app/comments/records/annot_info.h"
 #include "app/comments/state.h"
 #include "app/shell/package.h"
+#include "platform/ui/window.h"
 #include "platform/ui/window_class.h"
 #include "reader/reader_test.h"
 

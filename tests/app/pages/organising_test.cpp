@@ -3,6 +3,7 @@
 
 #include "paging.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor {
 namespace {

@@ -4,7 +4,9 @@
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 

@@ -13,7 +13,9 @@
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/clipboard.h"
-#include "platform/ui/registry.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/settings.h"
+#include "platform/ui/window.h"
 #include "reader/speech_service.h"
 
 namespace rireriredor {
@@ -480,7 +482,7 @@ TEST_F(Commands, AreReachedFromTheWindowAndHaveTheirEffects) {
             reader.reset();
             speech.reset();
             if (effect.id.starts_with("f-read-")) speech.emplace();
-            RegDeleteTreeW(HKEY_CURRENT_USER, u"Software");
+            desktop::RemoveSettings(u"Software");
             Restart();
             Run({"size 800 700"});
             chrome::ShowSidebar(false);  // its thumbnails come in their own time

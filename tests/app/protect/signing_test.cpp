@@ -2,6 +2,7 @@
 
 #include "loopback_server.h"
 #include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 #include "protect_test.h"
 #include "stand_in_programs.h"
 

@@ -3,6 +3,7 @@
 #include "app/reading_aids/reading/reading_aids.h"
 #include "app/reading_aids/text/plain_text.h"
 #include "app/shell/package.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor::reading_aids {

@@ -11,13 +11,15 @@ DocumentWatch watch;
 // Two packages that both know the command Underline and the key K.
 std::vector<FeatureHooks> TwoPackages() {
     FeatureHooks first{.name = "first"}, second{.name = "second"};
-    first.init = [](HWND) { heard += "init "; };
+    first.init = [] { heard += "init "; };
     first.createPanels = [] { heard += "panels "; };
     first.onDestroy = [] { heard += "destroy "; };
     first.commands = {
         {cmd::kToolUnderline, [](int32_t argument) { heard += "first" + std::to_string(argument) + " "; }}};
-    first.onKey = [](int key, bool control, bool) { return key == 'W' && control; };
-    first.onMouse = [](UINT message, int, int, WPARAM) { return message == WM_RBUTTONUP && (heard += "menu ", true); };
+    first.onKey = [](const KeyPress& press) { return press.key == 'W' && press.control; };
+    first.onMouse = [](const MouseInput& mouse) {
+        return mouse.action == MouseAction::RightClick && (heard += "menu ", true);
+    };
     const auto run = [] { heard += "second "; };
     second.commands = {{cmd::kToolUnderline, run},
                        {cmd::kToolStrikeout, run},
@@ -96,7 +98,7 @@ std::u16string typedInto;
 TEST(Packages, CommitWhatIsTypedIntoItsOwnDocumentBeforeAnotherIsShown) {
     const TestFiles files;
     FeatureHooks typing{.name = "typing"};
-    typing.init = [](HWND) { pages::HasSearchableText.Offer([] { return true; }); };
+    typing.init = [] { pages::HasSearchableText.Offer([] { return true; }); };
     typing.commitTyping = [] {
         typedInto = ActivePath();
         return true;

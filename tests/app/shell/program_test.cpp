@@ -14,7 +14,7 @@ TEST(Program, StartsItsPackagesInOrderAndRemembersThePage) {
     const TestFiles files;
     const std::u16string path = files.Write("a.pdf", ThreePages());
     const std::string settings = base::Directory(base::EncodeUtf8(path));
-    const auto stored = [&] { return base::RunProgram({"grep", {"-rq", "a.pdf=text:2 ", settings}}).Succeeded(); };
+    const auto stored = [&] { return base::RunProgram({"grep", {"-rq", "a.pdf=2 ", settings}}).Succeeded(); };
     const auto start = [&](std::vector<std::string> environment) {
         environment.push_back("XDG_CONFIG_HOME=" + settings);
         return base::RunProgram({READER_TOOL, {"-", base::EncodeUtf8(path)}, environment, "key 2\nkey Enter\nclose\n"});

@@ -2,6 +2,8 @@
 
 #include "app/shell/package.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/gdi.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 using namespace rireriredor;

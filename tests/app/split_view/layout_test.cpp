@@ -1,5 +1,6 @@
 #include "app/shell/package.h"
 #include "app/split_view/spreads.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor::split_view {

@@ -4,6 +4,7 @@
 
 #include "app/shell/package.h"
 #include "platform/base/system.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {

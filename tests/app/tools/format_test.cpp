@@ -2,7 +2,7 @@
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel/format_panel.h"
-#include "app/tools/host.h"
+#include "app/tools/format/panel_window.h"
 #include "app/tools/settings/tool_settings.h"
 
 namespace rireriredor::tools {
@@ -15,7 +15,7 @@ constexpr int32_t kGreenSwatch = 5, kGreen = 0x2A9E1E;
 
 class Formatting : public Annotating {
   protected:
-    static const FormatPanel& Panel() { return *host::FormatPanelWindow(); }
+    static const FormatPanel& Panel() { return *FormatPanelWindow(); }
 
     // It is scrolled into view first.
     static RECT Find(PanelControl control, int32_t value = 0) {

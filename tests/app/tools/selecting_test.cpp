@@ -1,6 +1,7 @@
 #include "annotating.h"
 #include "app/tools/selecting/drag_shape.h"
 #include "app/tools/selecting/hit_test.h"
+#include "platform/ui/gdi.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -5,14 +5,14 @@
 
 #include "platform/base/files.h"
 #include "platform/ui/program.h"
-#include "platform/ui/registry.h"
+#include "platform/ui/settings.h"
 
 namespace {
 
 // Each test begins as the program's first start does.
 class FreshSettings final : public testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
-        RegDeleteTreeW(HKEY_CURRENT_USER, u"Software");
+        desktop::RemoveSettings(u"Software");
         for (const auto& entry : std::filesystem::directory_iterator(base::ConfigFolder())) {
             if (entry.path().filename() != "settings.ini") std::filesystem::remove_all(entry);
         }

@@ -7,8 +7,8 @@
 
 namespace rireriredor::tools {
 
-FormatPanel::FormatPanel() : ChildWindow(u"RirerIredorFormatPanel", WS_VSCROLL, CS_DBLCLKS) {
-    SetWindowTextW(Window(), state_.title.c_str());
+FormatPanel::FormatPanel()
+    : ChildWindow(u"RirerIredorFormatPanel", {.scrollBar = true, .doubleClicks = true, .palette = true}) {
     tip_.Create(Window());
     UpdateScrollBar();
 }
@@ -21,8 +21,8 @@ void FormatPanel::SetState(const FormatPanelState& state) {
     if (std::exchange(state_, state) != state_) Repaint();
 }
 
-void FormatPanel::Paint(HDC dc) {
-    PaintPropertiesPanel(dc, ClientRect(), state_, HoveredItem(), view_);
+void FormatPanel::Paint(const Painter& painter) {
+    PaintPropertiesPanel(painter, ClientRect(), state_, HoveredItem(), view_);
 }
 
 int FormatPanel::ItemAt(POINT point) const {
@@ -31,54 +31,33 @@ int FormatPanel::ItemAt(POINT point) const {
     return hit == view_.hits.end() ? -1 : static_cast<int>(hit - view_.hits.begin());
 }
 
-std::optional<LRESULT> FormatPanel::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
+bool FormatPanel::OnMouse(const MouseInput& mouse) {
     constexpr int kWheelStep = 40;
-    switch (message) {
-        case WM_PAINT: {
-            PAINTSTRUCT paint;
-            Paint(BeginPaint(Window(), &paint));
-            EndPaint(Window(), &paint);
-            UpdateScrollBar();  // only now is the height of the content known
-            return 0;
-        }
-        case WM_VSCROLL:
-            OnScrollBar(LOWORD(wParam));
-            return 0;
-        case WM_MOUSEWHEEL:
-            ScrollTo(view_.scrollY - GET_WHEEL_DELTA_WPARAM(wParam) * ScaleToDpi(kWheelStep, view_.dpi) / WHEEL_DELTA);
-            return 0;
-        case WM_MOUSEMOVE:
+    switch (mouse.action) {
+        case MouseAction::Wheel:
+            ScrollTo(view_.scrollY - mouse.wheel * ScaleToDpi(kWheelStep, view_.dpi) / kWheelNotch);
+            return true;
+        case MouseAction::Move:
             if (draggingOpacity_) {
-                MoveSlider(PointOf(lParam).x);
-                return 0;
+                MoveSlider(mouse.at.x);
+            } else {
+                ShowTipAt(mouse.at);
             }
-            ShowTipAt(PointOf(lParam));
-            return std::nullopt;
-        case WM_SHOWWINDOW:
-            pressedSinceShown_ = false;
-            return 0;
-        case WM_LBUTTONDBLCLK:
-            if (!pressedSinceShown_) {  // the first click was on a shape, and brought the panel under the pointer
-                POINT point = PointOf(lParam);
-                MapWindowPoints(Window(), GetParent(Window()), &point, 1);
-                return SendMessageW(GetParent(Window()), message, wParam, MAKELPARAM(point.x, point.y));
-            }
+            return draggingOpacity_;
+        case MouseAction::DoubleClick:
+            if (!pressedSinceShown_) return false;  // its first click was on a shape, and brought the panel here
             [[fallthrough]];
-        case WM_LBUTTONDOWN:
+        case MouseAction::Press:
             pressedSinceShown_ = true;
-            Press(PointOf(lParam));
-            return 0;
-        case WM_LBUTTONUP:
-        case WM_CAPTURECHANGED:
-            ReleaseSlider();
-            return 0;
+            Press(mouse.at);
+            return true;
         default:
-            return std::nullopt;
+            return true;
     }
 }
 
 void FormatPanel::Press(POINT point) {
-    UpdateWindow(Window());
+    PaintNow();  // what is hit is known from painting
     const int index = ItemAt(point);
     if (index < 0) return;
     const PanelHit hit = view_.hits[static_cast<size_t>(index)];
@@ -88,12 +67,13 @@ void FormatPanel::Press(POINT point) {
     }
     if (onPress) onPress();
     if (hit.control == PanelControl::OpacitySlider) {
-        SetCapture(Window());
+        HoldMouse();
         draggingOpacity_ = true;
         return MoveSlider(point.x);
     }
     FormatPanelState changed = state_;
-    if (const std::optional<FormatChange> change = UseControl(Window(), hit, changed))
+    const POINT below{Frame().left + hit.rect.left, Frame().top + hit.rect.bottom};
+    if (const std::optional<FormatChange> change = UseControl(hit, below, changed))
         Report(*change, hit.value, std::move(changed));
 }
 
@@ -110,10 +90,8 @@ void FormatPanel::MoveSlider(int x) {
     if (changed.opacity != state_.opacity) Report(FormatChange::OpacityPreview, changed.opacity, changed);
 }
 
-void FormatPanel::ReleaseSlider() {
-    if (!std::exchange(draggingOpacity_, false)) return;
-    if (GetCapture() == Window()) ReleaseCapture();
-    Report(FormatChange::Opacity, state_.opacity, state_);
+void FormatPanel::OnMouseLost() {
+    if (std::exchange(draggingOpacity_, false)) Report(FormatChange::Opacity, state_.opacity, state_);
 }
 
 void FormatPanel::ShowTipAt(POINT point) const {
@@ -122,16 +100,6 @@ void FormatPanel::ShowTipAt(POINT point) const {
     if (index < 0) return tip_.Clear();
     const PanelHit& hit = view_.hits[static_cast<size_t>(index)];
     tip_.Set(hit.rect, TooltipOf(hit));
-}
-
-void FormatPanel::OnScrollBar(int request) {
-    const int line = ScaleToDpi(20, view_.dpi), page = ClientRect().bottom;
-    SCROLLINFO bar;
-    bar.fMask = SIF_TRACKPOS;
-    GetScrollInfo(Window(), SB_VERT, &bar);
-    if (request == SB_LINEUP || request == SB_LINEDOWN) ScrollTo(view_.scrollY + (request == SB_LINEUP ? -line : line));
-    if (request == SB_PAGEUP || request == SB_PAGEDOWN) ScrollTo(view_.scrollY + (request == SB_PAGEUP ? -page : page));
-    if (request == SB_THUMBTRACK || request == SB_THUMBPOSITION) ScrollTo(bar.nTrackPos);
 }
 
 void FormatPanel::ScrollTo(int y) {
@@ -143,13 +111,8 @@ void FormatPanel::ScrollTo(int y) {
 
 void FormatPanel::UpdateScrollBar() {
     ScrollTo(view_.scrollY);  // the content may have become shorter
-    SCROLLINFO bar;
-    bar.fMask = SIF_RANGE | SIF_PAGE | SIF_POS;
-    bar.nMax = std::max(view_.contentHeight - 1, 0);
-    bar.nPage = static_cast<UINT>(std::max(ClientRect().bottom, 1));
-    bar.nPos = view_.scrollY;
     const int width = ClientRect().right;
-    SetScrollInfo(Window(), SB_VERT, &bar, TRUE);
+    SetScroll({.content = view_.contentHeight, .position = view_.scrollY, .line = ScaleToDpi(20, view_.dpi)});
     if (ClientRect().right != width) Repaint();  // the bar has come or gone
 }
 

@@ -28,16 +28,18 @@ class FormatPanel final : public ChildWindow {
     const PaneView& View() const { return view_; }  // as it was painted last
 
   private:
-    void Paint(HDC dc) override;
-    std::optional<LRESULT> OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void Paint(const Painter& painter) override;
+    void OnPainted() override { UpdateScrollBar(); }  // only now is the height of the content known
+    void OnShow() override { pressedSinceShown_ = false; }
+    void OnScroll(int position) override { ScrollTo(position); }
+    void OnMouseLost() override;
+    bool OnMouse(const MouseInput& mouse) override;
     int ItemAt(POINT point) const override;
 
     void Press(POINT point);
     void Report(FormatChange change, int32_t value, FormatPanelState state);
     void MoveSlider(int x);
-    void ReleaseSlider();
     void ShowTipAt(POINT point) const;
-    void OnScrollBar(int request);
     void ScrollTo(int y);
     void UpdateScrollBar();
 

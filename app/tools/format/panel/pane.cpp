@@ -1,7 +1,7 @@
 #include "app/tools/format/panel/pane.h"
 
 #include "app/annotwriters/geometry/plane.h"
-#include "app/annotwriters/painting/canvas.h"
+#include "app/annotwriters/painting/figures.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -11,8 +11,8 @@ constexpr COLORREF kNoneStroke = 0x0000DC;
 
 }  // namespace
 
-Pane::Pane(HDC dc, int clientWidth, const FormatPanelState& shown, int hovered, PaneView& paneView)
-    : Painter(dc, paneView.dpi),
+Pane::Pane(const Painter& painter, int clientWidth, const FormatPanelState& shown, int hovered, PaneView& paneView)
+    : Painter(painter),
       state(shown),
       view(paneView),
       fullWidth(clientWidth),
@@ -68,7 +68,7 @@ void Pane::Well(const RECT& rect, int32_t colour) const {
     Rounded(rect, 3, colour == kNoColor ? RGB(255, 255, 255) : static_cast<COLORREF>(colour), colours.separator);
     if (colour != kNoColor) return;
     const RECT inner = Inset(rect, 2, 2);
-    const auto real = [](LONG value) { return static_cast<float>(value); };
+    const auto real = [](int32_t value) { return static_cast<float>(value); };
     Line(real(inner.left), real(inner.bottom - 1), real(inner.right - 1), real(inner.top), kNoneStroke,
          real(Px(5)) / 4);
 }
@@ -80,17 +80,16 @@ void Pane::Swatch(const RECT& rect, int32_t colour, bool chosen, PanelControl co
 }
 
 void Pane::ColourWheel(const RECT& rect, PanelControl control) {
-    constexpr int32_t kSlices[] = {0x0000FF, 0x00C8FF, 0x00C800, 0xFFC800, 0xFF0000, 0xFF00FF};
+    constexpr COLORREF kSlices[] = {0x0000FF, 0x00C8FF, 0x00C800, 0xFFC800, 0xFF0000, 0xFF00FF};
     constexpr int kSliceDegrees = 60, kStepDegrees = 10;
     if (Record(rect, control, kCustomColour)) Rounded(Inset(rect, -3, -3), 14, colours.pressed);
     const PdfPt centre{(rect.left + rect.right) / 2.0, (rect.top + rect.bottom) / 2.0};
-    Canvas canvas(Dc());
     int start = 0;
-    for (const int32_t colour : kSlices) {
-        canvas.MoveTo(centre);
+    for (const COLORREF colour : kSlices) {
+        std::vector<PdfPt> slice{centre};
         for (int step = 0; step <= kSliceDegrees; step += kStepDegrees)
-            canvas.LineTo(RotatePoint({rect.right - 0.5, centre.y}, centre, -(start + step)));
-        canvas.Fill(ArgbOf(colour)).Clear();
+            slice.push_back(RotatePoint({rect.right - 0.5, centre.y}, centre, -(start + step)));
+        Fill(PolylinePath(slice, true), colour);
         start += kSliceDegrees;
     }
 }
@@ -115,16 +114,15 @@ void Pane::Caption(const std::u16string& text, const RECT& rect, TextAlign align
 }
 
 void Pane::Heading(const std::u16string& text, const RECT& rect) const {
-    Text(text, rect, ChromeFont(12, view.dpi, FW_SEMIBOLD), colours.text);
+    Text(text, rect, ChromeFont(12, view.dpi, kSemibold), colours.text);
 }
 
 void Pane::Stroke(const RECT& control, std::initializer_list<tavro::Point> points, COLORREF colour,
                   double width) const {
     const double scale = view.dpi / 96.0;
-    Canvas canvas(Dc());
-    canvas.AddPolyline(points, false,
-                       tavro::Matrix::Scale(scale, scale) * tavro::Matrix::Translate(control.left, control.top));
-    canvas.Stroke({ArgbOf(static_cast<int32_t>(colour)), width * scale, true});
+    const tavro::Matrix toPixels =
+        tavro::Matrix::Scale(scale, scale) * tavro::Matrix::Translate(control.left, control.top);
+    Painter::Stroke(PolylinePath(points, false, toPixels), {.colour = colour, .width = width * scale, .round = true});
 }
 
 }  // namespace rireriredor::tools

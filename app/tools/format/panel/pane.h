@@ -22,13 +22,14 @@ struct PaneView {
 };
 
 // Painting is the layout too, so what is hit is always what is seen. `hovered` is an index of the hits, or -1.
-void PaintPropertiesPanel(HDC dc, const RECT& client, const FormatPanelState& state, int hovered, PaneView& view);
+void PaintPropertiesPanel(const Painter& painter, const RECT& client, const FormatPanelState& state, int hovered,
+                          PaneView& view);
 
 // One painting of the pane, from the top to the bottom: the pieces from which its sections are made. Numbers that are
 // given to it are pixels at 96 dpi.
 class Pane : public Painter {
   public:
-    Pane(HDC dc, int clientWidth, const FormatPanelState& shown, int hovered, PaneView& paneView);
+    Pane(const Painter& painter, int clientWidth, const FormatPanelState& shown, int hovered, PaneView& paneView);
 
     // `x` counts from the left margin, `down` from the top of the present row.
     RECT At(int x, int width, int height, int down = 0) const;

@@ -41,7 +41,7 @@ bool AskNumber(const char16_t* caption, const std::u16string& question, std::u16
 // The menu below a control.
 class Choices {
   public:
-    Choices(HWND panel, const RECT& control) : panel_(panel), at_{control.left, control.bottom} {}
+    explicit Choices(POINT at) : at_(at) {}
 
     template <class Field>
     PopupMenu& Offer(const std::u16string& text, Field& field, const std::type_identity_t<Field>& value, bool checked) {
@@ -64,10 +64,9 @@ class Choices {
         menu_.Line();
         Offer(u"Custom...", ask);
     }
-    bool Show() { return menu_.Show(panel_, at_) && wasSet_; }
+    bool Show() { return menu_.Show(MainWindow(), at_) && wasSet_; }
 
   private:
-    const HWND panel_;
     const POINT at_;
     PopupMenu menu_;
     bool wasSet_ = false;
@@ -113,9 +112,10 @@ bool ChooseLineStyle(Choices& menu, State& state) {
     for (const auto& row : kStyles) {
         const int32_t style = row.first;
         if (IsCloudyLineStyle(style) && !state.textBoxMode) continue;
-        menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle).Face(size, [=](HDC dc) {
-            PaintLineStylePreview(dc, {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
-        });
+        menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle)
+            .Face(size, [=](const Painter& painter) {
+                PaintLineStylePreview(painter, {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
+            });
     }
     return menu.Show();
 }
@@ -257,9 +257,9 @@ std::optional<Change> UseTextControl(Choices& menu, PanelControl control, int32_
 
 }  // namespace
 
-std::optional<FormatChange> UseControl(HWND panel, const PanelHit& hit, FormatPanelState& state) {
+std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, FormatPanelState& state) {
     using enum PanelControl;
-    Choices menu(panel, hit.rect);
+    Choices menu(menuAt);
     switch (hit.control) {
         case CloseButton:
             return Change::ClosePanel;

@@ -9,7 +9,7 @@
 namespace rireriredor::tools {
 
 // Does to the state what a click on a control means, asking with a menu or a dialog where the control has one. Nothing
-// when the user gave up, or typed what cannot be.
-std::optional<FormatChange> UseControl(HWND panel, const PanelHit& hit, FormatPanelState& state);
+// when the user gave up, or typed what cannot be. The menu's place is in the main window.
+std::optional<FormatChange> UseControl(const PanelHit& hit, POINT menuAt, FormatPanelState& state);
 
 }  // namespace rireriredor::tools

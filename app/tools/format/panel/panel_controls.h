@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 // What can be clicked in the format panel.
 namespace rireriredor::tools {

@@ -23,8 +23,7 @@ void PaintCard(const Pane& pane, const RECT& card) {
 
 void PaintTitleBand(Pane& pane) {
     constexpr int kHeight = 30;
-    pane.Text(pane.state.title, pane.RestFrom(0, kHeight), ChromeFont(13, pane.view.dpi, FW_SEMIBOLD),
-              pane.colours.text);
+    pane.Text(pane.state.title, pane.RestFrom(0, kHeight), ChromeFont(13, pane.view.dpi, kSemibold), pane.colours.text);
     const RECT close{pane.fullWidth - pane.Px(30), pane.top + pane.Px(6), pane.fullWidth - pane.Px(12),
                      pane.top + pane.Px(24)};
     pane.Button(close, CloseButton, 0, Look::Flat);
@@ -38,7 +37,7 @@ void PaintPreviewCard(Pane& pane) {
     pane.Advance(10);
     const RECT card = pane.RestFrom(0, 70);
     PaintCard(pane, card);
-    PaintStylePreview(pane.Dc(), card, pane.view.dpi, pane.state);
+    PaintStylePreview(pane, card, pane.state);
     pane.Advance(80);
 }
 
@@ -85,7 +84,7 @@ void PaintIconBlock(Pane& pane) {
     pane.Advance(26);
     const RECT card = pane.RestFrom(0, 100);
     PaintCard(pane, card);
-    DrawIconProgram(pane.Dc(), pane.Inset(card, 20, 20), programOf(chosen), state.lineColour, state.opacity / 100.0);
+    DrawIconProgram(pane, pane.Inset(card, 20, 20), programOf(chosen), state.lineColour, state.opacity / 100.0);
     pane.Advance(110);
     if (!pane.SectionHeader(state.isAttachment ? u"File Style" : u"Note Style", IconSection)) return;
 
@@ -94,11 +93,10 @@ void PaintIconBlock(Pane& pane) {
         const RECT cell = pane.At(icon % columns * kStep, kCell, kCell, icon / columns * kStep);
         pane.Button(cell, IconSwatch, icon, Pane::ChosenIf(icon == chosen, Look::Flat));
         if (IsDarkMode()) PaintCard(pane, pane.Inset(cell, 3, 3));
-        DrawIconProgram(pane.Dc(), pane.Inset(cell, 6, 6), programOf(icon),
-                        icon == chosen ? state.lineColour : 0xC8C8C8);
+        DrawIconProgram(pane, pane.Inset(cell, 6, 6), programOf(icon), icon == chosen ? state.lineColour : 0xC8C8C8);
     }
     pane.Advance((count + columns - 1) / columns * kStep + 6);
-    DrawIconProgram(pane.Dc(), pane.Inset(pane.At(0, kSwatch, kSwatch), 2, 2), programOf(chosen), state.lineColour);
+    DrawIconProgram(pane, pane.Inset(pane.At(0, kSwatch, kSwatch), 2, 2), programOf(chosen), state.lineColour);
     PaintColourGrid(pane);
     PaintOpacityRow(pane);
 }
@@ -114,7 +112,7 @@ void PaintLeadCell(const Pane& pane) {
         pane.Frame(cell, 3, pane.colours.text);
         pane.Label(u"A", cell, TextAlign::Centre);
     } else {
-        PaintLineEndingGlyph(pane.Dc(), cell, state.showLineEnds ? tavro::kEndingOpenArrow : tavro::kEndingNone, false,
+        PaintLineEndingGlyph(pane, cell, state.showLineEnds ? tavro::kEndingOpenArrow : tavro::kEndingNone, false,
                              pane.Ink());
     }
 }
@@ -126,7 +124,7 @@ void PaintThicknessRow(Pane& pane) {
         const RECT button = pane.At(index * kStep, kWidth, kRow);
         pane.Button(button, ThicknessButton, index++,
                     Pane::ChosenIf(std::abs(points - pane.state.lineWidth) < kSamePreset, Look::Flat));
-        PaintWavyStroke(pane.Dc(), pane.Inset(button, 7, 3), pane.Ink(), 1, points * pane.view.dpi / 96 * 0.9);
+        PaintWavyStroke(pane, pane.Inset(button, 7, 3), pane.Ink(), 1, points * pane.view.dpi / 96 * 0.9);
     }
     pane.DropDown(pane.RestFrom(index * kStep, kRow), base::FixedToWide(pane.state.lineWidth, 2), LineWidthButton);
 }
@@ -148,7 +146,7 @@ void PaintFillAndLineRow(Pane& pane) {
     pane.DropDown(fill, {}, FillColourButton);
     pane.Well(pane.Within(fill, 4, 4, 18, 16), pane.state.fillColour);
     pane.DropDown(style, {}, LineStyleButton);
-    PaintLineStylePreview(pane.Dc(), pane.Within(style, 6, 4, 36, 16), pane.state.lineStyle, pane.Ink(), pane.Px(2));
+    PaintLineStylePreview(pane, pane.Within(style, 6, 4, 36, 16), pane.state.lineStyle, pane.Ink(), pane.Px(2));
     for (const auto& [y, thickness] : {std::pair{5, 1}, {10, 2}, {16, 3}})
         pane.Fill(pane.Within(sign, 2, y, 18, thickness), pane.colours.text);
     pane.DropDown(pane.RestFrom(142, kRow), base::FixedToWide(pane.state.lineWidth, 2), LineWidthButton);
@@ -183,7 +181,7 @@ void PaintEndingSwatches(Pane& pane, PanelControl control, int32_t current) {
           kEndingButt, kEndingSquare, kEndingSlash, kEndingCircle}) {
         const RECT cell = pane.At(place % kPerRow * kWidth, kWidth - 2, kHeight - 2, place / kPerRow * kHeight);
         pane.Button(cell, control, ending, Pane::ChosenIf(ending == current, Look::Flat));
-        PaintLineEndingGlyph(pane.Dc(), pane.Inset(cell, 3, 2), ending, control == StartEndingSwatch, pane.Ink());
+        PaintLineEndingGlyph(pane, pane.Inset(cell, 3, 2), ending, control == StartEndingSwatch, pane.Ink());
         ++place;
     }
     pane.Advance(2 * kHeight + 6);
@@ -218,8 +216,9 @@ void PaintMeasureSection(Pane& pane) {
 
 }  // namespace
 
-void PaintPropertiesPanel(HDC dc, const RECT& client, const FormatPanelState& state, int hovered, PaneView& view) {
-    Pane pane(dc, client.right, state, hovered, view);
+void PaintPropertiesPanel(const Painter& painter, const RECT& client, const FormatPanelState& state, int hovered,
+                          PaneView& view) {
+    Pane pane(painter, client.right, state, hovered, view);
     view.hits.clear();
     pane.Fill(client, pane.colours.window);
     PaintTitleBand(pane);

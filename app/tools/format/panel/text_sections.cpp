@@ -18,11 +18,8 @@ RECT AddButton(Pane& pane, int column, PanelControl control, int32_t value, bool
 
 // Paints a toggle's letter in the style that the toggle stands for.
 void PaintLetter(const Pane& pane, const RECT& button, char16_t letter) {
-    const HFONT font = CreateFontW(-pane.Px(14), 0, 0, 0, letter == u'B' ? FW_BOLD : FW_NORMAL, letter == u'I',
-                                   letter == u'U', letter == u'S', DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
-                                   CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, DEFAULT_PITCH, u"Segoe UI");
+    const Font font{pane.Px(14), letter == u'B' ? kBold : kRegular, letter == u'I', letter == u'U', letter == u'S'};
     pane.Text({letter}, button, font, pane.colours.text, TextAlign::Centre);
-    DeleteObject(font);
 }
 
 void PaintDigit(const Pane& pane, const RECT& button, int x, int y, int digit, int size) {

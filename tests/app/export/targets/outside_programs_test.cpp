@@ -6,6 +6,7 @@
 #include "app/export/targets/word_conversion.h"
 #include "app/shell/settings/settings.h"
 #include "platform/automation/automation.h"
+#include "platform/ui/settings.h"
 #include "samples.h"
 #include "stand_in_programs.h"
 
@@ -70,7 +71,7 @@ struct OutsidePrograms : WithFolder {
 TEST_F(OutsidePrograms, WordIsDrivenInvisiblyAndAnOldOneSavesWithTheOldCall) {
     const std::u16string word = u"Software\\Microsoft\\Office\\16.0\\Word\\";
     for (const char16_t* records : {u"Resiliency\\DisabledFiles", u"Resiliency\\DocumentRecovery"}) {
-        WriteRegistryString(HKEY_CURRENT_USER, word + records, u"1", u"thesis");
+        desktop::WriteSetting(word + records, u"1", u"thesis");
     }
     program->scripts = {{u"SaveAs2", [](Invocation&) { return DISP_E_UNKNOWNNAME; }}, {u"SaveAs", SaveSomething}};
     EXPECT_TRUE(ExportViaWord(source, target, true).ok);
@@ -78,8 +79,8 @@ TEST_F(OutsidePrograms, WordIsDrivenInvisiblyAndAnOldOneSavesWithTheOldCall) {
         program->calls,
         "Visible(F) DisplayAlerts(0) AutomationSecurity(3) Documents() Open(FT) SaveAs2(0) SaveAs(0) Close(0) Quit() ");
     EXPECT_EQ(Read(target), "converted");
-    EXPECT_EQ(ReadRegistryString(HKEY_CURRENT_USER, word + u"Resiliency\\DisabledFiles", u"1"), u"");
-    EXPECT_EQ(ReadRegistryString(HKEY_CURRENT_USER, word + u"Resiliency\\DocumentRecovery", u"1"), u"thesis");
+    EXPECT_EQ(ReadProgramSetting(word + u"Resiliency\\DisabledFiles", u"1"), u"");
+    EXPECT_EQ(ReadProgramSetting(word + u"Resiliency\\DocumentRecovery", u"1"), u"thesis");
 }
 
 TEST_F(OutsidePrograms, AWordThatFailsIsQuitAndTheOldFileStays) {
@@ -168,11 +169,11 @@ TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
     programs.AddRecorder("ENScript.exe", "cp \"$3\" \"$HERE/note\"");
     EXPECT_EQ(FindEnScriptPath(), u"");
     for (const char* recorded : {"", "evernote.EXE", "ENScript.exe"}) {
-        WriteRegistryString(HKEY_CURRENT_USER, key, u"InstallPath", base::DecodeUtf8(programs.Path(recorded)));
+        desktop::WriteSetting(key, u"InstallPath", base::DecodeUtf8(programs.Path(recorded)));
         EXPECT_EQ(FindEnScriptPath(), base::DecodeUtf8(programs.Path("ENScript.exe")));
     }
     const OfficeTargetAvailability targets = FindOfficeTargets();
-    RegDeleteTreeW(HKEY_CURRENT_USER, key.c_str());
+    desktop::RemoveSettings(key);
 
     EXPECT_TRUE(SendToEvernote(source, u"x\" /n y\\", {}, targets).ok);
     EXPECT_TRUE(

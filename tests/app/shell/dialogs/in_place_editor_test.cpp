@@ -1,6 +1,7 @@
 #include "app/shell/dialogs/in_place_editor.h"
 
 #include "app/shell/dialogs/messages.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

@@ -2,6 +2,7 @@
 #include "app/shell/documents/edit_scope.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/bands.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

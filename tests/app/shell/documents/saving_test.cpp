@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "app/shell/package.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 

@@ -2,6 +2,8 @@
 #include "app/shell/documents/edit_scope.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
+#include "platform/ui/dialogs.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {
@@ -46,6 +48,35 @@ TEST(Find, VisitsEveryMatchOverTheEndAndRound) {
         RotateView(90);
     }
     RunSteps({[] { Find(u"NEEDLE", true, true); }, "press OK"});
+}
+
+TEST(Find, TheDialogLooksForWhatIsTypedIntoIt) {
+    const TestFiles files;
+    std::vector<TestPage> pages(4);
+    pages[0].content = Line(72, 700, "Needle");
+    pages[1].content = Line(20, 700, std::string(kLongestSearchText, 'a'), 1);
+    pages[2].content = pages[3].content = Line(72, 700, "needle");
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(pages))));
+    const FindState& find = App().find;
+    const auto comeBack = [&] {
+        OpenFindDialog();
+        return ui_test::PumpUntil([&] { return GetActiveWindow() == find.dialog; });
+    };
+    ASSERT_TRUE(comeBack());
+    EXPECT_FALSE(IsWindowEnabled(GetDlgItem(find.dialog, IDOK)));
+    ui_test::Type(std::u16string(kLongestSearchText + 9, u'a'));
+    ui_test::Key(VK_RETURN);
+    Reader::WaitForSearch();
+    EXPECT_EQ(find.page, 2);
+
+    SetForegroundWindow(App().window.main);
+    ASSERT_TRUE(ui_test::PumpUntil([&] { return GetActiveWindow() == App().window.main; }) && comeBack());
+    ui_test::Type(u"needle");
+    RunSteps({"set Match case = on", "set Up = on", "press Find Next"});
+    EXPECT_EQ(find.page, 4);
+    RunSteps({"press Close"});
+    EXPECT_FALSE(find.dialog);
 }
 
 // Pages that take a while to read, the last one with the word "end".

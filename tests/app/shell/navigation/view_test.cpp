@@ -3,6 +3,7 @@
 #include "app/shell/settings/preferences.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/tab_strip.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

@@ -1,6 +1,7 @@
 #include "app/shell/settings/preferences.h"
 
 #include "app/shell/package.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {

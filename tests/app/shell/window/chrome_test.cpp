@@ -1,6 +1,7 @@
 #include "app/chrome/ribbon_tables.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/window_chrome.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

@@ -1,4 +1,5 @@
 #include "app/shell/window/window_chrome.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

@@ -10,89 +10,74 @@
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
-#include "platform/ui/registry.h"
+#include "platform/ui/settings.h"
 #include "platform/ui/shell.h"
 #include "test_window.h"
 
+using namespace desktop;
 using namespace desktop::testing;
 
 namespace {
 
-HKEY Key(const char16_t* path) {
-    HKEY key;
-    EXPECT_EQ(RegCreateKeyExW(HKEY_CURRENT_USER, path, 0, nullptr, 0, KEY_WRITE, nullptr, &key, nullptr),
-              ERROR_SUCCESS);
-    return key;
-}
+using Texts = std::vector<std::u16string>;
 
-LSTATUS Write(HKEY key, const char16_t* name, DWORD type, std::u16string_view text) {
-    return RegSetValueExW(key, name, 0, type, reinterpret_cast<const BYTE*>(text.data()),
-                          static_cast<DWORD>(text.size() * sizeof(WCHAR)));
-}
-
-std::u16string Read(HKEY key, const char16_t* name, DWORD expectedType) {
-    DWORD type = 0, size = 0;
-    if (RegQueryValueExW(key, name, nullptr, &type, nullptr, &size) != ERROR_SUCCESS) return u"(none)";
-    EXPECT_EQ(type, expectedType);
-    std::u16string text(size / sizeof(WCHAR), u'?');
-    EXPECT_EQ(RegQueryValueExW(key, name, nullptr, &type, reinterpret_cast<BYTE*>(text.data()), &size), ERROR_SUCCESS);
-    return text;
+std::string SettingsFile() {
+    return std::getenv("XDG_CONFIG_HOME") + std::string("/RirerIredor/settings.ini");
 }
 
 }  // namespace
 
-TEST(Registry, KeepsEveryTypeAsItWas) {
-    using namespace std::string_view_literals;
-    struct Case {
-        const char16_t* name;
-        DWORD type;
-        std::u16string_view value;
+TEST(Settings, KeepEveryTypeAsItWas) {
+    const std::u16string group = u"Software\\Reader\\Types";
+    const std::pair<std::u16string, SettingValue> cases[] = {
+        {u"/home/ada/100% \"new\", ü/a.pdf", u"3 1.25 = 90; \\n"},
+        {u"C:\\a\\b", u""},
+        {u"", u"  spaces \u4e2d \U0001F600 "},
+        {u"a number's text", u"-12"},
+        {u"a word", u"true"},
+        {u"a type", u"number:7"},
+        {u"list", u"a, b"},
+        {u"recent", Texts{u"/a/b%0A.pdf", u"/c\nd", u"", u"@x"}},
+        {u"one", Texts{u"text:%0A\n"}},
+        {u"none", Texts{}},
+        {u"number", -2},
+        {u"least", INT32_MIN},
+        {u"yes", true},
     };
-    static constexpr Case kCases[] = {
-        {u"/home/ada/100% \"new\", ü/a.pdf", REG_SZ, u"3 1.25 = 90; \\n\0"sv},
-        {u"C:\\a\\b", REG_SZ, u"\0"sv},
-        {u"", REG_SZ, u"  spaces \u4e2d \U0001F600 \0"sv},
-        {u"recent", REG_MULTI_SZ, u"/a/b%0A.pdf\0/c\nd\0\0"sv},
-        {u"none", REG_MULTI_SZ, u"\0"sv},
-    };
-    HKEY key = ::Key(u"Software\\Reader\\Types");
-    for (const Case& one : kCases) EXPECT_EQ(Write(key, one.name, one.type, one.value), ERROR_SUCCESS);
-    const DWORD number = 0xFFFFFFFE;
-    RegSetValueExW(key, u"number", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&number), sizeof number);
-    RegCloseKey(key);
-
-    EXPECT_EQ(RegOpenKeyExW(HKEY_CURRENT_USER, u"Software\\Other", 0, KEY_READ, &key), ERROR_FILE_NOT_FOUND);
-    ASSERT_EQ(RegOpenKeyExW(HKEY_CURRENT_USER, u"Software\\Reader\\Types", 0, KEY_READ, &key), ERROR_SUCCESS);
-    for (const Case& one : kCases) EXPECT_EQ(Read(key, one.name, one.type), one.value) << base::EncodeUtf8(one.name);
-    DWORD read = 0, size = sizeof read, type;
-    EXPECT_EQ(RegQueryValueExW(key, u"number", nullptr, &type, reinterpret_cast<BYTE*>(&read), &size), ERROR_SUCCESS);
-    EXPECT_EQ(read, number);
-    size = 2;
-    EXPECT_EQ(RegQueryValueExW(key, u"number", nullptr, &type, reinterpret_cast<BYTE*>(&read), &size), ERROR_MORE_DATA);
-    EXPECT_EQ(size, sizeof number);
-
-    std::vector<std::u16string> names;
-    for (DWORD index = 0;; ++index) {
-        WCHAR name[64];
-        DWORD length = 64;
-        if (RegEnumValueW(key, index, name, &length, nullptr, &type, nullptr, nullptr) != ERROR_SUCCESS) break;
-        names.emplace_back(name, length);
+    for (const auto& [name, value] : cases) WriteSetting(group, name, value);
+    for (const bool readAnew : {false, true}) {
+        // Another program has written the file.
+        if (readAnew) std::ofstream(SettingsFile(), std::ios::app) << "\n";
+        SaveSettings();
+        for (const auto& [name, value] : cases) EXPECT_EQ(ReadSetting(group, name), value) << base::EncodeUtf8(name);
     }
-    EXPECT_EQ(names.size(), std::size(kCases) + 1);
-    EXPECT_NE(std::find(names.begin(), names.end(), kCases[0].name), names.end());
-    EXPECT_EQ(RegDeleteValueW(key, kCases[0].name), ERROR_SUCCESS);
-    EXPECT_EQ(Read(key, kCases[0].name, REG_SZ), u"(none)");
-    RegCloseKey(key);
+
+    const Texts names = SettingNames(group);
+    EXPECT_EQ(names.size(), std::size(cases));
+    EXPECT_EQ(std::ranges::count(names, cases[0].first), 1);
+    EXPECT_EQ(SettingGroups(u"Software\\Reader"), Texts{u"Types"});
+    RemoveSetting(group, cases[0].first);
+    EXPECT_FALSE(ReadSetting(group, cases[0].first));
 
     // Only the user can read them.
-    for (const auto& file : std::filesystem::recursive_directory_iterator(std::getenv("XDG_CONFIG_HOME"))) {
-        if (file.path().extension() != ".ini") continue;
-        struct stat info;
-        ASSERT_EQ(stat(file.path().c_str(), &info), 0);
-        EXPECT_EQ(info.st_mode & 0777, 0600u) << file.path();
-    }
-    EXPECT_EQ(RegDeleteTreeW(HKEY_CURRENT_USER, u"Software\\Reader"), ERROR_SUCCESS);
-    EXPECT_EQ(RegOpenKeyExW(HKEY_CURRENT_USER, u"Software\\Reader\\Types", 0, KEY_READ, &key), ERROR_FILE_NOT_FOUND);
+    struct stat info;
+    ASSERT_EQ(stat(SettingsFile().c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0600u);
+    RemoveSettings(u"Software\\Reader");
+    EXPECT_FALSE(ReadSetting(group, u"number"));
+}
+
+TEST(Settings, ThoseOfEarlierVersionsAreRead) {
+    std::ofstream(SettingsFile(), std::ios::app)
+        << "\n[Old]\ntext=text:true\ncomma=\"text:a, b\"\nnumber=number:4294967294\n"
+           "list=list:/a%250A.pdf\\n/b%0A\nnone=list:\n";
+    SaveSettings();
+    EXPECT_EQ(ReadSetting(u"Old", u"text"), SettingValue(u"true"));
+    EXPECT_EQ(ReadSetting(u"Old", u"comma"), SettingValue(u"a, b"));
+    EXPECT_EQ(ReadSetting(u"Old", u"number"), SettingValue(-2));
+    EXPECT_EQ(ReadSetting(u"Old", u"list"), SettingValue(Texts{u"/a%0A.pdf", u"/b\n"}));
+    EXPECT_EQ(ReadSetting(u"Old", u"none"), SettingValue(Texts{}));
+    RemoveSettings(u"Old");
 }
 
 // A program of the test's own stands in for the desktop's opener and writes down what it got.

@@ -20,84 +20,40 @@ using namespace desktop::testing;
 
 namespace {
 
-// Dialogs are written here as the program writes them.
-class Template {
-  public:
-    Template(std::u16string_view title, int width, int height) {
-        for (int word : {1, 0xFFFF, 0, 0, 0, 0}) Word(word);
-        Double(0x80C808C0);
-        for (int word : {0, 0, 0, width, height, 0, 0}) Word(word);
-        Text(title);
-        for (int word : {9, 400, 0x0100}) Word(word);
-        Text(u"Segoe UI");
-    }
-    Template& Add(WORD atom, DWORD style, RECT place, int id, std::u16string_view text) {
-        if (words_.size() & 1) Word(0);
-        Double(0);
-        Double(0);
-        Double(style | WS_CHILD | WS_VISIBLE);
-        for (int word : {place.left, place.top, place.right, place.bottom}) Word(word);
-        Double(static_cast<DWORD>(id));
-        Word(0xFFFF);
-        Word(atom);
-        Text(text);
-        Word(0);
-        ++words_[8];
-        return *this;
-    }
-    const DLGTEMPLATE* Data() const { return words_.data(); }
-
-  private:
-    void Word(int value) { words_.push_back(static_cast<uint16_t>(value)); }
-    void Double(DWORD value) {
-        Word(LOWORD(value));
-        Word(HIWORD(value));
-    }
-    void Text(std::u16string_view text) {
-        words_.insert(words_.end(), text.begin(), text.end());
-        Word(0);
-    }
-    std::vector<uint16_t> words_;
-};
-
-Template Question() {
-    Template dialog(u"Preferences", 200, 90);
-    dialog.Add(STATIC_ATOM, 0, {8, 8, 60, 10}, -1, u"Author name:")
-        .Add(EDIT_ATOM, WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL, {70, 8, 100, 13}, 2004, u"")
-        .Add(COMBOBOX_ATOM, CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, {70, 28, 100, 120}, 2008, u"")
-        .Add(EDIT_ATOM, ES_MULTILINE | ES_WANTRETURN | WS_TABSTOP, {8, 45, 100, 20}, 2010, u"")
-        .Add(BUTTON_ATOM, BS_DEFPUSHBUTTON | WS_TABSTOP, {80, 70, 50, 14}, IDOK, u"OK")
-        .Add(BUTTON_ATOM, BS_PUSHBUTTON | WS_TABSTOP, {140, 70, 50, 14}, IDCANCEL, u"Cancel");
-    return dialog;
-}
-
 struct Answers {
     HWND dialog = nullptr;
     std::u16string author;
     std::vector<int> commands;
 };
 
-INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (message == WM_INITDIALOG) {
-        reinterpret_cast<Answers*>(lParam)->dialog = dialog;
-        SetWindowLongPtrW(dialog, DWLP_USER, lParam);
-        SetDlgItemTextW(dialog, 2004, u"nobody");
-        SendDlgItemMessageW(dialog, 2008, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"Points"));
-        return TRUE;
-    }
-    auto* answers = reinterpret_cast<Answers*>(GetWindowLongPtrW(dialog, DWLP_USER));
-    if (message != WM_COMMAND || !answers || HIWORD(wParam) != BN_CLICKED) return FALSE;
-    answers->commands.push_back(LOWORD(wParam));
-    WCHAR text[64];
-    GetDlgItemTextW(dialog, 2004, text, 64);
-    answers->author = text;
-    return EndDialog(dialog, LOWORD(wParam) * 10);
-}
-
-INT_PTR Ask(TestWindow& owner, Answers& answers, std::function<void()> user) {
-    InNextDialog(std::move(user));
-    return DialogBoxIndirectParamW(nullptr, Question().Data(), owner.window, Procedure,
-                                   reinterpret_cast<LPARAM>(&answers));
+// Asks for the author's name. The result is ten times the id of the button.
+INT_PTR Ask(TestWindow& owner, Answers& answers, const std::function<void()>& user = {}) {
+    TestWindow dialog(WS_POPUP | WS_CAPTION | WS_SYSMENU, &owner, {0, 0, 400, 200}, {}, WS_EX_DLGMODALFRAME);
+    const auto add = [&](const char16_t* type, DWORD style, RECT place, int id, const char16_t* text) {
+        return CreateWindowExW(0, type, text, style | WS_CHILD | WS_VISIBLE, place.left, place.top, place.right,
+                               place.bottom, dialog.window, MenuId(id), nullptr, nullptr);
+    };
+    add(u"STATIC", 0, {16, 16, 120, 20}, -1, u"Author name:");
+    const HWND author = add(u"EDIT", WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL, {140, 16, 200, 26}, 2004, u"");
+    add(u"COMBOBOX", CBS_DROPDOWNLIST | WS_VSCROLL | WS_TABSTOP, {140, 56, 200, 26}, 2008, u"");
+    add(u"EDIT", ES_MULTILINE | ES_WANTRETURN | WS_TABSTOP, {16, 90, 200, 40}, 2010, u"");
+    add(u"BUTTON", BS_DEFPUSHBUTTON | WS_TABSTOP, {160, 140, 100, 28}, IDOK, u"OK");
+    add(u"BUTTON", BS_PUSHBUTTON | WS_TABSTOP, {280, 140, 100, 28}, IDCANCEL, u"Cancel");
+    const auto end = [&](int id) {
+        answers.commands.push_back(id);
+        WCHAR text[64];
+        GetWindowTextW(author, text, 64);
+        answers.author = text;
+        return EndDialog(dialog.window, id * 10);
+    };
+    dialog.on[WM_CLOSE] = [&](WPARAM, LPARAM) { return end(IDCANCEL); };
+    dialog.on[WM_COMMAND] = [&](WPARAM wParam, LPARAM) {
+        return HIWORD(wParam) == BN_CLICKED ? end(LOWORD(wParam)) : 0;
+    };
+    SetFocus(author);
+    answers.dialog = dialog.window;
+    if (user) InNextDialog(user);
+    return RunDialog(dialog.window);
 }
 
 }  // namespace
@@ -109,7 +65,7 @@ TEST(Dialog, KeysAreThoseOfADialog) {
     EXPECT_EQ(Ask(owner, answers,
                   [&] {
                       EXPECT_FALSE(IsWindowEnabled(owner.window));
-                      EXPECT_EQ(focused(), 2004) << "the first control that takes keys";
+                      EXPECT_EQ(focused(), 2004);
                       Type(u"Ada");
                       Key(VK_TAB);
                       EXPECT_EQ(focused(), 2008);
@@ -155,7 +111,7 @@ TEST(Dialog, TheRestOfTheProgramGoesOn) {
     };
     wait();
     Answers answers;
-    DialogBoxIndirectParamW(nullptr, Question().Data(), owner.window, Procedure, reinterpret_cast<LPARAM>(&answers));
+    Ask(owner, answers);
     EXPECT_TRUE(posted && ticks >= 2) << "dialog";
     wait();
     EXPECT_EQ(MessageBoxW(owner.window, u"Save?", u"Reader", MB_YESNOCANCEL | MB_ICONQUESTION), IDCANCEL);
@@ -253,35 +209,6 @@ TEST(Menu, ReturnsWhatWasChosen) {
     choose(0, {VK_UP, VK_RIGHT, VK_RETURN});
     EXPECT_EQ(owner.Last(WM_COMMAND).wParam, 20u);
     DestroyMenu(menu);
-}
-
-TEST(Find, EditsItsRecordInPlace) {
-    TestWindow owner;
-    WCHAR text[8] = u"old";
-    FINDREPLACEW record;
-    record.hwndOwner = owner.window;
-    record.Flags = FR_DOWN | FR_HIDEWHOLEWORD;
-    record.lpstrFindWhat = text;
-    record.wFindWhatLen = 8;
-    const UINT message = RegisterWindowMessageW(u"commdlg_FindReplace");
-    std::vector<DWORD> flags;
-    owner.on[message] = [&](WPARAM, LPARAM lParam) {
-        EXPECT_EQ(reinterpret_cast<FINDREPLACEW*>(lParam), &record);
-        flags.push_back(record.Flags);
-        return 0;
-    };
-    HWND dialog = FindTextW(&record);
-    ASSERT_NE(dialog, nullptr);
-    EXPECT_TRUE(PumpUntil([&] { return GetActiveWindow() == dialog; }));
-    EXPECT_TRUE(IsWindowEnabled(owner.window));
-    Type(u"rainfalls");
-    Key(VK_RETURN);
-    EXPECT_EQ(std::u16string(text), u"rainfal") << "as much as there is room for";
-    Key(VK_ESCAPE);
-    EXPECT_FALSE(IsWindow(dialog));
-    ASSERT_EQ(flags.size(), 2u);
-    EXPECT_EQ(flags[0] & (FR_FINDNEXT | FR_DOWN | FR_MATCHCASE | FR_DIALOGTERM), FR_FINDNEXT | FR_DOWN);
-    EXPECT_TRUE(flags[1] & FR_DIALOGTERM);
 }
 
 TEST(Clipboard, TextsComeBackWithTheirLines) {

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "platform/ui/gdiplus.h"
+#include "platform/base/vector_path.h"
 #include "test_window.h"
 
 using namespace desktop::testing;
@@ -198,12 +198,6 @@ TEST(Text, MeasuresWhatItDraws) {
     EXPECT_GT(canvas.Drawn({10, 10, 10 + size.cx, 10 + size.cy}), 100);
     EXPECT_EQ(canvas.Drawn({10 + size.cx + 2, 0, 300, 60}), 0);
     EXPECT_EQ(canvas.Drawn({0, 0, 300, 10}), 0);
-
-    int fit = 0, advances[8];
-    GetTextExtentExPointW(canvas.dc, u"Rainfall", 8, size.cx / 2, &fit, advances, &size);
-    EXPECT_GT(fit, 2);
-    EXPECT_LT(fit, 6);
-    EXPECT_NEAR(advances[7], size.cx, 1);
     DeleteObject(font);
 }
 
@@ -231,27 +225,15 @@ TEST(Text, ShortensToFit) {
 
 TEST(Shapes, SmoothPathsKeepToTheirPixels) {
     Canvas canvas(40, 40);
-    GpGraphics* graphics;
-    GpBrush* brush;
-    GpPath* path;
-    GdipCreateFromHDC(canvas.dc, &graphics);
-    GdipSetSmoothingMode(graphics, SmoothingModeAntiAlias);
-    GdipCreateSolidFill(0xFFFF0000, &brush);
-    GdipFillRectangle(graphics, brush, 5, 5, 10, 10);
+    base::VectorPath square, disc;
+    square.AddRectangle(5, 5, 10, 10);
+    FillPath(canvas.dc, square, kRed);
     EXPECT_EQ(canvas.Drawn({0, 0, 40, 40}), 100) << "whole pixels stay sharp";
 
-    GdipCreatePath(FillModeAlternate, &path);
-    for (int corner = 0; corner < 4; ++corner) {
-        static constexpr REAL kCorners[][2] = {{20, 20}, {30, 20}, {30, 30}, {20, 30}};
-        GdipAddPathArc(path, kCorners[corner][0], kCorners[corner][1], 8, 8, static_cast<REAL>(180 + 90 * corner), 90);
-    }
-    GdipClosePathFigure(path);
-    GdipFillPath(graphics, brush, path);
+    disc.AddRectangle(20, 20, 18, 18, 4);
+    FillPath(canvas.dc, disc, kRed);
     EXPECT_EQ(canvas.At(29, 20), kRed);
     EXPECT_EQ(canvas.At(20, 29), kRed);
     EXPECT_EQ(canvas.At(20, 20), kWhite) << "the corner is round";
     EXPECT_EQ(canvas.At(38, 29), kWhite);
-    GdipDeletePath(path);
-    GdipDeleteBrush(brush);
-    GdipDeleteGraphics(graphics);
 }

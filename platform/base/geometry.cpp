@@ -1,35 +1,33 @@
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
 
 #include <algorithm>
+#include <cstdlib>
 
-BOOL SetRect(RECT* rect, int left, int top, int right, int bottom) {
+void SetRect(RECT* rect, int left, int top, int right, int bottom) {
     *rect = {left, top, right, bottom};
-    return TRUE;
 }
 
-BOOL IsRectEmpty(const RECT* rect) {
+bool IsRectEmpty(const RECT* rect) {
     return rect->left >= rect->right || rect->top >= rect->bottom;
 }
 
-BOOL EqualRect(const RECT* a, const RECT* b) {
+bool EqualRect(const RECT* a, const RECT* b) {
     return a->left == b->left && a->top == b->top && a->right == b->right && a->bottom == b->bottom;
 }
 
-BOOL PtInRect(const RECT* rect, POINT point) {
+bool PtInRect(const RECT* rect, POINT point) {
     return point.x >= rect->left && point.x < rect->right && point.y >= rect->top && point.y < rect->bottom;
 }
 
-BOOL OffsetRect(RECT* rect, int dx, int dy) {
+void OffsetRect(RECT* rect, int dx, int dy) {
     *rect = {rect->left + dx, rect->top + dy, rect->right + dx, rect->bottom + dy};
-    return TRUE;
 }
 
-BOOL InflateRect(RECT* rect, int dx, int dy) {
+void InflateRect(RECT* rect, int dx, int dy) {
     *rect = {rect->left - dx, rect->top - dy, rect->right + dx, rect->bottom + dy};
-    return TRUE;
 }
 
-BOOL IntersectRect(RECT* result, const RECT* a, const RECT* b) {
+bool IntersectRect(RECT* result, const RECT* a, const RECT* b) {
     const RECT both{std::max(a->left, b->left), std::max(a->top, b->top), std::min(a->right, b->right),
                     std::min(a->bottom, b->bottom)};
     const bool meet = !IsRectEmpty(&both);
@@ -37,7 +35,7 @@ BOOL IntersectRect(RECT* result, const RECT* a, const RECT* b) {
     return meet;
 }
 
-BOOL UnionRect(RECT* result, const RECT* a, const RECT* b) {
+bool UnionRect(RECT* result, const RECT* a, const RECT* b) {
     if (IsRectEmpty(a) || IsRectEmpty(b)) {
         *result = IsRectEmpty(a) ? (IsRectEmpty(b) ? RECT{} : *b) : *a;
     } else {

@@ -1,0 +1,41 @@
+#include "app/shell/desktop.h"
+
+#include "app/shell/window/bands.h"
+#include "platform/ui/clipboard.h"
+#include "platform/ui/shell.h"
+#include "platform/ui/window.h"
+
+namespace rireriredor {
+
+bool OpenWithDesktop(const std::u16string& target) {
+    constexpr INT_PTR kLastFailure = 32;
+    return ShellExecuteW(MainWindow(), u"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL) > kLastFailure;
+}
+
+bool ClipboardHasPicture() {
+    return IsClipboardFormatAvailable(CF_PNG);
+}
+
+std::string ClipboardPicture() {
+    if (!OpenClipboard(nullptr)) return {};
+    const HGLOBAL memory = GetClipboardData(CF_PNG);
+    const std::string png = memory ? std::string(static_cast<const char*>(GlobalLock(memory)), GlobalSize(memory)) : "";
+    GlobalUnlock(memory);
+    CloseClipboard();
+    return png;
+}
+
+std::vector<std::u16string> CopiedFiles() {
+    constexpr UINT kHowMany = 0xFFFFFFFF;
+    if (!IsClipboardFormatAvailable(CF_HDROP) || !OpenClipboard(nullptr)) return {};
+    const auto files = static_cast<HDROP>(GetClipboardData(CF_HDROP));
+    std::vector<std::u16string> paths(DragQueryFileW(files, kHowMany, nullptr, 0));
+    for (UINT i = 0; i < paths.size(); ++i) {
+        paths[i].resize(DragQueryFileW(files, i, nullptr, 0));
+        DragQueryFileW(files, i, paths[i].data(), static_cast<UINT>(paths[i].size() + 1));
+    }
+    CloseClipboard();
+    return paths;
+}
+
+}  // namespace rireriredor

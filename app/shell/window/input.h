@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+
+#include "platform/base/geometry.h"
+
+// Keys and the mouse, as packages get them.
+namespace rireriredor {
+
+// Letters and digits are their characters.
+enum Key : int {
+    kKeyBackspace = 0x08,
+    kKeyTab = 0x09,
+    kKeyEnter = 0x0D,
+    kKeyEscape = 0x1B,
+    kKeySpace = 0x20,
+    kKeyPageUp = 0x21,
+    kKeyPageDown = 0x22,
+    kKeyEnd = 0x23,
+    kKeyHome = 0x24,
+    kKeyLeft = 0x25,
+    kKeyUp = 0x26,
+    kKeyRight = 0x27,
+    kKeyDown = 0x28,
+    kKeyInsert = 0x2D,
+    kKeyDelete = 0x2E,
+    kKeypadPlus = 0x6B,
+    kKeypadMinus = 0x6D,
+    kKeyF1 = 0x70,  // the others follow
+    kKeyF2 = 0x71,
+    kKeyF11 = 0x7A,
+    kKeyF24 = 0x87,
+    kKeyPlus = 0xBB,
+    kKeyMinus = 0xBD,
+};
+
+struct KeyPress {
+    int key = 0;
+    bool control = false, shift = false;  // AltGr is not Ctrl
+};
+
+// Press and Release are those of the left button.
+enum class MouseAction : uint8_t { Move, Press, DoubleClick, Release, RightClick, Wheel };
+
+constexpr int kWheelNotch = 120;
+
+struct MouseInput {
+    MouseAction action = MouseAction::Move;
+    POINT at;  // in the client area of the window that hears it
+    bool control = false, shift = false;
+    bool pressed = false;  // the left button is down
+    int wheel = 0;         // away from the user; often a part of a notch
+
+    bool IsAt(const RECT& rect) const { return PtInRect(&rect, at); }
+};
+
+// The mouse over the main window. Who holds it hears of moves and of the release from beyond the window too, until the
+// button is up, the hook onCaptureLost is called, or it is let go.
+void HoldMouse();
+void LetMouseGo();
+bool IsMouseHeld();
+
+void FocusPages();  // keys go to the main window
+uint32_t DoubleClickMilliseconds();
+
+// How far pages move, in pixels: for an arrow key, and down for a turn of the wheel, as the user has set it.
+int ArrowStep();
+int WheelScroll(int wheel, int pageLength);
+
+}  // namespace rireriredor

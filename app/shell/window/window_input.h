@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+
+#include "app/shell/window/input.h"
+#include "platform/ui/window.h"
+
+// From the messages of a window to what packages hear.
+namespace rireriredor {
+
+KeyPress KeyPressOf(WPARAM key);
+// Nothing for a message that is no MouseAction.
+std::optional<MouseInput> MouseInputOf(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+}  // namespace rireriredor
