@@ -17,7 +17,6 @@ HDC CreateCompatibleDC(HDC dc);
 BOOL DeleteDC(HDC dc);
 int SaveDC(HDC dc);
 BOOL RestoreDC(HDC dc, int saved);  // -1: the last one
-BOOL GdiFlush();                    // drawing is finished when a call returns: TRUE
 
 constexpr int HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, BITSPIXEL = 12, LOGPIXELSX = 88, LOGPIXELSY = 90,
               PHYSICALWIDTH = 110, PHYSICALHEIGHT = 111, PHYSICALOFFSETX = 112, PHYSICALOFFSETY = 113;
@@ -57,8 +56,6 @@ int FrameRect(HDC dc, const RECT* rect, HBRUSH brush);
 BOOL InvertRect(HDC dc, const RECT* rect);
 BOOL DrawFocusRect(HDC dc, const RECT* rect);
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);
-BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height);
-BOOL Ellipse(HDC dc, int left, int top, int right, int bottom);
 BOOL Polygon(HDC dc, const POINT* points, int count);
 BOOL Polyline(HDC dc, const POINT* points, int count);
 void FillPath(HDC dc, const base::VectorPath& path, COLORREF colour, double opacity = 1);  // even-odd, smooth
@@ -83,10 +80,6 @@ HFONT CreateFontW(int height, int width, int escapement, int orientation, int we
                   DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality,
                   DWORD pitchAndFamily, LPCWSTR face);
 
-struct TEXTMETRICW {
-    LONG tmHeight, tmAscent, tmDescent, tmInternalLeading, tmExternalLeading, tmAveCharWidth, tmMaxCharWidth, tmWeight;
-};
-BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics);
 BOOL GetTextExtentPoint32W(HDC dc, LPCWSTR text, int length, SIZE* size);
 // How many characters fit into `width`; `advances` gets the width up to each character, null where not wanted.
 BOOL GetTextExtentExPointW(HDC dc, LPCWSTR text, int length, int width, int* fit, int* advances, SIZE* size);
@@ -95,12 +88,6 @@ constexpr int TRANSPARENT = 1, OPAQUE = 2;
 int SetBkMode(HDC dc, int mode);
 COLORREF SetBkColor(HDC dc, COLORREF colour);
 COLORREF SetTextColor(HDC dc, COLORREF colour);
-int GetBkMode(HDC dc);
-COLORREF GetBkColor(HDC dc);
-COLORREF GetTextColor(HDC dc);
-constexpr UINT TA_LEFT = 0, TA_RIGHT = 2, TA_CENTER = 6, TA_TOP = 0, TA_BOTTOM = 8, TA_BASELINE = 24;
-UINT SetTextAlign(HDC dc, UINT align);
-UINT GetTextAlign(HDC dc);
 
 constexpr UINT DT_TOP = 0, DT_LEFT = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002, DT_VCENTER = 0x0004, DT_BOTTOM = 0x0008,
                DT_WORDBREAK = 0x0010, DT_SINGLELINE = 0x0020, DT_EXPANDTABS = 0x0040, DT_NOCLIP = 0x0100,
@@ -109,8 +96,6 @@ constexpr UINT DT_TOP = 0, DT_LEFT = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002, D
 // Returns the height of the text. Without DT_NOPREFIX an "&" underlines the character behind it. DT_PATH_ELLIPSIS
 // shortens before the last separator, so that the file name stays readable as long as it fits.
 int DrawTextW(HDC dc, LPCWSTR text, int length, RECT* rect, UINT format);
-constexpr UINT ETO_OPAQUE = 0x0002, ETO_CLIPPED = 0x0004;
-BOOL ExtTextOutW(HDC dc, int x, int y, UINT options, const RECT* rect, LPCWSTR text, UINT length, const int* advances);
 BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length);
 
 // ---- Bitmaps
@@ -145,8 +130,6 @@ int GetObjectW(HBITMAP bitmap, int size, BITMAP* info);
 
 constexpr DWORD SRCCOPY = 0x00CC0020;
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation);
-BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
-                int sourceHeight, DWORD operation);
 // Pixels of 24 (BGR, rows padded to 4 bytes) or 32 bits, top-down or bottom-up. `startScan` is 0 and `lines` the
 // height.
 int SetDIBitsToDevice(HDC dc, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT startScan,

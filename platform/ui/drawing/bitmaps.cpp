@@ -123,14 +123,6 @@ BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sou
     return TRUE;
 }
 
-BOOL StretchBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, int sourceWidth,
-                int sourceHeight, DWORD operation) {
-    if (operation != SRCCOPY || !source->pixels) return FALSE;
-    const QRect there(QPoint(sourceX, sourceY) + source->now.origin, QSize(sourceWidth, sourceHeight));
-    return DrawScaled(target, {QPoint(x, y) + target->now.origin, QSize(width, height)}, source->pixels->Image(),
-                      there);
-}
-
 int SetDIBitsToDevice(HDC dc, int x, int y, DWORD width, DWORD height, int sourceX, int sourceY, UINT, UINT,
                       const void* bits, const BITMAPINFO* info, UINT) {
     PackedPicture picture;

@@ -194,10 +194,6 @@ BOOL RestoreDC(HDC dc, int saved) {
     return TRUE;
 }
 
-BOOL GdiFlush() {
-    return TRUE;
-}
-
 int GetDeviceCaps(HDC dc, int index) {
     if (dc->printer) return dc->printer->Caps(index);
     const QSize screen = QApplication::primaryScreen()->size();

@@ -142,7 +142,6 @@ struct DeviceContext {
         desktop::ObjectRef<FontObject> font;
         COLORREF textColour = 0, backColour = RGB(255, 255, 255), brushColour = RGB(255, 255, 255), penColour = 0;
         int backMode = OPAQUE;
-        UINT align = 0;
         QPoint position;
     };
 

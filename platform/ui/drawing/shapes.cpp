@@ -140,22 +140,6 @@ BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
     return TRUE;
 }
 
-BOOL RoundRect(HDC dc, int left, int top, int right, int bottom, int width, int height) {
-    const QRect rect = dc->Placed({left, top, right, bottom});
-    QPainter* painter = Ready(dc, rect, true);
-    if (!painter || rect.isEmpty()) return FALSE;
-    painter->drawRoundedRect(Outline(dc, rect), width / 2.0, height / 2.0);
-    return TRUE;
-}
-
-BOOL Ellipse(HDC dc, int left, int top, int right, int bottom) {
-    const QRect rect = dc->Placed({left, top, right, bottom});
-    QPainter* painter = Ready(dc, rect, true);
-    if (!painter || rect.isEmpty()) return FALSE;
-    painter->drawEllipse(Outline(dc, rect));
-    return TRUE;
-}
-
 BOOL Polygon(HDC dc, const POINT* points, int count) {
     return Poly(dc, points, count, true);
 }

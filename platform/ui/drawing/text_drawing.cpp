@@ -107,21 +107,6 @@ HFONT CreateFontW(int height, int width, int escapement, int orientation, int we
 
 // ---- Measures
 
-BOOL GetTextMetricsW(HDC dc, TEXTMETRICW* metrics) {
-    const FontObject& font = *dc->now.font.get();
-    const QFontMetrics& measure = font.metrics;
-    *metrics = {};
-    metrics->tmHeight = measure.height();
-    metrics->tmAscent = measure.ascent();
-    metrics->tmDescent = measure.descent();
-    metrics->tmInternalLeading = std::max(0, measure.height() - font.font.pixelSize());
-    metrics->tmExternalLeading = std::max(0, measure.leading());
-    metrics->tmAveCharWidth = measure.averageCharWidth();
-    metrics->tmMaxCharWidth = measure.maxWidth();
-    metrics->tmWeight = font.font.weight();
-    return TRUE;
-}
-
 BOOL GetTextExtentPoint32W(HDC dc, LPCWSTR text, int length, SIZE* size) {
     const QFontMetrics& metrics = dc->now.font->metrics;
     *size = {metrics.horizontalAdvance(Text(text, length)), metrics.height()};
@@ -155,22 +140,6 @@ COLORREF SetBkColor(HDC dc, COLORREF colour) {
 COLORREF SetTextColor(HDC dc, COLORREF colour) {
     return std::exchange(dc->now.textColour, colour);
 }
-int GetBkMode(HDC dc) {
-    return dc->now.backMode;
-}
-COLORREF GetBkColor(HDC dc) {
-    return dc->now.backColour;
-}
-COLORREF GetTextColor(HDC dc) {
-    return dc->now.textColour;
-}
-UINT SetTextAlign(HDC dc, UINT align) {
-    return std::exchange(dc->now.align, align);
-}
-UINT GetTextAlign(HDC dc) {
-    return dc->now.align;
-}
-
 // ---- Drawing
 
 int DrawTextW(HDC dc, LPCWSTR given, int length, RECT* rect, UINT format) {
@@ -220,53 +189,24 @@ int DrawTextW(HDC dc, LPCWSTR given, int length, RECT* rect, UINT format) {
     return bounds.height();
 }
 
-BOOL ExtTextOutW(HDC dc, int x, int y, UINT options, const RECT* rect, LPCWSTR given, UINT length,
-                 const int* advances) {
+BOOL TextOutW(HDC dc, int x, int y, LPCWSTR given, int length) {
     QPainter* painter = dc->Painter();
     if (!painter) return FALSE;
-    const QRect area = rect ? dc->Placed(*rect) : QRect();
-    if (rect && (options & ETO_OPAQUE)) {
-        dc->Touched(area);
-        painter->fillRect(area, ToColor(dc->now.backColour));
-    }
-    const QString text = Text(given, static_cast<int>(length));
+    const QString text = Text(given, length);
     if (text.isEmpty()) return TRUE;
     const QFontMetrics& metrics = dc->now.font->metrics;
-    int width = 0;
-    for (int i = 0; advances && i < text.size(); ++i) width += advances[i];
-    if (!advances) width = metrics.horizontalAdvance(text);
-
-    QPoint start = QPoint(x, y) + dc->now.origin;
-    if ((dc->now.align & TA_CENTER) == TA_CENTER) {
-        start.rx() -= width / 2;
-    } else if (dc->now.align & TA_RIGHT) {
-        start.rx() -= width;
-    }
-    if ((dc->now.align & TA_BASELINE) == TA_BASELINE) {
-        start.ry() -= metrics.ascent();
-    } else if (dc->now.align & TA_BOTTOM) {
-        start.ry() -= metrics.height();
-    }
-    const bool clip = rect && (options & ETO_CLIPPED);
+    const QPoint start = QPoint(x, y) + dc->now.origin;
+    const QSize size(metrics.horizontalAdvance(text), metrics.height());
     const int escapement = dc->now.font->escapement;
-    if (clip || escapement) painter->save();
-    if (clip) painter->setClipRect(area, Qt::IntersectClip);
     if (escapement) {
-        const QPoint pivot = QPoint(x, y) + dc->now.origin, reach(width + metrics.height(), width + metrics.height());
-        dc->Touched(QRect(pivot - reach, pivot + reach));
-        painter->translate(pivot);
+        const QPoint reach(size.width() + size.height(), size.width() + size.height());
+        dc->Touched(QRect(start - reach, start + reach));
+        painter->save();
+        painter->translate(start);
         painter->rotate(-escapement / 10.0);
-        painter->translate(-pivot);
+        painter->translate(-start);
     }
-    if (!advances) DrawTextAt(dc, start, text, {width, metrics.height()});
-    for (int i = 0; advances && i < text.size(); ++i) {
-        DrawTextAt(dc, start, text.mid(i, 1), {advances[i], metrics.height()});
-        start.rx() += advances[i];
-    }
-    if (clip || escapement) painter->restore();
+    DrawTextAt(dc, start, text, size);
+    if (escapement) painter->restore();
     return TRUE;
-}
-
-BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length) {
-    return ExtTextOutW(dc, x, y, 0, nullptr, text, static_cast<UINT>(length), nullptr);
 }
