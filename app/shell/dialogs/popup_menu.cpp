@@ -1,5 +1,6 @@
 #include "app/shell/dialogs/popup_menu.h"
 
+#include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/host.h"
 #include "platform/ui/gdi.h"
@@ -9,13 +10,13 @@
 namespace rireriredor {
 namespace {
 
-void GiveFace(HMENU menu, UINT id, SIZE size, const std::function<void(HDC)>& paint) {
+void GiveFace(HMENU menu, UINT id, SIZE size, const PopupMenu::FacePainter& paint) {
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP face = CreateCompatibleBitmap(dc, size.cx, size.cy);
     const RECT all{0, 0, size.cx, size.cy};
     SelectObject(dc, face);
     FillRect(dc, &all, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
-    paint(dc);
+    paint(Painter(dc, static_cast<int>(GetDpiForWindow(nullptr))));
     DeleteDC(dc);
     SetMenuItemFace(menu, id, face);
     DeleteObject(face);
@@ -45,7 +46,7 @@ PopupMenu& PopupMenu::Line() {
     return *this;
 }
 
-PopupMenu& PopupMenu::Face(SIZE size, std::function<void(HDC)> paint) {
+PopupMenu& PopupMenu::Face(SIZE size, FacePainter paint) {
     rows_.back().faceSize = size;
     rows_.back().paintFace = std::move(paint);
     return *this;

@@ -113,9 +113,10 @@ bool ChooseLineStyle(Choices& menu, State& state) {
     for (const auto& row : kStyles) {
         const int32_t style = row.first;
         if (IsCloudyLineStyle(style) && !state.textBoxMode) continue;
-        menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle).Face(size, [=](HDC dc) {
-            PaintLineStylePreview(Painter(dc, WindowDpi()), {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
-        });
+        menu.Offer(row.second, state.lineStyle, style, style == state.lineStyle)
+            .Face(size, [=](const Painter& painter) {
+                PaintLineStylePreview(painter, {0, 0, size.cx, size.cy}, style, kBlack, Scaled(2));
+            });
     }
     return menu.Show();
 }
