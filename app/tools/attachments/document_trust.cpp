@@ -41,18 +41,6 @@ void PaintWarningSign(const Painter& painter, double side) {
     painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
 }
 
-std::optional<LRESULT> WarningSignProcedure(HWND window, UINT message, WPARAM, LPARAM) {
-    if (message != WM_PAINT) return std::nullopt;
-    PAINTSTRUCT paint;
-    const HDC dc = BeginPaint(window, &paint);
-    RECT client;
-    GetClientRect(window, &client);
-    FillRect(dc, &client, GetSysColorBrush(COLOR_BTNFACE));
-    PaintWarningSign(Painter(dc, 96), client.right);
-    EndPaint(window, &paint);
-    return 0;
-}
-
 // Leaves a picture of the dialog and closes it. A variable of the environment never answers for the user.
 void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
     KillTimer(dialog, timer);
@@ -62,7 +50,7 @@ void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
         rgb.insert(rgb.end(), {GetRValue(colour), GetGValue(colour), GetBValue(colour)});
     if (const char* path = std::getenv(kProbeVariable))
         tavro::pdfWritePictureFile(path, tavro::PictureFormat::Bmp, rgb.data(), shot.width, shot.height);
-    PostMessageW(dialog, WM_COMMAND, IDCANCEL, 0);
+    PostMessageW(dialog, WM_COMMAND, kAnswerCancel, 0);
 }
 
 Trust TrustDialog() {
@@ -70,7 +58,8 @@ Trust TrustDialog() {
     constexpr UINT kProbeDelay = 700;
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
-    dialog.Canvas({}, kSignSide, kSignSide, WarningSignProcedure);
+    dialog.Canvas({}, kSignSide, kSignSide,
+                  [](const Painter& painter, const RECT& sign) { PaintWarningSign(painter, sign.right); });
     dialog
         .Note(
             u"Some features have been disabled to avoid potential security risks.\nOnly enable these features if you "
@@ -78,12 +67,12 @@ Trust TrustDialog() {
         .Beside();
     dialog.Radio(u"Trust this document one time only", choice, kThisTime).Id(kOnceId).Indent();
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
-    dialog.Answer(IDYES, u"Trust");
+    dialog.Answer(kAnswerYes, u"Trust");
     dialog.Buttons(u"Not Trust", {});  // what Enter presses
     dialog.onOpen = [&] {
         if (std::getenv(kProbeVariable)) SetTimer(dialog.Window(), 1, kProbeDelay, TakeProbe);
     };
-    return dialog.Run() == IDYES ? static_cast<Trust>(choice) : kNotTrusted;
+    return dialog.Run() == kAnswerYes ? static_cast<Trust>(choice) : kNotTrusted;
 }
 
 }  // namespace
