@@ -124,16 +124,6 @@ int TextWidth(const std::u16string& text, const Font& font) {
     return Measure(text, font).cx;
 }
 
-int TextWidth(const std::u16string& text, HFONT font) {
-    return Measure(text, font).cx;
-}
-
-void Painter::Text(const std::u16string& text, const RECT& rect, HFONT font, COLORREF colour, TextAlign align) const {
-    constexpr UINT kAligns[] = {DT_LEFT, DT_CENTER, DT_RIGHT};
-    DrawIn(dc_, text, rect, font, colour,
-           DT_SINGLELINE | DT_VCENTER | DT_END_ELLIPSIS | kAligns[static_cast<int>(align)]);
-}
-
 int LineHeight(const Font& font) {
     return Measure(u"", font).cy;
 }
@@ -284,10 +274,6 @@ void Painter::WithOpacity(const RECT& rect, double opacity, const std::function<
     paint(Painter(copy.Dc(), dpi_));
     SetViewportOrgEx(copy.Dc(), 0, 0, nullptr);
     copy.Blend(opacity);
-}
-
-void PaintWithOpacity(HDC dc, const RECT& rect, double opacity, const std::function<void(HDC)>& paint) {
-    Painter(dc, 96).WithOpacity(rect, opacity, [&](const Painter& faint) { paint(faint.Dc()); });
 }
 
 Clipping::Clipping(const Painter& painter, const RECT& rect) : dc_(painter.Dc()), saved_(SaveDC(dc_)) {

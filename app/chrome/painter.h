@@ -43,7 +43,6 @@ struct Font {
 Font ChromeFont(int size, int dpi, int weight = kRegular);
 int TextWidth(const std::u16string& text, const Font& font);
 int LineHeight(const Font& font);
-int TextWidth(const std::u16string& text, FontObject* font);
 
 class Painter {
   public:
@@ -72,8 +71,6 @@ class Painter {
     // One line in the middle of the rectangle's height.
     void Text(const std::u16string& text, const RECT& rect, const Font& font, COLORREF colour,
               TextAlign align = TextAlign::Left, TextCut cut = TextCut::Ellipsis) const;
-    void Text(const std::u16string& text, const RECT& rect, FontObject* font, COLORREF colour,
-              TextAlign align = TextAlign::Left) const;
     // Broken into lines, from the top.
     void Paragraph(const std::u16string& text, const RECT& rect, const Font& font, COLORREF colour) const;
     // Its upper left corner there, turned about it by so many degrees anticlockwise.
@@ -110,8 +107,5 @@ class Clipping {
     DeviceContext* dc_;
     int saved_;
 };
-
-void PaintWithOpacity(DeviceContext* dc, const RECT& rect, double opacity,
-                      const std::function<void(DeviceContext*)>& paint);
 
 }  // namespace rireriredor

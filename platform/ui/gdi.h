@@ -23,7 +23,6 @@ constexpr int HORZSIZE = 4, VERTSIZE = 6, HORZRES = 8, VERTRES = 10, BITSPIXEL =
 int GetDeviceCaps(HDC dc, int index);
 
 BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* before);
-BOOL GetViewportOrgEx(HDC dc, POINT* origin);
 constexpr int NULLREGION = 1, SIMPLEREGION = 2, COMPLEXREGION = 3;
 int IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
 int GetClipBox(HDC dc, RECT* rect);
@@ -56,33 +55,22 @@ int FrameRect(HDC dc, const RECT* rect, HBRUSH brush);
 BOOL InvertRect(HDC dc, const RECT* rect);
 BOOL DrawFocusRect(HDC dc, const RECT* rect);
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);
-BOOL Polygon(HDC dc, const POINT* points, int count);
 BOOL Polyline(HDC dc, const POINT* points, int count);
 void FillPath(HDC dc, const base::VectorPath& path, COLORREF colour, double opacity = 1);  // even-odd, smooth
 void StrokePath(HDC dc, const base::VectorPath& path, const base::VectorPen& pen);
 
 // ---- Text
 
-struct LOGFONTW {
-    LONG lfHeight = 0;  // negative: of the characters, positive: of a line
-    LONG lfWidth = 0, lfEscapement = 0, lfOrientation = 0;
-    LONG lfWeight = 400;
-    BYTE lfItalic = 0, lfUnderline = 0, lfStrikeOut = 0;
-    BYTE lfCharSet = 1, lfOutPrecision = 0, lfClipPrecision = 0, lfQuality = 5, lfPitchAndFamily = 0;
-    WCHAR lfFaceName[32] = {};
-};
 constexpr int FW_NORMAL = 400, FW_SEMIBOLD = 600, FW_BOLD = 700;
 constexpr DWORD DEFAULT_CHARSET = 1, OUT_DEFAULT_PRECIS = 0, CLIP_DEFAULT_PRECIS = 0, CLEARTYPE_QUALITY = 5,
                 DEFAULT_PITCH = 0, FIXED_PITCH = 1, FF_MODERN = 0x30;
-// "Segoe UI" is the desktop's interface font, "Consolas" its monospace font.
-HFONT CreateFontIndirectW(const LOGFONTW* font);
+// A negative height is that of the characters, a positive one that of a line. The escapement turns the text, in tenths
+// of degrees. "Segoe UI" is the desktop's interface font, "Consolas" its monospace font.
 HFONT CreateFontW(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
                   DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality,
                   DWORD pitchAndFamily, LPCWSTR face);
 
 BOOL GetTextExtentPoint32W(HDC dc, LPCWSTR text, int length, SIZE* size);
-// How many characters fit into `width`; `advances` gets the width up to each character, null where not wanted.
-BOOL GetTextExtentExPointW(HDC dc, LPCWSTR text, int length, int width, int* fit, int* advances, SIZE* size);
 
 constexpr int TRANSPARENT = 1, OPAQUE = 2;
 int SetBkMode(HDC dc, int mode);
@@ -96,7 +84,7 @@ constexpr UINT DT_TOP = 0, DT_LEFT = 0, DT_CENTER = 0x0001, DT_RIGHT = 0x0002, D
 // Returns the height of the text. Without DT_NOPREFIX an "&" underlines the character behind it. DT_PATH_ELLIPSIS
 // shortens before the last separator, so that the file name stays readable as long as it fits.
 int DrawTextW(HDC dc, LPCWSTR text, int length, RECT* rect, UINT format);
-BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length);
+BOOL TextOutW(HDC dc, int x, int y, LPCWSTR text, int length);  // its upper left corner there
 
 // ---- Bitmaps
 
@@ -115,18 +103,12 @@ struct BITMAPINFO {
     BITMAPINFOHEADER bmiHeader;
     RGBQUAD bmiColors[1] = {};
 };
-struct BITMAP {
-    LONG bmType, bmWidth, bmHeight, bmWidthBytes;
-    WORD bmPlanes, bmBitsPixel;
-    void* bmBits;
-};
 constexpr DWORD BI_RGB = 0;
 constexpr UINT DIB_RGB_COLORS = 0;
 
 HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height);
 // 32 bits, top-down only (null otherwise). `bits` gets the pixels, BGRA, first row on top.
 HBITMAP CreateDIBSection(HDC dc, const BITMAPINFO* info, UINT usage, void** bits, void* section, DWORD offset);
-int GetObjectW(HBITMAP bitmap, int size, BITMAP* info);
 
 constexpr DWORD SRCCOPY = 0x00CC0020;
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation);

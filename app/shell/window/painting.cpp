@@ -70,7 +70,7 @@ void PaintSearchProgress(HDC dc, const RECT& area) {
     const std::u16string text =
         base::DecodeUtf8("Searching page " + base::FormatInt(app.find.search->PageReached()) + " of " +
                          base::FormatInt(app.document.working.pageCount) + "\u2026  (Esc stops)");
-    const HFONT font = ChromeFont(13, app.window.dpi);
+    const Font font = ChromeFont(13, app.window.dpi);
     const int width = TextWidth(text, font) + Scaled(32), left = (area.left + area.right - width) / 2;
     const RECT box{left, area.top + Scaled(12), left + width, area.top + Scaled(44)};
     const ChromeColours& colours = CurrentChromeColours();

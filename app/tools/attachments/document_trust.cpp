@@ -1,23 +1,18 @@
 #include "app/tools/attachments/document_trust.h"
 
-#include <cstdlib>
 #include <set>
 
 #include "app/annotwriters/painting/figures.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/dialogs/dialog_probe.h"
 #include "app/shell/package.h"
-#include "engine/api/picture_files.h"
-#include "platform/ui/gdi.h"
-#include "platform/ui/testing.h"
-#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kTrustedSetting[] = u"TrustedDocs";
 constexpr char16_t kSeparator = u'|';
-constexpr char kProbeVariable[] = "TR_TRUST_PROBE";
 
 enum Trust : int { kNotTrusted, kThisTime, kAlways };
 
@@ -41,21 +36,8 @@ void PaintWarningSign(const Painter& painter, double side) {
     painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
 }
 
-// Leaves a picture of the dialog and closes it. A variable of the environment never answers for the user.
-void TakeProbe(HWND dialog, UINT, UINT_PTR timer, DWORD) {
-    KillTimer(dialog, timer);
-    const desktop::testing::Pixels shot = desktop::testing::Screenshot(dialog);
-    std::vector<uint8_t> rgb;
-    for (const COLORREF colour : shot.colours)
-        rgb.insert(rgb.end(), {GetRValue(colour), GetGValue(colour), GetBValue(colour)});
-    if (const char* path = std::getenv(kProbeVariable))
-        tavro::pdfWritePictureFile(path, tavro::PictureFormat::Bmp, rgb.data(), shot.width, shot.height);
-    PostMessageW(dialog, WM_COMMAND, kAnswerCancel, 0);
-}
-
 Trust TrustDialog() {
     constexpr int kOnceId = 101, kAlwaysId = 102, kSignSide = 32;
-    constexpr UINT kProbeDelay = 700;
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
     dialog.Canvas({}, kSignSide, kSignSide,
@@ -69,9 +51,7 @@ Trust TrustDialog() {
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
     dialog.Answer(kAnswerYes, u"Trust");
     dialog.Buttons(u"Not Trust", {});  // what Enter presses
-    dialog.onOpen = [&] {
-        if (std::getenv(kProbeVariable)) SetTimer(dialog.Window(), 1, kProbeDelay, TakeProbe);
-    };
+    dialog.onOpen = [&] { ProbeDialog(dialog, "TR_TRUST_PROBE"); };
     return dialog.Run() == kAnswerYes ? static_cast<Trust>(choice) : kNotTrusted;
 }
 

@@ -7,7 +7,6 @@
 #include "app/tools/stamps/custom_stamps.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "platform/base/text.h"
-#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -15,9 +14,7 @@ namespace {
 constexpr char16_t kImagePathSetting[] = u"FsSigImagePath";
 
 void ShowAtPointer(const PopupMenu& menu) {
-    POINT pointer;
-    GetCursorPos(&pointer);
-    menu.Show(nullptr, pointer);
+    menu.Show(MainWindow(), PointerInWindow());
 }
 
 // The label stands in a menu, where "&" would mark an access key and a tabulator a shortcut.

@@ -90,13 +90,6 @@ HBITMAP CreateDIBSection(HDC, const BITMAPINFO* info, UINT, void** bits, void*, 
     return bitmap;
 }
 
-int GetObjectW(HBITMAP bitmap, int size, BITMAP* info) {
-    if (!bitmap || size < static_cast<int>(sizeof(BITMAP))) return 0;
-    const PixelBuffer& pixels = *bitmap->pixels;
-    *info = {0, pixels.Width(), pixels.Height(), pixels.Width() * 4, 1, 32, pixels.Row(0)};
-    return size;
-}
-
 BOOL BitBlt(HDC target, int x, int y, int width, int height, HDC source, int sourceX, int sourceY, DWORD operation) {
     if (operation != SRCCOPY || !source->pixels) return FALSE;
     const QPoint from = QPoint(sourceX, sourceY) + source->now.origin;

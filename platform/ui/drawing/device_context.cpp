@@ -212,13 +212,8 @@ int GetDeviceCaps(HDC dc, int index) {
 }
 
 BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* before) {
-    if (before) GetViewportOrgEx(dc, before);
+    if (before) *before = {dc->now.origin.x(), dc->now.origin.y()};
     dc->now.origin = {x, y};
-    return TRUE;
-}
-
-BOOL GetViewportOrgEx(HDC dc, POINT* origin) {
-    *origin = {dc->now.origin.x(), dc->now.origin.y()};
     return TRUE;
 }
 

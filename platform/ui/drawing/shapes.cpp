@@ -44,15 +44,6 @@ QRectF Outline(HDC dc, const QRect& rect) {
     return QRectF(rect).adjusted(0.5, 0.5, -0.5, -0.5);
 }
 
-BOOL Poly(HDC dc, const POINT* points, int count, bool closed) {
-    QPolygonF polygon;
-    for (int i = 0; i < count; ++i) polygon << QPointF(points[i].x + 0.5, points[i].y + 0.5) + dc->now.origin;
-    QPainter* painter = Ready(dc, polygon.boundingRect().toAlignedRect().adjusted(-2, -2, 2, 2), true);
-    if (!painter || count < 2) return FALSE;
-    closed ? painter->drawPolygon(polygon) : painter->drawPolyline(polygon);
-    return TRUE;
-}
-
 }  // namespace
 
 BOOL MoveToEx(HDC dc, int x, int y, POINT* before) {
@@ -140,9 +131,11 @@ BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
     return TRUE;
 }
 
-BOOL Polygon(HDC dc, const POINT* points, int count) {
-    return Poly(dc, points, count, true);
-}
 BOOL Polyline(HDC dc, const POINT* points, int count) {
-    return Poly(dc, points, count, false);
+    QPolygonF polygon;
+    for (int i = 0; i < count; ++i) polygon << QPointF(points[i].x + 0.5, points[i].y + 0.5) + dc->now.origin;
+    QPainter* painter = Ready(dc, polygon.boundingRect().toAlignedRect().adjusted(-2, -2, 2, 2), true);
+    if (!painter || count < 2) return FALSE;
+    painter->drawPolyline(polygon);
+    return TRUE;
 }

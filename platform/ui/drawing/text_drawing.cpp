@@ -1,7 +1,6 @@
 // Fonts and text on device contexts.
 
 #include <QFontDatabase>
-#include <QTextLayout>
 #include <QWidget>
 #include <algorithm>
 #include <cmath>
@@ -41,25 +40,14 @@ QString ElidePath(const QFontMetrics& metrics, const QString& path, int width) {
     return metrics.elidedText(path, Qt::ElideMiddle, width);
 }
 
-void DrawTextAt(HDC dc, QPoint topLeft, const QString& text, const QSize& size) {
-    QPainter* painter = dc->Painter();
-    if (!painter) return;
-    const FontObject& font = *dc->now.font.get();
-    const QRect area(topLeft, size);
-    dc->Touched(area.adjusted(-size.height(), 0, size.height(), 0));
-    if (dc->now.backMode == OPAQUE) painter->fillRect(area, ToColor(dc->now.backColour));
-    painter->setFont(font.font);
-    painter->setPen(ToColor(dc->now.textColour));
-    painter->drawText(topLeft + QPoint(0, font.metrics.ascent()), text);
-}
-
 }  // namespace
 
-HFONT CreateFontIndirectW(const LOGFONTW* wanted) {
+HFONT CreateFontW(int height, int, int escapement, int, int weight, DWORD italic, DWORD underline, DWORD strikeOut,
+                  DWORD, DWORD, DWORD, DWORD, DWORD pitchAndFamily, LPCWSTR given) {
     static constexpr std::u16string_view kInterface[] = {u"", u"Segoe UI", u"MS Shell Dlg", u"MS Shell Dlg 2",
                                                          u"Tahoma"};
-    const std::u16string_view face = wanted->lfFaceName;
-    const bool fixed = face == u"Consolas" || (face.empty() && (wanted->lfPitchAndFamily & FIXED_PITCH));
+    const std::u16string_view face = given ? given : u"";
+    const bool fixed = face == u"Consolas" || (face.empty() && (pitchAndFamily & FIXED_PITCH));
     QFont font;
     if (fixed) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::FixedFont).families());
@@ -67,42 +55,21 @@ HFONT CreateFontIndirectW(const LOGFONTW* wanted) {
     } else if (std::find(std::begin(kInterface), std::end(kInterface), face) != std::end(kInterface)) {
         font.setFamilies(QFontDatabase::systemFont(QFontDatabase::GeneralFont).families());
     } else {
-        font.setFamilies({ToQString(wanted->lfFaceName)});
+        font.setFamilies({ToQString(given)});
     }
-    const int height = std::clamp(std::abs(wanted->lfHeight), 0, 10000);
-    font.setPixelSize(height > 0 ? height : InterfaceFont(static_cast<int>(GetDpiForWindow(nullptr))).pixelSize());
-    if (wanted->lfHeight > 0) {  // of the line, not of the characters
-        const double ratio = height / std::max(1.0, QFontMetricsF(font).height());
-        font.setPixelSize(std::max(1, static_cast<int>(std::floor(height * ratio))));
+    const int pixels = std::clamp(std::abs(height), 0, 10000);
+    font.setPixelSize(pixels > 0 ? pixels : InterfaceFont(static_cast<int>(GetDpiForWindow(nullptr))).pixelSize());
+    if (height > 0) {  // of the line, not of the characters
+        const double ratio = pixels / std::max(1.0, QFontMetricsF(font).height());
+        font.setPixelSize(std::max(1, static_cast<int>(std::floor(pixels * ratio))));
     }
-    if (wanted->lfWeight > 0) font.setWeight(static_cast<QFont::Weight>(std::clamp(wanted->lfWeight, 1, 1000)));
-    font.setItalic(wanted->lfItalic);
-    font.setUnderline(wanted->lfUnderline);
-    font.setStrikeOut(wanted->lfStrikeOut);
+    if (weight > 0) font.setWeight(static_cast<QFont::Weight>(std::clamp(weight, 1, 1000)));
+    font.setItalic(italic != 0);
+    font.setUnderline(underline != 0);
+    font.setStrikeOut(strikeOut != 0);
     auto* made = new FontObject(font);
-    made->escapement = wanted->lfEscapement;
+    made->escapement = escapement;
     return made;
-}
-
-HFONT CreateFontW(int height, int width, int escapement, int orientation, int weight, DWORD italic, DWORD underline,
-                  DWORD strikeOut, DWORD charSet, DWORD outPrecision, DWORD clipPrecision, DWORD quality,
-                  DWORD pitchAndFamily, LPCWSTR face) {
-    LOGFONTW font;
-    font.lfHeight = height;
-    font.lfWidth = width;
-    font.lfEscapement = escapement;
-    font.lfOrientation = orientation;
-    font.lfWeight = weight;
-    font.lfItalic = italic != 0;
-    font.lfUnderline = underline != 0;
-    font.lfStrikeOut = strikeOut != 0;
-    font.lfCharSet = static_cast<BYTE>(charSet);
-    font.lfOutPrecision = static_cast<BYTE>(outPrecision);
-    font.lfClipPrecision = static_cast<BYTE>(clipPrecision);
-    font.lfQuality = static_cast<BYTE>(quality);
-    font.lfPitchAndFamily = static_cast<BYTE>(pitchAndFamily);
-    CopyText(ToQString(face), font.lfFaceName, std::size(font.lfFaceName));
-    return CreateFontIndirectW(&font);
 }
 
 // ---- Measures
@@ -111,22 +78,6 @@ BOOL GetTextExtentPoint32W(HDC dc, LPCWSTR text, int length, SIZE* size) {
     const QFontMetrics& metrics = dc->now.font->metrics;
     *size = {metrics.horizontalAdvance(Text(text, length)), metrics.height()};
     return TRUE;
-}
-
-BOOL GetTextExtentExPointW(HDC dc, LPCWSTR text, int length, int width, int* fit, int* advances, SIZE* size) {
-    const QString all = Text(text, length);
-    QTextLayout layout(all, dc->now.font->font);
-    layout.beginLayout();
-    QTextLine line = layout.createLine();
-    layout.endLayout();
-    int fitting = 0;
-    for (int i = 1; line.isValid() && i <= all.size(); ++i) {
-        const int advance = static_cast<int>(std::ceil(line.cursorToX(i)));
-        if (advances) advances[i - 1] = advance;
-        if (advance <= width) fitting = i;
-    }
-    if (fit) *fit = fitting;
-    return GetTextExtentPoint32W(dc, text, length, size);
 }
 
 // ---- Attributes
@@ -193,20 +144,18 @@ BOOL TextOutW(HDC dc, int x, int y, LPCWSTR given, int length) {
     QPainter* painter = dc->Painter();
     if (!painter) return FALSE;
     const QString text = Text(given, length);
-    if (text.isEmpty()) return TRUE;
-    const QFontMetrics& metrics = dc->now.font->metrics;
-    const QPoint start = QPoint(x, y) + dc->now.origin;
-    const QSize size(metrics.horizontalAdvance(text), metrics.height());
-    const int escapement = dc->now.font->escapement;
-    if (escapement) {
-        const QPoint reach(size.width() + size.height(), size.width() + size.height());
-        dc->Touched(QRect(start - reach, start + reach));
-        painter->save();
-        painter->translate(start);
-        painter->rotate(-escapement / 10.0);
-        painter->translate(-start);
-    }
-    DrawTextAt(dc, start, text, size);
-    if (escapement) painter->restore();
+    const FontObject& font = *dc->now.font.get();
+    const QPoint corner = QPoint(x, y) + dc->now.origin;
+    const QSize size(font.metrics.horizontalAdvance(text), font.metrics.height());
+    const int turned = font.escapement ? size.width() : 0;  // how far it may reach to any side
+    dc->Touched(QRect(corner, size).adjusted(-size.height() - turned, -turned, size.height(), size.height() + turned));
+    painter->save();
+    painter->translate(corner);
+    painter->rotate(-font.escapement / 10.0);
+    if (dc->now.backMode == OPAQUE) painter->fillRect(QRect(QPoint(), size), ToColor(dc->now.backColour));
+    painter->setFont(font.font);
+    painter->setPen(ToColor(dc->now.textColour));
+    painter->drawText(0, font.metrics.ascent(), text);
+    painter->restore();
     return TRUE;
 }

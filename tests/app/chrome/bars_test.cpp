@@ -103,14 +103,16 @@ TEST(Theme, KeepsTheGivenPalettesAndTintsWithTheSkin) {
 
 TEST(Painter, BlendsWhatItPaintsOverWhatIsThere) {
     const HDC dc = CreateCompatibleDC(nullptr);
-    const HBITMAP bitmap = CreateCompatibleBitmap(dc, 20, 20);
+    BITMAPINFO format;
+    format.bmiHeader.biWidth = 20;
+    format.bmiHeader.biHeight = -20;
+    void* pixels = nullptr;
+    const HBITMAP bitmap = CreateDIBSection(dc, &format, DIB_RGB_COLORS, &pixels, nullptr, 0);
     SelectObject(dc, bitmap);
     const Painter painter(dc, 96);
     painter.Fill({0, 0, 20, 20}, RGB(255, 255, 255));
     painter.WithOpacity({5, 5, 15, 15}, 0.5, [](const Painter& faint) { faint.Fill({5, 5, 10, 15}, 0); });
-    BITMAP info;
-    GetObjectW(bitmap, sizeof info, &info);
-    const auto at = [&](int x, int y) { return static_cast<const uint32_t*>(info.bmBits)[y * 20 + x] & 0xFF; };
+    const auto at = [&](int x, int y) { return static_cast<const uint32_t*>(pixels)[y * 20 + x] & 0xFF; };
     EXPECT_NEAR(at(7, 7), 127, 2);
     EXPECT_EQ(at(12, 7), 255u);
     EXPECT_EQ(at(2, 7), 255u);

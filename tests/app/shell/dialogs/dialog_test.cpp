@@ -14,6 +14,15 @@
 namespace rireriredor {
 namespace {
 
+int WidthIn(HFONT font, const std::u16string& text) {
+    const HDC dc = CreateCompatibleDC(nullptr);
+    SelectObject(dc, font);
+    SIZE size;
+    GetTextExtentPoint32W(dc, text.c_str(), static_cast<int>(text.size()), &size);
+    DeleteDC(dc);
+    return size.cx;
+}
+
 // Controls of every kind.
 struct Form {
     Form() {
@@ -129,7 +138,7 @@ TEST_F(Dialogs, NothingIsCutOrCoveredAtAnyResolution) {
                 GetWindowRect(control.Window(), &rect);
                 const std::u16string shown = WindowText(control.Window());
                 const auto font = reinterpret_cast<HFONT>(SendMessageW(control.Window(), WM_GETFONT, 0, 0));
-                EXPECT_GT(rect.right - rect.left, TextWidth(shown.substr(0, shown.find(u'\n')), font));
+                EXPECT_GT(rect.right - rect.left, WidthIn(font, shown.substr(0, shown.find(u'\n'))));
                 EXPECT_GE(rect.bottom - rect.top, (std::ranges::count(shown, u'\n') + 1) * dpi / 8);
                 EXPECT_TRUE(IntersectRect(&shared, &rect, &all) && EqualRect(&shared, &rect));
                 EXPECT_FALSE(IntersectRect(&shared, &rect, &before));

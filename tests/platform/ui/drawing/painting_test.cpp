@@ -198,12 +198,6 @@ TEST(Text, MeasuresWhatItDraws) {
     EXPECT_GT(canvas.Drawn({10, 10, 10 + size.cx, 10 + size.cy}), 100);
     EXPECT_EQ(canvas.Drawn({10 + size.cx + 2, 0, 300, 60}), 0);
     EXPECT_EQ(canvas.Drawn({0, 0, 300, 10}), 0);
-
-    int fit = 0, advances[8];
-    GetTextExtentExPointW(canvas.dc, u"Rainfall", 8, size.cx / 2, &fit, advances, &size);
-    EXPECT_GT(fit, 2);
-    EXPECT_LT(fit, 6);
-    EXPECT_NEAR(advances[7], size.cx, 1);
     DeleteObject(font);
 }
 
