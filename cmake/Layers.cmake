@@ -1,4 +1,5 @@
-# layer(FOLDER USES ...) makes one static library of the sources in a folder and its subfolders.
+# layer(FOLDER USES ... WITHIN ...) makes one static library of the sources in a folder and its subfolders. Whoever uses it
+# may also include what it uses, but not what stands behind WITHIN.
 #
 # Includes are written from the top of the tree ("engine/cos/object.h"). The top itself is on no include path: each
 # library offers a folder in the build tree that holds a link to its own sources only, so that a file is found when the
@@ -28,9 +29,10 @@ function(targets_of OUT)
 endfunction()
 
 function(layer FOLDER)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "USES;WITHIN")
   target_of(${FOLDER} name)
   targets_of(uses ${arg_USES})
+  targets_of(within ${arg_WITHIN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS "${PROJECT_SOURCE_DIR}/${FOLDER}/*.cpp" "${PROJECT_SOURCE_DIR}/${FOLDER}/*.h")
   set(view "${PROJECT_BINARY_DIR}/include/${name}")
   get_filename_component(parent "${view}/${FOLDER}" DIRECTORY)
@@ -41,7 +43,7 @@ function(layer FOLDER)
     set_property(GLOBAL APPEND PROPERTY LAYER_LIBRARIES ${name})
     target_compile_options(${name} PRIVATE ${OWN_WARNINGS})
     target_include_directories(${name} PUBLIC "${view}")
-    target_link_libraries(${name} PUBLIC ${uses})
+    target_link_libraries(${name} PUBLIC ${uses} PRIVATE ${within})
     if("Qt6::Widgets" IN_LIST uses)
       precompiled(${name} qt)
     else()

@@ -126,7 +126,7 @@ void OpenFieldEditor(const FormField& field) {
     editor.committed.reset();
     editor.isChanged = false;
     editor.fontPixels = request.font.pixels;
-    editor.control.Open(MainWindow(), std::move(request));
+    editor.control.Open(std::move(request));
     InvalidateDocumentArea();
 }
 

@@ -7,8 +7,8 @@
 #include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
 #include "app/pages/watermark/watermark_commands.h"
+#include "app/shell/desktop.h"
 #include "app/shell/services/pages.h"
-#include "platform/ui/clipboard.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -33,7 +33,7 @@ std::vector<PackageCommand> Commands() {
         {cmd::kPagesInsertFolder, InsertPagesFromFolderCommand},
         {cmd::kPagesInsertOpen, InsertPagesFromOpenFilesCommand, [] { return !OtherTabPaths().empty(); }},
         {cmd::kPagesInsertClipboard, InsertPageFromClipboardCommand,
-         [] { return HasDocument() && IsClipboardFormatAvailable(CF_DIB); }},
+         [] { return HasDocument() && ClipboardHasPicture(); }},
         {cmd::kPagesInsertBlank, InsertBlankPageCommand},
         {cmd::kPagesInsertIntoFile, InsertPagesIntoFileCommand},
         {cmd::kPagesDelete, DeletePagesCommand, HasSeveralPages},

@@ -11,7 +11,6 @@
 #include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/dialogs.h"
 
 namespace rireriredor::panels {
 namespace {
@@ -45,7 +44,7 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64
         u"It will be extracted to\n    " +
         ExtractionPath(safe) + u"\nand opened with the program the desktop associates with that file type.";
     if (safe.changed) text += u"\n\n(The name had to be changed to be written to disk.)";
-    return ShowMessage(text, u"Open Attachment", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+    return Ask(text, u"Open Attachment", Tone::Warning, Enter::Declines);
 }
 
 }  // namespace

@@ -234,7 +234,6 @@ struct MSG {
 LRESULT SendMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 BOOL PostMessageW(HWND window, UINT message, WPARAM wParam, LPARAM lParam);  // from any thread
 void PostQuitMessage(int exitCode);
-UINT RegisterWindowMessageW(LPCWSTR name);
 int GetMessageW(MSG* message, HWND window, UINT first, UINT last);  // 0 after PostQuitMessage. Waits; no filters
 constexpr UINT PM_NOREMOVE = 0, PM_REMOVE = 1;
 BOOL PeekMessageW(MSG* message, HWND window, UINT first, UINT last,

@@ -19,6 +19,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/shell.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::exports {
 namespace {

@@ -1,23 +1,29 @@
 #include "app/pages/common/bitmap_file.h"
 
-#include <cstring>
-
-#include "platform/ui/gdi.h"
+#include <utility>
 
 namespace rireriredor::pages {
 
-std::string BmpFileHeader(std::string_view packedBitmap) {
-    constexpr uint32_t kFileHeaderSize = 14, kBitFields = 3, kSizeOfMasks = 12;
-    BITMAPINFOHEADER info;
-    if (packedBitmap.size() <= sizeof info) return {};
-    std::memcpy(&info, packedBitmap.data(), sizeof info);
-    if (info.biSize < sizeof info) return {};
-    const uint32_t colours = info.biClrUsed == 0 && info.biBitCount <= 8 ? 1u << info.biBitCount : info.biClrUsed;
-    const uint32_t masks = info.biCompression == kBitFields && info.biSize == sizeof info ? kSizeOfMasks : 0;
-    const uint32_t pixelsAt = kFileHeaderSize + info.biSize + 4 * colours + masks;
+std::string BmpFileHeader(int32_t width, int32_t height, int32_t pixelsInAMetre) {
+    constexpr int32_t kFileHeaderSize = 14, kInfoSize = 40, kPixelsAt = kFileHeaderSize + kInfoSize;
+    const int32_t size = (3 * width + 3) / 4 * 4 * height;
+    const std::pair<int32_t, int> fields[] = {{kPixelsAt + size, 4},
+                                              {0, 4},
+                                              {kPixelsAt, 4},
+                                              {kInfoSize, 4},
+                                              {width, 4},
+                                              {height, 4},
+                                              {1, 2},
+                                              {24, 2},
+                                              {0, 4},
+                                              {size, 4},
+                                              {pixelsInAMetre, 4},
+                                              {pixelsInAMetre, 4},
+                                              {0, 4},
+                                              {0, 4}};
     std::string header = "BM";
-    for (const uint32_t field : {kFileHeaderSize + static_cast<uint32_t>(packedBitmap.size()), 0u, pixelsAt}) {
-        for (int shift = 0; shift < 32; shift += 8) header += static_cast<char>(field >> shift);
+    for (const auto& [value, bytes] : fields) {
+        for (int i = 0; i < bytes; ++i) header += static_cast<char>(static_cast<uint32_t>(value) >> 8 * i);
     }
     return header;
 }

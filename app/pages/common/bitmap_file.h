@@ -1,11 +1,12 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
-#include <string_view>
 
 namespace rireriredor::pages {
 
-// What has to stand before a packed bitmap (header, colours, pixels) to make it a .bmp file; empty when it is none.
-std::string BmpFileHeader(std::string_view packedBitmap);
+// What stands in a .bmp file before its pixels: three bytes each, blue first, in rows from the bottom, each row at a
+// multiple of four bytes.
+std::string BmpFileHeader(int32_t width, int32_t height, int32_t pixelsInAMetre);
 
 }  // namespace rireriredor::pages

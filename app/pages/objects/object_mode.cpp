@@ -7,7 +7,6 @@
 
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
-#include "platform/ui/gdi.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -153,14 +152,6 @@ void OnRelease(int x, int y) {
     if (mode->selection && std::hypot(way.x, way.y) > kNoWay) MoveSelection(way.x, way.y);
 }
 
-void PaintFrame(HDC dc, const RECT& box, int outside, int width, COLORREF colour) {
-    const HPEN pen = CreatePen(PS_SOLID, width, colour);
-    const HGDIOBJ before = SelectObject(dc, pen);
-    Rectangle(dc, box.left - outside, box.top - outside, box.right + outside, box.bottom + outside);
-    SelectObject(dc, before);
-    DeleteObject(pen);
-}
-
 }  // namespace
 
 void ToggleObjectEditMode(int32_t kind) {
@@ -243,22 +234,18 @@ void OnObjectsCaptureLost() {
 }
 
 void PaintObjectFrames(const Painter& painter) {
-    const HDC dc = painter.Dc();
     const std::optional<PageMapping> mapping = mode ? ClientMapping(mode->list.page) : std::nullopt;
     if (!mapping) return;
-    const int saved = SaveDC(dc);
-    const RECT area = DocumentArea();
-    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
-    SelectObject(dc, GetStockObject(HOLLOW_BRUSH));
+    const Clipping clipping(painter, DocumentArea());
     if (mode->hover && mode->hover != mode->selection && !(mode->press && mode->press->isDragging)) {
-        PaintFrame(dc, mapping->ToView(BoxOf(*mode->hover)), 0, 1, kHoverColour);
+        painter.Outline(mapping->ToView(BoxOf(*mode->hover)), kHoverColour);
     }
     if (mode->selection) {
         const tavro::Point way = DraggedWay(*mapping);
-        const tavro::Rect box = tavro::Matrix::Translate(way.x, way.y).Apply(BoxOf(*mode->selection));
-        PaintFrame(dc, mapping->ToView(box), 1, 2, kSelectionColour);
+        RECT frame = mapping->ToView(tavro::Matrix::Translate(way.x, way.y).Apply(BoxOf(*mode->selection)));
+        InflateRect(&frame, 1, 1);
+        painter.Outline(frame, kSelectionColour, 2);
     }
-    RestoreDC(dc, saved);
 }
 
 }  // namespace rireriredor::pages

@@ -16,7 +16,6 @@
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"
-#include "platform/ui/gdi.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -93,18 +92,16 @@ float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
                                         std::sqrt(kMostPixels / (page.Width() * page.Height()))}));
 }
 
-// The page upright, as a packed bitmap; empty on failure.
+// The page upright, as a .bmp file; empty on failure.
 std::string RenderPageForOcr(tavro::Handle document, int32_t page, float zoom, const std::atomic<bool>& cancel) {
     constexpr double kPointsInAMetre = 72 / 0.0254;
     const tavro::PageGeometry shown = GeometryOf(document, page);
     const int32_t width = tavro::PagePixels(shown.Width(), zoom), height = tavro::PagePixels(shown.Height(), zoom);
     if (width == 0 || height == 0) return {};
     const int32_t stride = (3 * width + 3) / 4 * 4;
-    BITMAPINFOHEADER header{.biWidth = width, .biHeight = height, .biBitCount = 24};
-    header.biSizeImage = static_cast<DWORD>(stride * height);
-    header.biXPelsPerMeter = header.biYPelsPerMeter = static_cast<LONG>(std::lround(zoom * kPointsInAMetre));
-    std::string bitmap(sizeof header + header.biSizeImage, '\0');
-    std::memcpy(bitmap.data(), &header, sizeof header);
+    std::string bitmap = BmpFileHeader(width, height, static_cast<int32_t>(std::lround(zoom * kPointsInAMetre)));
+    const size_t pixelsAt = bitmap.size();
+    bitmap.resize(pixelsAt + static_cast<size_t>(stride) * static_cast<size_t>(height));
 
     tavro::TPageRenderInfo info{};
     info.structSize = sizeof info;
@@ -115,7 +112,7 @@ std::string RenderPageForOcr(tavro::Handle document, int32_t page, float zoom, c
     info.cancel = &cancel;
     tavro::Handle cache = tavro::CreatePageCache(document, tavro::kPixelsBgr, 0, 0, 0xFFFFFF);
     const bool isDrawn =
-        tavro::PageCacheSetTarget(cache, bitmap.data() + sizeof header, width, height, -stride, tavro::kPixelsBgr) &&
+        tavro::PageCacheSetTarget(cache, bitmap.data() + pixelsAt, width, height, -stride, tavro::kPixelsBgr) &&
         tavro::pdfRenderCachedPage(cache, page, width, height, 1, 1, &info);
     tavro::DeletePageCache(&cache);
     return isDrawn ? std::move(bitmap) : std::string();
@@ -124,7 +121,7 @@ std::string RenderPageForOcr(tavro::Handle document, int32_t page, float zoom, c
 bool WriteBmp(std::string_view bitmap, const std::string& path) {
     if (bitmap.empty()) return false;
     std::ofstream file(path, std::ios::binary);
-    return (file << BmpFileHeader(bitmap) << bitmap).flush().good();
+    return (file << bitmap).flush().good();
 }
 
 base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& image, const std::string& outputBase) {

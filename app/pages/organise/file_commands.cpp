@@ -8,8 +8,6 @@
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/gdi.h"
-#include "platform/ui/printing.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -39,7 +37,7 @@ struct BatchPrintResult {
 };
 
 // One job for each file, until the user cancels.
-BatchPrintResult BatchPrintFiles(HDC printer, const std::vector<std::u16string>& paths) {
+BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::u16string>& paths) {
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
@@ -47,7 +45,7 @@ BatchPrintResult BatchPrintFiles(HDC printer, const std::vector<std::u16string>&
         const std::u16string name = FileNameOfPath(path);
         if (file.Document()) {
             const PageList pages = AllPages(file.Document());
-            const PrintOutcome outcome = PrintPages(file.Document(), pages, printer, name, progress);
+            const PrintOutcome outcome = PrintPages(file.Document(), pages, printer.get(), name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
             result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
@@ -138,12 +136,9 @@ void BatchPrintCommand() {
     if (!dialog.Run()) return;
     if (files.paths.empty()) return Inform(u"Add at least one file.", caption);
 
-    PRINTDLGW printing;
-    printing.hwndOwner = MainWindow();
-    printing.Flags = PD_RETURNDC | PD_NOSELECTION | PD_NOPAGENUMS | PD_USEDEVMODECOPIESANDCOLLATE;
-    if (!PrintDlgW(&printing) || !printing.hDC) return;
-    const BatchPrintResult result = BatchPrintFiles(printing.hDC, files.paths);
-    DeleteDC(printing.hDC);
+    const Printer printer = ChoosePrinter();
+    if (!printer) return;
+    const BatchPrintResult result = BatchPrintFiles(printer, files.paths);
     const std::u16string report =
         u"Printed " + base::IntToWide(result.pages) + u" page(s) from " + base::IntToWide(result.files) + u" file(s).";
     if (result.failures == 0) return Inform(report, caption);

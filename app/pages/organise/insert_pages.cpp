@@ -3,13 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/pages/common/bitmap_file.h"
 #include "app/pages/common/page_edits.h"
 #include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
+#include "app/shell/desktop.h"
 #include "app/shell/package.h"
 #include "platform/base/numbers.h"
-#include "platform/ui/clipboard.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -72,18 +71,6 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
                               [&] { return u"No pages could be inserted.\n" + error; }});
 }
 
-// The clipboard's picture as a .bmp file. The clipboard has to be open.
-std::string ClipboardImage() {
-    const HGLOBAL memory = GetClipboardData(CF_DIB);
-    const auto* bytes = memory ? static_cast<const char*>(GlobalLock(memory)) : nullptr;
-    if (!bytes) return {};
-    const std::string_view bitmap(bytes, GlobalSize(memory));
-    std::string file = BmpFileHeader(bitmap);
-    if (!file.empty()) file += bitmap;
-    GlobalUnlock(memory);
-    return file;
-}
-
 }  // namespace
 
 void InsertPagesFromFileCommand() {
@@ -125,10 +112,8 @@ void InsertPagesFromOpenFilesCommand() {
 void InsertPageFromClipboardCommand() {
     constexpr int32_t kResolutions[] = {96, 150, 200, 300};
     const std::u16string caption = u"Insert Page From Clipboard";
-    if (!IsClipboardFormatAvailable(CF_DIB)) return Inform(u"The clipboard holds no image.", caption);
-    if (!OpenClipboard(MainWindow())) return Warn(u"The clipboard is in use by another program.", caption);
-    const std::string image = ClipboardImage();
-    CloseClipboard();
+    if (!ClipboardHasPicture()) return Inform(u"The clipboard holds no image.", caption);
+    const std::string image = ClipboardPicture();
     if (image.empty()) return Warn(u"The clipboard image could not be read.", caption);
     int resolution = 0;
     Dialog dialog(caption);

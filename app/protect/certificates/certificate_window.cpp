@@ -18,10 +18,6 @@ using crypto::Store;
 
 constexpr char16_t kTrustedTitle[] = u"Trusted Certificates";
 
-bool Confirm(const std::u16string& question, const std::u16string& title) {
-    return ShowMessage(question, title, MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
-}
-
 std::u16string DateText(int64_t time) {
     const base::LocalTime local = base::LocalTimeOf(time);
     char text[40];
@@ -58,10 +54,10 @@ void AddTrustedCertificatesFromFile() {
     const auto certificates = crypto::ReadCertificates(base::ReadWholeFile(base::EncodeUtf8(*path)).value_or(""));
     if (certificates.empty()) return Warn(u"No certificate could be read from this file.", kTrustedTitle);
     for (const crypto::Certificate& certificate : certificates) {
-        if (!Confirm(u"Trust " + CertDisplayName(certificate) +
-                         u", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
-                         FingerprintText(certificate),
-                     kTrustedTitle)) {
+        if (!Ask(u"Trust " + CertDisplayName(certificate) +
+                     u", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
+                     FingerprintText(certificate),
+                 kTrustedTitle, Tone::Question, Enter::Declines)) {
             return;
         }
         std::string error;
@@ -123,7 +119,8 @@ class CertificateWindow {
     void Remove() {
         const std::u16string loss =
             store_ == Store::Personal ? u"\n\nIts private key is deleted from the store with it." : u"";
-        if (!Confirm(u"Remove " + CertDisplayName(Chosen().certificate) + u"?" + loss, title_)) return;
+        const std::u16string question = u"Remove " + CertDisplayName(Chosen().certificate) + u"?" + loss;
+        if (!Ask(question, title_, Tone::Question, Enter::Declines)) return;
         std::string error;
         if (!crypto::RemoveCertificate(Chosen(), error)) Warn(DecodeUtf8(error), title_);
         Reload();

@@ -23,7 +23,7 @@ constexpr char16_t kEncryptedNote[] =
     u"password. Its permissions (owner) password is kept too -- use Protect > Password Security to set a new one.\n\n";
 
 bool ConfirmSave(const std::u16string& warning) {
-    return ShowMessage(warning + u"Continue and save?", u"Save", MB_OKCANCEL | MB_ICONWARNING) == IDOK;
+    return Confirm(warning + u"Continue and save?", u"Save");
 }
 
 const char16_t* FailureText(const Protection& protection) {
@@ -76,7 +76,7 @@ bool OfferToDoWithout(PendingProtection& pending, const std::u16string& error) {
     const bool isStamped = !pending.timeStampServer.empty();
     const std::u16string question =
         error + u"\n\nSave the document without the " + (isStamped ? u"time stamp?" : u"signature?");
-    if (ShowMessage(question, u"Save", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES) return false;
+    if (!Ask(question, u"Save", Tone::Warning, Enter::Declines)) return false;
     isStamped ? pending.timeStampServer.clear() : pending.signature.reset();
     return true;
 }

@@ -9,7 +9,6 @@
 #include "app/protect/signing/sign_command.h"
 #include "app/shell/package.h"
 #include "app/shell/services/pages.h"
-#include "platform/ui/gdi.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -47,51 +46,38 @@ void FinishPlacement(const Drag& ended) {
     SignDocumentCommand(SignaturePlacement{.page = start->page, .box = mapping->ToUser(box)});
 }
 
-void Frame(HDC dc, const RECT& box, int penStyle) {
-    const HPEN pen = CreatePen(penStyle, 1, kViolet);
-    SelectObject(dc, pen);
-    SelectObject(dc, GetStockObject(HOLLOW_BRUSH));
-    Rectangle(dc, box.left, box.top, box.right, box.bottom);
-    DeleteObject(pen);
-}
-
-// Leaves the context clipped to the box.
-void Hatch(HDC dc, const RECT& box) {
-    IntersectClipRect(dc, box.left, box.top, box.right, box.bottom);
-    SelectObject(dc, GetStockObject(DC_PEN));
-    SetDCPenColor(dc, kHatchColour);
+void Hatch(const Painter& painter, const RECT& box) {
+    const Clipping clipping(painter, box);
     const int height = box.bottom - box.top;
     for (int x = box.left; x < box.right + height; x += Scaled(8)) {
-        MoveToEx(dc, x, box.top, nullptr);
-        LineTo(dc, x - height, box.bottom);
+        painter.Line({x, box.top}, {x - height, box.bottom}, kHatchColour);
     }
 }
 
-void Label(HDC dc, const char16_t* text, RECT box, COLORREF colour, UINT alignment) {
-    SetTextColor(dc, colour);
-    DrawTextW(dc, text, -1, &box, alignment | DT_SINGLELINE | DT_END_ELLIPSIS | DT_NOPREFIX);
+Font LabelFont() {
+    return ChromeFont(12, WindowDpi());
 }
 
-void PaintField(HDC dc, int32_t field) {
+void PaintField(const Painter& painter, int32_t field) {
     tavro::TFieldInfo info;
     tavro::pdfGetFieldInfo(ActiveDocument(), field, &info);  // its page may have moved
     const std::optional<PageMapping> mapping = ClientMapping(info.page);
     if (!mapping) return;
     const RECT box = mapping->ToView(info.rect);
-    Frame(dc, box, PS_DASH);
-    Label(dc, ActiveProtection().signature ? u"Signature (on Save)" : u"Signature field",
-          {box.left + Scaled(3), box.top + Scaled(2), box.right, box.bottom}, kViolet, DT_TOP);
+    painter.Outline(box, kViolet, 1, LineKind::Dashed);
+    const Clipping clipping(painter, box);
+    const int top = box.top + Scaled(2);
+    painter.Text(ActiveProtection().signature ? u"Signature (on Save)" : u"Signature field",
+                 {box.left + Scaled(3), top, box.right, top + LineHeight(LabelFont())}, LabelFont(), kViolet);
 }
 
-void PaintHint(HDC dc) {
+void PaintHint(const Painter& painter) {
     RECT band = DocumentArea();
     band.bottom = band.top + Scaled(22);
-    const HBRUSH brush = CreateSolidBrush(kBandColour);
-    FillRect(dc, &band, brush);
-    DeleteObject(brush);
+    painter.Fill(band, kBandColour);
     band.left += Scaled(8);
-    Label(dc, u"Place Signature: drag a rectangle where the signature should appear.  Esc or right-click cancels.",
-          band, kHintColour, DT_VCENTER);
+    painter.Text(u"Place Signature: drag a rectangle where the signature should appear.  Esc or right-click cancels.",
+                 band, LabelFont(), kHintColour);
 }
 
 }  // namespace
@@ -150,21 +136,14 @@ void OnPlacementDocChanged() {
 }
 
 void PaintPlacements(const Painter& painter) {
-    const HDC dc = painter.Dc();
     const std::vector<PlacedField> fields = ActivePlacements();
     if (fields.empty() && !isPlacing) return;
-    const int saved = SaveDC(dc);
-    const RECT area = DocumentArea();
-    IntersectClipRect(dc, area.left, area.top, area.right, area.bottom);
-    SetBkMode(dc, TRANSPARENT);
-    SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
-    for (const PlacedField& placed : fields) PaintField(dc, placed.field);
-    if (isPlacing) PaintHint(dc);
-    if (drag) {
-        Hatch(dc, drag->Box());
-        Frame(dc, drag->Box(), PS_DOT);
-    }
-    RestoreDC(dc, saved);
+    const Clipping clipping(painter, DocumentArea());
+    for (const PlacedField& placed : fields) PaintField(painter, placed.field);
+    if (isPlacing) PaintHint(painter);
+    if (!drag) return;
+    Hatch(painter, drag->Box());
+    painter.Outline(drag->Box(), kViolet, 1, LineKind::Dotted);
 }
 
 }  // namespace rireriredor::protect

@@ -20,7 +20,7 @@ void SaveSignedCopy(const SignatureSettings& signature) {
         const std::u16string text = u"Signed copy written:\n" + *path + u"\n\nSigned by: " + signature.signerName +
                                     (signature.reason.empty() ? u"" : u"\nReason: " + signature.reason) +
                                     UnsavedChangesNote() + u"\n\nOpen the signed copy?";
-        if (ShowMessage(text, kSignTitle, MB_YESNO | MB_ICONINFORMATION) == IDYES) OpenDocument(*path);
+        if (Ask(text, kSignTitle, Tone::Information)) OpenDocument(*path);
     }
     if (!error.empty()) Warn(u"The signed copy could not be written.\n\n" + error, kSignTitle);
 }

@@ -9,7 +9,6 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
 #include "platform/base/text.h"
-#include "platform/ui/window.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -82,12 +81,13 @@ class SignDialog {
         dialog_.Check(u"Add a drawn signature (draw below):", isDrawn_).Id(231);
         dialog_.Button(u"Clear", [this] { canvas_.strokes.clear(); }).Id(233).Beside();
         dialog_
-            .Canvas({}, 470, 90,
-                    [this](HWND window, UINT message, WPARAM, LPARAM lParam) {
-                        // Who draws wants the drawing; it would be left out without the tick.
-                        if (message == WM_LBUTTONDOWN && !std::exchange(isDrawn_, true)) dialog_.Refresh();
-                        return canvas_.OnMessage(window, message, lParam);
-                    })
+            .Canvas(
+                {}, 470, 90, [this](const Painter& painter, const RECT& canvas) { canvas_.Paint(painter, canvas); },
+                [this](const MouseInput& mouse, const RECT& canvas) {
+                    // Who draws wants the drawing; it would be left out without the tick.
+                    if (mouse.action == MouseAction::Press && !std::exchange(isDrawn_, true)) dialog_.Refresh();
+                    canvas_.OnMouse(mouse, canvas);
+                })
             .Id(232);
         dialog_.EndGroup();
     }

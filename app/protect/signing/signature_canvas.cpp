@@ -1,81 +1,37 @@
 #include "app/protect/signing/signature_canvas.h"
 
 #include <algorithm>
-
-#include "app/shell/package.h"
-#include "platform/ui/gdi.h"
-#include "platform/ui/window.h"
+#include <cmath>
+#include <utility>
 
 namespace rireriredor::protect {
 
-std::optional<LRESULT> SignatureCanvas::OnMessage(HWND window, UINT message, LPARAM lParam) {
-    switch (message) {
-        case WM_PAINT:
-            Paint(window);
-            return 0;
-        case WM_ERASEBKGND:
-            return TRUE;
-        case WM_SETCURSOR:
-            SetCursor(LoadCursorW(nullptr, IDC_CROSS));
-            return TRUE;
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK:
-            SetCapture(window);
-            isDrawing_ = true;
-            strokes.emplace_back();
-            [[fallthrough]];
-        case WM_MOUSEMOVE:
-            if (isDrawing_ && !strokes.empty()) AddPoint(window, lParam);
-            return 0;
-        case WM_LBUTTONUP:
-            if (isDrawing_) ReleaseCapture();
-            [[fallthrough]];
-        case WM_CAPTURECHANGED:
-            isDrawing_ = false;
-            return 0;
-        default:
-            return std::nullopt;
-    }
-}
-
 // What is drawn beside the canvas stays at its edge, as it has to stay inside the signature's box.
-void SignatureCanvas::AddPoint(HWND window, LPARAM position) {
-    RECT client;
-    GetClientRect(window, &client);
+void SignatureCanvas::OnMouse(const MouseInput& mouse, const RECT& canvas) {
+    if (mouse.action == MouseAction::Press) strokes.emplace_back();
+    if (!mouse.pressed || mouse.action == MouseAction::Release || strokes.empty()) return;
     const auto share = [](int place, int size) {
         return std::clamp(static_cast<double>(place) / std::max(size, 1), 0.0, 1.0);
     };
-    strokes.back().push_back(
-        {share(GET_X_LPARAM(position), client.right), share(GET_Y_LPARAM(position), client.bottom)});
-    InvalidateRect(window, nullptr, FALSE);
+    strokes.back().push_back({share(mouse.at.x, canvas.right), share(mouse.at.y, canvas.bottom)});
 }
 
-void SignatureCanvas::Paint(HWND window) const {
-    constexpr COLORREF kInk = 0x3C1414, kHint = 0x969696;
-    PAINTSTRUCT paint;
-    const HDC dc = BeginPaint(window, &paint);
-    RECT client;
-    GetClientRect(window, &client);
-    FillRect(dc, &client, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
-    FrameRect(dc, &client, static_cast<HBRUSH>(GetStockObject(GRAY_BRUSH)));
-    const HPEN pen = CreatePen(PS_SOLID, Scaled(2), kInk);
-    SelectObject(dc, pen);
+void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {
+    constexpr COLORREF kPaper = 0xFFFFFF, kEdge = 0x808080, kInk = 0x3C1414, kHint = 0x969696;
+    painter.Fill(canvas, kPaper);
+    painter.Outline(canvas, kEdge);
+    Path path;
     for (const Stroke& stroke : strokes) {
-        std::vector<POINT> points;
+        bool begins = true;
         for (const auto& [x, y] : stroke) {
-            points.push_back(
-                {static_cast<LONG>(std::lround(x * client.right)), static_cast<LONG>(std::lround(y * client.bottom))});
+            const double pixelX = std::round(x * canvas.right) + 0.5, pixelY = std::round(y * canvas.bottom) + 0.5;
+            std::exchange(begins, false) ? path.MoveTo(pixelX, pixelY) : path.LineTo(pixelX, pixelY);
         }
-        Polyline(dc, points.data(), static_cast<int>(points.size()));
     }
-    DeleteObject(pen);
+    painter.Stroke(path, {.colour = kInk, .width = static_cast<double>(painter.Px(2)), .round = true});
     if (strokes.empty()) {
-        SelectObject(dc, GetStockObject(DEFAULT_GUI_FONT));
-        SetBkMode(dc, TRANSPARENT);
-        SetTextColor(dc, kHint);
-        DrawTextW(dc, u"draw your signature here", -1, &client, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+        painter.Text(u"draw your signature here", canvas, ChromeFont(12, painter.Dpi()), kHint, TextAlign::Centre);
     }
-    EndPaint(window, &paint);
 }
 
 }  // namespace rireriredor::protect

@@ -1,25 +1,20 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
+#include "app/chrome/painter.h"
 #include "app/protect/signing/placed_fields.h"
-#include "platform/ui/types.h"
+#include "app/shell/window/input.h"
 
 namespace rireriredor::protect {
 
 // The place in a dialog where a signature is drawn with the mouse.
 class SignatureCanvas {
   public:
-    std::optional<LRESULT> OnMessage(HWND window, UINT message, LPARAM lParam);
+    void Paint(const Painter& painter, const RECT& canvas) const;
+    void OnMouse(const MouseInput& mouse, const RECT& canvas);
 
     std::vector<Stroke> strokes;
-
-  private:
-    void AddPoint(HWND window, LPARAM position);
-    void Paint(HWND window) const;
-
-    bool isDrawing_ = false;
 };
 
 }  // namespace rireriredor::protect

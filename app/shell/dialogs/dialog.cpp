@@ -9,9 +9,11 @@
 #include "app/shell/dialogs/dialog_scroller.h"
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/state.h"
+#include "app/shell/window/window_input.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/gdi.h"
 
 namespace rireriredor {
@@ -21,13 +23,35 @@ using Shape = DialogItem::Shape;
 
 constexpr char16_t kDialogClass[] = u"RirerIredorDialog", kCanvasClass[] = u"RirerIredorDialogCanvas";
 constexpr int kFirstOwnId = 0x6000, kLabelId = -1, kNumberWidth = 80, kTitleBarHeight = 40;
+static_assert(kAnswerOk == IDOK && kAnswerCancel == IDCANCEL && kAnswerYes == IDYES);
 constexpr DWORD kFieldStyle = WS_TABSTOP | WS_BORDER;
 
 std::vector<HWND> openDialogs;  // the modal ones, the innermost last
 
-LRESULT CanvasProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    if (const auto* item = reinterpret_cast<const DialogItem*>(GetWindowLongPtrW(window, GWLP_USERDATA))) {
-        if (const auto answer = item->canvas(window, message, wParam, lParam)) return *answer;
+void OnCanvasMouse(const DialogItem& item, MouseInput mouse) {
+    if (mouse.action == MouseAction::Press) SetCapture(item.window);
+    mouse.pressed = GetCapture() == item.window;
+    RECT canvas;
+    GetClientRect(item.window, &canvas);
+    item.onMouse(mouse, canvas);
+    if (mouse.pressed) InvalidateRect(item.window, nullptr, TRUE);
+    if (mouse.action == MouseAction::Release && mouse.pressed) ReleaseCapture();
+}
+
+LRESULT CanvasProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    const auto* item = reinterpret_cast<const DialogItem*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+    if (item && message == WM_PAINT) {
+        PAINTSTRUCT paint;
+        RECT canvas;
+        GetClientRect(window, &canvas);
+        item->paint(Painter(BeginPaint(window, &paint), static_cast<int>(GetDpiForWindow(window))), canvas);
+        EndPaint(window, &paint);
+        return 0;
+    }
+    if (item && item->onMouse) {
+        const std::optional<MouseInput> mouse = MouseInputOf(window, message, wParam, lParam);
+        if (mouse && mouse->action != MouseAction::Wheel) return OnCanvasMouse(*item, *mouse), 0;
+        if (message == WM_SETCURSOR) return ShowCursor(Cursor::Cross), TRUE;
     }
     return DefWindowProcW(window, message, wParam, lParam);
 }
@@ -35,7 +59,7 @@ LRESULT CanvasProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
 void RegisterCanvasClass() {
     WNDCLASSEXW type;
     type.style = CS_HREDRAW | CS_VREDRAW;
-    type.lpfnWndProc = CanvasProc;
+    type.lpfnWndProc = CanvasProcedure;
     type.hCursor = LoadCursorW(nullptr, IDC_ARROW);
     type.hbrBackground = GetSysColorBrush(COLOR_BTNFACE);
     type.lpszClassName = kCanvasClass;
@@ -157,7 +181,7 @@ LRESULT Dialog::State::Procedure(HWND window, UINT message, WPARAM wParam, LPARA
             state->OnCommand(LOWORD(wParam), HIWORD(wParam), reinterpret_cast<HWND>(lParam));
             return 0;
         case WM_CLOSE:
-            state->OnCommand(IDCANCEL, BN_CLICKED, nullptr);
+            state->OnCommand(kAnswerCancel, BN_CLICKED, nullptr);
             return 0;
         case WM_ACTIVATE:
             // Who comes back to a dialog that stays open types the next text over the last.
@@ -189,8 +213,8 @@ void Dialog::State::Create() {
                              0, 0, owner, nullptr, nullptr, nullptr);
     SetWindowLongPtrW(window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     if (!onAnswer) openDialogs.push_back(window);
-    if (!accept.empty()) dialog.Answer(IDOK, accept);
-    if (!cancel.empty()) dialog.Answer(IDCANCEL, cancel);
+    if (!accept.empty()) dialog.Answer(kAnswerOk, accept);
+    if (!cancel.empty()) dialog.Answer(kAnswerCancel, cancel);
     showing = true;
     for (DialogGroup& box : groups) {
         box.window = CreateWindowExW(0, u"BUTTON", ControlText(box.title).c_str(), WS_CHILD | WS_VISIBLE | BS_GROUPBOX,
@@ -207,7 +231,7 @@ void Dialog::State::Create() {
     const auto rank = [](const DialogItem& item) {
         if (!IsWindowEnabled(item.window) || !(GetWindowLongPtrW(item.window, GWL_STYLE) & WS_TABSTOP)) return 0;
         const bool readOnly = item.className == u"EDIT" && (item.style & ES_READONLY);
-        return item.shape != Shape::Button && !readOnly ? 3 : item.id == IDOK ? 2 : 1;
+        return item.shape != Shape::Button && !readOnly ? 3 : item.id == kAnswerOk ? 2 : 1;
     };
     if (!items.empty()) FocusItem(*std::ranges::max_element(items, {}, rank));
     if (dialog.onOpen) dialog.onOpen();
@@ -221,9 +245,9 @@ void Dialog::State::CreateItem(DialogItem& item) {
     };
     if (!item.label.empty()) item.labelWindow = create(u"STATIC", item.label, SS_LEFT, kLabelId);
     if (item.table) {
-        item.table->Create(window, item.id, WS_BORDER);
+        item.table->Create(window, item.id, true);
         item.table->afterEvent = [this](bool enter) {
-            enter ? OnCommand(IDOK, BN_CLICKED, nullptr) : dialog.Refresh();
+            enter ? OnCommand(kAnswerOk, BN_CLICKED, nullptr) : dialog.Refresh();
         };
         item.window = item.table->Window();
         return;
@@ -231,7 +255,7 @@ void Dialog::State::CreateItem(DialogItem& item) {
     item.window = create(item.className, item.text, item.style, item.id);
     if (item.shape == Shape::Note) PutText(item.window, item.text);
     if (item.limit) SendMessageW(item.window, EM_LIMITTEXT, item.limit, 0);
-    if (item.canvas) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
+    if (item.paint) SetWindowLongPtrW(item.window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&item));
     if (item.radioGroup) SetWindowSubclass(item.window, RadioProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
     AddRows(item.window, CB_ADDSTRING, item.choices);
 }
@@ -240,7 +264,7 @@ void Dialog::State::Show() {
     showing = true;
     for (DialogItem& item : items) {
         for (const DialogItem::Binding& binding : item.bindings) binding.show();
-        if (item.canvas) InvalidateRect(item.window, nullptr, TRUE);
+        if (item.paint) InvalidateRect(item.window, nullptr, TRUE);
         if (!item.enabledIf) continue;
         const bool enabled = item.enabledIf();
         if (!enabled && GetFocus() == item.window) SetFocus(window);  // Esc and Tab need a window to arrive at
@@ -289,7 +313,7 @@ void Dialog::State::Paint(HDC dc) const {
 
 void Dialog::State::OnCommand(int id, int notification, HWND control) {
     if (showing) return;
-    if (id == IDCANCEL) return Finish(0, false);
+    if (id == kAnswerCancel) return Finish(0, false);
     const auto item = std::ranges::find_if(
         items, [&](const DialogItem& one) { return control ? one.window == control : one.id == id; });
     if (item == items.end() || !IsChange(*item, notification)) return;
@@ -332,9 +356,9 @@ void Dialog::State::StepRadio(HWND from, int step) {
     SendMessageW(ring[static_cast<size_t>(next)], BM_CLICK, 0, 0);
 }
 
-Dialog::Dialog(std::u16string title, HWND owner) : state_(std::make_unique<State>(*this)) {
+Dialog::Dialog(std::u16string title) : state_(std::make_unique<State>(*this)) {
     state_->title = std::move(title);
-    state_->owner = owner;
+    state_->owner = DialogOwner();
 }
 
 Dialog::~Dialog() {
@@ -437,8 +461,7 @@ DialogControl Dialog::Number(std::u16string label, double& value, double least, 
 DialogControl Dialog::Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request) {
     DialogItem& item = Add(std::move(label), u"EDIT", kFieldStyle | ES_AUTOHSCROLL);
     Bind(item, value, WindowText, PutPath);
-    Button(u"Browse...", [this, &item, &value, kind, request]() mutable {
-        request.owner = Window();
+    Button(u"Browse...", [&item, &value, kind, request]() mutable {
         if (!value.empty()) request.path = value;
         const std::optional<std::u16string> chosen = ChoosePath(kind, request);
         if (chosen) value = *chosen;
@@ -512,18 +535,14 @@ DialogControl Dialog::Button(std::u16string text, std::function<void()> callback
     return DialogControl(item);
 }
 
-DialogControl Dialog::Canvas(std::u16string label, int width, int height, CanvasProcedure procedure) {
+DialogControl Dialog::Canvas(std::u16string label, int width, int height, CanvasPainter paint, CanvasMouse onMouse) {
     RegisterCanvasClass();
-    const DialogControl control = Custom(std::move(label), kCanvasClass, 0, width, height);
-    state_->items.back().canvas = std::move(procedure);
-    return control;
-}
-
-DialogControl Dialog::Custom(std::u16string label, std::u16string className, DWORD style, int width, int height) {
-    DialogItem& item = Add(std::move(label), className.c_str(), style);
+    DialogItem& item = Add(std::move(label), kCanvasClass, 0);
     item.shape = Shape::Fixed;
     item.width = width;
     item.height = height;
+    item.paint = std::move(paint);
+    item.onMouse = std::move(onMouse);
     return DialogControl(item);
 }
 
@@ -543,7 +562,7 @@ void Dialog::Buttons(std::u16string accept, std::u16string cancel) {
 
 DialogControl Dialog::Answer(int id, std::u16string text) {
     const DialogControl control = Action(std::move(text), nullptr).Id(id);
-    if (id == IDOK) state_->items.back().style |= BS_DEFPUSHBUTTON;
+    if (id == kAnswerOk) state_->items.back().style |= BS_DEFPUSHBUTTON;
     return control;
 }
 

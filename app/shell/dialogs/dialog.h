@@ -20,12 +20,16 @@
 #include <vector>
 
 #include "app/shell/dialogs/pickers.h"
-#include "platform/ui/dialogs.h"
+#include "app/shell/window/input.h"
 
 namespace rireriredor {
 
 class ListView;
+class Painter;
 struct DialogItem;
+
+// Ids of the answers that stand at the right. Enter presses the first unless another button has the focus.
+constexpr int kAnswerOk = 1, kAnswerCancel = 2, kAnswerYes = 6;
 
 // What can be said of a control after it was named.
 class DialogControl {
@@ -46,7 +50,7 @@ class DialogControl {
     DialogControl EnabledIf(std::function<bool()> condition);
     DialogControl OnChange(std::function<void()> callback);
 
-    HWND Window() const;  // while the dialog is open
+    WindowHandle* Window() const;  // for the shell; while the dialog is open
 
   private:
     DialogItem* item_;
@@ -55,10 +59,10 @@ class DialogControl {
 class Dialog {
   public:
     using Texts = std::vector<std::u16string>;
-    // Nothing leaves a message to the default.
-    using CanvasProcedure = std::function<std::optional<LRESULT>(HWND, UINT, WPARAM, LPARAM)>;
+    using CanvasPainter = std::function<void(const Painter&, const RECT& canvas)>;
+    using CanvasMouse = std::function<void(const MouseInput&, const RECT& canvas)>;
 
-    explicit Dialog(std::u16string title, HWND owner = DialogOwner());
+    explicit Dialog(std::u16string title);
     ~Dialog();
     Dialog(const Dialog&) = delete;
     Dialog& operator=(const Dialog&) = delete;
@@ -80,9 +84,9 @@ class Dialog {
     DialogControl Table(std::u16string label, ListView& list, int lines = 6);
     // Buttons beside a list stand one below the other.
     DialogControl Button(std::u16string text, std::function<void()> callback);
-    // A window that the caller paints and that gets the mouse. It is painted again after every change in the dialog.
-    DialogControl Canvas(std::u16string label, int width, int height, CanvasProcedure procedure);
-    DialogControl Custom(std::u16string label, std::u16string className, DWORD style, int width, int height);
+    // A field that the caller paints, anew after every change in the dialog. One that is drawn on holds the mouse from
+    // a press on: `pressed` is true for what belongs to that.
+    DialogControl Canvas(std::u16string label, int width, int height, CanvasPainter paint, CanvasMouse onMouse = {});
 
     void BeginGroup(std::u16string title);  // lasts until the next one, or EndGroup
     void EndGroup();
@@ -97,24 +101,24 @@ class Dialog {
     // Says what is wrong and gives false, for `check` to return.
     bool Refuse(const std::u16string& text) const;
 
-    // IDOK or the id of another answer; 0 when the user gave up.
+    // kAnswerOk or the id of another answer; 0 when the user gave up.
     int Run();
     // Shows it and returns, for a dialog beside which the program goes on. It stays until Close or the object's end.
     void Open(std::function<void(int answer)> onAnswer);
     void Close();
-    void Refresh();  // after variables changed outside the dialog's callbacks
-    HWND Window() const;
+    void Refresh();                // after variables changed outside the dialog's callbacks
+    WindowHandle* Window() const;  // for the shell
 
   private:
     struct State;
-    DialogItem& Add(std::u16string label, const char16_t* className, DWORD style);
+    DialogItem& Add(std::u16string label, const char16_t* className, uint32_t style);
 
     const std::unique_ptr<State> state_;
 };
 
 // A text as buttons and menus take it: an "&" between blanks is a word, not the mark of a key.
 std::u16string ControlText(std::u16string text);
-std::u16string WindowText(HWND window);  // lines end with "\n"
+std::u16string WindowText(WindowHandle* window);  // for the shell; lines end with "\n"
 
 // One question; false when the user gave up.
 bool PromptForText(const std::u16string& title, const std::u16string& label, std::u16string& text,

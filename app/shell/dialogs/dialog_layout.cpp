@@ -253,7 +253,7 @@ class Layout {
 
     void PlaceFooter(int top, int dialogWidth) const {
         const auto isRight = [](const DialogItem* button) {
-            return button->id == IDOK || button->id == IDCANCEL || button->id == IDYES;
+            return button->id == kAnswerOk || button->id == kAnswerCancel || button->id == kAnswerYes;
         };
         int left = Px(kMargin), right = dialogWidth - Px(kMargin) + Px(kGap);
         for (const DialogItem* button : footer_) right -= isRight(button) ? Width(*button, false) + Px(kGap) : 0;

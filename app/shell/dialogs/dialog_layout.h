@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "app/shell/dialogs/dialog.h"
+#include "platform/ui/types.h"
 
 namespace rireriredor {
 
@@ -31,7 +32,8 @@ struct DialogItem {
     const int* radioGroup = nullptr;
     DialogItem* browse = nullptr;
     ListView* table = nullptr;
-    Dialog::CanvasProcedure canvas;
+    Dialog::CanvasPainter paint;
+    Dialog::CanvasMouse onMouse;
     std::vector<Binding> bindings;
     std::function<bool()> enabledIf;
     std::function<void()> onChange;

@@ -7,6 +7,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
 
@@ -39,6 +40,11 @@ DWORD ControlStyle(const InPlaceEditor::Request& request) {
 
 }  // namespace
 
+struct InPlaceEditor::Events {
+    static LRESULT OfFrame(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+    static LRESULT OfControl(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
+};
+
 InPlaceEditor::~InPlaceEditor() {
     Destroy();
 }
@@ -47,22 +53,22 @@ bool InPlaceEditor::IsOpen() const {
     return IsWindow(control_);
 }
 
-bool InPlaceEditor::Open(HWND parent, Request request) {
+bool InPlaceEditor::Open(Request request) {
     if (!Commit()) return false;
     WNDCLASSEXW type;
     type.style = CS_HREDRAW | CS_VREDRAW;
-    type.lpfnWndProc = FrameProcedure;
+    type.lpfnWndProc = Events::OfFrame;
     type.lpszClassName = kFrameClass;
     RegisterClassExW(&type);
-    frame_ = CreateWindowExW(0, kFrameClass, u"", WS_CHILD, 0, 0, 0, 0, parent, nullptr, nullptr, nullptr);
+    frame_ = CreateWindowExW(0, kFrameClass, u"", WS_CHILD, 0, 0, 0, 0, MainWindow(), nullptr, nullptr, nullptr);
     if (!frame_) return false;
     SetWindowLongPtrW(frame_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
     request_ = std::move(request);
     leastSize_ = {request_.box.right - request_.box.left, request_.box.bottom - request_.box.top};
     busy_ = true;
     CreateControl();
-    PassOnShortcuts(control_, GetAncestor(parent, GA_ROOT));
-    SetWindowSubclass(control_, ControlProcedure, 0, reinterpret_cast<DWORD_PTR>(this));
+    PassOnShortcuts(control_, MainWindow());
+    SetWindowSubclass(control_, Events::OfControl, 0, reinterpret_cast<DWORD_PTR>(this));
     SetLook(request_.font, request_.colour, request_.background);
     ShowWindow(frame_, SW_SHOWNA);
     SetFocus(control_);
@@ -182,7 +188,7 @@ bool InPlaceEditor::End(Ending ending) {
     if (busy_) return false;
     busy_ = true;
     // An input method gives up the word that it is composing when the focus goes.
-    if (GetFocus() == control_) SetFocus(GetParent(frame_));
+    if (GetFocus() == control_) SetFocus(MainWindow());
     const Result result = Current(ending);
     if (result.Committed() && request_.accept && !request_.accept(result) && IsOpen()) {
         SetFocus(control_);
@@ -209,7 +215,7 @@ void InPlaceEditor::OnChange() {
     if (request_.onChange) std::function(request_.onChange)(Current(Ending::Asked));  // a copy: it may open another
 }
 
-bool InPlaceEditor::OnKey(WPARAM key) {
+bool InPlaceEditor::OnKey(int key) {
     Ending ending = Ending::Cancelled;
     if (key == VK_RETURN && (request_.kind != Kind::Lines || GetKeyState(VK_CONTROL) < 0)) {
         ending = Ending::Enter;
@@ -221,20 +227,20 @@ bool InPlaceEditor::OnKey(WPARAM key) {
     return PostMessageW(frame_, kEndMessage, static_cast<WPARAM>(ending), 0);
 }
 
-LRESULT InPlaceEditor::ControlProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
-                                        DWORD_PTR data) {
+LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
+                                         DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
-    if (message == WM_KEYDOWN && editor.OnKey(wParam)) return 0;
+    if (message == WM_KEYDOWN && editor.OnKey(static_cast<int>(wParam))) return 0;
     if (message == WM_KILLFOCUS && !editor.busy_) {
         PostMessageW(editor.frame_, kEndMessage, static_cast<WPARAM>(Ending::FocusLost), 0);
     }
     if (message == WM_MOUSEWHEEL && (editor.request_.kind == Kind::Line || editor.request_.grows)) {
-        return SendMessageW(GetParent(editor.frame_), message, wParam, lParam);  // it has nothing to scroll
+        return SendMessageW(MainWindow(), message, wParam, lParam);  // it has nothing to scroll
     }
     return DefSubclassProc(window, message, wParam, lParam);
 }
 
-LRESULT InPlaceEditor::FrameProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* editor = reinterpret_cast<InPlaceEditor*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!editor) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {

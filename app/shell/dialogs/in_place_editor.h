@@ -4,7 +4,11 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
+
+struct BrushObject;
+struct FontObject;
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -34,7 +38,7 @@ class InPlaceEditor {
     };
     struct Request {
         Kind kind = Kind::Line;
-        RECT box, area;  // in the parent's client area; nothing shows outside `area`
+        RECT box, area;  // in the main window's client area; nothing shows outside `area`
         std::u16string text;
         std::vector<std::u16string> items;
         std::vector<int> chosen;
@@ -59,7 +63,7 @@ class InPlaceEditor {
     InPlaceEditor(const InPlaceEditor&) = delete;
     InPlaceEditor& operator=(const InPlaceEditor&) = delete;
 
-    bool Open(HWND parent, Request request);  // an open one is committed first; false when that is refused
+    bool Open(Request request);  // an open one is committed first; false when that is refused
     bool IsOpen() const;
     bool Commit();  // whether it is closed now
     void Cancel();
@@ -68,13 +72,11 @@ class InPlaceEditor {
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
 
     RECT Box() const { return request_.box; }
-    HWND Control() const { return control_; }
 
   private:
-    static LRESULT FrameProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-    static LRESULT ControlProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data);
+    struct Events;  // of the two windows
     void CreateControl();
-    bool OnKey(WPARAM key);
+    bool OnKey(int key);
     void OnChange();
     void Grow();
     void Place() const;
@@ -87,9 +89,9 @@ class InPlaceEditor {
     Request request_;
     Result opened_;
     SIZE leastSize_;
-    HWND frame_ = nullptr, control_ = nullptr;  // the frame cuts the control off at the edge of the area
-    HFONT font_ = nullptr;
-    HBRUSH brush_ = nullptr;
+    WindowHandle *frame_ = nullptr, *control_ = nullptr;  // the frame cuts the control off at the edge of the area
+    FontObject* font_ = nullptr;
+    BrushObject* brush_ = nullptr;
     bool busy_ = false;  // opening or ending
 };
 

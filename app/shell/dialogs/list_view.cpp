@@ -20,12 +20,18 @@ int ColumnWidth(const ListView::Column& column, int dpi) {
 
 }  // namespace
 
+struct ListView::Events {
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR id, DWORD_PTR data);
+    static void OnNotify(ListView& list, const NMLISTVIEW& event);
+};
+
 ListView::~ListView() {
     DestroyWindow(window_);
-    RemoveWindowSubclass(parent_, Procedure, reinterpret_cast<UINT_PTR>(this));
+    RemoveWindowSubclass(parent_, Events::Procedure, reinterpret_cast<UINT_PTR>(this));
 }
 
-void ListView::Create(HWND parent, int id, DWORD style) {
+void ListView::Create(HWND parent, int id, bool border) {
+    DWORD style = border ? WS_BORDER : 0;
     if (std::ranges::all_of(columns_, [](const Column& one) { return one.title.empty(); })) style |= LVS_NOCOLUMNHEADER;
     if (!options_.several) style |= LVS_SINGLESEL;
     parent_ = parent;
@@ -39,7 +45,8 @@ void ListView::Create(HWND parent, int id, DWORD style) {
                          .pszText = columns_[i].title.data()};
         SendMessageW(window_, LVM_INSERTCOLUMNW, i, reinterpret_cast<LPARAM>(&column));
     }
-    for (HWND window : {parent_, window_}) SetWindowSubclass(window, Procedure, reinterpret_cast<UINT_PTR>(this), 0);
+    for (HWND window : {parent_, window_})
+        SetWindowSubclass(window, Events::Procedure, reinterpret_cast<UINT_PTR>(this), 0);
     FitColumns();
     Fill();
 }
@@ -125,6 +132,10 @@ void ListView::Choose(int row) {
     SendMessageW(window_, LVM_ENSUREVISIBLE, static_cast<WPARAM>(row), FALSE);
 }
 
+void ListView::RemoveTickBox(int row) {
+    SetState(row, 0, LVIS_STATEIMAGEMASK);
+}
+
 bool ListView::IsTicked(int row) const {
     return HasRow(row) && (states_[static_cast<size_t>(row)] & LVIS_STATEIMAGEMASK) == kTicked;
 }
@@ -133,38 +144,37 @@ void ListView::SetTicked(int row, bool ticked) {
     if (HasRow(row)) SetState(row, ticked ? kTicked : kClear, LVIS_STATEIMAGEMASK);
 }
 
-LRESULT ListView::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR id, DWORD_PTR) {
+LRESULT ListView::Events::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR id, DWORD_PTR) {
     auto& list = *reinterpret_cast<ListView*>(id);
     if (message == WM_SIZE && window == list.window_) list.FitColumns();
     if (message != WM_NOTIFY || reinterpret_cast<const NMHDR*>(lParam)->hwndFrom != list.window_) {
         return DefSubclassProc(window, message, wParam, lParam);
     }
-    if (!list.quiet_) list.OnNotify(lParam);
+    if (!list.quiet_) OnNotify(list, *reinterpret_cast<const NMLISTVIEW*>(lParam));
     return 0;
 }
 
-void ListView::OnNotify(LPARAM notification) {
-    const auto& event = *reinterpret_cast<const NMLISTVIEW*>(notification);
+void ListView::Events::OnNotify(ListView& list, const NMLISTVIEW& event) {
     const UINT code = event.hdr.code;
     const int row = event.iItem;
     if (code == NM_RCLICK) {
         POINT at = event.ptAction;
-        ClientToScreen(window_, &at);
-        if (onMenu) onMenu(row, at);
-    } else if (!HasRow(row)) {
+        ClientToScreen(list.window_, &at);
+        if (list.onMenu) list.onMenu(row, at);
+    } else if (!list.HasRow(row)) {
         return;
     } else if (code == LVN_ITEMCHANGED) {
         const bool tick = event.uNewState & LVIS_STATEIMAGEMASK;
-        UINT& state = states_[static_cast<size_t>(row)];
+        UINT& state = list.states_[static_cast<size_t>(row)];
         state = (state & ~(tick ? LVIS_STATEIMAGEMASK : LVIS_SELECTED)) | event.uNewState;
-        if (tick && onTick) onTick(row, IsTicked(row));
-        if ((event.uNewState & LVIS_SELECTED) && onChoose) onChoose(row);
+        if (tick && list.onTick) list.onTick(row, list.IsTicked(row));
+        if ((event.uNewState & LVIS_SELECTED) && list.onChoose) list.onChoose(row);
     } else if (code == NM_CLICK) {
-        if (onClick) onClick(row);
-    } else if (onActivate) {
-        onActivate(row);
+        if (list.onClick) list.onClick(row);
+    } else if (list.onActivate) {
+        list.onActivate(row);
     }
-    if (afterEvent) afterEvent(code == LVN_ITEMACTIVATE && !onActivate);
+    if (list.afterEvent) list.afterEvent(code == LVN_ITEMACTIVATE && !list.onActivate);
 }
 
 }  // namespace rireriredor

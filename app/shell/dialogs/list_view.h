@@ -1,10 +1,13 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
 
-#include "platform/ui/controls.h"
+#include "platform/base/geometry.h"
+
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -29,11 +32,11 @@ class ListView {
     ListView(const ListView&) = delete;
     ListView& operator=(const ListView&) = delete;
 
-    void Create(HWND parent, int id, DWORD style = 0);  // visible
-    HWND Window() const { return window_; }
-    int NaturalWidth() const;
+    void Create(WindowHandle* parent, int id, bool border = false);  // visible
     void Place(const RECT& place, int textSize) const;  // in the parent's client area; the size is that at 96 dpi
     void TakeFocus() const;
+    WindowHandle* Window() const { return window_; }  // for the shell
+    int NaturalWidth() const;
 
     void SetRows(std::vector<Row> rows);  // none is chosen or ticked
     const std::vector<Row>& Rows() const { return rows_; }
@@ -42,7 +45,7 @@ class ListView {
     void Choose(int row);  // alone, and brought into view; -1 for none
     bool IsTicked(int row) const;
     void SetTicked(int row, bool ticked);
-    void RemoveTickBox(int row) { SetState(row, 0, LVIS_STATEIMAGEMASK); }
+    void RemoveTickBox(int row);
 
     // What the user does; the calls above set off none of them.
     std::function<void(int row)> onChoose, onClick;
@@ -53,18 +56,17 @@ class ListView {
     std::function<void(bool enter)> afterEvent;
 
   private:
-    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR id, DWORD_PTR data);
-    void OnNotify(LPARAM notification);
+    struct Events;  // of the control
     void Fill();
     void FitColumns() const;
-    void SetState(int row, UINT state, UINT mask);
+    void SetState(int row, uint32_t state, uint32_t mask);
     bool HasRow(int row) const { return row >= 0 && static_cast<size_t>(row) < rows_.size(); }
 
     std::vector<Column> columns_;
     Options options_;
     std::vector<Row> rows_;
-    std::vector<UINT> states_;  // of the rows, as the control has them
-    HWND window_ = nullptr, parent_ = nullptr;
+    std::vector<uint32_t> states_;  // of the rows, as the control has them
+    WindowHandle *window_ = nullptr, *parent_ = nullptr;
     bool quiet_ = false;
 };
 

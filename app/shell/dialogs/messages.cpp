@@ -4,6 +4,14 @@
 #include "platform/ui/dialogs.h"
 
 namespace rireriredor {
+namespace {
+
+UINT Look(Tone tone, Enter enter) {
+    constexpr UINT kIcons[] = {MB_ICONQUESTION, MB_ICONINFORMATION, MB_ICONWARNING};
+    return kIcons[static_cast<size_t>(tone)] | (enter == Enter::Declines ? MB_DEFBUTTON2 : MB_DEFBUTTON1);
+}
+
+}  // namespace
 
 int ShowMessage(const std::u16string& text, const std::u16string& title, uint32_t type) {
     return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
@@ -21,8 +29,12 @@ void ReportError(const std::u16string& text, const std::u16string& title) {
     ShowMessage(text, title, MB_OK | MB_ICONERROR);
 }
 
-bool Ask(const std::u16string& question, const std::u16string& title) {
-    return ShowMessage(question, title, MB_YESNO | MB_ICONQUESTION) == IDYES;
+bool Ask(const std::u16string& question, const std::u16string& title, Tone tone, Enter enter) {
+    return ShowMessage(question, title, MB_YESNO | Look(tone, enter)) == IDYES;
+}
+
+bool Confirm(const std::u16string& text, const std::u16string& title, Tone tone, Enter enter) {
+    return ShowMessage(text, title, MB_OKCANCEL | Look(tone, enter)) == IDOK;
 }
 
 Answer AskOrCancel(const std::u16string& question, const std::u16string& title) {

@@ -14,7 +14,7 @@ std::vector<std::u16string> Ask(BOOL (*show)(OPENFILENAMEW*), const FileRequest&
     for (const FileType& type : request.types) filter += type.label + u'\0' + type.patterns + u'\0';
     answer.resize(answer.size() + kAnswerRoom);
     OPENFILENAMEW dialog;
-    dialog.hwndOwner = request.owner ? request.owner : DialogOwner();
+    dialog.hwndOwner = DialogOwner();
     dialog.lpstrFilter = filter.c_str();
     dialog.nFilterIndex = request.type ? static_cast<DWORD>(*request.type + 1) : 1;
     dialog.lpstrFile = answer.data();

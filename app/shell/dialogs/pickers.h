@@ -6,12 +6,14 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
+
+struct WindowHandle;
 
 namespace rireriredor {
 
 // The innermost open dialog, or else the main window.
-HWND DialogOwner();
+WindowHandle* DialogOwner();
 
 struct FileType {
     std::u16string label, patterns;  // "Images", "*.png;*.jpg"
@@ -25,7 +27,6 @@ struct FileRequest {
     std::u16string path{};      // the file or folder that is offered
     std::u16string folder{};    // where it begins, when that is not the folder of `path`
     int* type = nullptr;        // the index in `types` that is offered; gets the one chosen
-    HWND owner = nullptr;       // null: DialogOwner
     bool asksToReplace = true;  // false for a file that is added to
 };
 

@@ -13,7 +13,7 @@
 namespace rireriredor {
 namespace {
 
-void GiveFace(HMENU menu, UINT id, SIZE size, const std::function<void(const Painter&)>& paint) {
+void GiveFace(HMENU menu, UINT id, SIZE size, const PopupMenu::FacePainter& paint) {
     const HDC dc = CreateCompatibleDC(nullptr);
     const HBITMAP face = CreateCompatibleBitmap(dc, size.cx, size.cy);
     SelectObject(dc, face);
@@ -56,7 +56,7 @@ PopupMenu& PopupMenu::Line() {
     return *this;
 }
 
-PopupMenu& PopupMenu::Face(SIZE size, std::function<void(const Painter&)> paint) {
+PopupMenu& PopupMenu::Face(SIZE size, FacePainter paint) {
     rows_.back().faceSize = size;
     rows_.back().paintFace = std::move(paint);
     return *this;

@@ -5,7 +5,10 @@
 #include <string>
 #include <vector>
 
-#include "platform/ui/types.h"
+#include "platform/base/geometry.h"
+
+struct MenuHandle;
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -16,17 +19,19 @@ class Painter;
 //     PopupMenu().Add(u"Reply", Reply).Line().Add(u"Delete", Delete, canEdit).Show(window, {x, y});
 class PopupMenu {
   public:
+    using FacePainter = std::function<void(const Painter&)>;
+
     PopupMenu& Add(std::u16string text, std::function<void()> run, bool enabled = true, bool checked = false);
     PopupMenu& Command(int32_t command);  // with its label and shortcut, greyed and ticked as it is now
     PopupMenu& Sub(std::u16string text, PopupMenu menu);
     PopupMenu& Line();
     PopupMenu& KeyOf(int32_t command);  // the row that was added last does the same as the command: shows its shortcut
     // The row that was added last shows a drawing in place of its text: what `paint` draws in black on a white bitmap.
-    PopupMenu& Face(SIZE size, std::function<void(const Painter&)> paint);
+    PopupMenu& Face(SIZE size, FacePainter paint);
 
     // At a point of the window's client area, or of the screen when the window is null. What was chosen runs when the
     // menu is gone; false when nothing was.
-    bool Show(HWND window, POINT at) const;
+    bool Show(WindowHandle* window, POINT at) const;
 
   private:
     struct Row {
@@ -35,9 +40,9 @@ class PopupMenu {
         bool enabled = true, checked = false;
         std::vector<Row> rows;
         SIZE faceSize = {};
-        std::function<void(const Painter&)> paintFace = nullptr;
+        FacePainter paintFace = nullptr;
     };
-    static HMENU Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
+    static MenuHandle* Build(const std::vector<Row>& rows, std::vector<const Row*>& numbered);
 
     std::vector<Row> rows_;
 };

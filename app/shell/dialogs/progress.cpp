@@ -6,6 +6,7 @@
 
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
@@ -30,16 +31,13 @@ void Progress::Report(std::u16string text, int64_t done, int64_t total) {
 }
 
 ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string& text)
-    : owner_(DialogOwner()), ownerWasEnabled_(IsWindowEnabled(owner_)), shownText_(text), dialog_(title, owner_) {
+    : owner_(DialogOwner()), ownerWasEnabled_(IsWindowEnabled(owner_)), shownText_(text), dialog_(title) {
     Report(text);
     dialog_.Status(shownText_);
-    dialog_.Canvas({}, kBarWidth, kBarHeight, [this](HWND bar, UINT message, WPARAM, LPARAM) -> std::optional<LRESULT> {
-        if (message != WM_PAINT) return {};
-        PaintBar(bar);
-        return 0;
-    });
+    dialog_.Canvas({}, kBarWidth, kBarHeight,
+                   [this](const Painter& painter, const RECT& bar) { PaintBar(painter, bar); });
     dialog_.Buttons({}, {});
-    dialog_.Answer(IDCANCEL, u"Cancel").EnabledIf([this] { return !Cancelled(); });
+    dialog_.Answer(kAnswerCancel, u"Cancel").EnabledIf([this] { return !Cancelled(); });
     ReleaseCapture();
     EnableWindow(owner_, FALSE);
     dialog_.Open([this](int) {
@@ -58,11 +56,7 @@ ProgressWindow::~ProgressWindow() {
     if (exitCode_) PostQuitMessage(*exitCode_);
 }
 
-void ProgressWindow::PaintBar(HWND bar) const {
-    PAINTSTRUCT paint;
-    const Painter painter(BeginPaint(bar, &paint), static_cast<int>(GetDpiForWindow(bar)));
-    RECT track;
-    GetClientRect(bar, &track);
+void ProgressWindow::PaintBar(const Painter& painter, const RECT& track) const {
     RECT part = track;
     part.right = static_cast<LONG>(track.right * shownShare_);
     if (shownShare_ < 0) {
@@ -72,7 +66,6 @@ void ProgressWindow::PaintBar(HWND bar) const {
     }
     painter.Rounded(track, track.bottom / 2, CurrentChromeColours().border);
     if (part.right - part.left >= track.bottom) painter.Rounded(part, track.bottom / 2, CurrentChromeColours().accent);
-    EndPaint(bar, &paint);
 }
 
 void ProgressWindow::ShowReport() {

@@ -8,7 +8,8 @@
 #include <string>
 
 #include "app/shell/dialogs/dialog.h"
-#include "platform/ui/window.h"
+
+struct MSG;
 
 namespace rireriredor {
 
@@ -47,18 +48,18 @@ class ProgressWindow : public Progress {
   private:
     void Dispatch(const MSG& message);
     void ShowReport();
-    void PaintBar(HWND bar) const;
+    void PaintBar(const Painter& painter, const RECT& track) const;
 
-    const HWND owner_;
+    WindowHandle* const owner_;
     const bool ownerWasEnabled_;
     std::u16string shownText_;
     double shownShare_ = -1;
-    DWORD shownAt_ = 0;
+    uint32_t shownAt_ = 0;
     std::optional<int> exitCode_;  // the program was told to end meanwhile
     Dialog dialog_;
-    HWND window_ = nullptr;
+    WindowHandle* window_ = nullptr;
 };
 
-HWND OpenProgressWindow();  // the innermost; null when no such work is going on
+WindowHandle* OpenProgressWindow();  // the innermost, for the shell; null when no such work is going on
 
 }  // namespace rireriredor

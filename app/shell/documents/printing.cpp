@@ -44,6 +44,17 @@ PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
 
 }  // namespace
 
+void PrinterEnd::operator()(DeviceContext* printer) const {
+    DeleteDC(printer);
+}
+
+Printer ChoosePrinter() {
+    PRINTDLGW dialog;
+    dialog.hwndOwner = MainWindow();
+    dialog.Flags = PD_RETURNDC | PD_NOSELECTION | PD_NOPAGENUMS | PD_USEDEVMODECOPIESANDCOLLATE;
+    return Printer(PrintDlgW(&dialog) ? dialog.hDC : nullptr);
+}
+
 PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, HDC printer,
                         const std::u16string& jobName, ProgressWindow& progress) {
     const auto count = static_cast<int32_t>(pages.size());

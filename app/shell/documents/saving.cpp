@@ -77,9 +77,9 @@ bool MayLosePages(const std::u16string& caption) {
     const int32_t missing = FindDocumentFacts(ActiveDocument())->missingPages;
     if (!missing) return true;
     const std::u16string pages = missing == 1 ? u"One page" : base::DecodeUtf8(base::FormatInt(missing) + " pages");
-    return ShowMessage(pages + u" of " + ActiveFileName() +
-                           u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
-                       caption, MB_OKCANCEL | MB_ICONWARNING | MB_DEFBUTTON2) == IDOK;
+    return Confirm(pages + u" of " + ActiveFileName() +
+                       u" could not be read and will NOT be in the saved file.\n\nContinue and save?",
+                   caption, Tone::Warning, Enter::Declines);
 }
 
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
@@ -165,7 +165,7 @@ bool RevertDocument() {
     if (!HasDocument() || !CommitTyping()) return false;
     const std::u16string path = ActivePath();
     const std::u16string question = u"Discard the changes to " + FileNameOfPath(path) + u" and reload it from disk?";
-    if (IsDocumentDirty() && ShowMessage(question, u"Revert", MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) != IDYES) {
+    if (IsDocumentDirty() && !Ask(question, u"Revert", Tone::Question, Enter::Declines)) {
         return false;
     }
     if (ReopenActive(path, FindDocumentFacts(ActiveDocument())->password)) return true;

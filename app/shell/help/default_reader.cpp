@@ -25,10 +25,9 @@ void SetAsDefaultPdfReader() {
         Inform(u"RirerIredor is already the default PDF reader for this user.", kTitle);
         return;
     }
-    if (ShowMessage(
-            u"RirerIredor will be registered for this user as a PDF handler (no administrator rights needed), and "
-            u"becomes the default for .pdf files.\n\nContinue?",
-            kTitle, MB_OKCANCEL | MB_ICONQUESTION) != IDOK) {
+    if (!Confirm(u"RirerIredor will be registered for this user as a PDF handler (no administrator rights needed), and "
+                 u"becomes the default for .pdf files.\n\nContinue?",
+                 kTitle, Tone::Question)) {
         return;
     }
     if (std::string error; !base::InstallDesktopEntry(entry, &error)) {

@@ -27,7 +27,7 @@ struct FindDialog {
     std::u16string text = App().find.text.substr(0, kLongestSearchText);
     bool matchCase = false;
     int forward = true;
-    Dialog dialog{u"Find", App().window.main};
+    Dialog dialog{u"Find"};
 };
 std::unique_ptr<FindDialog> findDialog;
 
@@ -109,7 +109,7 @@ FindDialog::FindDialog() {
     dialog.Check(u"Match &case", matchCase);
     dialog.Radio(u"&Up", forward, false).Beside();
     dialog.Radio(u"&Down", forward, true).Beside();
-    dialog.Answer(IDOK, u"&Find Next").EnabledIf([this] { return !text.empty(); });
+    dialog.Answer(kAnswerOk, u"&Find Next").EnabledIf([this] { return !text.empty(); });
     dialog.Buttons({}, u"Close");
     dialog.Open([this](int answer) { OnAnswer(answer); });
 }

@@ -191,7 +191,6 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
 LRESULT ChildWindow::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* self = reinterpret_cast<ChildWindow*>(GetWindowLongPtrW(window, GWLP_USERDATA));
     if (!self) return DefWindowProcW(window, message, wParam, lParam);
-    if (const std::optional<LRESULT> answer = self->OnMessage(message, wParam, lParam)) return *answer;
     if (const std::optional<LRESULT> answer = self->OnEvent(message, wParam, lParam)) return *answer;
     return DefWindowProcW(window, message, wParam, lParam);
 }

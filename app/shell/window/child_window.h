@@ -5,7 +5,8 @@
 
 #include "app/chrome/cursors.h"
 #include "app/shell/window/input.h"
-#include "platform/ui/window.h"
+
+struct WindowHandle;
 
 namespace rireriredor {
 
@@ -75,17 +76,13 @@ class ChildWindow {
     virtual void OnClick(int) {}
     int HoveredItem() const { return hovered_; }
 
-    // Nothing leaves the message to what is above.
-    virtual std::optional<LRESULT> OnMessage(UINT, WPARAM, LPARAM) { return std::nullopt; }
-    static POINT PointOf(LPARAM lParam) { return {GET_X_LPARAM(lParam), GET_Y_LPARAM(lParam)}; }
-
   private:
-    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-    std::optional<LRESULT> OnEvent(UINT message, WPARAM wParam, LPARAM lParam);
+    static intptr_t Procedure(WindowHandle* window, uint32_t message, uintptr_t wParam, intptr_t lParam);
+    std::optional<intptr_t> OnEvent(uint32_t message, uintptr_t wParam, intptr_t lParam);
     bool OnMouseInput(const MouseInput& mouse);
     void Hover(int item);
 
-    HWND window_ = nullptr;
+    WindowHandle* window_ = nullptr;
     int hovered_ = -1, scrollLine_ = 1;
 };
 

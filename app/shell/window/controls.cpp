@@ -9,6 +9,7 @@
 #include "app/shell/window/timers.h"
 #include "app/shell/window/window_input.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/gdi.h"
 
 namespace rireriredor {

@@ -7,8 +7,6 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/dialog_probe.h"
 #include "app/shell/package.h"
-#include "platform/ui/gdi.h"
-#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -38,23 +36,12 @@ void PaintWarningSign(const Painter& painter, double side) {
     painter.Stroke(mark, {.colour = kWhite, .width = 0.09 * side, .round = true});
 }
 
-std::optional<LRESULT> WarningSignProcedure(HWND window, UINT message, WPARAM, LPARAM) {
-    if (message != WM_PAINT) return std::nullopt;
-    PAINTSTRUCT paint;
-    const HDC dc = BeginPaint(window, &paint);
-    RECT client;
-    GetClientRect(window, &client);
-    FillRect(dc, &client, GetSysColorBrush(COLOR_BTNFACE));
-    PaintWarningSign(Painter(dc, 96), client.right);
-    EndPaint(window, &paint);
-    return 0;
-}
-
 Trust TrustDialog() {
     constexpr int kOnceId = 101, kAlwaysId = 102, kSignSide = 32;
     int choice = kThisTime;
     Dialog dialog(u"RirerIredor");
-    dialog.Canvas({}, kSignSide, kSignSide, WarningSignProcedure);
+    dialog.Canvas({}, kSignSide, kSignSide,
+                  [](const Painter& painter, const RECT& sign) { PaintWarningSign(painter, sign.right); });
     dialog
         .Note(
             u"Some features have been disabled to avoid potential security risks.\nOnly enable these features if you "
@@ -62,10 +49,10 @@ Trust TrustDialog() {
         .Beside();
     dialog.Radio(u"Trust this document one time only", choice, kThisTime).Id(kOnceId).Indent();
     dialog.Radio(u"Trust this document always", choice, kAlways).Id(kAlwaysId).Indent();
-    dialog.Answer(IDYES, u"Trust");
+    dialog.Answer(kAnswerYes, u"Trust");
     dialog.Buttons(u"Not Trust", {});  // what Enter presses
     dialog.onOpen = [&] { ProbeDialog(dialog, "TR_TRUST_PROBE"); };
-    return dialog.Run() == IDYES ? static_cast<Trust>(choice) : kNotTrusted;
+    return dialog.Run() == kAnswerYes ? static_cast<Trust>(choice) : kNotTrusted;
 }
 
 }  // namespace

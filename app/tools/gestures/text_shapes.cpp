@@ -187,7 +187,7 @@ void OpenEditor(Typing now) {
     request.onClose = OnEditorClosed;
     now.fontPixels = request.font.pixels;
     typing = std::move(now);
-    if (!Editor().Open(MainWindow(), std::move(request))) typing.reset();
+    if (!Editor().Open(std::move(request))) typing.reset();
     InvalidateDocumentArea();
 }
 

@@ -450,7 +450,3 @@ LRESULT DefSubclassProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
     return window->Call(window->runningSubclass.back(), message, wParam, lParam);
 }
 
-UINT RegisterWindowMessageW(LPCWSTR name) {
-    static std::map<std::u16string, UINT> messages;
-    return messages.emplace(name, 0xC000 + static_cast<UINT>(messages.size())).first->second;
-}

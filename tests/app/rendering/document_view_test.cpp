@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "app/rendering/frame_drawing.h"
-#include "platform/ui/gdi.h"
 #include "sample_document.h"
 
 namespace rireriredor {

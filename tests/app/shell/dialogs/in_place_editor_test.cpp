@@ -19,7 +19,7 @@ class Editor : public ReaderTest {
         request.onClose = [this](const InPlaceEditor::Result& result) { results.push_back(result); };
     }
     driver::Step Begin() {
-        return [this] { ASSERT_TRUE(editor.Open(Window(), request)); };
+        return [this] { ASSERT_TRUE(editor.Open(request)); };
     }
 
     InPlaceEditor editor;
