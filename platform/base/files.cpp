@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <utility>
 
+#include "platform/base/file_access.h"
 #include "platform/base/memory.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
@@ -166,14 +167,14 @@ void SafeFileWriter::Open() {
     target_ = FollowLinks(target_);
     temporary_ = NameBeside(target_);
     if (temporary_.empty()) return Fail(EAGAIN);
-    file_ = open(temporary_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
+    std::optional<FileAccess> old;
+    if (exists) old.emplace(target_, status);
+    file_ = open(temporary_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, old ? old->CommonMode() : 0666);
     if (file_ < 0) return Fail(errno);
-    if (!exists) return;
-    // Only root can change a file's owner. Without that right the file becomes the writer's own and loses its set-ID
-    // bits.
-    mode_t mode = status.st_mode & 07777;
-    if (fchown(file_, status.st_uid, status.st_gid) != 0) mode &= 0777;
-    if (fchmod(file_, mode) != 0) Fail(errno);
+    if (!old || old->GiveTo(file_)) return;
+    Fail(errno);
+    close(std::exchange(file_, -1));
+    unlink(std::exchange(temporary_, {}).c_str());
 }
 
 SafeFileWriter::~SafeFileWriter() {
