@@ -23,7 +23,7 @@ std::u16string AbsolutePath(const std::u16string& path) {
     // Behind a symbolic link ".." leads elsewhere than the text says.
     const std::string plain = absolute.lexically_normal().string();
     const bool isOther = base::FileExists(absolute.string()) && !base::SamePath(plain, absolute.string());
-    return base::DecodeUtf8(isOther ? absolute.string() : plain);
+    return base::DecodePath(isOther ? absolute.string() : plain);
 }
 
 }  // namespace rireriredor
