@@ -79,6 +79,8 @@ FeatureHooks Hooks() {
             .onMouse = OnObjectsMouse,
             .onSetCursor = OnObjectsCursor,
             .onCaptureLost = OnObjectsCaptureLost,
+            .isTyping = HasUnfinishedObjectMove,
+            .commitTyping = [] { return FinishObjectMove(), true; },
             .isToolActive = IsObjectEditModeOn,
             .deselectAll = EndObjectEditMode};
 }

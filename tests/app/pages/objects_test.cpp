@@ -30,6 +30,22 @@ TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
     EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{200, 199, 250, 220}));
 }
 
+TEST_F(Objects, ArrowKeysInARowAreOneStepForUndo) {
+    const std::string original = Open(PagesPdf({{"100 100 50 50 re f 300 300 50 50 re f"}}));
+    Run({"command f-edit-object 0", "page 1 drag 310 310 320 310", "key Right", "key Right", "key Shift+Up"});
+    const Picture moved = PictureOf(Saved(), 1);
+    Run({"command f-edit-undo", "key Up", "page 1 click 110 110", "key Up", "key Up"});
+    EXPECT_EQ(App().document.undo.size(), 3u);
+    Undo();
+    Undo();
+    EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{300, 442, 360, 492}));
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+    Redo();
+    Run({"page 1 click 330 310", "key Right", "key Right", "key Shift+Up"});
+    EXPECT_EQ(PictureOf(Saved(), 1), moved);
+}
+
 TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
     Open(PagesPdf({{"BT /F 12 Tf 12 TL 72 700 Td (Pay ten) Tj (Pay ten) ' (Pay ten) ' ET"}}));
     Run({"command f-edit-text", "page 1 click 90 690 double", "expect Text object", "set Text = Pay two",
