@@ -76,7 +76,7 @@ std::vector<std::u16string> ReadRecentFiles() {
     std::vector<std::u16string> files;
     for (size_t i = 0; i < kRecentFiles; ++i) {
         std::u16string path;
-        if (key.ReadString(RecentName(i), path) && !path.empty()) files.push_back(path);
+        if (key.ReadString(RecentName(i), path) && !path.empty()) files.push_back(PathFromSettings(path));
     }
     return files;
 }
@@ -85,7 +85,7 @@ void WriteRecentFiles(const std::vector<std::u16string>& files) {
     SettingsKey key(Access::Write);
     for (size_t i = 0; i < kRecentFiles; ++i) {
         if (i < files.size()) {
-            key.WriteString(RecentName(i), files[i]);
+            key.WriteString(RecentName(i), PathForSettings(files[i]));
         } else {
             key.Delete(RecentName(i));
         }

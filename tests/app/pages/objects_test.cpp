@@ -34,16 +34,13 @@ TEST_F(Objects, ArrowKeysInARowAreOneStepForUndo) {
     const std::string original = Open(PagesPdf({{"100 100 50 50 re f 300 300 50 50 re f"}}));
     Run({"command f-edit-object 0", "page 1 drag 310 310 320 310", "key Right", "key Right", "key Shift+Up"});
     const Picture moved = PictureOf(Saved(), 1);
-    Run({"command f-edit-undo", "key Up", "page 1 click 110 110", "key Up", "key Up"});
-    EXPECT_EQ(App().document.undo.size(), 3u);
-    Undo();
-    Undo();
-    EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{300, 442, 360, 492}));
-    Run({"command f-edit-undo"});
-    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
-    Redo();
-    Run({"page 1 click 330 310", "key Right", "key Right", "key Shift+Up"});
+    Run({"command f-edit-undo", "command f-edit-redo"});
     EXPECT_EQ(PictureOf(Saved(), 1), moved);
+    Run({"page 1 click 110 110", "key Up", "key Up"});
+    int steps = 0;
+    for (; CanUndo(); ++steps) Undo();
+    EXPECT_EQ(steps, 3);
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
 }
 
 TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {

@@ -9,6 +9,7 @@
 #include <fstream>
 
 #include "app/shell/package.h"
+#include "app/shell/settings/remembered.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
 
@@ -138,6 +139,12 @@ TEST_F(Saving, KeepsANameThatIsNotUtf8) {
     ASSERT_TRUE(SaveDocumentAs(base::DecodePath(other)));
     EXPECT_TRUE(IsTurned(other, 1));
     EXPECT_EQ(FileCount(), 2);
+
+    EXPECT_EQ(ReadRecentFiles().at(0), base::DecodePath(other));
+    const std::string settings = base::ReadWholeFile(base::ConfigFolder() + "/settings.ini").value_or("");
+    const size_t recent = settings.find("Recent00=");
+    ASSERT_NE(recent, settings.npos);
+    EXPECT_EQ(settings.substr(recent, settings.find('\n', recent) - recent).find("\uFFFD"), settings.npos);
 }
 
 TEST_F(Saving, SaysThatAnotherNameOfTheFileKeepsTheOldContent) {
