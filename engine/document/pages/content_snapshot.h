@@ -21,7 +21,7 @@ class ContentSnapshot {
 
   private:
     TTavroPdfPage& page_;
-    std::shared_ptr<ImportSource> source_;  // while the content stands in its file
+    std::shared_ptr<ImportSource> source_;        // while the content stands in its file
     std::optional<ContentStreamWriter> content_;  // without its text
     SharedText text_;
     bool drawnOn_;
