@@ -207,7 +207,7 @@ struct Backstage::State {
         folders.push_back(Button("open-file", u"Browse\u2026", true, [this] { host->OpenDialog(u""); }));
         const std::string path = base::EncodeUtf8(host->GetPath());
         if (host->HasDocument() && !path.empty()) {
-            const std::u16string folder = base::DecodeUtf8(base::Directory(path));
+            const std::u16string folder = base::DecodePath(base::Directory(path));
             folders.push_back(Button("computer", base::DecodeUtf8(base::FileName(base::Directory(path))), true,
                                      [this, folder] { host->OpenDialog(folder); }));
         }

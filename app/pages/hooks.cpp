@@ -73,6 +73,8 @@ FeatureHooks Hooks() {
             .onMouse = OnObjectsMouse,
             .cursorAt = ObjectsCursor,
             .onCaptureLost = OnObjectsCaptureLost,
+            .isTyping = HasUnfinishedObjectMove,
+            .commitTyping = [] { return FinishObjectMove(), true; },
             .isToolActive = IsObjectEditModeOn,
             .deselectAll = EndObjectEditMode};
 }

@@ -33,6 +33,7 @@ int32_t GetCurrentPageContent(Handle document, const char** text);
 int32_t pdfSnapshotPageContent(Handle document, int32_t page);
 int32_t pdfRestorePageContent(Handle document, int32_t snapshot);
 int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot);
+uint64_t pdfSnapshotBytes(Handle document);  // what all of them take; they share what is equal
 
 // A page keeps its handle for as long as its document lives.
 Handle GetPageHandle(Handle document, int32_t page);

@@ -35,6 +35,10 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
 void pdfReleaseSavedBytes(Handle document);
 
+// Whether another program has overwritten a large file that the document is read from, or its disk is gone. No way to
+// save can succeed then. What was made here can still be exported, such as comments.
+int32_t pdfHasLostItsFile(Handle document);
+
 // Writes the document to its output file and closes it.
 int32_t pdfCloseFile(Handle document);
 // The same for a protected file, with passwords in UTF-8: strength 0 RC4 with 40 bits, 1 and 2 RC4 with 128 bits, 3 AES

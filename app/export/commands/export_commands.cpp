@@ -74,7 +74,7 @@ std::u16string AskSaveBeforeExport(const std::u16string& caption) {
 }
 
 std::u16string ChooseExportTarget(OfficeTarget kind) {
-    if (const char* target = ScriptedTarget(); target && *target) return base::DecodeUtf8(target);
+    if (const char* target = ScriptedTarget(); target && *target) return base::DecodePath(target);
     const TargetRow& row = RowOf(kind);
     return ChooseSaveFile(
                {.title = row.title,

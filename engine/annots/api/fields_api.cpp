@@ -281,9 +281,16 @@ int32_t pdfRestoreField(Handle document, int32_t field) {
     return Forward(document, RestoreField, field);
 }
 
-const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
+int32_t pdfSetFormScriptValues(Handle document, const char* values) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        SetScriptValues(doc, ByteArgument(values));
+        return true;
+    });
+}
+
+const char* pdfRunFormScript(Handle document, const char* script, const char* changes) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
-        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
+        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(changes)).result;
         return result.empty() ? nullptr : result.c_str();
     });
 }

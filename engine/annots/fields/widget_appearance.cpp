@@ -124,7 +124,10 @@ class WidgetPainter {
     }
 
     IPtr<IPdfStreamObj> Form() const {
-        const IPtr<IPdfStreamObj> form = NewFormXObject(content_.text, {0, 0, width_, height_}, resources_);
+        // What is made anew for each drawing is not worth compressing.
+        const int32_t compression = doc_ ? 1 : 0;
+        const IPtr<IPdfStreamObj> form =
+            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
         const Matrix turn = Rotation(widget_.Rotation());
         if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
         return form;

@@ -32,23 +32,24 @@ std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
 }
 
 // A script of the document that fails has still defined its functions. All of them together get the time of one.
-void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts) {
     const auto deadline = std::chrono::steady_clock::now() + scripts.timeLimit;
-    scripts.interpreter->Call("formHost.begin", fields);
+    scripts.interpreter->Call("formHost.begin", "");
     for (const std::string& script : DocumentScripts(doc)) {
         scripts.interpreter->Evaluate(base::EncodeUtf8(PdfTextToWide(script)));
         if (scripts.interpreter->IsSpent() || std::chrono::steady_clock::now() > deadline) break;
     }
 }
 
-Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts) {
     while (!scripts.interpreter || scripts.interpreter->IsSpent()) {
         scripts.interpreter = std::make_unique<Interpreter>(scripts.timeLimit);
         for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"}) {
             scripts.interpreter->Evaluate(std::string(PackedFile(name)));
         }
+        scripts.interpreter->Call("formHost.setValues", scripts.values);
         if (scripts.skipsDocumentScripts) break;
-        RunDocumentScripts(doc, scripts, fields);
+        RunDocumentScripts(doc, scripts);
         scripts.skipsDocumentScripts = scripts.interpreter->IsSpent();
     }
     return *scripts.interpreter;
@@ -61,10 +62,16 @@ FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
     return *doc.forms->scripts;
 }
 
-const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields) {
+void SetScriptValues(TTavroPdfDoc& doc, const std::string& values) {
     FormScripts& scripts = FormScriptsOf(doc);
-    Interpreter& interpreter = ReadyInterpreter(doc, scripts, fields);
-    Interpreter::Result result = interpreter.Call("formHost.begin", fields);
+    scripts.values = values;
+    if (scripts.interpreter) scripts.interpreter->Call("formHost.setValues", values);
+}
+
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes) {
+    FormScripts& scripts = FormScriptsOf(doc);
+    Interpreter& interpreter = ReadyInterpreter(doc, scripts);
+    Interpreter::Result result = interpreter.Call("formHost.begin", changes);
     // Through eval, what a script declares with let and const is its own, and it can run again.
     if (result.ok) result = interpreter.Call("eval", script);
     const auto ask = [&](const char* question) {

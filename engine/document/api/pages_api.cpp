@@ -1,5 +1,7 @@
 #include "engine/api/pages.h"
 
+#include <unordered_set>
+
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/content_snapshot.h"
 #include "engine/document/pages/pages.h"
@@ -13,6 +15,14 @@ namespace {
 template <class Value>
 auto OfOpenPage(Handle document, Value value) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return value(doc, doc.PageAt(doc.openPage)); });
+}
+
+const ContentSnapshot* LastSnapshot(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    int32_t last = 0;
+    for (const auto& [handle, snapshot] : doc.contentSnapshots) {
+        if (handle > last && snapshot->IsOf(page)) last = handle;
+    }
+    return last ? doc.contentSnapshots.at(last).get() : nullptr;
 }
 
 // Pages are looked at under the lock of their document, like all else.
@@ -68,8 +78,10 @@ int32_t pdfRestorePage(Handle document, Handle handle, int32_t position) {
 int32_t pdfSnapshotPageContent(Handle document, int32_t number) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         TTavroPdfPage* page = doc.PageAt(number - 1);
-        if (page) doc.contentSnapshots[++doc.lastSnapshot] = std::make_shared<ContentSnapshot>(doc, *page);
-        return page ? doc.lastSnapshot : 0;
+        if (!page) return 0;
+        const auto snapshot = std::make_shared<ContentSnapshot>(doc, *page, LastSnapshot(doc, *page));
+        doc.contentSnapshots[++doc.lastSnapshot] = snapshot;
+        return doc.lastSnapshot;
     });
 }
 
@@ -83,6 +95,19 @@ int32_t pdfRestorePageContent(Handle document, int32_t snapshot) {
 
 int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return doc.contentSnapshots.erase(snapshot) != 0; });
+}
+
+uint64_t pdfSnapshotBytes(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        std::unordered_set<const std::string*> parts;
+        uint64_t bytes = 0;
+        for (const auto& [handle, snapshot] : doc.contentSnapshots) {
+            for (const SharedText::Part& part : snapshot->Text().Parts()) {
+                if (parts.insert(part.get()).second) bytes += part->size();
+            }
+        }
+        return bytes;
+    });
 }
 
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to) {

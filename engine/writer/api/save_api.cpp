@@ -8,6 +8,7 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/output.h"
 #include "engine/document/records/conformance_records.h"
+#include "engine/import/opened_source.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 
@@ -61,6 +62,10 @@ const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOp
         if (bytes) *length = bytes->size();
         return bytes ? bytes->data() : nullptr;
     });
+}
+
+int32_t pdfHasLostItsFile(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return ChangedSource(doc) != nullptr; });
 }
 
 void pdfReleaseSavedBytes(Handle document) {

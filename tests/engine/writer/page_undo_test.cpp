@@ -111,6 +111,13 @@ TEST(PageUndo, ASnapshotGivesAPageItsContentBack) {
     const std::string marked = Plain(document);
     const int32_t withMark = pdfSnapshotPageContent(document, 1);
 
+    const uint64_t bytes = pdfSnapshotBytes(document);
+    EXPECT_GT(bytes, 0u);
+    pdfDeleteSnapshot(document, pdfSnapshotPageContent(document, 1));
+    const int32_t same = pdfSnapshotPageContent(document, 1);
+    EXPECT_EQ(pdfSnapshotBytes(document), bytes);
+    pdfDeleteSnapshot(document, same);
+
     ASSERT_EQ(pdfRemoveWatermark(document, -1, 0), 1);
     pdfMovePage(document, 1, 2);
     ASSERT_EQ(pdfRestorePageContent(document, withMark), -1);
