@@ -1,4 +1,4 @@
-#include "app/export/misc/session.h"
+#include "app/shell/documents/session.h"
 
 #include "app/shell/documents/tabs.h"
 #include "app/shell/settings/remembered.h"
