@@ -34,3 +34,4 @@
 #include "engine/api/signatures.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"
+#include "engine/api/words.h"
