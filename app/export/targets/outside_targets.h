@@ -6,10 +6,8 @@
 // The programs and printers outside the reader to which exports go.
 namespace rireriredor::exports {
 
-inline constexpr char16_t kWordClass[] = u"Word.Application", kOneNoteClass[] = u"OneNote.Application";
-
 struct OfficeTargetAvailability {
-    bool word = false, xpsPrinter = false, oneNoteApplication = false;
+    bool word = false, xpsPrinter = false;
     std::u16string oneNotePrinter = {}, enScriptPath = {};  // empty when there is none
 };
 OfficeTargetAvailability FindOfficeTargets();
