@@ -54,12 +54,23 @@ std::vector<Gap> GapsOf(Line line) {
     return gaps;
 }
 
+// In mathematics TeX sets a narrow space behind the comma of "1,200".
+bool GoesOnAsNumber(const PageTextItem& before, const PageTextItem& item, double gap) {
+    constexpr double kThinSpace = 0.22;
+    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+    const size_t length = before.text.size();
+    const auto digits = std::ranges::find_if_not(item.text, isDigit) - item.text.begin();
+    return length > 1 && before.text[length - 1] == u',' && isDigit(before.text[length - 2]) && digits == 3 &&
+           gap < kThinSpace * item.height;
+}
+
 std::vector<Joint> JointsOf(Line line, double gapFactor) {
     const std::vector<Gap> gaps = GapsOf(line);
     std::vector<Joint> joints{Joint::Cell};
     for (size_t i = 1; i < line.size(); ++i) {
         const double gap = gaps[i].Width(), height = std::max(line[i].height, line[i - 1].height);
-        joints.push_back(line[i].opensCell || gap > gapFactor * height     ? Joint::Cell
+        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap)         ? Joint::Touching
+                         : line[i].opensCell || gap > gapFactor * height   ? Joint::Cell
                          : line[i].followsBlank || gap > kWordGap * height ? Joint::Word
                                                                            : Joint::Touching);
     }
@@ -137,13 +148,19 @@ void SplitOverColumns(const std::vector<Line>& lines, std::vector<std::vector<Jo
         }
         return false;
     };
-    for (size_t line = 0; line < lines.size(); ++line) {
+    // The blank of the cell that begins at an item. Columns of text are stretched each for itself.
+    const auto blankOf = [&](size_t line, size_t first) {
         double blank = HUGE_VAL;
-        for (size_t i = 1; i < lines[line].size(); ++i) {
-            if (before[line][i] == Joint::Word) blank = std::min(blank, gaps[line][i].Width());
+        size_t end = first + 1;
+        for (; end < lines[line].size() && before[line][end] != Joint::Cell; ++end) {
+            if (before[line][end] == Joint::Word) blank = std::min(blank, gaps[line][end].Width());
         }
-        if (lines[line].size() < kLineOfText) blank = std::min(blank, kUsualBlank * lines[line][0].height);
-        for (size_t i = 1; i < lines[line].size(); ++i) {
+        return end - first < kLineOfText ? std::min(blank, kUsualBlank * lines[line][first].height) : blank;
+    };
+    for (size_t line = 0; line < lines.size(); ++line) {
+        double blank = 0;
+        for (size_t i = 0; i < lines[line].size(); ++i) {
+            if (before[line][i] == Joint::Cell) blank = blankOf(line, i);
             if (before[line][i] != Joint::Word || gaps[line][i].Width() <= kWider * blank) continue;
             size_t found = 0;
             for (const int step : {1, -1}) {
