@@ -285,7 +285,7 @@ std::vector<PackageCommand> Commands() {
 
 FeatureHooks Hooks() {
     return {
-        .name = "view",
+        .name = "reading_aids",
         .commands = Commands(),
         .init = Init,
         .onDocChanged = OnDocChanged,

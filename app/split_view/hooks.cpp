@@ -110,7 +110,7 @@ void OnDestroy() {
 
 FeatureHooks Hooks() {
     return {
-        .name = "layout",
+        .name = "split_view",
         .commands = {{cmd::kViewFacing, ShowFacing, HasDocument, IsFacing},
                      {cmd::kViewContinuousFacing, ShowContinuousFacing, HasDocument, IsContinuousFacing},
                      {cmd::kViewSeparateCover, ToggleSeparateCover, HasDocument, HasSeparateCover},

@@ -27,7 +27,7 @@ TEST(Program, StartsItsPackagesInOrderAndRemembersThePage) {
     for (std::string word; words >> word;) {
         if (word == "[init]" && words >> word) packages += word + " ";
     }
-    EXPECT_EQ(packages, "write tools comments layout view readaloud panels forms pages protect misc ");
+    EXPECT_EQ(packages, "tools comments split_view reading_aids readaloud panels forms pages protect snapshot export ");
     EXPECT_FALSE(stored());
 
     run = start({});
