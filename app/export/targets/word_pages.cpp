@@ -74,9 +74,9 @@ void MoveTranslation(std::string& tag, const SourcePage& page) {
                     Moved(text.substr(blank + 1, end - blank - 1), -page.top));
 }
 
-// The box is as wide as its line of text: in a font that runs a little wider, the last word would go below and vanish.
+// The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
 void Widen(std::string& tag) {
-    constexpr double kRoom = 1.15;
+    constexpr double kRoom = 1.5;
     const std::string_view value = AttributeOf(tag, "svg:width");
     double width = 0;
     std::from_chars(value.data(), value.data() + value.size(), width);
@@ -159,6 +159,8 @@ std::string_view FamilyOf(std::string_view name) {
         "Lucida Sans",     "Franklin Gothic",    "Liberation Sans",  "DejaVu Sans",    "Liberation Serif",
         "DejaVu Serif",    "Liberation Mono",    "DejaVu Sans Mono", "Noto Sans",      "Noto Serif",
         "Open Sans",       "Lucida Sans Unicode"};
+    // The fonts of TeX, which few have but TeX.
+    if (name == "&apos;Computer Modern&apos;" || name == "LaTeX") return kFamilies[0];
     for (const std::string_view family : kFamilies) {
         std::string joined(family);
         std::erase(joined, ' ');
