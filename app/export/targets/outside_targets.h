@@ -23,8 +23,7 @@ std::u16string FindEnScriptPath();
 bool PrinterExists(const std::u16string& name);
 std::u16string FindPrinterContaining(const std::u16string& fragment);
 
-// Asked every few milliseconds while another program works, which is where a window paints; false gives up. Without
-// one the call just waits.
+// Asked every few milliseconds while another program works; false gives up. Without one the call just waits.
 using KeepWaiting = std::function<bool()>;
 
 }  // namespace rireriredor::exports
