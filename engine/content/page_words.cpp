@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "engine/content/characters.h"
 #include "engine/content/text_selection.h"
@@ -62,10 +63,29 @@ PageWord WordOf(const PageText& page, const TextFlow& flow, size_t from, size_t 
     return word;
 }
 
+// Some files say nothing about the code of their blank, or that it is no character.
+class BlankGlyphs {
+  public:
+    bool Has(const TextRun& run, size_t glyph) {
+        const std::string_view code =
+            run.raw.substr(run.glyphs[glyph].byte, run.ByteEnd(glyph) - run.glyphs[glyph].byte);
+        const auto [place, isNew] = known_.try_emplace(std::pair(run.font, code));
+        if (!isNew) return place->second;
+        std::vector<TextCode> codes;
+        run.font->face->Decode(code, codes);
+        base::GlyphOutline outline;
+        return place->second = codes.size() == 1 && run.font->face->Outline(codes[0], outline) && outline.verbs.empty();
+    }
+
+  private:
+    std::map<std::pair<const RunFont*, std::string_view>, bool> known_;
+};
+
 // Codes that only the font can draw.
 bool IsReadable(char16_t unit) {
     const bool isPrivate = unit >= 0xE000 && unit <= 0xF8FF;
-    return unit >= u' ' && unit != 0xFFFD && !isPrivate;
+    // Some producers write tabs for blanks.
+    return (unit >= u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r') && unit != 0xFFFD && !isPrivate;
 }
 
 }  // namespace
@@ -81,13 +101,15 @@ void ForEachWord(const PageText& page, const TextFlow& flow, const std::function
 
 GlyphCount CountGlyphs(const PageText& page, const std::vector<int32_t>& runs) {
     GlyphCount count;
+    BlankGlyphs blanks;
     for (const int32_t index : runs) {
         const TextRun& run = page.Run(index);
         // What an /ActualText stands for is told once, not glyph by glyph.
         const bool isSpelled = run.actualText < 0 || !page.actualTexts[static_cast<size_t>(run.actualText)].differs;
         for (size_t i = 0; i < run.glyphs.size(); ++i) {
             const std::u16string_view text = run.text.substr(run.glyphs[i].unit, run.UnitEnd(i) - run.glyphs[i].unit);
-            if (!text.empty() && std::ranges::all_of(text, IsBlank) && text[0] >= u' ') continue;
+            if (!text.empty() && IsReadable(text[0]) && IsBlank(text[0])) continue;
+            if (text.empty() && blanks.Has(run, i)) continue;
             ++count.all;
             if (text.empty() ? isSpelled : !IsReadable(text[0])) ++count.unreadable;
         }

@@ -42,6 +42,10 @@ std::vector<std::string_view> ElementsOf(std::string_view xml) {
 
 // ---- Shapes
 
+void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
+    for (size_t at = 0; (at = text.find(from, at)) != kNowhere; at += to.size()) text.replace(at, from.size(), to);
+}
+
 // Moves a length such as "1.25in".
 std::string Moved(std::string_view length, double points) {
     constexpr std::pair<std::string_view, double> kUnits[] = {
@@ -85,10 +89,30 @@ void Widen(std::string& tag) {
     tag.replace(static_cast<size_t>(value.data() - tag.data()), unit, base::FormatFixed(width * kRoom, 4));
 }
 
+// In Word files of LibreOffice, polygons lie above all text, the shades of tables included. Drawn as shapes of their
+// own they keep their level.
+std::string WithoutPolygon(std::string_view shape) {
+    const std::string_view tag = shape.substr(0, shape.find('>'));
+    std::string points(AttributeOf(tag, "draw:points"));
+    std::ranges::replace(points, ',', ' ');
+    const size_t second = points.find(' ', points.find(' ') + 1);
+    if (!tag.starts_with("<draw:polygon ") || second == kNowhere) return std::string(shape);
+    std::string element = "<draw:custom-shape";
+    for (const char* name : {"text:anchor-type", "text:anchor-page-number", "draw:z-index", "draw:name",
+                             "draw:style-name", "svg:width", "svg:height", "svg:x", "svg:y", "draw:transform"}) {
+        const std::string value(AttributeOf(tag, name));
+        if (!value.empty()) element += FillXml(R"( {0}="{1}")", {name, value});
+    }
+    return element +
+           FillXml(R"(><draw:enhanced-geometry svg:viewBox="{0}" draw:enhanced-path="M {1} L{2} Z N"/>)"
+                   "</draw:custom-shape>",
+                   {std::string(AttributeOf(tag, "svg:viewBox")), points.substr(0, second), points.substr(second)});
+}
+
 // The same shape, at its place on the page that is shown, hanging on a character.
-std::string Hung(std::string_view shape, const SourcePage& page) {
+std::string Hung(const std::string& shape, const SourcePage& page) {
     const size_t end = shape.find('>');
-    std::string tag(shape.substr(0, end));
+    std::string tag = shape.substr(0, end);
     const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
     if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
     for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) {
@@ -103,7 +127,9 @@ std::string Hung(std::string_view shape, const SourcePage& page) {
         MoveTranslation(tag, page);
     }
     tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
-    return tag.append(shape.substr(end));
+    std::string content = shape.substr(end);
+    ReplaceAll(content, "<text:tab/>", " ");  // a page has no tabs; some producers call their blanks so
+    return tag + content;
 }
 
 // ---- Pages
@@ -178,10 +204,6 @@ void NameFontFamilies(std::string& text) {
     }
 }
 
-void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
-    for (size_t at = 0; (at = text.find(from, at)) != kNowhere; at += to.size()) text.replace(at, from.size(), to);
-}
-
 // Else shapes push aside the paragraph on which they hang, and each other.
 void LetShapesOverlap(std::string& text) {
     constexpr std::string_view kProperties = "<style:graphic-properties";
@@ -208,7 +230,7 @@ std::string HangShapesOnTheirPages(std::string_view document, const std::vector<
         const std::string_view number = AttributeOf(element.substr(0, element.find('>')), "text:anchor-page-number");
         size_t page = 0;
         std::from_chars(number.data(), number.data() + number.size(), page);
-        if (page >= 1 && page <= pages.size()) shapes[page - 1] += Hung(element, pages[page - 1]);
+        if (page >= 1 && page <= pages.size()) shapes[page - 1] += Hung(WithoutPolygon(element), pages[page - 1]);
     }
 
     PageStyles styles;

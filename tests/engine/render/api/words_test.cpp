@@ -11,17 +11,20 @@
 namespace tavro {
 namespace {
 
-// A page with the font /F1, in which letters are 6 points wide, and /F2, which knows no characters.
+// A page with the font /F1, in which letters are 6 points wide, /F2, which knows no characters, and /F3, in which
+// blanks are none.
 std::string PageWith(const std::string& content, const std::string& entries = "") {
     return SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1 5 0 R/F2 6 0 "
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1 5 0 R/F2 6 0 R/F3 8 0 "
          "R>>/XObject<</I 7 0 R>>>>" +
              entries + ">>",
          PdfStreamText(content), "<</Type/Font/Subtype/Type1/BaseFont/Courier>>",
          "<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Own/FirstChar 1/LastChar 3/Widths[500 500 500]"
          "/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Own/Flags 4>>>>",
-         PdfStreamText("\xFF", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray")});
+         PdfStreamText("\xFF", "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"),
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 9 0 R>>",
+         PdfStreamText("3 beginbfchar <20> <0000> <21> <0009> <61> <0061> endbfchar")});
 }
 
 // "word left-right", rounded; "+" in front of those behind a blank.
@@ -80,6 +83,7 @@ TEST(ShownPages, TellWhatTheyHave) {
         {"20 20 m 30 30 40 40 50 20 c S", {0, 0, 1}},
         {"/I Do", {0, 0, 1}},
         {Text("(a) Tj /F2 10 Tf (\\1\\2\\3) Tj"), {4, 3, 0}},
+        {Text("/F3 10 Tf (a a!a) Tj"), {3, 0, 0}},  // blanks that are U+0000 and a tab
     };
     for (const auto& [content, expected] : cases) {
         const OpenedPdf opened(PageWith(content));
