@@ -33,3 +33,4 @@
 #include "engine/api/svg.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"
+#include "engine/api/words.h"

@@ -40,7 +40,8 @@ Handle GetPageHandle(Handle document, int32_t page);
 struct TPageBox {
     float x1, y1, x2, y2;
 };
-// 0 art, 1 bleed, 2 crop, 3 trim box; 0 when the page has none. Any other type gives the page itself.
+// 0 art, 1 bleed, 2 crop, 3 trim box; 0 when the page has none. Any other type gives the page's size, from 0, 0.
+constexpr int32_t kMediaBox = -1;  // the sheet in user space
 int32_t GetPageBox(Handle page, int32_t type, TPageBox* box);
 int32_t pdfPageHandleRotation(Handle page);
 int32_t pdfSetPageRotation(Handle page, int32_t angle);  // 0, 90, 180 or 270

@@ -151,6 +151,8 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     bool found = false;
     for (uint32_t i = 0; i < info->Count(); ++i) {
         const std::string name = info->KeyAt(i);
+        // GTS_PDFXVersion and its like: the file conforms to a standard, which a document with its pages need not.
+        if (name.starts_with("GTS_PDF")) continue;
         const IPtr<IPdfObj> value = source.Objects().Resolve(info->ValueAt(i));
         const std::string text = NarrowPdfText(GetStringBytes(value));
         const int32_t key = InfoKeyFromName(name);

@@ -176,8 +176,9 @@ int32_t GetPageBox(Handle handle, int32_t type, TPageBox* box) {
     return WithPage<ReadLock>(handle, [&](const TTavroPdfPage& page) {
         const std::optional<Rect>* const boxes[] = {&page.artBox, &page.bleedBox, &page.cropBox, &page.trimBox};
         const bool isPage = type < 0 || type > 3;
+        const Rect whole{0, 0, page.width, page.height};
         if (!box || (!isPage && !*boxes[type])) return false;
-        const Rect rect = isPage ? Rect{0, 0, page.width, page.height} : **boxes[type];
+        const Rect rect = type == kMediaBox ? page.mediaBox.value_or(whole) : isPage ? whole : **boxes[type];
         *box = {static_cast<float>(rect.x0), static_cast<float>(rect.y0), static_cast<float>(rect.x1),
                 static_cast<float>(rect.y1)};
         return true;

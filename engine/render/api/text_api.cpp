@@ -4,8 +4,10 @@
 #include <functional>
 #include <map>
 
+#include "engine/api/words.h"
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
+#include "engine/content/page_words.h"
 #include "engine/content/psr_context.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/records/handed_out.h"
@@ -70,7 +72,8 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
     }
 }
 
-std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations) {
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
+                                           ContentObserver* observer = nullptr) {
     PageContent page;
     // A file that is open but was not imported is read where it is.
     const bool isOfSource = doc.PageCount() == 0 && doc.import->current;
@@ -83,7 +86,9 @@ std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t page
                                                                              "OCProperties"))
                    : DocumentLayers(doc);
     const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
-    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
+    // Few annotations are nothing but text.
+    if (observer && !above.empty()) observer->Image({});
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers, observer});
 }
 
 std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
@@ -114,6 +119,28 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
 
 int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length) {
     return HandOutText(document, page, nullptr, true, text, length);
+}
+
+int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, WordCallback callback, void* userData) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        GraphicsFinder graphics;
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &graphics);
+        if (!page) return false;
+        const std::vector<int32_t> runs = ReadableRuns(*page);
+        if (facts) {
+            const GlyphCount count = CountGlyphs(*page, runs);
+            *facts = {count.all, count.unreadable, graphics.HasFound()};
+        }
+        if (!callback) return true;
+        ForEachWord(*page, JoinTextRuns(*page, runs), [&](const PageWord& word) {
+            const TShownWord shown{word.text.data(),  static_cast<int32_t>(word.text.size()),
+                                   word.followsBlank, word.start.x,
+                                   word.start.y,      word.end.x,
+                                   word.end.y,        word.size};
+            callback(userData, &shown);
+        });
+        return true;
+    });
 }
 
 Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {

@@ -136,6 +136,17 @@ TEST(Claims, AnEditedFileNoLongerSaysThatItConforms) {
     EXPECT_TRUE(Has(left, "<rdf:Description xmlns:ab='urn:own' ab:kept='yes'><ab:note>a: b</ab:note>")) << left;
 }
 
+TEST(Claims, AnEditedFileForPrintingLosesItsClaimAndGetsNone) {
+    SavedFile file(Resave(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</GTS_PDFXVersion(PDF/X-1a:2001)/GTS_PDFXConformance(PDF/X-1a:2001)/Trapped/False"
+                  "/CreationDate(D:20010203)/GTS_PDFVTVersion(PDF/VT-1)>>"},
+                 "/Info 4 0 R")));
+    ExpectEntries(file,
+                  {{"trailer/Info", "<< /CreationDate (D:20010203) /Producer (Tavro PDF Engine) /Trapped /False >>"},
+                   {"Metadata", ""}});
+}
+
 TEST(DocumentParts, AreObjectsUnderPdfVTAndOneValueElse) {
     AuthoredPdf doc(3);
     DocumentParts& parts = doc.authoring->parts;
