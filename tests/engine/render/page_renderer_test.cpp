@@ -109,6 +109,17 @@ TEST(PageRenderer, ResourcesBelongToTheirStream) {
     });
 }
 
+TEST(PageRenderer, FormsShowEachOtherInHundredsOfLevels) {
+    constexpr int kLevels = 200;
+    std::string forms;
+    for (int i = 0; i < kLevels; ++i) {
+        const std::string next = std::to_string(21 + i);
+        forms += TestPage::Form(20 + i, "/Resources<</XObject<</X " + next + " 0 R>>>>", "q 1 0 0 1 0 0 cm /X Do Q");
+    }
+    forms += TestPage::Form(20 + kLevels, "", "1 0 0 rg 0 0 40 40 re f");
+    Check({{"nested forms", "/X Do", "/XObject<</X 20 0 R>>", forms, {{20, 20, kRed}}}});
+}
+
 TEST(PageRenderer, GroupsAndMasks) {
     const std::string overlap = "1 0 0 rg 0 0 30 40 re f 0 0 1 rg 10 0 30 40 re f";
     const std::string group = "/Group<</S/Transparency/I true>>", knockout = "/Group<</S/Transparency/K true>>";
