@@ -66,12 +66,28 @@ bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) 
     return source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
 }
 
+// Programs that leave the drawing to the reader often do not care for /Rect: it is empty, or lies somewhere else.
+Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& rect) {
+    constexpr double kIconSize = 20;
+    const std::string subtype = source.NameKey(annotation, "Subtype");
+    if (rect.IsEmpty() && (subtype == "Text" || subtype == "FileAttachment"))
+        return {rect.x0, rect.y1 - kIconSize, rect.x0 + kIconSize, rect.y1};
+    constexpr std::string_view kMarks[] = {"Highlight", "Underline", "StrikeOut", "Squiggly"};
+    if (!std::ranges::count(kMarks, subtype)) return rect;
+    const std::vector<Point> corners = PointsOf(source, annotation->Get("QuadPoints"));
+    if (corners.empty()) return rect;
+    const Rect marked = BoxAround(corners);
+    return rect.IsEmpty() || rect.Intersected(marked).IsEmpty() ? marked : rect;
+}
+
 }  // namespace
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
     if (corners.size() < 4) return {};
-    return Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
+    const Rect rect = Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
+    const bool isDrawn = source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N") != nullptr;
+    return isDrawn ? rect : RectToDraw(source, annotation, rect);
 }
 
 // The standard orders /RD as left, top, right, bottom, but files and other readers have it in the order of a
