@@ -58,12 +58,13 @@ IPtr<IPdfDict> OpacityState(double opacity) {
 
 }  // namespace
 
-std::optional<GeneratedAppearance> GenerateAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                                           int pageRotation, TTavroPdfDoc* doc, RectFit fit) {
+std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& annotation,
+                                                           int pageRotation, RectFit fit) {
+    const ObjectSource& source = fonts.source;
     const Kind* kind = std::ranges::find(kKinds, source.NameKey(annotation, "Subtype"), &Kind::subtype);
     const std::optional<Rect> given = AnnotRect(source, annotation);
     if (kind == std::end(kKinds) || !given) return {};
-    AppearanceCanvas canvas(source, annotation, doc, pageRotation);
+    AppearanceCanvas canvas(fonts, annotation, pageRotation);
     kind->draw(canvas);
 
     GeneratedAppearance result{{}, *given, AnnotInnerRect(source, annotation), canvas.content.text.empty()};
