@@ -101,10 +101,8 @@ Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation
 }
 
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner) {
-    annotation->Set("Rect",
-                    MakeRealArray({Rounded(outer.x0), Rounded(outer.y0), Rounded(outer.x1), Rounded(outer.y1)}));
-    const Rect d{Rounded(inner.x0 - outer.x0), Rounded(inner.y0 - outer.y0), Rounded(outer.x1 - inner.x1),
-                 Rounded(outer.y1 - inner.y1)};
+    annotation->Set("Rect", MakeRectArray(Rounded(outer)));
+    const Rect d = Rounded({inner.x0 - outer.x0, inner.y0 - outer.y0, outer.x1 - inner.x1, outer.y1 - inner.y1});
     SetOrRemove(annotation, "RD", d == Rect{} ? nullptr : MakeRectArray(d));
 }
 
@@ -158,6 +156,10 @@ Rect BoxAround(std::span<const Point> points) {
     Rect box{points[0].x, points[0].y, points[0].x, points[0].y};
     for (const Point& point : points) box = box.United({point.x, point.y, point.x, point.y});
     return box;
+}
+
+Rect Rounded(const Rect& rect) {
+    return {Rounded(rect.x0), Rounded(rect.y0), Rounded(rect.x1), Rounded(rect.y1)};
 }
 
 Rect Grown(const Rect& rect, double margin) {

@@ -71,6 +71,7 @@ std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& font
     if (fit == RectFit::Tight && kind->extent == Extent::InnerBox) result.rect = result.inner;
     if (fit == RectFit::Tight && kind->extent == Extent::Points) result.rect = canvas.bounds.value_or(*given);
     if (canvas.bounds) result.rect = result.rect.United(*canvas.bounds);
+    result.rect = Rounded(result.rect);
     if (kind->extent == Extent::Points) result.inner = result.rect;
 
     const double opacity = AnnotOpacity(source, annotation);

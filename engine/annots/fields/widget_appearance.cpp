@@ -89,8 +89,9 @@ class WidgetPainter {
           alignment_(AlignmentOf(widget, defaults)),
           border_(ReadAnnotBorder(widget.source, widget.dict)) {
         const Rect rect = AnnotRect(widget.source, widget.dict).value_or(Rect{});
-        width_ = rect.Width() > 0 ? rect.Width() : 1;
-        height_ = rect.Height() > 0 ? rect.Height() : 1;
+        const Rect box = Rounded({0, 0, rect.Width(), rect.Height()});
+        width_ = box.x1 > 0 ? box.x1 : 1;
+        height_ = box.y1 > 0 ? box.y1 : 1;
         if (widget.Rotation() % 180) std::swap(width_, height_);
     }
 
