@@ -5,7 +5,7 @@
 #include "app/shell/running_reader.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
-#include "platform/base/message_door.h"
+#include "platform/base/single_instance.h"
 #include "platform/ui/program.h"
 
 namespace rireriredor {

@@ -51,7 +51,7 @@ constexpr CommandDef kCommands[] = {
     {"f-file-save", "Save", cmd::kSave, "Ctrl+S"},
     {"f-file-revert", "Revert", cmd::kRevert, ""},
     {"f-edit-undo", "Undo", cmd::kUndo, "Ctrl+Z"},
-    {"f-edit-redo", "Redo", cmd::kRedo, "Ctrl+Y"},
+    {"f-edit-redo", "Redo", cmd::kRedo, "Ctrl+Y", "Ctrl+Shift+Z"},
     // tools
     {"f-tool-typewriter", "Typewriter", cmd::kToolTypewriter, ""},
     {"f-tool-textbox", "Textbox", cmd::kToolTextbox, ""},

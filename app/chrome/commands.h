@@ -14,6 +14,7 @@ struct CommandDef {
     int32_t number;
     // "Ctrl+Shift+S", nothing, or a note ("not available...", "needs...") why the command cannot run.
     const char* shortcut;
+    const char* secondShortcut = "";
 
     bool HasNote() const;
 };

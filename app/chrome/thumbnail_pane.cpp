@@ -12,7 +12,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
-#include "app/view/thumb_view.h"
+#include "app/rendering/thumb_view.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "app/chrome/host.h"
-#include "app/view/page_store.h"
+#include "app/rendering/page_store.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {

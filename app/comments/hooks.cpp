@@ -8,7 +8,7 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/dialog.h"
-#include "app/shell/reading/find.h"
+#include "app/shell/navigation/find.h"
 #include "app/shell/services/comments.h"
 
 namespace rireriredor::comments {

@@ -2,9 +2,9 @@
 
 #include "app/shell/package.h"
 
-// Export, sharing, help and what else has no package.
-namespace rireriredor::misc {
+// Office formats, and the programs that take notes.
+namespace rireriredor::exports {
 
 FeatureHooks Hooks();
 
-}  // namespace rireriredor::misc
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
-#include "platform/base/foreign_files.h"
+#include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"

@@ -7,7 +7,7 @@
 #include "app/chrome/painter.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::panels {

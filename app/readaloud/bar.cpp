@@ -5,7 +5,7 @@
 #include "app/chrome/icon_cache.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/controls.h"
 
 namespace rireriredor::readaloud {

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "app/view/page_text.h"
+#include "app/rendering/page_text.h"
 
 namespace rireriredor::readaloud {
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "app/shell/dialogs/messages.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/files.h"
-#include "platform/base/foreign_files.h"
+#include "platform/base/handed_over_files.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {

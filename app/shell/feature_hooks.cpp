@@ -6,6 +6,7 @@
 #include "app/shell/diagnostics.h"
 #include "app/shell/services/service.h"
 #include "app/shell/shell_commands.h"
+#include "app/shell/window/appearance.h"
 
 namespace rireriredor {
 
@@ -50,7 +51,8 @@ const PackageCommand* FindCommand(int32_t command) {
     for (const FeatureHooks& package : packages) {
         if (const PackageCommand* row = rowOf(package.commands)) return row;
     }
-    return rowOf(ShellCommands());
+    const PackageCommand* row = rowOf(ShellCommands());
+    return row ? row : rowOf(AppearanceCommands());
 }
 
 void InitAll(HWND main) {

@@ -12,12 +12,12 @@
 #include "app/shell/documents/tab_state.h"   // PerTab, PerDocument
 #include "app/shell/documents/tabs.h"        // opening files, the list of tabs
 #include "app/shell/documents/undo.h"
-#include "app/shell/feature_hooks.h"  // what the shell calls; the table of commands
+#include "app/shell/feature_hooks.h"            // what the shell calls; the table of commands
+#include "app/shell/navigation/navigation.h"    // page, zoom, rotation, scrolling
+#include "app/shell/navigation/selection.h"     // selected text, the hand
+#include "app/shell/navigation/view_mapping.h"  // between pages and the window
 #include "app/shell/paths.h"
-#include "app/shell/reading/navigation.h"    // page, zoom, rotation, scrolling
-#include "app/shell/reading/selection.h"     // selected text, the hand
-#include "app/shell/reading/view_mapping.h"  // between pages and the window
 #include "app/shell/settings/settings.h"
-#include "app/shell/window/layout.h"  // the window, its bands, invalidating
+#include "app/shell/window/bands.h"   // the window, its bands, invalidating
 #include "app/shell/window/timers.h"  // StartTimer, RunLater
 #include "app/shell/window/wait_cursor.h"

@@ -9,7 +9,7 @@
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/state.h"
-#include "platform/base/message_door.h"
+#include "platform/base/single_instance.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -34,12 +34,12 @@ bool HandOverToRunningReader(const std::vector<std::u16string>& files) {
     for (const std::u16string& file : files) {
         if (!file.empty()) message += base::EncodeUtf8(AbsolutePath(file)) + '\0';
     }
-    return base::LeaveMessage(kDoor, message);
+    return base::SendToRunningInstance(kDoor, message);
 }
 
-std::unique_ptr<base::MessageDoor> TakeFilesOfLaterStarts() {
+std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
     if (IsNoState()) return nullptr;
-    return std::make_unique<base::MessageDoor>(kDoor, [](std::string message) {
+    return std::make_unique<base::InstanceSocket>(kDoor, [](std::string message) {
         const std::lock_guard guard(Inbox().lock);
         Inbox().messages.push_back(std::move(message));
     });

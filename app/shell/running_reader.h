@@ -5,7 +5,7 @@
 #include <vector>
 
 namespace base {
-class MessageDoor;
+class InstanceSocket;
 }
 
 namespace rireriredor {
@@ -15,7 +15,7 @@ namespace rireriredor {
 bool HandOverToRunningReader(const std::vector<std::u16string>& files);
 
 // Makes this the reader that later starts find. Their files are opened while it lives.
-std::unique_ptr<base::MessageDoor> TakeFilesOfLaterStarts();
+std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts();
 void OpenHandedOverFiles();
 
 }  // namespace rireriredor

@@ -5,16 +5,17 @@
 #include "app/shell/documents/printing.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/documents/tabs.h"
+#include "app/shell/documents/undo.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/help/default_reader.h"
 #include "app/shell/help/help.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/selection.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/selection.h"
 #include "app/shell/settings/preferences_dialog.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/window_chrome.h"
 
 namespace rireriredor {
@@ -23,6 +24,18 @@ namespace {
 void ChooseMouseMode(bool hand) {
     SetHandMode(hand);
     features::DeselectAll();
+}
+
+bool HasChanges() {
+    return IsDocumentDirty() || IsTyping();
+}
+
+void ToggleBookmark() {
+    ToggleReadingBookmark(ActivePath(), App().CurrentPage());
+    InvalidateWindow();
+}
+bool IsBookmarked() {
+    return HasDocument() && HasReadingBookmark(ActivePath(), App().CurrentPage());
 }
 
 bool IsBehindFirstPage() {
@@ -45,9 +58,14 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kOpen, [] { PromptOpenDocument(); }, Always},
         {cmd::kClose, [] { CloseTab(App().tabs.active); }},
         {cmd::kProperties, chrome::ShowDocumentProperties},
+        {cmd::kSave, SaveDocument, HasChanges},
         {cmd::kSaveAs, SaveAsDialog},
+        {cmd::kRevert, RevertDocument, HasChanges},
+        {cmd::kUndo, Undo, [] { return CanUndo() || IsTyping(); }},
+        {cmd::kRedo, Redo, CanRedo},
         {cmd::kPrint, PrintDocument},
         {cmd::kEmailCurrentTab, EmailCurrentTab},
+        {cmd::kEmailAllTabs, EmailAllOpenTabs, CanEmail},
         {cmd::kExit, [] { PostMessageW(App().window.main, WM_CLOSE, 0, 0); }, Always},
         {cmd::kHand, [] { ChooseMouseMode(true); }, Always, [] { return App().pointer.handMode; }},
         {cmd::kSelectText, [] { ChooseMouseMode(false); }, Always,
@@ -74,10 +92,6 @@ const std::vector<PackageCommand>& ShellCommands() {
          [] { return HasLayout(LayoutMode::SinglePage); }},
         {cmd::kContinuous, [] { SetPageLayout(LayoutMode::Continuous); }, HasDocument,
          [] { return HasLayout(LayoutMode::Continuous); }},
-        {cmd::kNightMode, [] { SetNightMode(true); }, Always, chrome::IsDark},
-        {cmd::kDayMode, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
-        {cmd::kStatusBarShow, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
-        {cmd::kStatusBarHide, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
         {cmd::kFullScreen, ToggleFullScreen, Always, [] { return App().window.fullScreen; }},
         {cmd::kZoomTo,
          [](int32_t percent) {
@@ -88,6 +102,7 @@ const std::vector<PackageCommand>& ShellCommands() {
         {cmd::kNextPage, [] { GoToPage(App().CurrentPage() + 1); }, IsBeforeLastPage},
         {cmd::kLastPage, [] { GoToPage(App().document.working.pageCount); }, IsBeforeLastPage},
         {cmd::kGoToPage, chrome::FocusPageBox},
+        {cmd::kReadingBookmark, ToggleBookmark, HasDocument, IsBookmarked},
         {cmd::kAbout, chrome::ShowAbout, Always},
         {cmd::kPreferences, PreferencesDialog, Always},
         {cmd::kHelpUserManual, OpenUserManual, Always},
@@ -97,18 +112,6 @@ const std::vector<PackageCommand>& ShellCommands() {
     };
 
     return commands;
-}
-
-void SetNightMode(bool dark) {
-    WriteSettingBool(u"dark", dark);
-    chrome::SetDark(dark);
-    ShowNewTheme();
-}
-
-void ShowNewTheme() {
-    features::OnThemeChanged();
-    Relayout();
-    RedrawWindow(App().window.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
 }
 
 }  // namespace rireriredor

@@ -6,9 +6,6 @@
 
 namespace rireriredor {
 
-const std::vector<PackageCommand>& ShellCommands();  // those of the shell itself
-
-void SetNightMode(bool dark);  // and remembers it
-void ShowNewTheme();           // after the skin or the night mode has changed
+const std::vector<PackageCommand>& ShellCommands();  // those of the shell itself, but for AppearanceCommands
 
 }  // namespace rireriredor

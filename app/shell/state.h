@@ -13,14 +13,14 @@
 #include "app/chrome/ribbon.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/status_bar.h"
+#include "app/rendering/document_view.h"
+#include "app/rendering/page_store.h"
+#include "app/rendering/text_search.h"
 #include "app/shell/documents/undo.h"
 #include "app/shell/documents/working_document.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/settings/remembered.h"
-#include "app/shell/window/layout.h"
-#include "app/view/document_view.h"
-#include "app/view/page_store.h"
-#include "app/view/text_search.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/types.h"
 #include "platform/ui/window.h"
 
@@ -68,6 +68,7 @@ struct WindowState {
     RECT belowTabs;                   // all between tab strip, sidebar and status bar
     std::vector<ReservedBand> bands;  // from the outside in
     bool panelsCreated = false;
+    bool hasTicked = false;
     bool fullScreen = false;
     WINDOWPLACEMENT placementBefore;  // full screen
     LONG_PTR styleBefore = 0;

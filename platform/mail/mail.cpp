@@ -4,7 +4,7 @@
 #include <list>
 
 #include "platform/base/files.h"
-#include "platform/base/foreign_files.h"
+#include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"
 #include "platform/base/text.h"

@@ -6,8 +6,8 @@
 
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/progress.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/view_mapping.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "platform/base/system.h"
 #include "platform/ui/testing.h"

@@ -11,7 +11,7 @@
 
 #include "app/chrome/commands.h"
 #include "app/shell/host.h"
-#include "app/shell/reading/navigation.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -6,7 +6,7 @@
 
 #include "engine/tavro.h"
 #include "platform/base/files.h"
-#include "platform/base/foreign_files.h"
+#include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "app/annotwriters/geometry/plane.h"
-#include "app/view/page_text.h"
+#include "app/rendering/page_text.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -13,7 +13,7 @@
 #include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
 #include "platform/base/files.h"
-#include "platform/base/foreign_files.h"
+#include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/mail/mail.h"

@@ -7,7 +7,7 @@
 #include "app/annotwriters/text/page_lines.h"
 #include "app/comments/records/comment_spec.h"
 #include "app/comments/records/comment_texts.h"
-#include "app/view/page_text.h"
+#include "app/rendering/page_text.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -6,7 +6,7 @@
 #include "app/chrome/theme.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/windows/comment_colours.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::comments {

@@ -11,7 +11,7 @@
 #include "app/comments/windows/comment_colours.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/popup_menu.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/window_class.h"
 
 namespace rireriredor::comments {

@@ -20,21 +20,21 @@
 #include "platform/ui/dialogs.h"
 #include "platform/ui/shell.h"
 
-namespace rireriredor::misc {
+namespace rireriredor::exports {
 namespace {
 
-using office::ExportResult;
-using office::Failure;
+using exports::ExportResult;
+using exports::Failure;
 using Writer = ExportResult (*)(tavro::Handle document, const std::u16string& path);
 
 constexpr int32_t kSlideDpi = 150, kPagesToCheck = 5;
 
 ExportResult WriteSlides(tavro::Handle document, const std::u16string& path) {
-    return office::WritePptx(document, path, kSlideDpi);
+    return exports::WritePptx(document, path, kSlideDpi);
 }
 
 ExportResult WriteXps(tavro::Handle document, const std::u16string& path) {
-    return office::ExportToXps(document, ActiveFileName(), path);
+    return exports::ExportToXps(document, ActiveFileName(), path);
 }
 
 struct TargetRow {
@@ -44,8 +44,8 @@ struct TargetRow {
 constexpr TargetRow kTargets[] = {
     {u".docx", u"Word Document (*.docx)", u"Export to Word", nullptr},
     {u".doc", u"Word 97-2003 Document (*.doc)", u"Export to Word 97-2003", nullptr},
-    {u".xlsx", u"Excel Workbook (*.xlsx)", u"Export to Excel", office::WriteXlsx},
-    {u".xml", u"XML Spreadsheet 2003 (*.xml)", u"Export to XML Spreadsheet 2003", office::WriteXmlSpreadsheet2003},
+    {u".xlsx", u"Excel Workbook (*.xlsx)", u"Export to Excel", exports::WriteXlsx},
+    {u".xml", u"XML Spreadsheet 2003 (*.xml)", u"Export to XML Spreadsheet 2003", exports::WriteXmlSpreadsheet2003},
     {u".pptx", u"PowerPoint Presentation (*.pptx)", u"Export to PowerPoint", WriteSlides},
     {u".xps", u"XPS Document (*.xps)", u"Export to XPS", WriteXps}};
 
@@ -123,11 +123,11 @@ ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const
                            }).ok;
     const int answer = lacksText ? AskAboutUnusableText(kind) : IDNO;
     if (answer == IDYES) {
-        return FromDocument(caption, [&](tavro::Handle document) { return office::WriteDocx(document, target); });
+        return FromDocument(caption, [&](tavro::Handle document) { return exports::WriteDocx(document, target); });
     }
     if (answer != IDNO) return {.cancelled = true};
-    const auto convert = [&](const office::KeepWaiting& pump) {
-        return office::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
+    const auto convert = [&](const exports::KeepWaiting& pump) {
+        return exports::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
     };
     ExportResult result = ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", convert);
     const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
@@ -205,7 +205,7 @@ void EvernoteCommand() {
     if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
-    const auto send = [&](const office::KeepWaiting& pump) { return office::SendToEvernote(source, title, pump); };
+    const auto send = [&](const exports::KeepWaiting& pump) { return exports::SendToEvernote(source, title, pump); };
     ShowSendResult(ThroughProgram(program, u"Sending " + title + u"...", send), program);
 }
 
@@ -214,7 +214,7 @@ void OneNoteCommand() {
     if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
-    const auto send = [&](tavro::Handle document) { return office::SendToOneNote(document, source, title); };
+    const auto send = [&](tavro::Handle document) { return exports::SendToOneNote(document, source, title); };
     ShowSendResult(FromDocument(program, send), program);
 }
 
@@ -242,4 +242,4 @@ bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {
     return counted >= kLeastToJudge && 10 * bad > counted;
 }
 
-}  // namespace rireriredor::misc
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 
 // The exports of the active document, from the questions before to the message after. They never change it.
 // TR_OFFICE_TARGET names the file to write: then nothing is asked about it, and only failures are shown.
-namespace rireriredor::misc {
+namespace rireriredor::exports {
 
 enum class OfficeTarget : uint32_t { Word, Word97, Excel, XmlSpreadsheet2003, PowerPoint, Xps };
 
@@ -21,4 +21,4 @@ std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget ki
 // Whether the text of the first pages is mostly glyph codes that stand for no character.
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit);
 
-}  // namespace rireriredor::misc
+}  // namespace rireriredor::exports

@@ -5,7 +5,7 @@
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 std::u16string ReasonOf(const base::SafeFileWriter& file) {
@@ -97,4 +97,4 @@ ExportResult OfficePackage::Commit(int32_t pages) {
     return {.ok = !Failed(), .error = error_, .pages = pages};
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -12,7 +12,7 @@
 #include "platform/base/zip.h"
 
 // What the writers of Office Open XML packages (ECMA-376) share.
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 struct ExportResult {
     bool ok = false;
@@ -80,4 +80,4 @@ class OfficePackage {
     std::u16string error_;
 };
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 
 #include "engine/tavro.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 using Line = std::span<const PageTextItem>;
@@ -325,4 +325,4 @@ PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, CellSp
     return layout;
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -9,7 +9,7 @@
 
 // The text of a page in rows and columns. Positions are in points, y up, on the page turned so that most of its text
 // reads from left to right.
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
 
@@ -46,4 +46,4 @@ PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spa
 // Empty for a page without text or one that cannot be read. It opens the page: one call at a time for a document.
 PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, CellSpacing spacing = {});
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 
 #include "engine/tavro.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr double kMostPixels = 32e6, kLongestSide = 16000;
@@ -65,4 +65,4 @@ void ForEachPage(tavro::Handle document, const PageRequest& request, const std::
     }
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -6,7 +6,7 @@
 
 #include "app/export/office/page_layout.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 struct PageSize {
     double width = 612, height = 792;  // points
@@ -31,4 +31,4 @@ struct PageRequest {
 // Hands over the pages in their order, on the caller's thread, until `take` says false. Several are drawn at a time.
 void ForEachPage(tavro::Handle document, const PageRequest& request, const std::function<bool(ExportedPage&)>& take);
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr size_t kLongestCell = 32767;
@@ -155,4 +155,4 @@ ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16strin
     return result;
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

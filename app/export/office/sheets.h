@@ -4,7 +4,7 @@
 #include "app/export/office/page_layout.h"
 
 // Spreadsheets with a sheet for each page. Every cell is text.
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 std::string PageSheetName(int32_t page);
 
@@ -16,4 +16,4 @@ std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16s
 ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path);
 ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path);
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/xml.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr int32_t kLeastDpi = 36, kMostDpi = 300;
@@ -164,4 +164,4 @@ ExportResult WritePptx(tavro::Handle document, const std::u16string& path, int32
     return package.Commit(static_cast<int32_t>(parts.size()) - 1);
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -5,7 +5,7 @@
 #include "app/export/office/page_pictures.h"
 #include "platform/base/xml.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr int32_t kPictureDpi = 150;
@@ -99,4 +99,4 @@ ExportResult WriteTextDocx(const std::vector<std::u16string>& lines, const std::
     return package.Commit(0);
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

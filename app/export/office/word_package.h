@@ -2,7 +2,7 @@
 
 #include "app/export/office/office_package.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 // A picture of every page that can be drawn, and no text.
 ExportResult WriteDocx(tavro::Handle document, const std::u16string& path);
@@ -10,4 +10,4 @@ ExportResult WriteDocx(tavro::Handle document, const std::u16string& path);
 // A paragraph for each line, on US Letter.
 ExportResult WriteTextDocx(const std::vector<std::u16string>& lines, const std::u16string& path);
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -7,7 +7,7 @@
 #include "platform/base/process.h"
 #include "platform/base/text.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr std::chrono::seconds kTimeLimit(120);
@@ -71,4 +71,4 @@ ExportResult SendToEvernote(const std::u16string& pdfPath, const std::u16string&
     return IsOfficeFakeMode() ? WriteFakeCommand(call) : ResultOf(base::RunProgram(call, keepWaiting));
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

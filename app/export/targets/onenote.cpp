@@ -11,7 +11,7 @@
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 using automation::Variant;
@@ -149,4 +149,4 @@ ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath
     return result;
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

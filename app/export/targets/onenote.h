@@ -3,7 +3,7 @@
 #include "app/export/office/office_package.h"
 #include "app/export/targets/outside_targets.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 struct PageImage {
     std::string png;
@@ -18,4 +18,4 @@ std::string BuildOneNotePageXml(const std::u16string& pageId, const std::u16stri
 ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title,
                            const OfficeTargetAvailability& targets = ProbeOfficeTargets());
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

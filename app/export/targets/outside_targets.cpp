@@ -13,7 +13,7 @@
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 constexpr char kEnScript[] = "ENScript.exe";
@@ -100,4 +100,4 @@ std::u16string FindPrinterContaining(const std::u16string& fragment) {
     return {};
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -4,7 +4,7 @@
 #include <string>
 
 // The programs and printers outside the reader to which exports go.
-namespace rireriredor::office {
+namespace rireriredor::exports {
 
 inline constexpr char16_t kWordClass[] = u"Word.Application", kOneNoteClass[] = u"OneNote.Application";
 
@@ -29,4 +29,4 @@ std::u16string FindPrinterContaining(const std::u16string& fragment);
 // one the call just waits.
 using KeepWaiting = std::function<bool()>;
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

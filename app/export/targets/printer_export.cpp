@@ -8,12 +8,12 @@
 
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
-#include "app/shell/reading/page_printing.h"
+#include "app/shell/navigation/page_printing.h"
 #include "engine/tavro.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 using PrinterDc = std::unique_ptr<DeviceContext, decltype(&DeleteDC)>;
@@ -81,4 +81,4 @@ ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printe
     return PrintPages(document, dc.get(), u"No page could be printed to " + printer);
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -13,7 +13,7 @@
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
-namespace rireriredor::office {
+namespace rireriredor::exports {
 namespace {
 
 using namespace std::chrono_literals;
@@ -191,4 +191,4 @@ ExportResult ExportViaWord(const std::u16string& pdfPath, const std::u16string& 
     return error.empty() ? Deliver(job->Output(), output) : Failure(error);
 }
 
-}  // namespace rireriredor::office
+}  // namespace rireriredor::exports

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/view/page_objects.h"
+#include "app/rendering/page_objects.h"
 
 namespace rireriredor::pages {
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "app/view/page_objects.h"
+#include "app/rendering/page_objects.h"
 
 // Changes to single objects of a page's content in the active document. Each is one edit; after it, every list of that
 // page's objects is out of date. False or nothing when nothing was changed.

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "app/shell/documents/parked_stores.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/selection.h"
-#include "app/shell/reading/view_mapping.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/selection.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"

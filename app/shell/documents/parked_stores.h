@@ -3,9 +3,9 @@
 #include <memory>
 
 #include "app/chrome/window_numbers.h"
+#include "app/rendering/page_store.h"
+#include "app/rendering/text_search.h"
 #include "app/shell/documents/working_document.h"
-#include "app/view/page_store.h"
-#include "app/view/text_search.h"
 #include "platform/ui/types.h"
 
 // A page store or a search ends when its threads have finished the page that they are in. That wait goes to a thread of

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/shell/reading/view_mapping.h"
-#include "app/shell/services/layout.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/split_view.h"
 #include "app/shell/state.h"
 
 namespace rireriredor {
@@ -25,7 +25,7 @@ void OnPagesRendered() {
         const std::lock_guard guard(app.rendered.lock);
         pages.swap(app.rendered.pages);
     }
-    layout::OnPagesRendered(pages);
+    split_view::OnPagesRendered(pages);
     for (const int32_t page : VisiblePages()) {
         if (std::ranges::count(pages, page)) InvalidatePage(page);
     }

@@ -5,10 +5,10 @@
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/edit_scope.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/view_mapping.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 
 namespace rireriredor {
 namespace {

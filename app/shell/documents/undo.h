@@ -7,8 +7,6 @@
 
 namespace rireriredor {
 
-namespace write {
-
 // A change of the document that can be taken back. Its functions run inside an edit scope of the entry's label and
 // page; they open one of their own to name more pages. The history goes when the tab's file is opened anew.
 struct UndoEntry {
@@ -17,10 +15,6 @@ struct UndoEntry {
     int32_t page = 0;             // drawn anew and brought into view; 0 or less for the whole document
     const void* owner = nullptr;  // only for DropUndoSteps
 };
-
-}  // namespace write
-
-using write::UndoEntry;
 
 // The limit of a document's history.
 constexpr size_t kUndoSteps = 200;

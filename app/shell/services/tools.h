@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <span>
 
+#include "app/rendering/page_text.h"
 #include "app/shell/services/service.h"
-#include "app/view/page_text.h"
 
 namespace rireriredor::tools {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "app/shell/reading/navigation.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/text.h"
 

@@ -6,7 +6,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/settings.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

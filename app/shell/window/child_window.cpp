@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 
 namespace rireriredor {
 

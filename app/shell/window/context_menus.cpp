@@ -2,7 +2,7 @@
 
 #include "app/chrome/command_names.h"
 #include "app/shell/dialogs/popup_menu.h"
-#include "app/shell/reading/selection.h"
+#include "app/shell/navigation/selection.h"
 #include "app/shell/services/tools.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_chrome.h"

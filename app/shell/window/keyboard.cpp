@@ -6,11 +6,11 @@
 #include "app/chrome/commands.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/selection.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/selection.h"
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/shortcuts.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
@@ -30,11 +30,15 @@ bool HasOwnKeys(const CommandDef& command) {
     return command.number == cmd::kExit || command.number == cmd::kPreviousPage || command.number == cmd::kNextPage;
 }
 
+bool IsShortcut(const char* text, const Shortcut& pressed) {
+    Shortcut shortcut;
+    return ParseShortcut(text, shortcut) && shortcut == pressed;
+}
+
 const CommandDef* CommandForKey(const Shortcut& pressed) {
     for (const CommandDef& command : CommandTable()) {
-        Shortcut shortcut;
-        if (HasOwnKeys(command) || command.HasNote() || !ParseShortcut(command.shortcut, shortcut)) continue;
-        if (shortcut == pressed) return &command;
+        if (HasOwnKeys(command) || command.HasNote()) continue;
+        if (IsShortcut(command.shortcut, pressed) || IsShortcut(command.secondShortcut, pressed)) return &command;
     }
     return nullptr;
 }

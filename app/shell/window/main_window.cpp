@@ -6,25 +6,30 @@
 
 #include "app/chrome/pictures.h"
 #include "app/shell/diagnostics.h"
+#include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/rendered_pages.h"
+#include "app/shell/documents/session.h"
+#include "app/shell/documents/spare_time_import.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/navigation.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/state.h"
+#include "app/shell/window/appearance.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/keyboard.h"
-#include "app/shell/window/layout.h"
 #include "app/shell/window/mouse.h"
 #include "app/shell/window/painting.h"
 #include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/base/memory.h"
+#include "platform/mail/mail.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/shell.h"
 
@@ -53,6 +58,7 @@ void OnCreate(HWND main) {
     window.verticalBar = CreateBar(main, SBS_VERT, kVerticalBarId);
     window.horizontalBar = CreateBar(main, SBS_HORZ, kHorizontalBarId);
     chrome::Create(main);
+    ApplyHiddenQuickAccessItems();
     window.uiReady = true;
     features::InitAll(main);
     StartupPhase("features::InitAll");
@@ -71,6 +77,7 @@ void OnDestroy(HWND main) {
     ApplicationState& app = App();
     app.closing = true;
     features::OnDestroy();
+    SaveSession();
     StopAllTimers();
     WINDOWPLACEMENT placement = app.window.placementBefore;
     if (app.window.fullScreen || GetWindowPlacement(main, &placement)) SaveWindowPlacement(placement);
@@ -109,7 +116,13 @@ void OnTimer() {
     if (!App().window.uiReady) return;
     CreatePanels();
     chrome::OnTimer();
+    ImportAnnotationsInSpareTime();
     features::OnTimer();
+    if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
+    if (!std::exchange(App().window.hasTicked, true)) {
+        mail::RemoveOldAttachments();
+        RestoreSession();
+    }
     FinishOpening();
     OpenHandedOverFiles();
     UpdateTitle();

@@ -7,15 +7,15 @@
 
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
-#include "app/shell/reading/links.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/selection.h"
-#include "app/shell/reading/view_mapping.h"
-#include "app/shell/services/view.h"
+#include "app/shell/navigation/links.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/selection.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/context_menus.h"
-#include "app/shell/window/layout.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/timers.h"
 #include "app/shell/window/window_chrome.h"
@@ -137,7 +137,7 @@ void OnLeftDown(int x, int y, WPARAM keys) {
     SetFocus(app.window.main);
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
-    if (!IsInDocumentArea(x, y)) return view::OnRulerDown(x, y);
+    if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);
     if (!features::OnMouse(WM_LBUTTONDOWN, x, y, keys)) BeginPageDrag(x, y);
 }
 
@@ -185,7 +185,7 @@ bool OnRightUp(int x, int y, WPARAM keys) {
         return true;
     }
     if (features::OnMouse(WM_RBUTTONUP, x, y, keys)) return true;
-    if (inDocument) view::ShowViewContextMenu(x, y);
+    if (inDocument) reading_aids::ShowViewContextMenu(x, y);
     return inDocument;
 }
 

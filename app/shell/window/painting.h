@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/view/document_view.h"
+#include "app/rendering/document_view.h"
 #include "platform/ui/gdi.h"
 
 namespace rireriredor {

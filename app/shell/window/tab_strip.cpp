@@ -5,7 +5,7 @@
 #include "app/shell/documents/tabs.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/program.h"
 
 namespace rireriredor {

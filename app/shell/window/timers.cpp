@@ -4,7 +4,7 @@
 #include <map>
 #include <mutex>
 
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {

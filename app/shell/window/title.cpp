@@ -4,9 +4,9 @@
 #include <type_traits>
 
 #include "app/shell/diagnostics.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/paths.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/reading/view_mapping.h"
 #include "app/shell/state.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -11,7 +11,7 @@
 #include "app/shell/host.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/desktop_entry.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"

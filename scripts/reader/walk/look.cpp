@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
-#include "app/view/page_text.h"
+#include "app/rendering/page_text.h"
 #include "engine/api/fields.h"
 #include "engine/api/listings.h"
 #include "platform/base/files.h"

@@ -1,6 +1,6 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
-#include "app/shell/reading/find.h"
+#include "app/shell/navigation/find.h"
 #include "platform/base/text.h"
 #include "reviewing.h"
 

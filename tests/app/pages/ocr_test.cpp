@@ -1,5 +1,5 @@
 #include "app/pages/ocr/ocr_run.h"
-#include "app/shell/reading/find.h"
+#include "app/shell/navigation/find.h"
 #include "app/shell/services/pages.h"
 #include "app/shell/state.h"
 #include "paging.h"

@@ -7,10 +7,10 @@
 #include <filesystem>
 #include <thread>
 
+#include "app/shell/navigation/links.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/package.h"
-#include "app/shell/reading/links.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "platform/base/system.h"
 #include "reader.h"
 

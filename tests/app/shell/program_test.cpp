@@ -2,8 +2,8 @@
 
 #include "app/shell/running_reader.h"
 #include "app/shell/settings/preferences.h"
-#include "platform/base/message_door.h"
 #include "platform/base/process.h"
+#include "platform/base/single_instance.h"
 #include "reader.h"
 
 // The program itself, as a process of its own.
@@ -27,7 +27,7 @@ TEST(Program, StartsItsPackagesInOrderAndRemembersThePage) {
     for (std::string word; words >> word;) {
         if (word == "[init]" && words >> word) packages += word + " ";
     }
-    EXPECT_EQ(packages, "write tools comments layout view readaloud panels forms pages protect misc ");
+    EXPECT_EQ(packages, "tools comments split_view reading_aids readaloud panels forms pages protect snapshot export ");
     EXPECT_FALSE(stored());
 
     run = start({});

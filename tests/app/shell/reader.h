@@ -4,8 +4,8 @@
 
 #include "app/shell/documents/tabs.h"
 #include "app/shell/host.h"
-#include "app/shell/reading/find.h"
-#include "app/shell/reading/view_mapping.h"
+#include "app/shell/navigation/find.h"
+#include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
 #include "platform/ui/clipboard.h"

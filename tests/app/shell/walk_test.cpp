@@ -1,5 +1,5 @@
 #include "app/chrome/commands.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "app/shell/window/tab_strip.h"
 #include "user.h"
 

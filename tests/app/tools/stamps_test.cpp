@@ -1,5 +1,5 @@
 #include "annotating.h"
-#include "app/shell/reading/view_pixels.h"
+#include "app/shell/navigation/view_pixels.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "app/tools/stamps/stamp_tool.h"

@@ -6,7 +6,7 @@
 #include "app/program/packages.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/host.h"
-#include "app/shell/reading/find.h"
+#include "app/shell/navigation/find.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
 #include "platform/base/process.h"

@@ -6,7 +6,7 @@
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/popup_menu.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/window/bands.h"
 #include "app/tools/format/panel/samples.h"
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"

@@ -20,7 +20,7 @@ void SwapPages() {
 
 struct Exporting : ReaderTest {
     // Not as a command: whether Word is there is found out once, before any test has its stand-in.
-    static void Export(misc::OfficeTarget kind) { misc::ExportToOffice(kind); }
+    static void Export(exports::OfficeTarget kind) { exports::ExportToOffice(kind); }
 
     std::string ArgumentsOf(const std::string& program) const {
         EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments(program).has_value(); }, 60000));
@@ -73,7 +73,7 @@ TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
     programs.Add("soffice", "cp \"$8\" \"$7/document.$5\"");
     const std::string path = Open(ThreePages());
     SwapPages();
-    const auto toWord = [] { Export(misc::OfficeTarget::Word); };
+    const auto toWord = [] { Export(exports::OfficeTarget::Word); };
     Run({toWord, "expect unsaved changes", "press Cancel",  //
          toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No", toWord, "press Yes",
          "file " + Path("new.docx"), "expect Written:", "press No"});
@@ -94,17 +94,17 @@ TEST_F(Exporting, AFileThatWordCannotReadForItsPasswordIsToldSo) {
     Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
          "press OK"});
     ASSERT_TRUE(SaveDocument());
-    Run({[] { Export(misc::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect could not be loaded",
+    Run({[] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect could not be loaded",
          "expect takes a password", "press OK"});
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
-    EXPECT_FALSE(misc::LacksTextMapping(OpenedPdf(WithPrivateCodes(10, 90)).document, 5));
-    EXPECT_FALSE(misc::LacksTextMapping(OpenedPdf(WithPrivateCodes(39, 0)).document, 5));
+    EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithPrivateCodes(10, 90)).document, 5));
+    EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithPrivateCodes(39, 0)).document, 5));
     Open(WithPrivateCodes(11, 89));
-    Run({[] { Export(misc::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?", "press Cancel",
-         [] { Export(misc::OfficeTarget::Word); }, "file " + Path("a.docx"), "expect as pictures instead?", "press Yes",
-         "expect (1 page)", "press No"});
+    Run({[] { Export(exports::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?",
+         "press Cancel", [] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"),
+         "expect as pictures instead?", "press Yes", "expect (1 page)", "press No"});
     EXPECT_EQ(Read("a.doc"), "");
     ReadPackage(Path("a.docx")).Part("word/media/image1.png");
 }
@@ -115,47 +115,5 @@ TEST(ExportNames, TheProposalStandsBesideTheDocument) {
                                                                  {u"/a/.pdf", u"/a/.pdf.xlsx"},
                                                                  {u"", u"Document.xlsx"}};
     for (const auto& [path, name] : cases)
-        EXPECT_EQ(misc::DefaultExportFileName(path, misc::OfficeTarget::Excel), name);
-}
-
-TEST_F(Exporting, AllTabsAreMailedAndThoseInTheBackgroundKeepTheirEditsAndHistory) {
-    programs.AddRecorder("xdg-email");
-    std::filesystem::create_directory(Path("other"));
-    Open(ThreePages());
-    SwapPages();
-    Open(ThreePages(), "other/document.pdf");
-    SwapPages();
-    Run({"command f-email-all-tabs", "expect Save it first", "press No"});
-
-    std::vector<std::string> arguments;
-    std::istringstream lines(ArgumentsOf("xdg-email"));
-    for (std::string line; std::getline(lines, line);) arguments.push_back(line);
-    ASSERT_EQ(arguments.size(), 7u);
-    EXPECT_EQ(arguments[2], "2 PDF documents");
-    EXPECT_TRUE(TextOfPdf(arguments[4]).starts_with("two"));
-    EXPECT_TRUE(arguments[6].ends_with("/document (2).pdf") && base::ReadWholeFile(arguments[6]) == ThreePages());
-    ActivateTab(0);
-    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
-    EXPECT_TRUE(Read("document.pdf") == ThreePages());
-}
-
-TEST_F(Exporting, ChangesThatCannotBeMailedAreToldFirst) {
-    programs.AddRecorder("xdg-email", "exit 4");
-    Write("plain.pdf", ThreePages());
-    Judge({"qpdf", "--encrypt", "", "owner", "256", "--", Path("plain.pdf"), Path("locked.pdf")});
-    Open(Read("locked.pdf"));
-    SwapPages();
-    Open(ThreePages(), "b.pdf");
-    Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
-    EXPECT_FALSE(programs.Arguments("xdg-email"));
-    Run({"command f-email-all-tabs", "press Yes", "expect reported MAPI error 4.", "press OK"});
-}
-
-TEST_F(Exporting, ATabThatWaitsForItsPasswordIsNotMailedInTheClearUnasked) {
-    programs.AddRecorder("xdg-email");
-    Open(ThreePages());
-    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
-         "press OK"});
-    Open(ThreePages(), "b.pdf");
-    Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
+        EXPECT_EQ(exports::DefaultExportFileName(path, exports::OfficeTarget::Excel), name);
 }

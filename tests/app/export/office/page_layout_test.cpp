@@ -2,7 +2,7 @@
 
 #include "samples.h"
 
-using namespace rireriredor::office;
+using namespace rireriredor::exports;
 
 namespace {
 

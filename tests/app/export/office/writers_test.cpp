@@ -9,7 +9,7 @@
 #include "platform/base/byte_order.h"
 #include "samples.h"
 
-using namespace rireriredor::office;
+using namespace rireriredor::exports;
 
 namespace {
 

@@ -10,7 +10,7 @@
 #include "stand_in_programs.h"
 
 using namespace rireriredor;
-using namespace rireriredor::office;
+using namespace rireriredor::exports;
 using namespace automation;
 
 namespace {

@@ -1,7 +1,7 @@
 #include "app/shell/documents/binding.h"
 #include "app/shell/documents/edit_scope.h"
-#include "app/shell/reading/navigation.h"
-#include "app/shell/window/layout.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/window/bands.h"
 #include "reader.h"
 
 namespace rireriredor {

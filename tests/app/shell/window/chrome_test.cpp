@@ -1,5 +1,5 @@
 #include "app/chrome/ribbon_tables.h"
-#include "app/shell/reading/navigation.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/window/window_chrome.h"
 #include "reader.h"
 

@@ -1,0 +1,128 @@
+#include "app/reading_aids/magnifying/zooming.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/reading_aids/magnifying/page_region.h"
+#include "app/reading_aids/view_font.h"
+#include "app/rendering/page_bitmap.h"
+#include "app/shell/package.h"
+
+namespace rireriredor::reading_aids {
+namespace {
+
+constexpr int kLeastMarquee = 6;
+constexpr int kScanSize = 320, kSideRoom = 18, kRoomAbove = 8;
+constexpr uint32_t kLightestPaper = 245;
+
+bool IsInk(uint32_t pixel) {
+    return std::min({pixel & 255, pixel >> 8 & 255, pixel >> 16 & 255}) < kLightestPaper;
+}
+
+// In parts of the page's width and height as it is shown; nothing for a blank page.
+std::optional<tavro::Rect> FindContentBox(int32_t page) {
+    tavro::PageGeometry geometry;
+    if (!View().Geometry(page, &geometry)) return std::nullopt;
+    const auto zoom = static_cast<float>(kScanSize / std::max({geometry.Width(), geometry.Height(), 1.0}));
+    const PageRegion scan =
+        RenderPageRegion({ActiveDocument(), page, zoom, ViewRotation(), {0, 0, kScanSize + 1, kScanSize + 1}});
+    const int width = scan.place.right, height = scan.place.bottom;
+    RECT ink;
+    auto pixel = scan.pixels.begin();
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            if (const RECT dot{x, y, x + 1, y + 1}; IsInk(*pixel++)) UnionRect(&ink, &ink, &dot);
+        }
+    }
+    if (IsRectEmpty(&ink)) return std::nullopt;
+    return tavro::Rect{double(ink.left) / width, double(ink.top) / height, double(ink.right) / width,
+                       double(ink.bottom) / height};
+}
+
+// Zooms around a point of the view, and then brings it into the middle.
+void ZoomAndCentre(float zoom, POINT point) {
+    SetZoom(zoom, point, Settle::Later);
+    ScrollToX(View().ScrollX() + point.x - View().FrameWidth() / 2);
+    ScrollToY(ScrollY() + point.y - View().FrameHeight() / 2);
+    SettleRender();
+}
+
+}  // namespace
+
+RECT Marquee::Dragged() const {
+    return {std::min(start_->x, end_.x), std::min(start_->y, end_.y), std::max(start_->x, end_.x),
+            std::max(start_->y, end_.y)};
+}
+
+bool Marquee::OnLeftDown(POINT point) {
+    if (!on) return false;
+    start_ = end_ = point;
+    SetCapture(MainWindow());
+    return true;
+}
+
+bool Marquee::OnMove(POINT point) {
+    if (!start_) return false;
+    end_ = point;
+    InvalidateDocumentArea();
+    return true;
+}
+
+bool Marquee::OnLeftUp(POINT point) {
+    if (!OnMove(point)) return false;
+    RECT box = Dragged();
+    CancelDrag();
+    OffsetRect(&box, -DocumentArea().left, -DocumentArea().top);
+    const int width = box.right - box.left, height = box.bottom - box.top;
+    const POINT middle{box.left + width / 2, box.top + height / 2};
+    if (std::min(width, height) < kLeastMarquee) {
+        StepZoom(1, middle);
+    } else {
+        const double growth = std::min(double(View().FrameWidth()) / width, double(View().FrameHeight()) / height);
+        ZoomAndCentre(static_cast<float>(ViewZoom() * growth), middle);
+    }
+    return true;
+}
+
+bool Marquee::CancelDrag() {
+    if (!std::exchange(start_, std::nullopt)) return false;
+    ReleaseCapture();
+    InvalidateDocumentArea();
+    return true;
+}
+
+void Marquee::Paint(HDC dc) const {
+    if (!start_) return;
+    const RECT box = Dragged();
+    const POINT outline[] = {{box.left, box.top},
+                             {box.right, box.top},
+                             {box.right, box.bottom},
+                             {box.left, box.bottom},
+                             {box.left, box.top}};
+    const HPEN pen = CreatePen(PS_DOT, 1, kAidColour);
+    const HGDIOBJ before = SelectObject(dc, pen);
+    Polyline(dc, outline, std::size(outline));
+    SelectObject(dc, before);
+    DeleteObject(pen);
+}
+
+void FitVisible() {
+    const int32_t page = CurrentPage();
+    const std::optional<tavro::Rect> box = FindContentBox(page);
+    RECT shown;
+    if (!box || !PageRectInView(page, shown)) return ZoomToFit(Fit::Width);
+    const double room = std::max(View().FrameWidth() - kSideRoom, 50),
+                 used = std::max(box->Width() * (shown.right - shown.left), 1.0);
+    SetZoom(FloorZoom(static_cast<float>(ViewZoom() * room / used)), {0, 0}, Settle::Later);
+    GoToPage(page);
+    if (!PageRectInView(page, shown)) return;
+    const auto at = [](int from, int to, double part) {
+        return from + static_cast<int>(std::lround((to - from) * part));
+    };
+    ScrollToX(View().ScrollX() + at(shown.left, shown.right, (box->x0 + box->x1) / 2) - View().FrameWidth() / 2);
+    ScrollToY(ScrollY() + at(shown.top, shown.bottom, box->y0) - Scaled(kRoomAbove));
+    SettleRender();
+}
+
+}  // namespace rireriredor::reading_aids

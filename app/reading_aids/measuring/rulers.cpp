@@ -1,0 +1,224 @@
+#include "app/reading_aids/measuring/rulers.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "app/chrome/theme.h"
+#include "app/reading_aids/view_font.h"
+#include "app/shell/package.h"
+#include "app/shell/settings/preferences.h"
+#include "platform/base/numbers.h"
+#include "platform/base/text.h"
+
+namespace rireriredor::reading_aids {
+namespace {
+
+constexpr char kTopBand[] = "top ruler", kLeftBand[] = "left ruler";
+constexpr int kThickness = 18, kLabelDistance = 50, kGuideReach = 4, kCoordinateStrip = 40;
+constexpr COLORREF kGuideColour = RGB(0, 170, 220), kDraggedGuideColour = RGB(0, 120, 200);
+
+// The coordinate that a vertical line, or a horizontal one, stands at.
+int Across(POINT point, bool vertical) {
+    return vertical ? point.x : point.y;
+}
+
+int EdgeOf(const RECT& page, bool vertical) {
+    return Across({page.left, page.top}, vertical);
+}
+
+void DrawAcrossPages(HDC dc, bool vertical, int at, int style, COLORREF colour) {
+    const RECT area = DocumentArea();
+    const HPEN pen = CreatePen(style, 1, colour);
+    const HGDIOBJ before = SelectObject(dc, pen);
+    MoveToEx(dc, vertical ? at : area.left, vertical ? area.top : at, nullptr);
+    LineTo(dc, vertical ? at : area.right, vertical ? area.bottom : at);
+    SelectObject(dc, before);
+    DeleteObject(pen);
+}
+
+int PixelOf(const RECT& page, bool vertical, double points) {
+    return EdgeOf(page, vertical) + static_cast<int>(std::lround(points * ViewZoom()));
+}
+
+}  // namespace
+
+void Rulers::Toggle() {
+    CancelDrag();
+    shown.Toggle();
+    ReserveBands();
+}
+
+void Rulers::ReserveBands() const {
+    const int thickness = shown.IsOn() && HasDocument() ? Scaled(kThickness) : 0;
+    ReserveBand(kTopBand, Side::TopRuler, thickness);
+    ReserveBand(kLeftBand, Side::LeftRuler, thickness);
+}
+
+RulerUnit Rulers::Unit() {
+    constexpr int32_t kNone = INT32_MIN;
+    const int32_t own = ReadSettingDword(kRulerUnitSetting, kNone);
+    return own == kNone ? static_cast<RulerUnit>(PreferredUnit())
+                        : static_cast<RulerUnit>(std::clamp(own, 0, kRulerUnits - 1));
+}
+
+void Rulers::SetUnit(int32_t unit) {
+    WriteSettingDword(kRulerUnitSetting, unit < kRulerUnits ? unit : 0);
+    InvalidateDocumentArea();
+}
+
+void Rulers::AddUnitRows(PopupMenu& menu) {
+    if (!shown.IsOn()) return;
+    menu.Line();
+    int32_t unit = 0;
+    for (const char16_t* name : {u"Points", u"Millimetres", u"Inches"}) {
+        menu.Add(
+            name, [this, unit] { SetUnit(unit); }, true, unit == static_cast<int32_t>(Unit()));
+        ++unit;
+    }
+    if (guides_->empty()) return;
+    menu.Add(u"Clear Guides", [this] {
+        guides_->clear();
+        InvalidateDocumentArea();
+    });
+}
+
+std::optional<Rulers::Drag> Rulers::DragFrom(POINT point) const {
+    if (!IsInDocumentArea(point.x, point.y)) return Drag{std::nullopt, point.x < DocumentArea().left, point};
+    const std::optional<RECT> page = PageRectInClient(CurrentPage());
+    for (size_t i = 0; page && i < guides_->size(); ++i) {
+        const auto [number, vertical, position] = (*guides_)[i];
+        if (number == CurrentPage() &&
+            std::abs(Across(point, vertical) - PixelOf(*page, vertical, position)) <= HitReach(Scaled(kGuideReach))) {
+            return Drag{i, vertical, point};
+        }
+    }
+    return std::nullopt;
+}
+
+bool Rulers::OnLeftDown(POINT point) {
+    const RECT top = BandRect(kTopBand), left = BandRect(kLeftBand), area = DocumentArea();
+    const bool onRuler = PtInRect(&top, point) || PtInRect(&left, point);
+    if (!shown.IsOn() || !(onRuler || PtInRect(&area, point))) return false;
+    if (point.x < area.left && point.y < area.top) {
+        SetUnit(static_cast<int32_t>(Unit()) + 1);
+    } else if (guidesShown.IsOn()) {
+        drag_ = DragFrom(point);
+        if (drag_) SetCapture(MainWindow());
+    }
+    return onRuler || drag_;
+}
+
+bool Rulers::OnMove(POINT point) {
+    const std::optional<POINT> before =
+        std::exchange(pointer_, IsInDocumentArea(point.x, point.y) ? std::optional(point) : std::nullopt);
+    if (coordinateShown.IsOn() && (before || pointer_)) {
+        RECT strip = DocumentArea();
+        strip.top = strip.bottom - Scaled(kCoordinateStrip);
+        InvalidateRect(MainWindow(), &strip, FALSE);
+    }
+    if (!drag_) return false;
+    drag_->at = point;
+    InvalidateDocumentArea();
+    return true;
+}
+
+// A guide that is let go beside the pages is gone.
+bool Rulers::OnLeftUp(POINT point) {
+    if (!drag_) return false;
+    const Drag drag = *drag_;
+    CancelDrag();
+    if (drag.guide) guides_->erase(guides_->begin() + static_cast<ptrdiff_t>(*drag.guide));
+    const std::optional<RECT> page = PageRectInClient(CurrentPage());
+    if (page && IsInDocumentArea(point.x, point.y)) {
+        const double pixels = Across(point, drag.vertical) - EdgeOf(*page, drag.vertical);
+        guides_->push_back({CurrentPage(), drag.vertical, pixels / ViewZoom()});
+    }
+    return true;
+}
+
+bool Rulers::CancelDrag() {
+    if (!std::exchange(drag_, std::nullopt)) return false;
+    ReleaseCapture();
+    InvalidateDocumentArea();
+    return true;
+}
+
+void Rulers::PaintGuides(HDC dc) const {
+    const std::optional<RECT> page = PageRectInClient(CurrentPage());
+    if (!page || !shown.IsOn() || !guidesShown.IsOn()) return;
+    for (size_t i = 0; i < guides_->size(); ++i) {
+        const auto [number, vertical, position] = (*guides_)[i];
+        if (number != CurrentPage() || (drag_ && drag_->guide == i)) continue;
+        DrawAcrossPages(dc, vertical, PixelOf(*page, vertical, position), PS_SOLID, kGuideColour);
+    }
+    if (drag_) DrawAcrossPages(dc, drag_->vertical, Across(drag_->at, drag_->vertical), PS_DOT, kDraggedGuideColour);
+}
+
+// `vertical`: the band at the left.
+void Rulers::PaintBand(HDC dc, const RECT& band, const RECT& page, bool vertical) const {
+    const Painter painter(dc, WindowDpi());
+    const Palette& colours = BasePalette();
+    const RECT area = DocumentArea();
+    // From pixels along the band and from its inner edge outwards.
+    const auto box = [&](int from, int to, int inner, int outer) {
+        return vertical ? RECT{band.right - outer, from, band.right - inner, to}
+                        : RECT{from, band.bottom - outer, to, band.bottom - inner};
+    };
+    const int from = vertical ? area.top : area.left, to = vertical ? area.bottom : area.right,
+              thickness = Scaled(kThickness);
+    const int lengths[] = {thickness - 3, thickness / 3, thickness / 5};
+    painter.Fill(band, colours.background);
+    painter.Fill(box(from, to, 0, 1), colours.separator);
+    for (const RulerTick& tick :
+         RulerTicks(Unit(), ViewZoom(), EdgeOf(page, !vertical), from, to, Scaled(kLabelDistance))) {
+        painter.Fill(box(tick.position, tick.position + 1, 1, 1 + lengths[tick.kind]), colours.secondaryText);
+        if (tick.kind != RulerTick::Major) continue;
+        const std::u16string label = base::DecodeUtf8(base::FormatShortest(tick.value + 0.0));
+        const HFONT font = ViewFont(kLabelPoints - 1);
+        if (!vertical) {
+            painter.Text(
+                label, box(tick.position + Scaled(3), tick.position + Scaled(kLabelDistance), thickness / 3, thickness),
+                font, colours.text);
+            continue;
+        }
+        // The band is too narrow for a number, so its digits stand below each other.
+        int y = tick.position + Scaled(2);
+        for (const char16_t digit : label) {
+            painter.Text({digit}, box(y, y + Scaled(10), thickness / 3, thickness), font, colours.text,
+                         TextAlign::Centre);
+            y += Scaled(digit == u'.' ? 7 : 9);
+        }
+    }
+}
+
+void Rulers::PaintRulers(HDC dc) const {
+    const std::optional<RECT> page = PageRectInClient(CurrentPage());
+    if (!page || !shown.IsOn()) return;
+    const RECT top = BandRect(kTopBand), left = BandRect(kLeftBand), corner{left.left, top.top, left.right, top.bottom};
+    PaintBand(dc, top, *page, false);
+    PaintBand(dc, left, *page, true);
+    const Painter painter(dc, WindowDpi());
+    painter.Fill(corner, BasePalette().hoverFill);
+    painter.Text(UnitName(Unit()), corner, ViewFont(kLabelPoints - 1), BasePalette().text, TextAlign::Centre);
+}
+
+void Rulers::PaintCursorCoordinate(HDC dc) const {
+    if (!coordinateShown.IsOn() || !pointer_) return;
+    const RECT area = DocumentArea();
+    std::u16string text = u"outside the page";
+    const int32_t number = PageAtPoint(pointer_->x - area.left, pointer_->y - area.top);
+    if (const std::optional<RECT> page = PageRectInClient(number)) {
+        const auto length = [&](int pixels) { return FormatLength(Unit(), pixels / static_cast<double>(ViewZoom())); };
+        text = u"p." + base::IntToWide(number) + u"   x " + length(pointer_->x - page->left) + u"   y " +
+               length(pointer_->y - page->top);
+    }
+    const HFONT font = ViewFont(kLabelPoints);
+    const RECT box{area.right - Scaled(20) - TextWidth(text, font), area.bottom - Scaled(27), area.right - Scaled(8),
+                   area.bottom - Scaled(6)};
+    const Painter painter(dc, WindowDpi());
+    painter.Rounded(box, 0, BasePalette().background, BasePalette().separator);
+    painter.Text(text, box, font, BasePalette().text, TextAlign::Centre);
+}
+
+}  // namespace rireriredor::reading_aids

@@ -1,0 +1,136 @@
+#include "app/reading_aids/reading/reading_aids.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "app/chrome/theme.h"
+#include "app/shell/package.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/system.h"
+
+namespace rireriredor::reading_aids {
+namespace {
+
+constexpr int kFastest = 9;
+constexpr double kPixelsPerStep = 1.5;
+constexpr std::array<uint32_t, 3> kTintColours[] = {{255, 255, 255}, {205, 236, 210}, {244, 232, 200}};
+constexpr int kStatusBarReach = 34;
+constexpr uint64_t kStatusBarStays = 1500;  // milliseconds
+constexpr int kTicksToRest = 2;
+constexpr size_t kLongestHistory = 100;
+
+// Takes the pixels out of the picture, blue in their lowest byte, and puts them back changed.
+template <class Change>
+void ChangePixels(HDC dc, const RECT& rect, Change change) {
+    const int width = rect.right - rect.left, height = rect.bottom - rect.top;
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = width;
+    info.bmiHeader.biHeight = -height;
+    void* bits = nullptr;
+    const HBITMAP bitmap = CreateDIBSection(dc, &info, DIB_RGB_COLORS, &bits, nullptr, 0);
+    if (!bitmap) return;
+    const HDC copy = CreateCompatibleDC(dc);
+    SelectObject(copy, bitmap);
+    BitBlt(copy, 0, 0, width, height, dc, rect.left, rect.top, SRCCOPY);
+    const std::span pixels(static_cast<uint32_t*>(bits), static_cast<size_t>(width) * static_cast<size_t>(height));
+    std::ranges::transform(pixels, pixels.begin(), change);
+    BitBlt(dc, rect.left, rect.top, width, height, copy, 0, 0, SRCCOPY);
+    DeleteDC(copy);
+    DeleteObject(bitmap);
+}
+
+bool HasSameZoom(const DocumentPlace& a, const DocumentPlace& b) {
+    return std::abs(a.zoom - b.zoom) <= 0.0005f;
+}
+
+}  // namespace
+
+void AutoScroll::Step() {
+    remainder_ += speed_ * kPixelsPerStep;
+    const auto pixels = static_cast<int32_t>(remainder_);
+    remainder_ -= pixels;
+    const int32_t before = ScrollY();
+    ScrollToY(before + pixels);
+    running = ScrollY() != before;
+}
+
+bool AutoScroll::OnKey(int key) {
+    if (!running || (key != VK_UP && key != VK_DOWN)) return false;
+    const int step = key == VK_UP ? 1 : -1;
+    speed_ = speed_ + step == 0 ? step : std::clamp(speed_ + step, -kFastest, kFastest);
+    return true;
+}
+
+bool PageTint::IsChosen(Tint tint) const {
+    return tint_.Value() == tint && !IsDarkMode();
+}
+
+void PageTint::Toggle(Tint tint) {
+    tint_.Set(IsChosen(tint) ? None : tint);
+    if (tint_.IsOn() && IsDarkMode()) RunCommand(cmd::kDayMode);
+    RedrawWindow(MainWindow(), nullptr, nullptr, RDW_INVALIDATE | RDW_ALLCHILDREN);  // panes and the loupe too
+}
+
+void PageTint::Paint(HDC dc, const RECT& page) const {
+    const bool inverts = IsDarkMode() && nightInvert_.IsOn();
+    RECT part;
+    if (!(inverts || tint_.IsOn()) || GetClipBox(dc, &part) == NULLREGION || !IntersectRect(&part, &part, &page))
+        return;
+    if (inverts) return ChangePixels(dc, part, [](uint32_t pixel) { return pixel ^ 0xFFFFFF; });
+    ChangePixels(dc, part, [tint = kTintColours[tint_.Value()]](uint32_t pixel) {
+        const auto tinted = [&](int shift, uint32_t by) { return ((pixel >> shift & 255) * by + 127) / 255 << shift; };
+        return (pixel & 0xFF000000) | tinted(16, tint[0]) | tinted(8, tint[1]) | tinted(0, tint[2]);
+    });
+}
+
+void StatusBarAutoHide::Toggle() {
+    on_.Toggle();
+    lastNear_ = base::MonotonicMilliseconds();
+    if (!IsOn() && !chrome::IsStatusBarShown()) chrome::ShowStatusBar(true);
+}
+
+void StatusBarAutoHide::Tick() {
+    if (!IsOn() || IsFullScreen()) return;
+    RECT band;
+    GetClientRect(MainWindow(), &band);
+    band.top = band.bottom - Scaled(kStatusBarReach);
+    if (PtInRect(&band, PointerInWindow()) || chrome::HasStatusBarFocus()) lastNear_ = base::MonotonicMilliseconds();
+    const bool wanted = base::MonotonicMilliseconds() - lastNear_ <= kStatusBarStays;
+    if (wanted != chrome::IsStatusBarShown()) chrome::ShowStatusBar(wanted);
+}
+
+void ViewHistory::Watch(const DocumentPlace& place) {
+    const bool rests = lastSeen_ && lastSeen_->page == place.page && lastSeen_->intoPage == place.intoPage &&
+                       lastSeen_->zoom == place.zoom;
+    lastSeen_ = place;
+    stableTicks_ = rests ? std::min(stableTicks_, kTicksToRest) + 1 : 0;
+    if (stableTicks_ == kTicksToRest || !current_) Record(place);
+}
+
+void ViewHistory::Record(const DocumentPlace& place) {
+    if (current_ && (!HasSameZoom(*current_, place) || std::abs(current_->page - place.page) > 1)) {
+        back_.push_back(*current_);
+        if (back_.size() > kLongestHistory) back_.erase(back_.begin());
+        forward_.clear();
+    }
+    current_ = place;
+}
+
+DocumentPlace ViewHistory::Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to) {
+    to.push_back(*current_);
+    current_ = from.back();
+    from.pop_back();
+    return *current_;
+}
+
+DocumentPlace ViewHistory::Back(const DocumentPlace& place) {
+    Record(place);
+    return Move(back_, forward_);
+}
+
+DocumentPlace ViewHistory::Forward() {
+    return Move(forward_, back_);
+}
+
+}  // namespace rireriredor::reading_aids

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "app/reading_aids/view_settings.h"
+#include "app/shell/settings/remembered.h"
+#include "platform/ui/gdi.h"
+
+namespace rireriredor::reading_aids {
+
+class AutoScroll {
+  public:
+    bool running = false;
+
+    void Step();  // some thirty times a second; it stops at either end of the document
+    bool OnKey(int key);
+
+  private:
+    int speed_ = 3;  // -9 to 9, never 0
+    double remainder_ = 0;
+};
+
+class PageTint {
+  public:
+    enum Tint : int32_t { None, EyeComfort, Sepia };
+
+    bool IsChosen(Tint tint) const;
+    void Toggle(Tint tint);
+    void Paint(HDC dc, const RECT& page) const;
+
+  private:
+    Setting tint_{u"view.tint", None, Sepia}, nightInvert_{u"view.nightInvert", 1};
+};
+
+class StatusBarAutoHide {
+  public:
+    bool IsOn() const { return on_.IsOn(); }
+    void Toggle();
+    void Tick();
+
+  private:
+    Setting on_{u"view.statusBarAutoHide", 0};
+    uint64_t lastNear_ = 0;
+};
+
+// The places at which the view has rested. Moving within a page or to its neighbour makes no history.
+class ViewHistory {
+  public:
+    void Watch(const DocumentPlace& place);  // at every tick of the timer
+    bool CanGoBack() const { return !back_.empty(); }
+    bool CanGoForward() const { return !forward_.empty(); }
+    // From `place`, which need not have rested yet.
+    DocumentPlace Back(const DocumentPlace& place);
+    DocumentPlace Forward();
+
+  private:
+    void Record(const DocumentPlace& place);
+    DocumentPlace Move(std::vector<DocumentPlace>& from, std::vector<DocumentPlace>& to);
+
+    std::vector<DocumentPlace> back_, forward_;  // oldest first
+    std::optional<DocumentPlace> current_, lastSeen_;
+    int stableTicks_ = 0;
+};
+
+}  // namespace rireriredor::reading_aids

@@ -1,0 +1,146 @@
+#include "app/rendering/page_objects.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace rireriredor {
+
+namespace {
+
+constexpr double kSmallest = 0.01;
+constexpr tavro::Rect kUnitSquare{0, 0, 1, 1};
+
+tavro::Matrix MatrixOf(const float* m) {
+    return {m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+double AngleOf(const tavro::Matrix& m) {
+    return std::atan2(m.b, m.a) * 180 / std::numbers::pi;
+}
+
+// A text operator that shows no glyph, such as one that only advances where text was deleted, has no box.
+tavro::Rect TextBox(const tavro::PsrTextRecord& text) {
+    if (!text.measure || text.measure->heightFactor <= 0) return {};
+    const double size = text.fontSize != 0 ? text.fontSize : 1;
+    const double width = text.measure->width > 0 ? text.measure->width : 0.5;
+    return tavro::Rect{0, -size / 4, size * width, size * text.measure->heightFactor}.Normalised();
+}
+
+tavro::Rect ImageBox(const float* measured) {
+    return measured ? tavro::Rect{measured[0], measured[1], measured[2], measured[3]} : kUnitSquare;
+}
+
+// Walks over what a page draws and keeps the matrix that is in force.
+class ObjectWalk {
+  public:
+    ObjectWalk(std::vector<PageObject>& objects, uint32_t kinds) : objects_(objects), kinds_(std::min(kinds, 3u)) {}
+
+    void Visit(int32_t record, const tavro::PsrCommand& command) {
+        switch (command.kind) {
+            case tavro::kPsrSave:
+                saved_.push_back(matrix_);
+                break;
+            case tavro::kPsrRestore:
+                if (saved_.empty()) break;
+                matrix_ = saved_.back();
+                saved_.pop_back();
+                break;
+            case tavro::kPsrConcat:
+                if (command.data) matrix_ = MatrixOf(static_cast<const float*>(command.data)) * matrix_;
+                break;
+            case tavro::kPsrText:
+                if (const auto* text = static_cast<const tavro::PsrTextRecord*>(command.data)) {
+                    AddPageObject(record, PageObjectKind::Text, TextBox(*text), MatrixOf(text->textMatrix) * matrix_);
+                } else {
+                    ++counts_[1];
+                }
+                break;
+            case tavro::kPsrXObject:  // a form XObject counts as an image
+                AddPageObject(record, PageObjectKind::Image, ImageBox(static_cast<const float*>(command.data)),
+                              matrix_);
+                break;
+            case tavro::kPsrInlineImage:
+                AddPageObject(record, PageObjectKind::Image, kUnitSquare, matrix_);
+                break;
+            case tavro::kPsrPath:
+                if (const auto* path = static_cast<const tavro::PsrPathRecord*>(command.data)) {
+                    AddPageObject(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
+                } else {
+                    ++counts_[3];
+                }
+                break;
+            default:
+                break;
+        }
+    }
+
+  private:
+    // Objects that are left out keep their numbers.
+    void AddPageObject(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
+        const auto number = static_cast<uint32_t>(kind);
+        const int32_t ordinal = ++counts_[number];
+        const tavro::Rect box = toPage.Apply(own);
+        if ((kinds_ && kinds_ != number) || (box.Width() < kSmallest && box.Height() < kSmallest)) return;
+        const auto f = [](double value) { return static_cast<float>(value); };
+        const tavro::Matrix& m = matrix_;
+        objects_.push_back({record, kind, ordinal, f(box.x0), f(box.y0), f(box.x1), f(box.y1), f(m.a), f(m.b), f(m.c),
+                            f(m.d), f(m.e), f(m.f), f(AngleOf(toPage))});
+    }
+
+    std::vector<PageObject>& objects_;
+    const uint32_t kinds_;
+    tavro::Matrix matrix_;
+    std::vector<tavro::Matrix> saved_;
+    int32_t counts_[4] = {0, 0, 0, 0};
+};
+
+}  // namespace
+
+PageObjectList::~PageObjectList() {
+    ResetPageObjects(*this);
+}
+
+void ResetPageObjects(PageObjectList& list) {
+    tavro::pdfDeletePSRContext(&list.context);
+    list.page = list.recordCount = 0;
+    list.objects.clear();
+}
+
+bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page, uint32_t kinds) {
+    ResetPageObjects(list);
+    if (!document || page < 1) return false;
+    list.context = tavro::pdfCreatePSRContext(document, 0, 0);
+    tavro::PsrCommandList commands{};
+    if (!tavro::pdfPSRLoadPage(document, list.context, 0, nullptr, page, tavro::kPsrLoadMeasureText, 0, &commands)) {
+        ResetPageObjects(list);
+        return false;
+    }
+    list.page = page;
+    list.recordCount = commands.count;
+    ObjectWalk walk(list.objects, kinds);
+    for (int32_t i = 0; i < commands.count; ++i) walk.Visit(i, commands.commands[i]);
+    return true;
+}
+
+bool TransformPageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal,
+                         const tavro::Matrix& matrix, uint32_t kinds) {
+    if (!document || !list.context || !list.page) return false;
+    const auto object = std::find_if(list.objects.begin(), list.objects.end(), [&](const PageObject& candidate) {
+        return candidate.kind == kind && candidate.ordinal == ordinal;
+    });
+    if (object == list.objects.end()) return false;
+    const tavro::Matrix toPage = MatrixOf(&object->a);
+    if (!toPage.IsInvertible()) return false;
+    // The change as it looks from the object's own coordinates.
+    const tavro::Matrix own = toPage * matrix * toPage.Inverted();
+    return tavro::pdfPSRTransformObject(list.context, object->record, own.a, own.b, own.c, own.d, own.e, own.f) &&
+           tavro::pdfPSRWriteBack(document, list.context, 0, 0) && LoadPageObjects(document, list, list.page, kinds);
+}
+
+bool MovePageObject(tavro::Handle document, PageObjectList& list, PageObjectKind kind, int32_t ordinal, float dx,
+                    float dy, uint32_t kinds) {
+    return TransformPageObject(document, list, kind, ordinal, tavro::Matrix::Translate(dx, dy), kinds);
+}
+
+}  // namespace rireriredor

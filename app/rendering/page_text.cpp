@@ -1,0 +1,149 @@
+#include "app/rendering/page_text.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+namespace rireriredor {
+namespace {
+
+constexpr size_t kMatchesOnPage = 4000;
+constexpr float kThinnest = 0.5f;
+
+tavro::PsrFindResult NewResult() {
+    tavro::PsrFindResult result{};
+    result.recordSize = sizeof result;
+    return result;
+}
+
+struct SelectionCache {
+    tavro::Handle document = nullptr;
+    std::map<int32_t, TextPiece> wholePages;
+    std::map<int32_t, PageText> ends;  // the pages that a selection begins and ends on
+
+    const TextPiece& WholePage(int32_t page) {
+        const auto [piece, isNew] = wholePages.try_emplace(page);
+        if (isNew) piece->second = PageText(document, page).Between(nullptr, nullptr);
+        return piece->second;
+    }
+
+    TextPiece PartOf(int32_t page, const PagePoint& start, const PagePoint& end) {
+        const auto isOnPage = [&](const PagePoint& point) {
+            return point.page == page && std::abs(point.x) < kBeyondPage && std::abs(point.y) < kBeyondPage;
+        };
+        if (!isOnPage(start) && !isOnPage(end)) return WholePage(page);
+        std::erase_if(ends, [&](const auto& known) { return known.first != start.page && known.first != end.page; });
+        const float from[] = {start.x, start.y}, to[] = {end.x, end.y};
+        const PageText& text = ends.try_emplace(page, document, page).first->second;
+        return text.Between(isOnPage(start) ? from : nullptr, isOnPage(end) ? to : nullptr);
+    }
+};
+
+SelectionCache& CacheFor(tavro::Handle document) {
+    static SelectionCache cache;
+    if (cache.document != document) {
+        cache.wholePages.clear();
+        cache.ends.clear();
+        cache.document = document;
+    }
+    return cache;
+}
+
+template <class Visit>
+void ForEachPart(tavro::Handle document, const PagePoint& start, const PagePoint& end, const Visit& visit) {
+    if (!document || start.page < 1) return;
+    const int32_t last = std::min(end.page, tavro::pdfPageCount(document));
+    for (int32_t page = start.page; page <= last; ++page) visit(CacheFor(document).PartOf(page, start, end));
+}
+
+}  // namespace
+
+PageText::PageText(tavro::Handle document, int32_t page)
+    : document_(document), context_(tavro::pdfCreatePSRContext(document, 0, 0)), page_(page) {
+    tavro::PsrCommandList unused{};
+    loaded_ = context_ &&
+              tavro::pdfPSRLoadPage(document, context_, 0, nullptr, page, tavro::kPsrLoadNoPathBounds, 0, &unused);
+}
+
+PageText::~PageText() {
+    tavro::pdfDeletePSRContext(&context_);
+}
+
+TextPiece PageText::PieceOf(const tavro::PsrFindResult& match) const {
+    TextPiece piece;
+    if (match.matchText) piece.text.assign(match.matchText, static_cast<size_t>(match.matchLength));
+    tavro::TTextQuad quad;
+    for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&match, line, &quad); ++line) {
+        const float* p = quad.points;
+        const auto [minX, maxX] = std::minmax({p[0], p[2], p[4], p[6]});
+        const auto [minY, maxY] = std::minmax({p[1], p[3], p[5], p[7]});
+        if (std::max(maxX - minX, maxY - minY) > kThinnest) piece.lines.push_back({page_, minX, minY, maxX, maxY});
+    }
+    return piece;
+}
+
+TextPiece PageText::Between(const float* from, const float* to) const {
+    tavro::PsrFindResult match = NewResult();
+    return loaded_ && tavro::pdfPSRSelectText(context_, from, to, &match) ? PieceOf(match) : TextPiece();
+}
+
+std::vector<TextPiece> PageText::FindAll(const std::u16string& text, bool matchCase) const {
+    std::vector<TextPiece> pieces;
+    tavro::PsrFindResult match = NewResult();
+    const tavro::PsrFindResult* previous = nullptr;
+    while (loaded_ && pieces.size() < kMatchesOnPage &&
+           tavro::pdfPSRFindText(document_, context_, 0, matchCase ? 0 : tavro::kFindIgnoreCase, previous, text.data(),
+                                 static_cast<int32_t>(text.size()), &match)) {
+        pieces.push_back(PieceOf(match));
+        previous = &match;
+    }
+    return pieces;
+}
+
+std::vector<tavro::TTextQuad> PageText::LineQuads() const {
+    std::vector<tavro::TTextQuad> quads;
+    tavro::PsrFindResult all = NewResult();
+    if (!loaded_ || !tavro::pdfPSRSelectText(context_, nullptr, nullptr, &all)) return quads;
+    tavro::TTextQuad quad;
+    for (int32_t line = 0; tavro::pdfPSRMatchLineQuad(&all, line, &quad); ++line) quads.push_back(quad);
+    return quads;
+}
+
+std::u16string PageTextOf(tavro::Handle document, int32_t page) {
+    const char16_t* text = nullptr;
+    uint32_t length = 0;
+    tavro::ExtractPageTextArea(document, page, 0, nullptr, &text, &length);
+    return text ? std::u16string(text, length) : u"";
+}
+
+bool SelectionRects(tavro::Handle document, const PagePoint& start, const PagePoint& end,
+                    std::vector<SelectionRect>* rects) {
+    if (!rects) return false;
+    const size_t before = rects->size();
+    ForEachPart(document, start, end,
+                [&](const TextPiece& part) { rects->insert(rects->end(), part.lines.begin(), part.lines.end()); });
+    return rects->size() > before;
+}
+
+std::u16string TextBetween(tavro::Handle document, const PagePoint& start, const PagePoint& end) {
+    std::u16string text;
+    ForEachPart(document, start, end, [&](const TextPiece& part) {
+        if (!text.empty() && !part.text.empty() && text.back() != u'\n') text += u"\r\n";
+        for (const char16_t unit : part.text) {
+            if (unit == u'\n') text += u'\r';
+            // A zero, which is what some fonts say of their letters, would end the text on the clipboard.
+            if (unit && unit != u'\r') text += unit;
+        }
+    });
+    return text;
+}
+
+const std::vector<SelectionRect>& PageLineBoxes(tavro::Handle document, int32_t page) {
+    return CacheFor(document).WholePage(page).lines;
+}
+
+void ForgetPageText() {
+    CacheFor(nullptr);
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,197 @@
+#include "app/shell/navigation/find.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/shell/dialogs/messages.h"
+#include "app/shell/documents/parked_stores.h"
+#include "app/shell/documents/tab_state.h"
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/pages.h"
+#include "app/shell/state.h"
+#include "app/shell/window/bands.h"
+#include "platform/ui/dialogs.h"
+
+namespace rireriredor {
+namespace {
+
+// Most searches end within this, and their match comes with the next paint.
+constexpr std::chrono::milliseconds kMoment{30};
+
+// The dialog edits these in place.
+char16_t dialogText[kLongestSearchText + 1];
+FINDREPLACEW dialogRecord;
+
+bool IsInView(int32_t page) {
+    std::vector<int32_t> visible;
+    App().view.VisiblePages(App().document.scroll, &visible);
+    return std::ranges::count(visible, page) > 0;
+}
+
+bool StepOnPage(bool forward) {
+    FindState& find = App().find;
+    const int32_t next = find.current + (forward ? 1 : -1);
+    if (next < 0 || next >= static_cast<int32_t>(find.matches.size())) return false;
+    find.current = next;
+    return true;
+}
+
+// How far down the Find dialog covers the view where a rectangle of it is; 0 when it is beside it or further down.
+int32_t CoveredAbove(const RECT& rect) {
+    RECT dialog;
+    if (!App().find.dialog || !GetWindowRect(App().find.dialog, &dialog)) return 0;
+    POINT origin{DocumentArea().left, DocumentArea().top};
+    ClientToScreen(MainWindow(), &origin);
+    OffsetRect(&dialog, -origin.x, -origin.y);
+    const bool covers = rect.right > dialog.left && rect.left < dialog.right && dialog.bottom < App().ViewHeight() / 2;
+    return covers ? dialog.bottom : 0;
+}
+
+void ShowMatch() {
+    const FindState& find = App().find;
+    const std::vector<SelectionRect>& lines = find.matches[static_cast<size_t>(find.current)].lines;
+    if (!IsInView(find.page)) GoToPage(find.page);
+    RECT rect;
+    if (lines.empty() || !PageToClientRect(find.page, lines.front().Box(), rect)) return InvalidateDocumentArea();
+    const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
+    const int32_t top = std::max(margin, CoveredAbove(rect) + Scaled(12));
+    if (rect.top < top || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - top);
+    if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);
+    ChoosePage(find.page);
+    SettleRender();
+    InvalidateDocumentArea();
+}
+
+// Offered once for each tab. True when the pages have text now.
+bool OfferToMakeSearchable() {
+    static PerTab<bool> wasOffered;
+    if (*wasOffered || !pages::MakeSearchable.IsOffered() || pages::HasSearchableText()) return false;
+    *wasOffered = true;
+    return Ask(u"This PDF has no searchable text -- its pages are images.\n\nConvert it to a searchable PDF now?\n"
+               u"Every page is recognised with OCR and gets an invisible text layer; the search then runs again. "
+               u"Save afterwards to keep the searchable copy.") &&
+           pages::MakeSearchable();
+}
+
+void SayNotFound(bool forward) {
+    FindState& find = App().find;
+    const bool askedInDialog = find.dialog && GetActiveWindow() == find.dialog;
+    if (OfferToMakeSearchable()) {
+        find.lastText.clear();
+        FindNext(forward);
+    } else {
+        Inform(u"Not found: " + find.text);
+    }
+    if (askedInDialog && find.dialog) SetForegroundWindow(find.dialog);
+}
+
+void PlaceAbovePages(HWND dialog) {
+    const ApplicationState& app = App();
+    RECT size;
+    if (!GetWindowRect(dialog, &size)) return;
+    const RECT& area = app.window.documentArea;
+    POINT at{std::max(area.right - (size.right - size.left), 0), area.top};
+    ClientToScreen(app.window.main, &at);
+    SetWindowPos(dialog, nullptr, at.x, at.y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+}  // namespace
+
+void ForgetMatches() {
+    FindState& find = App().find;
+    find.page = find.current = -1;
+    find.matches.clear();
+}
+
+std::u16string SearchText() {
+    return App().find.text;
+}
+
+void SetSearchText(const std::u16string& text) {
+    App().find.text = text.substr(0, kLongestSearchText);
+}
+
+void FindNext(bool forward) {
+    ApplicationState& app = App();
+    FindState& find = app.find;
+    if (find.text.empty() || !app.hasDocument || app.openEditScopes) return;
+    if (find.text != find.lastText || find.matchCase != find.lastMatchCase) {
+        ForgetMatches();
+        find.lastText = find.text;
+        find.lastMatchCase = find.matchCase;
+    } else if (IsSearching() && find.search->Asked().forward == forward) {
+        return;
+    }
+    StopSearch();
+    const bool goOn = !find.matches.empty() && IsInView(find.page);
+    if (goOn && StepOnPage(forward)) return ShowMatch();
+    const int32_t first = goOn ? find.page + (forward ? 1 : -1) : app.CurrentPage();
+    const WorkingDocument& working = app.document.working;
+    find.search = std::make_unique<TextSearch>(
+        TextSearch::Query{working.document, working.pageCount, first, find.text, find.matchCase, forward},
+        [main = app.window.main] { PostMessageW(main, kSearchFinishedMessage, 0, 0); });
+    if (find.search->IsFinished(kMoment)) OnSearchFinished();
+}
+
+void OnSearchFinished() {
+    FindState& find = App().find;
+    if (!find.search || !find.search->IsFinished()) return;  // the message is that of an earlier search
+    const std::unique_ptr<TextSearch> search = std::move(find.search);
+    InvalidateDocumentArea();
+    TextSearch::Result result = search->TakeResult();
+    const bool forward = search->Asked().forward;
+    ForgetMatches();
+    if (!result.page) return SayNotFound(forward);
+    find.page = result.page;
+    find.matches = std::move(result.matches);
+    find.current = forward ? 0 : static_cast<int32_t>(find.matches.size()) - 1;
+    ShowMatch();
+}
+
+bool IsSearching() {
+    return App().find.search != nullptr;
+}
+
+void StopSearch() {
+    if (!IsSearching()) return;
+    ParkSearch(std::move(App().find.search), App().window.main);
+    InvalidateDocumentArea();
+}
+
+void OpenFindDialog() {
+    FindState& find = App().find;
+    if (!App().hasDocument) return;
+    if (find.dialog) {
+        SetForegroundWindow(find.dialog);
+        return;
+    }
+    const size_t length = std::min(find.text.size(), kLongestSearchText);
+    *std::copy_n(find.text.begin(), length, dialogText) = 0;
+    dialogRecord = {};
+    dialogRecord.hwndOwner = App().window.main;
+    dialogRecord.Flags = FR_DOWN | FR_HIDEWHOLEWORD;
+    dialogRecord.lpstrFindWhat = dialogText;
+    dialogRecord.wFindWhatLen = std::size(dialogText);
+    find.dialog = FindTextW(&dialogRecord);
+    PlaceAbovePages(find.dialog);
+}
+
+UINT FindDialogMessage() {
+    static const UINT message = RegisterWindowMessageW(u"commdlg_FindReplace");
+    return message;
+}
+
+void OnFindDialog(LPARAM record) {
+    FindState& find = App().find;
+    const DWORD flags = reinterpret_cast<const FINDREPLACEW*>(record)->Flags;
+    if (flags & FR_DIALOGTERM) {
+        find.dialog = nullptr;
+    } else if (flags & FR_FINDNEXT) {
+        find.text = dialogText;
+        find.matchCase = (flags & FR_MATCHCASE) != 0;
+        FindNext((flags & FR_DOWN) != 0);
+    }
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,392 @@
+#include "app/shell/navigation/navigation.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <utility>
+
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/split_view.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/state.h"
+#include "app/shell/window/bands.h"
+#include "app/shell/window/timers.h"
+#include "app/shell/window/title.h"
+#include "app/shell/window/window_chrome.h"
+#include "platform/base/system.h"
+#include "platform/ui/controls.h"
+
+namespace rireriredor {
+namespace {
+
+constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;
+constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400};
+constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
+
+float ScreenScale() {
+    return static_cast<float>(std::max(App().window.dpi, 96)) / 96;
+}
+
+// 0 when there is none in that direction.
+int32_t NextZoomStep(int32_t direction) {
+    if (direction > 0) {
+        const auto* step = std::ranges::upper_bound(kZoomSteps, ShownZoomPercent());
+        return step == kZoomSteps.end() ? 0 : *step;
+    }
+    const auto* step = std::ranges::lower_bound(kZoomSteps, ShownZoomPercent());
+    return step == kZoomSteps.begin() ? 0 : *(step - 1);
+}
+
+POINT MiddleOfView() {
+    return {App().ViewWidth() / 2, App().ViewHeight() / 2};
+}
+
+void LayOut() {
+    const TabRecord& document = App().document;
+    App().view.Relayout(document.rotation, document.zoom);
+}
+
+void ShowNewView() {
+    ApplicationState& app = App();
+    UpdateScrollBars();
+    app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+    InvalidateDocumentArea();
+}
+
+int32_t ClampedScroll(int32_t y) {
+    return std::clamp(y, 0, App().view.ScrollMax());
+}
+
+void MoveToY(int32_t y) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    y = ClampedScroll(y);
+    if (y == app.document.scroll) return;
+    app.document.scroll = y;
+    ShowNewView();
+}
+
+// Smooth scrolling: a third of the way at each step.
+constexpr UINT kGlideMilliseconds = 12;
+std::optional<int32_t> glideTarget;
+
+void StopGliding() {
+    if (std::exchange(glideTarget, {})) StopTimer(kGlideTimer);
+}
+
+void Glide() {
+    const int32_t scroll = App().document.scroll, left = glideTarget.value_or(scroll) - scroll;
+    MoveToY(scroll + (std::abs(left) < 3 ? left : left / 3));
+    if (App().document.scroll == glideTarget || App().document.scroll == scroll) StopGliding();
+}
+
+void GlideTo(int32_t y) {
+    glideTarget = y;
+    StartTimer(kGlideTimer, kGlideMilliseconds, Glide);
+}
+
+// Changes how the pages are laid out and brings the place that was at the point `fixed` of the view back there.
+template <class Change>
+void ChangeLayout(POINT fixed, const Change& change) {
+    ApplicationState& app = App();
+    StopGliding();
+    const int32_t page = PageNear(fixed.x, fixed.y);
+    RECT before, after;
+    const bool known = PageRectInView(page, before);
+    change();
+    LayOut();
+    app.document.scroll = ClampedScroll(app.document.scroll);
+    if (!known || !PageRectInView(page, after)) return;
+    const auto place = [](int32_t at, LONG from, LONG to, LONG newFrom, LONG newTo) {
+        return newFrom + std::lround(static_cast<double>(at - from) / (to - from) * (newTo - newFrom));
+    };
+    const auto y = place(fixed.y, before.top, before.bottom, after.top, after.bottom);
+    const auto x = place(fixed.x, before.left, before.right, after.left, after.right);
+    app.document.scroll = ClampedScroll(app.document.scroll + static_cast<int32_t>(y) - fixed.y);
+    app.view.SetScrollX(app.view.ScrollX() + static_cast<int32_t>(x) - fixed.x);
+}
+
+// After the layout has changed.
+void PutPageAtTop(int32_t page) {
+    ApplicationState& app = App();
+    StopGliding();
+    app.view.SetCurrentPage(page);
+    LayOut();
+    UpdateScrollBars();  // the lower one may take room now
+    int32_t top = 0;
+    if (page > 1 && app.view.Mode() != LayoutMode::SinglePage) app.view.PageScrollTarget(page, &top);
+    app.document.scroll = app.document.chosenScroll = ClampedScroll(top);
+    app.document.chosenPage = page;
+}
+
+void SetBar(HWND bar, int32_t view, int32_t maximum, int32_t position) {
+    SCROLLINFO info;
+    info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL;
+    info.nMax = App().hasDocument ? view + maximum - 1 : 0;
+    info.nPage = static_cast<UINT>(std::max(view, 0));
+    info.nPos = position;
+    SetScrollInfo(bar, SB_CTL, &info, TRUE);
+}
+
+}  // namespace
+
+int32_t CurrentPage() {
+    return App().CurrentPage();
+}
+
+float ViewZoom() {
+    return App().document.zoom;
+}
+
+int32_t ViewRotation() {
+    return App().document.rotation;
+}
+
+int32_t ScrollY() {
+    return App().document.scroll;
+}
+
+int32_t TypedPage() {
+    return App().pointer.typedPage;
+}
+
+bool IsFullScreen() {
+    return App().window.fullScreen;
+}
+
+DocumentView& View() {
+    return App().view;
+}
+
+void GoToPage(int32_t page) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    page = std::clamp(page, 1, app.document.working.pageCount);
+    if (app.view.Mode() == LayoutMode::SinglePage) {
+        if (page == app.view.CurrentPage()) return;
+        StopGliding();
+        app.view.SetCurrentPage(page);
+        app.document.scroll = 0;
+        ShowNewView();
+    } else {
+        int32_t top = 0;
+        if (app.view.PageScrollTarget(page, &top)) ScrollToY(top);
+    }
+    ChoosePage(page);
+    SettleRender();
+}
+
+void GoToPlace(int32_t page, double y) {
+    GoToPage(page);
+    // On a page that lies on its side the height is a line from its top to its bottom.
+    RECT whole, line;
+    if (!PageRectInView(page, whole) || !PageToClientRect(page, {-1e5, y, 1e5, y}, line)) return;
+    ScrollToY(App().document.scroll + std::clamp(line.top - Scaled(12), whole.top, whole.bottom - 1));
+    ChoosePage(page);
+    SettleRender();
+}
+
+DocumentPlace CurrentPlace() {
+    const ApplicationState& app = App();
+    DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation, 0};
+    if (RECT rect; PageRectInView(place.page, rect)) {
+        place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
+    }
+    return place;
+}
+
+void ShowPlace(const DocumentPlace& place) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    app.document.zoom = LimitedZoom(place.zoom * ScreenScale());
+    app.document.rotation = place.rotation;
+    const bool exists = place.page <= app.document.working.pageCount;
+    PutPageAtTop(exists ? place.page : 1);
+    if (RECT rect; exists && PageRectInView(place.page, rect)) {
+        const auto into = std::lround(place.intoPage * static_cast<float>(rect.bottom - rect.top));
+        app.document.scroll = ClampedScroll(app.document.scroll + rect.top + static_cast<int32_t>(into));
+    }
+    app.document.chosenScroll = app.document.scroll;
+    ShowNewView();
+}
+
+void ChoosePage(int32_t page) {
+    App().document.chosenPage = page;
+    App().document.chosenScroll = App().document.scroll;
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+}
+
+void ScrollToY(int32_t y) {
+    StopGliding();
+    MoveToY(y);
+}
+
+void ScrollToX(int32_t x) {
+    if (!App().hasDocument) return;
+    App().view.SetScrollX(x);
+    UpdateScrollBars();
+    InvalidateDocumentArea();
+}
+
+void ScrollBy(int32_t dy) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    const int32_t from = glideTarget.value_or(app.document.scroll), to = ClampedScroll(from + dy);
+    if (to != from) return ReadPreference("smooth") ? GlideTo(to) : ScrollToY(to);
+    if (app.view.Mode() != LayoutMode::SinglePage || glideTarget) return;
+    const int32_t page = app.view.CurrentPage();
+    GoToPage(page + (dy > 0 ? 1 : -1));
+    if (dy < 0 && app.view.CurrentPage() != page) ScrollToY(INT32_MAX);
+}
+
+int32_t ShownZoomPercent() {
+    return ZoomPercent(App().document.zoom / ScreenScale());
+}
+
+float ZoomOfShownPercent(int32_t percent) {
+    return ZoomFromPercent(percent) * ScreenScale();
+}
+
+float LimitedZoom(float zoom) {
+    return ZoomFromPercent(
+        ZoomPercent(std::clamp(zoom, ZoomOfShownPercent(kSmallestZoom), ZoomOfShownPercent(kLargestZoom))));
+}
+
+bool CanStepZoom(int32_t direction) {
+    return App().hasDocument && NextZoomStep(direction);
+}
+
+void SetZoom(float zoom, POINT fixed, Settle settle) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    zoom = LimitedZoom(zoom);
+    if (zoom == app.document.zoom) return;
+    ChangeLayout(fixed, [&] { app.document.zoom = zoom; });
+    ShowNewView();
+    if (settle == Settle::Now) SettleRender();
+}
+
+void SetZoom(float zoom) {
+    SetZoom(zoom, MiddleOfView());
+}
+
+void StepZoom(int32_t direction, POINT fixed) {
+    if (const int32_t step = NextZoomStep(direction)) SetZoom(ZoomOfShownPercent(step), fixed);
+}
+
+void StepZoom(int32_t direction) {
+    StepZoom(direction, MiddleOfView());
+}
+
+float ZoomThatFits(int32_t page, Fit fit, float part) {
+    const ApplicationState& app = App();
+    tavro::PageGeometry geometry;
+    if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return app.document.zoom;
+    double width = geometry.Width(), height = geometry.Height();
+    if (app.document.rotation % 180) std::swap(width, height);
+    const bool isFacing = app.view.Mode() >= LayoutMode::ContinuousFacing;
+    const int32_t room = std::max(app.ViewWidth() - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
+    double zoom = room / (isFacing ? 2 * width : width);
+    if (fit == Fit::Page) zoom = std::min(zoom, std::max(app.ViewHeight() - kFitMarginY, kSmallestFit) / height);
+    return LimitedZoom(FloorZoom(static_cast<float>(zoom) * part));
+}
+
+void ZoomToFit(Fit fit) {
+    ApplicationState& app = App();
+    const int32_t page = app.CurrentPage();
+    // The lower scroll bar may come or go with the first try.
+    for (int tries = 0; tries < 2; ++tries) SetZoom(ZoomThatFits(page, fit), {app.ViewWidth() / 2, 0}, Settle::Later);
+    RECT rect;
+    if (!PageRectInView(page, rect)) return;
+    if (app.view.Mode() < LayoutMode::ContinuousFacing) {
+        ScrollToX(app.view.ScrollX() + (rect.left + rect.right - app.ViewWidth()) / 2);
+    }
+    if (fit == Fit::Page) ScrollToY(app.document.scroll + rect.top - kFitMarginY / 2);
+    ChoosePage(page);
+    SettleRender();
+}
+
+void RotateView(int32_t degrees) {
+    ApplicationState& app = App();
+    if (!app.hasDocument) return;
+    const int32_t page = app.CurrentPage();
+    app.document.rotation = NormalizeRotation(app.document.rotation + degrees);
+    PutPageAtTop(page);
+    ShowNewView();
+    SettleRender();
+}
+
+void SetPageLayout(LayoutMode mode) {
+    ApplicationState& app = App();
+    split_view::CloseSplit();
+    if (mode == app.view.Mode()) return;
+    const int32_t page = app.CurrentPage();
+    app.view.SetLayoutMode(mode);
+    if (!app.hasDocument) return;
+    PutPageAtTop(page);
+    ShowNewView();
+    SettleRender();
+}
+
+void ToggleFullScreen() {
+    WindowState& window = App().window;
+    constexpr LONG_PTR kFrame = WS_CAPTION | WS_THICKFRAME | WS_SYSMENU | WS_MINIMIZEBOX | WS_MAXIMIZEBOX;
+    window.fullScreen = !window.fullScreen;
+    if (window.fullScreen) {
+        chrome::ShowBackstage(false);
+        GetWindowPlacement(window.main, &window.placementBefore);
+        window.styleBefore = GetWindowLongPtrW(window.main, GWL_STYLE);
+        SetWindowLongPtrW(window.main, GWL_STYLE, (window.styleBefore & ~kFrame) | WS_POPUP | WS_VISIBLE);
+        MONITORINFO monitor;
+        GetMonitorInfoW(MonitorFromWindow(window.main, MONITOR_DEFAULTTONEAREST), &monitor);
+        const RECT& all = monitor.rcMonitor;
+        SetWindowPos(window.main, HWND_TOP, all.left, all.top, all.right - all.left, all.bottom - all.top,
+                     SWP_NOOWNERZORDER | SWP_FRAMECHANGED);
+    } else {
+        SetWindowLongPtrW(window.main, GWL_STYLE, window.styleBefore);
+        SetWindowPlacement(window.main, &window.placementBefore);
+        SetWindowPos(window.main, nullptr, 0, 0, 0, 0,
+                     SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOOWNERZORDER | SWP_FRAMECHANGED);
+    }
+    Relayout();
+    InvalidateWindow();
+}
+
+void SettleRender(int32_t milliseconds) {
+    ApplicationState& app = App();
+    if (!app.hasDocument || app.ViewHeight() <= 0) return;
+    const uint64_t begin = base::MonotonicMilliseconds();
+    app.view.ReportVisiblePages(app.document.scroll);  // they are rendered side by side
+    std::vector<int32_t> pages;
+    app.view.VisiblePages(app.document.scroll, &pages);
+    for (const int32_t page : pages) {
+        const int64_t left = milliseconds - static_cast<int64_t>(base::MonotonicMilliseconds() - begin);
+        RECT rect;
+        if (left <= 0) break;
+        if (!PageRectInView(page, rect)) continue;
+        app.store->RenderNow(page, app.document.zoom, app.document.rotation, std::max(-rect.top, 0),
+                             std::min(app.ViewHeight() - rect.top, rect.bottom - rect.top), static_cast<int32_t>(left));
+    }
+}
+
+void UpdateScrollBars() {
+    ApplicationState& app = App();
+    WindowState& window = app.window;
+    if (!window.verticalBar) return;
+    const int32_t maximumX = app.hasDocument ? app.view.ScrollXMax() : 0;
+    SetBar(window.verticalBar, app.ViewHeight(), app.hasDocument ? app.view.ScrollMax() : 0, app.document.scroll);
+    SetBar(window.horizontalBar, app.ViewWidth(), maximumX, app.hasDocument ? app.view.ScrollX() : 0);
+    static bool layingOut = false;  // the layout comes back here
+    if (window.horizontalBarShown == (maximumX > 0) || layingOut) return;
+    window.horizontalBarShown = maximumX > 0;
+    layingOut = true;
+    Relayout();
+    layingOut = false;
+}
+
+}  // namespace rireriredor

@@ -1,0 +1,30 @@
+#include "app/shell/navigation/page_printing.h"
+
+#include "engine/tavro.h"
+
+namespace rireriredor {
+namespace {
+
+int32_t DrawStrip(void* dc, const tavro::TPrintStrip* strip) {
+    BITMAPINFO info;
+    info.bmiHeader.biWidth = strip->columns;
+    info.bmiHeader.biHeight = -strip->rows;
+    return StretchDIBits(static_cast<HDC>(dc), strip->left, strip->top, strip->width, strip->height, 0, 0,
+                         strip->columns, strip->rows, strip->pixels, &info, DIB_RGB_COLORS, SRCCOPY) > 0;
+}
+
+}  // namespace
+
+bool PrintPage(tavro::Handle document, int32_t page, HDC dc, POINT margins, int32_t dpi) {
+    if (!dc) return false;
+    RECT area{};
+    GetClipBox(dc, &area);
+    if (area.left >= area.right || area.top >= area.bottom) {
+        area = {0, 0, GetDeviceCaps(dc, HORZRES), GetDeviceCaps(dc, VERTRES)};
+    }
+    const tavro::TPrintPlace place{area.left, area.top, area.right - area.left, area.bottom - area.top, margins.x,
+                                   margins.y, dpi};
+    return tavro::pdfPrintPage(document, page, &place, DrawStrip, dc) != 0;
+}
+
+}  // namespace rireriredor

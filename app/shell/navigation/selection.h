@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "app/rendering/page_text.h"
+
+namespace rireriredor {
+
+// With the hand a drag moves the pages; without it, it selects text.
+bool IsHandMode();
+void SetHandMode(bool hand);
+
+bool HasTextSelection();
+void BeginSelection(int x, int y);  // client coordinates
+void MoveSelection(int x, int y);
+void ClearSelection();
+void SelectAll();  // of the page in view
+// What is selected, in reading order: a rectangle for each line, and the text with CR LF between the lines.
+std::vector<SelectionRect> SelectionTextRects();
+std::u16string ExtractSelection();
+void CopySelection();
+bool CopyText(const std::u16string& text);  // to the clipboard
+
+}  // namespace rireriredor

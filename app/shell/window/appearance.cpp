@@ -1,0 +1,69 @@
+#include "app/shell/window/appearance.h"
+
+#include "app/chrome/command_names.h"
+#include "app/chrome/ribbon_tables.h"
+#include "app/chrome/theme.h"
+#include "app/shell/settings/settings.h"
+#include "app/shell/state.h"
+#include "app/shell/window/bands.h"
+#include "app/shell/window/window_chrome.h"
+
+namespace rireriredor {
+namespace {
+
+void ToggleQuickAccessItem(int32_t item) {
+    if (item < 0 || item >= kQatItemCount) return;
+    WriteQatItemHidden(item, !ReadQatItemHidden(item));
+    ApplyHiddenQuickAccessItems();
+    Relayout();
+    InvalidateWindow();
+}
+
+void ShowNewTheme() {
+    features::OnThemeChanged();
+    Relayout();
+    RedrawWindow(App().window.main, nullptr, nullptr, RDW_INVALIDATE | RDW_ERASE | RDW_ALLCHILDREN);
+}
+
+void ChooseSkin(int32_t skin) {
+    if (skin < 0 || skin >= kSkinCount) return;
+    WriteThemeIndex(skin);
+    if (skin == kCustomSkin) WriteThemeCustomColor(static_cast<int32_t>(SkinColor(kCustomSkin)));
+    chrome::SetSkin(skin);
+    ShowNewTheme();
+}
+
+void SetTouchMode(bool touch) {
+    WriteMouseMode(touch);
+    InvalidateWindow();
+}
+
+}  // namespace
+
+const std::vector<PackageCommand>& AppearanceCommands() {
+    static const std::vector<PackageCommand> commands = {
+        {cmd::kNightMode, [] { SetNightMode(true); }, Always, chrome::IsDark},
+        {cmd::kDayMode, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
+        {cmd::kSkin, ChooseSkin, Always},
+        {cmd::kQatCustomize, ToggleQuickAccessItem, Always},
+        {cmd::kMouseMode, [] { SetTouchMode(false); }, Always, [] { return !IsTouchMode(); }},
+        {cmd::kTouchMode, [] { SetTouchMode(true); }, Always, IsTouchMode},
+        {cmd::kStatusBarShow, [] { chrome::ShowStatusBar(true); }, Always, chrome::IsStatusBarShown},
+        {cmd::kStatusBarHide, [] { chrome::ShowStatusBar(false); }, Always, [] { return !chrome::IsStatusBarShown(); }},
+    };
+    return commands;
+}
+
+void ApplyHiddenQuickAccessItems() {
+    for (int32_t item = 0; item < kQatItemCount; ++item) {
+        chrome::SetQatItemHidden(QatItemId(item), ReadQatItemHidden(item));
+    }
+}
+
+void SetNightMode(bool dark) {
+    WriteSettingBool(u"dark", dark);
+    chrome::SetDark(dark);
+    ShowNewTheme();
+}
+
+}  // namespace rireriredor

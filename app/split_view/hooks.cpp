@@ -1,0 +1,139 @@
+#include "app/split_view/hooks.h"
+
+#include <memory>
+
+#include "app/shell/services/split_view.h"
+#include "app/split_view/split_view.h"
+#include "app/split_view/spreads.h"
+
+namespace rireriredor::split_view {
+namespace {
+
+constexpr char16_t kCoverSetting[] = u"LayoutSeparateCover";
+
+// The split stays chosen while tabs come and go; its panes are there while a document is shown.
+Split split = Split::None;
+SplitRatios ratios;
+std::unique_ptr<SplitView> panes;
+
+void ShowSplit() {
+    panes.reset();
+    if (split == Split::None || !HasDocument()) return;
+    panes = std::make_unique<SplitView>(split, ratios);
+    panes->LayOut();
+}
+
+// Choosing the split that is shown closes it.
+void SetSplit(Split mode) {
+    LayoutLog("SetSplit(%d) was %d open=%d", static_cast<int>(mode), static_cast<int>(split), HasDocument());
+    split = mode == split ? Split::None : mode;
+    ShowSplit();
+    ScrollToX(0);
+}
+
+PackageCommand SplitCommand(int32_t command, Split mode) {
+    return {command, [mode] { SetSplit(mode); }, HasDocument, [mode] { return split == mode; }};
+}
+
+bool HasSeparateCover() {
+    return ReadSettingBool(kCoverSetting, false);
+}
+
+bool IsFacing() {
+    return HasDocument() && ShowsOneSpread(View());
+}
+
+bool IsContinuousFacing() {
+    return HasDocument() &&
+           (View().Mode() == LayoutMode::ContinuousFacing || View().Mode() == LayoutMode::ContinuousFacingCover);
+}
+
+void ShowFacing() {
+    SetPageLayout(HasSeparateCover() ? LayoutMode::FacingCover : LayoutMode::Facing);
+}
+
+void ShowContinuousFacing() {
+    SetPageLayout(HasSeparateCover() ? LayoutMode::ContinuousFacingCover : LayoutMode::ContinuousFacing);
+}
+
+void ToggleSeparateCover() {
+    WriteSettingBool(kCoverSetting, !HasSeparateCover());
+    if (IsFacing()) ShowFacing();
+    if (IsContinuousFacing()) ShowContinuousFacing();
+}
+
+void ToggleReverse() {
+    const int32_t page = CurrentPage();
+    View().SetReverse(!View().Reverse());
+    Relayout();
+    GoToPage(page);
+    InvalidateWindow();
+}
+
+bool StepMainView(int32_t delta) {
+    if (delta == 0 || !IsFacing()) return false;
+    ScrollToY(StepScroll(View(), ScrollY(), delta));
+    return true;
+}
+
+void ForEachPane(const std::function<void(SplitPane&)>& call) {
+    if (panes) std::ranges::for_each(panes->Panes(), call);
+}
+
+bool OnKey(int key, bool control, bool) {
+    if (control || !HasDocument()) return false;
+    bool taken = false;
+    ForEachPane([&](SplitPane& pane) { taken = taken || (pane.IsUnderPointer() && pane.OnKey(key)); });
+    return taken || StepMainView(KeyStep(key, View().FrameHeight()));
+}
+
+bool OnMouse(UINT message, int, int, WPARAM wParam) {
+    return message == WM_MOUSEWHEEL && !(wParam & (MK_CONTROL | MK_SHIFT)) &&
+           StepMainView(WheelStep(wParam, View().FrameHeight()));
+}
+
+void Init(HWND) {
+    CloseSplit.Offer([] {
+        if (split != Split::None) SetSplit(Split::None);
+    });
+    OnPagesRendered.Offer(
+        [](std::span<const int32_t> pages) { ForEachPane([&](SplitPane& pane) { pane.OnPagesRendered(pages); }); });
+}
+
+void OnDestroy() {
+    panes.reset();
+    split = Split::None;
+    ratios = {};
+}
+
+}  // namespace
+
+FeatureHooks Hooks() {
+    return {
+        .name = "split_view",
+        .commands = {{cmd::kViewFacing, ShowFacing, HasDocument, IsFacing},
+                     {cmd::kViewContinuousFacing, ShowContinuousFacing, HasDocument, IsContinuousFacing},
+                     {cmd::kViewSeparateCover, ToggleSeparateCover, HasDocument, HasSeparateCover},
+                     {cmd::kViewReverse, ToggleReverse, HasDocument, [] { return HasDocument() && View().Reverse(); }},
+                     SplitCommand(cmd::kViewSplitV, Split::SideBySide),
+                     SplitCommand(cmd::kViewSplitH, Split::Stacked),
+                     SplitCommand(cmd::kViewSplitSpreadsheet, Split::Quadrants)},
+        .init = Init,
+        .onDocChanged = [] { HasDocument() && panes ? ForEachPane(&SplitPane::ReadPages) : ShowSplit(); },
+        .onLayout =
+            [] {
+                if (panes) panes->LayOut();
+            },
+        .onThemeChanged = [] { ForEachPane(&SplitPane::Repaint); },
+        // Whatever moves the main view paints it.
+        .paintOverlay =
+            [](HDC) {
+                if (panes) panes->FollowMainView();
+            },
+        .onDestroy = OnDestroy,
+        .onKey = OnKey,
+        .onMouse = OnMouse,
+    };
+}
+
+}  // namespace rireriredor::split_view

@@ -1,0 +1,165 @@
+#include "app/reading_aids/magnifying/page_region.h"
+#include "app/reading_aids/measuring/ruler_ticks.h"
+#include "app/reading_aids/reading/reading_aids.h"
+#include "app/reading_aids/text/plain_text.h"
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+
+namespace rireriredor::reading_aids {
+namespace {
+
+constexpr COLORREF kBlue = RGB(0, 0, 255);
+
+class Viewing : public ReaderTest {
+  protected:
+    COLORREF PixelOfWindow(POINT at) const { return ui_test::Screenshot(Window()).At(at.x, at.y); }
+    void Drag(POINT from, POINT to) const {
+        ui_test::PressMouse(Window(), from.x, from.y);
+        ui_test::MoveMouse(Window(), to.x, to.y);
+        ui_test::ReleaseMouse(Window(), to.x, to.y);
+        ui_test::Pump();
+    }
+    static POINT Middle() {
+        return {(DocumentArea().left + DocumentArea().right) / 2, (DocumentArea().top + DocumentArea().bottom) / 2};
+    }
+};
+
+TEST_F(Viewing, TheLoupeShowsWhatIsUnderThePointerOnEveryKindOfPage) {
+    Open(AwkwardPages());
+    Run({"command 117"});
+    for (int32_t page = 1; page <= kAwkwardPages; ++page) {
+        RotateView(90);
+        for (const auto& [x, colour] : {std::pair{"304", kBlue}, {"290", RGB(255, 255, 255)}}) {
+            PixelAt(page, 300, 304);
+            const POINT at = Reader::Point(page, std::stof(x), 304);
+            SendMessageW(Window(), WM_MOUSEMOVE, 0, MAKELPARAM(at.x, at.y));  // also where the loupe covers it
+            const POINT beside{DocumentArea().right - 16 - 240 + 2, DocumentArea().bottom - 16 - 180 + 2};
+            EXPECT_TRUE(ui_test::PumpUntil([&, wanted = colour] { return PixelOfWindow(beside) == wanted; }, 20000))
+                << page << " " << x;
+        }
+    }
+}
+
+TEST_F(Viewing, AMarqueeAndFitVisibleBringTheirBoxIntoView) {
+    Open(PagesPdf({{"0 0 1 rg 450 600 100 60 re f", {}}}));
+    Run({"command 116", "page 1 drag 450 660 550 600"});
+    EXPECT_NEAR(Reader::Point(1, 500, 630).x, Middle().x, 12);
+    EXPECT_NEAR(Reader::Point(1, 500, 630).y, Middle().y, 12);
+    EXPECT_GT(ViewZoom(), 5);
+
+    Open(PagesPdf({{"0 0 1 rg 250 200 300 400 re f", {}}}), "margins.pdf");
+    Run({"key Esc", "command 127"});
+    EXPECT_NEAR(Reader::Point(1, 250, 600).x, DocumentArea().left + 9, 12);
+    EXPECT_NEAR(Reader::Point(1, 550, 600).x, DocumentArea().right - 9, 12);
+    EXPECT_NEAR(Reader::Point(1, 250, 600).y, DocumentArea().top + 8, 10);
+}
+
+TEST_F(Viewing, AGuideComesOutOfARulerStaysWithItsPageAndGoesBack) {
+    constexpr COLORREF kGuide = RGB(0, 170, 220);
+    Open(ThreePages());
+    Run({"key Ctrl+R", "command 121"});
+    const POINT ruler{Middle().x, DocumentArea().top - 5}, at = Middle();
+    Drag(ruler, at);
+    EXPECT_EQ(PixelOfWindow(at), kGuide);
+    ScrollToY(ScrollY() + 30);
+    const POINT moved{at.x, at.y - 30};
+    EXPECT_EQ(PixelOfWindow(moved), kGuide);
+    Drag(moved, ruler);
+    EXPECT_NE(PixelOfWindow(moved), kGuide);
+}
+
+TEST_F(Viewing, PagesAreTintedByDayAndInvertedAtNight) {
+    Open(ThreePages());
+    Run({"command 125"});
+    EXPECT_EQ(PixelAt(1, 300, 700), RGB(244, 232, 200));
+    Run({"command night-mode"});
+    EXPECT_EQ(PixelAt(1, 300, 700), RGB(0, 0, 0));
+    Run({"command 124"});
+    EXPECT_EQ(PixelAt(1, 300, 700), RGB(205, 236, 210));
+    Restart();
+    Open(ThreePages());
+    EXPECT_EQ(PixelAt(1, 300, 700), RGB(205, 236, 210));
+}
+
+TEST_F(Viewing, TheTextViewsTurnPagesAndCloseWithEscape) {
+    Open(ThreePages());
+    Run({"command 113", "key PageDown", "key Right"});
+    EXPECT_EQ(CurrentPage(), 3);
+    Run({"command 114", "key Ctrl+A", "key Ctrl+C"});
+    EXPECT_NE(ClipboardText().find(u"Page 2 ----------------\r\ntwo"), std::u16string::npos);
+    Run({"key Esc"});
+    EXPECT_EQ(GetFocus(), Window());
+    Run({"command 113", "key Esc", "command 119", "expect Words:  3", "press OK"});
+    EXPECT_EQ(GetFocus(), Window());
+}
+
+TEST_F(Viewing, EscapeEndsAutoScrollAndThenReadMode) {
+    Open(ThreePages());
+    Run({"command 112", "command 115"});
+    EXPECT_TRUE(ui_test::PumpUntil([] { return ScrollY() > 20; }, 20000));
+    Run({"key Esc"});
+    EXPECT_TRUE(IsFullScreen());
+    Run({"key Esc"});
+    EXPECT_FALSE(IsFullScreen());
+}
+
+TEST_F(Viewing, TheStartPageOpensARecentFile) {
+    const std::string path = Open(ThreePages());
+    Run({[] { CloseTab(0); }});
+    Run({[this] { ui_test::Click(Window(), DocumentArea().left + 400, DocumentArea().top + 120); }});
+    EXPECT_EQ(base::EncodeUtf8(ActivePath()), path);
+}
+
+TEST(ViewHistory, KeepsPlacesWhereTheViewRested) {
+    ViewHistory history;
+    const auto stay = [&](int32_t page, int ticks) {
+        while (ticks--) history.Watch({.page = page});
+    };
+    stay(1, 3);
+    stay(2, 3);
+    EXPECT_FALSE(history.CanGoBack());
+    stay(30, 2);
+    stay(9, 3);
+    EXPECT_EQ(history.Back({.page = 9}).page, 2);
+    stay(2, 5);
+    EXPECT_FALSE(history.CanGoBack());
+    EXPECT_EQ(history.Forward().page, 9);
+    EXPECT_EQ(history.Back({.page = 50}).page, 9);
+}
+
+TEST(RulerTicks, KeepTheirLabelsApart) {
+    const struct {
+        RulerUnit unit;
+        double zoom;
+        std::string ticks;  // from 100 pixels before the page's edge
+    } rows[] = {{RulerUnit::Points, 1, "-100....-50....0..."},
+                {RulerUnit::Millimetres, 1, ".|.-20.|.0.|"},
+                {RulerUnit::Inches, 4, "-0.25|0|"}};
+    for (const auto& row : rows) {
+        std::ostringstream ticks;
+        for (const RulerTick& tick : RulerTicks(row.unit, row.zoom, 100, 0, 140, 50)) {
+            tick.kind == RulerTick::Major ? ticks << tick.value + 0.0
+                                          : ticks << (tick.kind == RulerTick::Medium ? '|' : '.');
+        }
+        EXPECT_EQ(ticks.str(), row.ticks);
+    }
+}
+
+TEST(PlainText, IsCountedAndReflowed) {
+    TextCounts counts;
+    counts.Add(u"Hello  world\r\nsecond line\r\n\r\n");
+    EXPECT_EQ(std::vector({counts.words, counts.withoutSpaces, counts.withSpaces, counts.lines}),
+              (std::vector<int64_t>{4, 20, 23, 2}));
+
+    const auto lines = BuildReflowLines(u"Title:\r\none long line that ends.\nab \n\nabcdefghijklm no", 10,
+                                        [](const std::u16string& text) { return static_cast<int>(text.size()); });
+    EXPECT_EQ(lines, (std::vector<ReflowLine>{{u"Title:", true},
+                                              {u"one long"},
+                                              {u"line that"},
+                                              {u"ends. ab", true},
+                                              {u"abcdefghij"},
+                                              {u"klm no", true}}));
+}
+
+}  // namespace
+}  // namespace rireriredor::reading_aids

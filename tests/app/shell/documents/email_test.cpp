@@ -1,0 +1,71 @@
+#include <filesystem>
+#include <sstream>
+
+#include "app/shell/package.h"
+#include "reader/reader_test.h"
+#include "stand_in_programs.h"
+
+namespace rireriredor {
+namespace {
+
+// An unsaved change with a step of history: the second page comes first.
+void SwapPages() {
+    const auto swap = [] { return tavro::pdfMovePage(ActiveDocument(), 2, 1) != 0; };
+    const EditScope scope(u"Move");
+    swap();
+    PushUndo({.label = u"Move", .undo = swap, .redo = swap});
+}
+
+struct Mailing : ReaderTest {
+    std::string ArgumentsOf(const std::string& program) const {
+        EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments(program).has_value(); }, 60000));
+        return programs.Arguments(program).value_or("");
+    }
+
+    const StandInPrograms programs;
+};
+
+TEST_F(Mailing, AllTabsAreMailedAndThoseInTheBackgroundKeepTheirEditsAndHistory) {
+    programs.AddRecorder("xdg-email");
+    std::filesystem::create_directory(Path("other"));
+    Open(ThreePages());
+    SwapPages();
+    Open(ThreePages(), "other/document.pdf");
+    SwapPages();
+    Run({"command f-email-all-tabs", "expect Save it first", "press No"});
+
+    std::vector<std::string> arguments;
+    std::istringstream lines(ArgumentsOf("xdg-email"));
+    for (std::string line; std::getline(lines, line);) arguments.push_back(line);
+    ASSERT_EQ(arguments.size(), 7u);
+    EXPECT_EQ(arguments[2], "2 PDF documents");
+    EXPECT_TRUE(TextOfPdf(arguments[4]).starts_with("two"));
+    EXPECT_TRUE(arguments[6].ends_with("/document (2).pdf") && base::ReadWholeFile(arguments[6]) == ThreePages());
+    ActivateTab(0);
+    EXPECT_TRUE(IsDocumentDirty() && IsEnabled("f-edit-undo"));
+    EXPECT_TRUE(Read("document.pdf") == ThreePages());
+}
+
+TEST_F(Mailing, ChangesThatCannotBeMailedAreToldFirst) {
+    programs.AddRecorder("xdg-email", "exit 4");
+    Write("plain.pdf", ThreePages());
+    Judge({"qpdf", "--encrypt", "", "owner", "256", "--", Path("plain.pdf"), Path("locked.pdf")});
+    Open(Read("locked.pdf"));
+    SwapPages();
+    Open(ThreePages(), "b.pdf");
+    Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
+    EXPECT_FALSE(programs.Arguments("xdg-email"));
+    Run({"command f-email-all-tabs", "press Yes", "expect reported MAPI error 4.", "press OK"});
+}
+
+TEST_F(Mailing, ATabThatWaitsForItsPasswordIsNotMailedInTheClearUnasked) {
+    programs.AddRecorder("xdg-email");
+    Open(ThreePages());
+    Run({"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a", "press Apply on Save",
+         "press OK"});
+    Open(ThreePages(), "b.pdf");
+    Run({"command f-email-all-tabs", "expect 1 open tab has unsaved changes", "press No"});
+}
+
+}  // namespace
+}  // namespace rireriredor

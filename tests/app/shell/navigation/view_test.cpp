@@ -1,0 +1,211 @@
+#include "app/shell/navigation/navigation.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/settings/preferences.h"
+#include "app/shell/window/mouse.h"
+#include "app/shell/window/tab_strip.h"
+#include "reader.h"
+
+namespace rireriredor {
+namespace {
+
+TEST(View, ZoomStepsNeverGoAgainstTheirDirection) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    struct Case {
+        float from, in, out;
+    };
+    for (const Case& c : {Case{1.1f, 1.25f, 1},
+                          {1.25f, 1.5f, 1},
+                          {5, 5, 4},
+                          {8, 8, 4},
+                          {4, 4, 3},
+                          {0.15f, 0.25f, 0.15f},
+                          {0.25f, 0.33f, 0.25f}}) {
+        SetZoom(c.from);
+        StepZoom(1);
+        EXPECT_FLOAT_EQ(App().document.zoom, c.in) << "in from " << c.from;
+        SetZoom(c.from);
+        StepZoom(-1);
+        EXPECT_FLOAT_EQ(App().document.zoom, c.out) << "out from " << c.from;
+    }
+}
+
+TEST(View, ZoomingKeepsThePlaceUnderThePointer) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    SetZoom(2);
+    GoToPage(2);
+    const int x = App().ViewWidth() / 3, y = App().ViewHeight() / 4;
+    PagePoint before, after;
+    ASSERT_TRUE(ViewToPage(2, x, y, before));
+    for (int i = 0; i < 3; ++i) StepZoom(1, {x, y});
+    ASSERT_TRUE(ViewToPage(2, x, y, after));
+    EXPECT_NEAR(before.x, after.x, 2);
+    EXPECT_NEAR(before.y, after.y, 2);
+}
+
+TEST(View, APageGoneToIsTheCurrentOneWhereverItStands) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    EXPECT_EQ(App().view.ScrollXMax(), 0);  // fitted beside the sidebar, which came with it
+    for (const float zoom : {0.2f, 0.6f}) {
+        SetZoom(zoom);
+        for (const int32_t page : {2, 3, 1}) {
+            GoToPage(page);
+            EXPECT_EQ(App().CurrentPage(), page) << "at " << zoom;
+        }
+    }
+    ui_test::Key(VK_END);
+    EXPECT_EQ(App().CurrentPage(), 3);
+    AppHost()->FindText(u"two");
+    reader.WaitForSearch();
+    EXPECT_EQ(App().CurrentPage(), 2);
+    SetZoom(1);
+    GoToPage(2);
+    ScrollBy(-5);  // nothing of the first page is to be seen yet
+    EXPECT_EQ(App().CurrentPage(), 2);
+}
+
+TEST(View, SinglePagesTurnAtTheirEnds) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    WritePreference("continuous", false);
+    EXPECT_EQ(App().view.Mode(), LayoutMode::SinglePage);
+    ui_test::Key(VK_END);
+    ui_test::Key(VK_NEXT);
+    EXPECT_EQ(App().CurrentPage(), 2);
+    EXPECT_EQ(App().document.scroll, 0);
+    ui_test::Key(VK_PRIOR);
+    EXPECT_EQ(App().CurrentPage(), 1);
+    EXPECT_EQ(App().document.scroll, App().view.ScrollMax());
+    WritePreference("continuous", true);
+    EXPECT_EQ(App().view.Mode(), LayoutMode::Continuous);
+}
+
+TEST(View, PartsOfAWheelNotchAddUp) {
+    for (const int notch : {48, 0, 600}) {  // a user can set the wheel to no lines at all
+        int remainder = 0, pixels = 0;
+        for (int i = 0; i < 24; ++i) pixels += WheelPixels(-10, remainder, notch);
+        EXPECT_EQ(pixels, -2 * notch);
+        EXPECT_EQ(remainder, 0);
+    }
+}
+
+TEST(View, SmoothScrollingArrives) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    WritePreference("smooth", true);
+    ScrollBy(200);
+    EXPECT_EQ(App().document.scroll, 0);
+    ScrollBy(100);
+    EXPECT_TRUE(ui_test::PumpUntil([] { return App().document.scroll == 300; }));
+    WritePreference("smooth", false);
+}
+
+TEST(View, AZoomIsAsLargeOnAFinerScreen) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("other.pdf", ThreePages())));
+    AppHost()->SetZoomPercent(50);
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    AppHost()->SetZoomPercent(100);
+    GoToPage(2);
+    const auto width = [] {
+        int32_t pixels = 0;
+        App().view.PageSizePx(1, &pixels, nullptr);
+        return pixels;
+    };
+    for (const int dpi : {144, 192, 120, 96}) {
+        ui_test::SetDpi(dpi);
+        EXPECT_EQ(App().CurrentPage(), 2) << dpi;
+        EXPECT_EQ(width(), 612 * dpi / 96) << dpi;
+        EXPECT_FLOAT_EQ(AppHost()->GetState().zoom, 1) << dpi;
+        ActivateTab(0);
+        EXPECT_NEAR(width(), 306 * dpi / 96, 6) << dpi;
+        for (const int32_t percent : {33, 25, 25}) {
+            StepZoom(-1);
+            EXPECT_EQ(ShownZoomPercent(), percent) << dpi;
+        }
+        AppHost()->SetZoomPercent(5000);
+        EXPECT_EQ(ShownZoomPercent(), 800) << dpi;
+        AppHost()->SetZoomPercent(50);
+        ActivateTab(1);
+    }
+}
+
+TEST(View, FitPageShowsAllOfThePage) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{"", "/MediaBox[0 0 3000 500]"}, {}, {}}))));
+    SetZoom(3);
+    GoToPage(2);
+    ScrollBy(700);
+    ScrollToX(900);
+    ZoomToFit(Fit::Page);
+    RECT page;
+    ASSERT_TRUE(PageRectInView(2, page));
+    EXPECT_TRUE(page.left >= 0 && page.top >= 0 && page.right <= App().ViewWidth() &&
+                page.bottom <= App().ViewHeight());
+    EXPECT_GT(page.bottom - page.top, App().ViewHeight() * 9 / 10);
+    EXPECT_EQ(App().CurrentPage(), 2);
+}
+
+TEST(View, EachTabKeepsItsPageInEveryLayout) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    GoToPage(2);
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", ThreePages())));
+    SetPageLayout(LayoutMode::SinglePage);
+    GoToPage(3);
+    ASSERT_TRUE(OpenDocument(files.Write("c.pdf", PagesPdf({{}}))));
+    for (const auto& [tab, page] : {std::pair(2, 1), {0, 2}, {1, 3}, {2, 1}}) {
+        ActivateTab(tab);
+        UpdateWindow(reader.main);
+        EXPECT_EQ(App().CurrentPage(), page) << tab;
+        EXPECT_EQ(App().diagnostics.lastFrame.pagesDrawn, 1) << tab;
+    }
+}
+
+TEST(View, TheActiveTabIsAlwaysToBeSeen) {
+    const TestFiles files;
+    Reader reader;
+    for (int i = 0; i < 16; ++i) ASSERT_TRUE(OpenDocument(files.Write(std::to_string(i) + ".pdf", PagesPdf({{}}))));
+    RECT tab, client;
+    GetClientRect(reader.main, &client);
+    ASSERT_TRUE(TabRect(15, tab));
+    EXPECT_LE(tab.right, client.right);
+    ui_test::Click(reader.main, tab.left - 40, tab.top + 10);
+    EXPECT_EQ(App().tabs.active, 14);
+}
+
+TEST(Preferences, DecideHowADocumentOpens) {
+    const TestFiles files;
+    const std::u16string path = files.Write("a.pdf", ThreePages());
+    Reader reader;
+    const auto reopen = [&] {
+        CloseTab(0);
+        EXPECT_TRUE(OpenDocument(path));
+        RECT page;
+        PageRectInView(1, page);
+        return 100 * (page.right - page.left) / (App().ViewWidth() - 32);  // percent of the room
+    };
+    EXPECT_NEAR(reopen(), 89, 1);
+    GoToPage(2);
+    reopen();
+    EXPECT_EQ(App().CurrentPage(), 2);
+    WritePreference("restoreView", false);
+    WritePreference("fitWidth", true);
+    EXPECT_NEAR(reopen(), 99, 1);
+    EXPECT_EQ(App().document.scroll, 0);
+    WritePreference("restoreView", true);
+    WritePreference("fitWidth", false);
+}
+
+}  // namespace
+}  // namespace rireriredor

@@ -1,0 +1,107 @@
+#include "app/shell/package.h"
+#include "app/split_view/spreads.h"
+#include "reader/reader_test.h"
+
+namespace rireriredor::split_view {
+namespace {
+
+// Page N is filled with a red of 20 N.
+std::string NumberedPages(int count = 10) {
+    std::vector<TestPage> pages;
+    for (int i = 1; i <= count; ++i) pages.push_back({std::to_string(20 * i / 255.0) + " 0 0 rg 0 0 612 792 re f", {}});
+    return PagesPdf(pages);
+}
+
+class Layouts : public ReaderTest {
+  protected:
+    testing::AssertionResult Shows(POINT at, int page) const {
+        COLORREF seen = 0;
+        const auto isThere = [&] {
+            return (seen = ui_test::Screenshot(Window()).At(at.x, at.y)) == RGB(20 * page, 0, 0);
+        };
+        return ui_test::PumpUntil(isThere, 20000) ? testing::AssertionSuccess()
+                                                  : testing::AssertionFailure() << std::hex << seen;
+    }
+
+    static POINT InArea(const RECT& area, int xPercent, int yPercent) {
+        return {area.left + (area.right - area.left) * xPercent / 100,
+                area.top + (area.bottom - area.top) * yPercent / 100};
+    }
+};
+
+TEST_F(Layouts, FacingPagesTakeTheCoverAndTheOrderAsAsked) {
+    Open(NumberedPages());
+    const auto isLeftOf = [](int32_t left, int32_t right) {
+        const auto a = PageRectInClient(left), b = PageRectInClient(right);
+        return a && b && std::abs(a->top - b->top) <= 1 && a->right <= b->left;
+    };
+    Run({"command 106"});
+    EXPECT_TRUE(isLeftOf(1, 2));
+    Run({"command 107"});
+    EXPECT_TRUE(isLeftOf(2, 3));
+    GoToPage(4);
+    Run({"command 107", "command 108"});
+    EXPECT_TRUE(isLeftOf(4, 3));
+    EXPECT_TRUE(CurrentPage() == 3 || CurrentPage() == 4);
+}
+
+TEST_F(Layouts, ASpreadIsScrolledToItsEdgeBeforeItTurns) {
+    Open(NumberedPages());
+    Run({"command 105"});
+    SetZoom(2);
+    ScrollToY(0);
+    LayoutRow first, second;
+    ASSERT_TRUE(View().GetRow(0, &first) && View().GetRow(1, &second));
+    const int32_t edge = first.extent - View().FrameHeight();
+    EXPECT_EQ(StepScroll(View(), edge - 5, 100), edge);
+    EXPECT_EQ(StepScroll(View(), second.scrollTop, -1), edge);
+    EXPECT_EQ(StepScroll(View(), 0, -100), 0);
+    ScrollToY(edge);
+    Run({"key Down"});
+    EXPECT_EQ(ScrollY(), second.scrollTop);
+}
+
+TEST_F(Layouts, APaneScrollsByItselfAndOutlivesEditsAndTabs) {
+    Open(NumberedPages());
+    const RECT whole = DocumentArea();
+    const POINT upper = InArea(whole, 50, 25), lower = InArea(whole, 50, 75);
+    Run({"command 110"});
+    EXPECT_LT(DocumentArea().bottom, lower.y);
+    ui_test::MoveMouse(Window(), lower.x, lower.y);
+    Run({"key End"});
+    EXPECT_TRUE(Shows(lower, 10));
+    EXPECT_TRUE(Shows(upper, 1));
+
+    Run({[] {
+        const EditScope scope(u"Delete Pages");
+        tavro::pdfDeletePage(ActiveDocument(), 10);
+    }});
+    EXPECT_TRUE(Shows(lower, 9));
+    Open(NumberedPages(2), "other.pdf");
+    EXPECT_TRUE(Shows(lower, 1));
+    Run({"command 110"});
+    EXPECT_EQ(DocumentArea().bottom, whole.bottom);
+}
+
+TEST_F(Layouts, QuadrantsScrollByRowsAndTheirDividersMove) {
+    Open(NumberedPages());
+    const RECT whole = DocumentArea();
+    Run({"command 111"});
+    GoToPage(5);
+    EXPECT_TRUE(Shows(InArea(whole, 75, 25), 5));
+    const POINT lowerLeft = InArea(whole, 25, 75);
+    ui_test::MoveMouse(Window(), lowerLeft.x, lowerLeft.y);
+    Run({"key End"});
+    EXPECT_TRUE(Shows(InArea(whole, 75, 75), 10));
+
+    const POINT divider{DocumentArea().right + GetSystemMetrics(SM_CXVSCROLL) + 2, whole.top + 50};
+    ui_test::PressMouse(Window(), divider.x, divider.y);
+    ui_test::MoveMouse(Window(), whole.left - 20, divider.y);
+    ui_test::ReleaseMouse(Window(), whole.left - 20, divider.y);
+    EXPECT_NEAR(DocumentArea().right, InArea(whole, 10, 0).x, 25);
+    Run({"command 106"});
+    EXPECT_EQ(DocumentArea().right, whole.right);
+}
+
+}  // namespace
+}  // namespace rireriredor::split_view
