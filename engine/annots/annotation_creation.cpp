@@ -59,7 +59,7 @@ IPtr<IPdfDict> NewIcon(const TTavroPdfDoc& doc, TAnnotType type, const Rect& sho
     dict->Set("Name", NewPdfName(std::string(AnnotIconName(SubtypeOfAnnotType(type), icon))));
     dict->Set("F", NewPdfInt(kAnnotPrint | kAnnotNoRotate));
     const ObjectSource table(&doc.objects);
-    dict->Set("Rect", MakeRectArray(StoredAnnotRect(table, dict, shown.Normalised(), OpenPageRotation(doc))));
+    dict->Set("Rect", MakeRectArray(Rounded(StoredAnnotRect(table, dict, shown.Normalised(), OpenPageRotation(doc)))));
     return dict;
 }
 
@@ -245,7 +245,7 @@ IPtr<IPdfDict> NewAnnotDictionary(std::string_view subtype, const Rect& rect) {
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName("Annot"));
     dict->Set("Subtype", NewPdfName(std::string(subtype)));
-    dict->Set("Rect", MakeRectArray(rect.Normalised()));
+    dict->Set("Rect", MakeRectArray(Rounded(rect.Normalised())));
     dict->Set("F", NewPdfInt(kAnnotPrint));
     return dict;
 }

@@ -63,11 +63,11 @@ void ContentBuilder::Concat(const Matrix& m) {
     content({m.a, m.b, m.c, m.d, m.e, m.f}, "cm");
 }
 
-void ContentBuilder::DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box) {
+void ContentBuilder::DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box, const Matrix& turn) {
     const double sx = box.Width() / (bbox.Width() > 0 ? bbox.Width() : 1);
     const double sy = box.Height() / (bbox.Height() > 0 ? bbox.Height() : 1);
     content({}, "q");
-    Concat({sx, 0, 0, sy, box.x0 - sx * bbox.x0, box.y0 - sy * bbox.y0});
+    Concat(turn * Matrix{sx, 0, 0, sy, box.x0 - sx * bbox.x0, box.y0 - sy * bbox.y0});
     content(name, "Do")({}, "Q");
 }
 

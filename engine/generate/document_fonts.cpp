@@ -134,14 +134,14 @@ int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character) {
     for (const int32_t font : records.fallbacks) {
         if (FontHasGlyph(doc, font, character)) return font;
     }
-    if (records.uncovered.contains(character)) return -1;
-    const int32_t font =
-        FontOfFoundFile(doc, base::FindSystemFontFor(character, "", false, false).value_or(base::FontFile()), 0);
-    if (!FontHasGlyph(doc, font, character)) {
-        records.uncovered.insert(character);
-        return -1;
+    const auto [known, isNew] = records.systemFonts.try_emplace(character, -1);
+    if (isNew) {
+        const std::optional<base::FontFile> file = base::FindSystemFontFor(character, "", false, false);
+        const int32_t font = FontOfFoundFile(doc, file.value_or(base::FontFile()), 0);
+        if (FontHasGlyph(doc, font, character)) known->second = font;
     }
-    return records.fallbacks.emplace_back(font);
+    if (known->second >= 0) records.fallbacks.push_back(known->second);
+    return known->second;
 }
 
 int32_t Select(TTavroPdfDoc& doc, int32_t font, double size) {

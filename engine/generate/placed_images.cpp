@@ -21,6 +21,10 @@
 namespace tavro {
 namespace {
 
+// By the orientation less one: from the image as it is stored to how it is seen, both in the unit square.
+constexpr Matrix kUpright[] = {{1, 0, 0, 1, 0, 0},   {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1}, {1, 0, 0, -1, 0, 1},
+                               {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1}, {0, 1, 1, 0, 0, 0},   {0, 1, -1, 0, 1, 0}};
+
 std::string_view BytesOf(const std::vector<uint8_t>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
@@ -92,8 +96,7 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(BytesOf(data.pixels)))) return 0;
     ImageRecord record;
     record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
-    record.width = static_cast<uint32_t>(data.width);
-    record.height = static_cast<uint32_t>(data.height);
+    record.orientation = data.orientation;
     record.fileHash = isShared ? hash : 0;
     record.fileSize = file.size();
     images.push_back(record);
@@ -108,10 +111,14 @@ bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double wid
     // A template can be shown in any size.
     const Matrix& m = target->content.state.matrix;
     const double unit = doc.drawing->openTemplates.empty() ? target->page.userUnit : HUGE_VAL;
-    record.placedWidth = std::max(record.placedWidth, std::abs(width) * std::hypot(m.a, m.b) * unit);
-    record.placedHeight = std::max(record.placedHeight, std::abs(height) * std::hypot(m.c, m.d) * unit);
+    double seenWidth = std::abs(width) * std::hypot(m.a, m.b) * unit;
+    double seenHeight = std::abs(height) * std::hypot(m.c, m.d) * unit;
+    const Matrix& turn = kUpright[record.orientation - 1];
+    if (turn.a == 0) std::swap(seenWidth, seenHeight);
+    record.placedWidth = std::max(record.placedWidth, seenWidth);
+    record.placedHeight = std::max(record.placedHeight, seenHeight);
     target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},
-                              target->BoxAt(x, y, width, height));
+                              target->BoxAt(x, y, width, height), turn);
     return true;
 }
 

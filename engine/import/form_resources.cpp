@@ -4,6 +4,7 @@
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/objects.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -20,23 +21,22 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     // The document's own fonts keep their names.
     if (doc.import->primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import->primary));
 
-    FormRecords& forms = *doc.forms;
-    std::unordered_map<std::string, IPtr<IPdfObj>> known;
-    for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
+    // A new dictionary: whoever is drawing has the old one.
+    const IPtr<IPdfDict> fonts = CopyOfDict(doc.forms->defaults.fonts);
     const ObjectSource file = source.Objects(), table(&doc.objects);
-    if (doc.import->primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
-    const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
-    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
-        const std::string given = fonts->KeyAt(i), baseFont = BaseFontOf(file, fonts->ValueAt(i));
+    const FormDefaults defaults = ReadFormDefaults(file, AcroForm(source));
+    for (uint32_t i = 0; defaults.fonts && i < defaults.fonts->Count(); ++i) {
+        const std::string given = defaults.fonts->KeyAt(i);
+        const IPtr<IPdfObj> font = defaults.fonts->ValueAt(i);
         std::string name = given;
-        for (int n = 1; known.count(name) && BaseFontOf(table, known[name]) != baseFont; ++n) {
+        for (int n = 1; fonts->Has(name) && BaseFontOf(table, fonts->Get(name)) != BaseFontOf(file, font); ++n) {
             name = given + "_" + std::to_string(n);
         }
         if (name != given) source.form.renamedFonts[given] = name;
-        if (known.count(name)) continue;
-        forms.DRFontNames.push_back(name);
-        forms.DRFonts.push_back(known[name] = source.importer->DeepCopyObject(fonts->ValueAt(i)));
+        if (!fonts->Has(name)) fonts->Set(name, source.importer->DeepCopyObject(font));
     }
+    if (doc.import->primary.get() == &source) doc.forms->defaults = defaults;
+    doc.forms->defaults.fonts = fonts;
 }
 
 IPtr<IPdfDict> AcroForm(OpenedSource& source) {

@@ -53,11 +53,12 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     if (options.skipTextAnnots && kind == "Text") return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
     std::optional<Rect> rect = AnnotRect(source, annotation);
+    const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
-        if (const auto generated = GenerateWidgetAppearance(source, annotation, options.form)) form = generated;
+        if (const auto generated = GenerateWidgetAppearance(fonts, annotation, options.form)) form = generated;
     } else if (!form && !source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N")) {
         // Where there are appearances for other states, this one is meant to show nothing.
-        if (const auto generated = GenerateAnnotAppearance(source, annotation, options.pageRotation)) {
+        if (const auto generated = GenerateAnnotAppearance(fonts, annotation, options.pageRotation)) {
             if (generated->isBlank) return {};
             form = generated->form;
             rect = generated->rect;
@@ -87,16 +88,17 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
                                                const OptionalContent* layers, const AppearanceOptions& options) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return {};
+    AppearanceOptions own = options;
+    own.cache = &doc.cache;
     if (page->annotationsPending) {
         PageContent content;
         content.source = page->source->Objects();
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
         content.geometry = page->Geometry();
-        return PrepareAnnotAppearances(content, layers, options);
+        return PrepareAnnotAppearances(content, layers, own);
     }
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
-    AppearanceOptions own = options;
     own.pageRotation = page->Geometry().Rotate();
     own.form = doc.forms->defaults;
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {

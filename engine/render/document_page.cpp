@@ -67,16 +67,17 @@ bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userT
     PageContent blank;
     blank.source = ObjectSource(&doc.objects);
     blank.geometry = PageGeometry(area.ToRect(), {}, 0);
-    std::optional<ExtraForm> form =
-        ReadAnnotAppearance(blank.source, annot->dict, {.pageRotation = annot->page->Geometry().Rotate()});
+    const AppearanceOptions options{
+        .pageRotation = annot->page->Geometry().Rotate(), .form = doc.forms->defaults, .cache = &doc.cache};
+    std::optional<ExtraForm> form = ReadAnnotAppearance(blank.source, annot->dict, options);
     if (!form) return false;
     form->toUser = form->toUser * userToPixels;
-    RenderOptions options;
-    options.shownToPixels = blank.geometry.ShownToUser();
-    options.area = area;
-    options.background = ground;
-    options.above = {std::move(*form)};
-    return RenderContentToRgb(blank, options, DrawnOf(doc)->cache, target);
+    RenderOptions place;
+    place.shownToPixels = blank.geometry.ShownToUser();
+    place.area = area;
+    place.background = ground;
+    place.above = {std::move(*form)};
+    return RenderContentToRgb(blank, place, DrawnOf(doc)->cache, target);
 }
 
 }  // namespace tavro

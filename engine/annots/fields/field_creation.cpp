@@ -100,7 +100,7 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
     const IPtr<IPdfDict> widget = NewPdfDict(), look = NewPdfDict();
     widget->Set("Type", NewPdfName("Annot"));
     widget->Set("Subtype", NewPdfName("Widget"));
-    widget->Set("Rect", MakeRectArray(rect));
+    widget->Set("Rect", MakeRectArray(Rounded(rect)));
     widget->Set("F", NewPdfInt(kAnnotPrint));
     if (page.Geometry().Rotate()) look->Set("R", NewPdfInt(page.Geometry().Rotate()));  // upright as the page is seen
     if (look->Count()) widget->Set("MK", look);

@@ -27,29 +27,6 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
     widget.FieldDict->Set("AS", NewPdfName(on ? state : kOffState));
 }
 
-// Whether a form that asks for appearances may have the wrong one here. A formatted value can't be made again.
-bool MayBeStale(const FieldView& widget) {
-    const TFieldType type = widget.Type();
-    if (type == kFieldSignature || type == kFieldOther) return false;
-    if (!widget.NormalAppearance()) return true;
-    if (type == kFieldPushButton)
-        return !widget.AppearanceHasText() &&
-               widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
-    const bool isFormatted = bool(widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F"));
-    return widget.AppearanceHasText() ? !isFormatted : type == kFieldListBox || !widget.Text("V").empty();
-}
-
-// Whether a state's appearance sets its mark in a font that it does not have. Some producers write "/ 12 Tf" and count
-// on /NeedAppearances; without that flag, readers show a letter or nothing.
-bool LacksFontOfMark(const FieldView& widget, const std::string& state) {
-    const ObjectSource& source = widget.source;
-    const IPtr<IPdfStreamObj> form = AsStream(source.ResolveKey(AsDict(widget.NormalAppearance()), state.c_str()));
-    if (!form) return false;
-    const DefaultAppearance style = ParseDefaultAppearance(source.GetDecodedStream(form));
-    const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "Font");
-    return style.hasFont && !source.ResolveKeyDict(fonts, style.font.c_str());
-}
-
 // With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
 // their characters. So the appearances of the whole form are made here, and the flag is cleared.
 void SupplyAppearances(TTavroPdfDoc& doc) {
@@ -59,9 +36,9 @@ void SupplyAppearances(TTavroPdfDoc& doc) {
         const FieldView view = ViewOf(doc, entry);
         if (view.HasStates()) {
             SetWidgetState(doc, entry, view.IsOn());
-            const std::string state = GetOnStateName(doc, entry);
-            if (LacksFontOfMark(view, state)) UpdateStateAppearances(doc, entry.FieldDict, state);
-        } else if (MayBeStale(view)) {
+            if (LacksAppearance(view, true, &doc.cache))
+                UpdateStateAppearances(doc, entry.FieldDict, GetOnStateName(doc, entry));
+        } else if (LacksAppearance(view, true, &doc.cache)) {
             RememberField(doc, entry);
             UpdateWidgetAppearance(doc, entry.FieldDict, entry.TypedPassword);
         }

@@ -87,6 +87,10 @@ std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpda
     return fields;
 }
 
+int32_t CopyObject(const TTavroPdfDoc& doc, int32_t object, IncrementalUpdate& update) {
+    return TableCopier(doc, update).NumberOf(object);
+}
+
 std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc) {
     for (const AnnotRecord& annot : *doc.annots) {
         if (std::optional<std::u16string> name = NewSignatureName(annot)) return name;

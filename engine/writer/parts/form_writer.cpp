@@ -25,11 +25,11 @@ IPtr<IPdfArray> Fields(SaveContext& save) {
 }
 
 IPtr<IPdfDict> FormFonts(SaveContext& save) {
-    const FormRecords& forms = *save.doc.forms;
+    const IPtr<IPdfDict>& kept = save.doc.forms->defaults.fonts;
     const IPtr<IPdfDict> fonts = NewPdfDict();
-    for (size_t i = 0; i < forms.DRFonts.size(); ++i) {
-        const IPtr<IPdfObj> font = save.Carry(forms.DRFonts[i]);
-        if (font->Type() != kPdfNull) fonts->Set(forms.DRFontNames[i], font);
+    for (uint32_t i = 0; kept && i < kept->Count(); ++i) {
+        const IPtr<IPdfObj> font = save.Carry(kept->ValueAt(i));
+        if (font->Type() != kPdfNull) fonts->Set(kept->KeyAt(i), font);
     }
     return fonts;
 }
@@ -97,7 +97,8 @@ uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
     const FormRecords& forms = *save.doc.forms;
     const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
-    if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty() && !hasOwnXfa) return 0;
+    const bool hasFonts = forms.defaults.fonts && forms.defaults.fonts->Count();
+    if (!fields->Size() && !forms.acroForm && !hasFonts && !hasOwnXfa) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
     if (hasOwnXfa || !KeepsXfa(save)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {

@@ -46,7 +46,8 @@ TEST(FormImport, KeepsTheTreeOfFields) {
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, town, "FT")), "Tx");
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldEntry(doc, choice)->KidHandles.at(0), "V")), "b");
     EXPECT_EQ(doc.forms->CalculationOrder, (std::vector<int32_t>{FindFieldByName(doc, "name"), town}));
-    EXPECT_EQ(doc.forms->DRFontNames, Names{"F1"});
+    ASSERT_EQ(doc.forms->defaults.fonts->Count(), 1u);
+    EXPECT_EQ(doc.forms->defaults.fonts->KeyAt(0), "F1");
 
     ASSERT_EQ(doc.actions->links.size(), 1u);
     EXPECT_EQ(doc.actions->links[0].ownerId, town);

@@ -58,9 +58,9 @@ TEST(ColorSpaces, AreDefinedAndTakeTheirColoursFromBytes) {
         {{.kind = Space::CalGray, .whitePoint = {1, 1, 1}, .gamma = {2}},
          "1",
          "/1",
-         "<< /WhitePoint [1. 1. 1.] /Gamma 2. >>"},
-        {{.kind = Space::CalRGB, .blackPoint = {{0, 0, 0}}}, "1 0 0", "/1/BlackPoint", "[0. 0. 0.]"},
-        {{.kind = Space::Lab}, "100 -100 -100", "/1/Range", "[-100. 100. -100. 100.]"},
+         "<< /WhitePoint [1 1 1] /Gamma 2 >>"},
+        {{.kind = Space::CalRGB, .blackPoint = {{0, 0, 0}}}, "1 0 0", "/1/BlackPoint", "[0 0 0]"},
+        {{.kind = Space::Lab}, "100 -100 -100", "/1/Range", "[-100 100 -100 100]"},
         {{.kind = Space::DeviceN, .baseMode = kColorCmyk, .names = {"a", "b"}, .tintProgram = "{0 0}"},
          "1 0",
          "/3/Range",
@@ -68,7 +68,7 @@ TEST(ColorSpaces, AreDefinedAndTakeTheirColoursFromBytes) {
         {{.kind = Space::Separation, .spotName = "Red", .color = 0xFF},
          "1",
          "/3",
-         "<< /FunctionType 2 /Domain [0 1] /C0 [1. 1. 1.] /C1 [1. 0. 0.] /N 1 >>"},
+         "<< /FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1 >>"},
     };
     for (const auto& c : cases) {
         AuthoredPdf doc;
@@ -101,8 +101,8 @@ TEST(GraphicsStates, TakeMasksFunctionsAndHalftones) {
           {"BG2/Size", "[3]"},
           {"UCR2", "/Default"},
           {"HT/SpotFunction", "/Diamond"},
-          {"SMask/BC", "[0. 0. 0. 1.]"},
-          {"SMask/G/Matrix/0", "2."},
+          {"SMask/BC", "[0 0 0 1]"},
+          {"SMask/G/Matrix/0", "2"},
           {"SMask/G/Group", "<< /Type /Group /S /Transparency /K true /CS /DeviceCMYK >>"}}) {
         EXPECT_EQ(file.Text(state + path), text) << path;
     }
@@ -151,7 +151,7 @@ TEST(Patterns, AnUncolouredOneTakesTheColourThatItIsUsedWith) {
                          {"page 1/Resources/ColorSpace/CS2", "[/Pattern /DeviceCMYK]"},
                          {"page 1/Resources/Pattern/Pt1/PaintType", "2"},
                          {"page 1/Resources/Pattern/Pt1/TilingType", "3"},
-                         {"page 1/Resources/Pattern/Pt1/YStep", "20."},
+                         {"page 1/Resources/Pattern/Pt1/YStep", "20"},
                          {"page 1/Resources/Pattern/Pt1/Resources/ExtGState/GS1/Type", "/ExtGState"}});
 }
 

@@ -26,11 +26,11 @@ TEST(Actions, EachTypeHasItsDictionary) {
         ActionRecord action;
         std::string_view entries;
     } cases[] = {
-        {{kActionGoTo, 9, kFitXYZ, 1, 0, 0, 0, "", ""}, "/GoTo /D [0 /XYZ 1. 0. 0.]"},
+        {{kActionGoTo, 9, kFitXYZ, 1, 0, 0, 0, "", ""}, "/GoTo /D [0 /XYZ 1 0 0]"},
         {{kActionJavaScript, 0, 0, 0, 0, 0, 0, "x='\xC3\xBC'", ""}, "/JavaScript /JS (x='\xFC')"},
         {{kActionNamed, 0, 0, 0, 0, 0, 0, "Print", ""}, "/Named /N /Print"},
         {{kActionUri, 0, 0, 0, 0, 0, 0, "", ""}, "/URI /URI ()"},
-        {{kActionGoToR, -1, kFitR, 1, 2, 3, 4, "b.pdf", ""}, "/GoToR /F (b.pdf) /D [0 /XYZ 1. 2. 3.]"},
+        {{kActionGoToR, -1, kFitR, 1, 2, 3, 4, "b.pdf", ""}, "/GoToR /F (b.pdf) /D [0 /XYZ 1 2 3]"},
         {{kActionLaunch, 0, 0, 1, 0, 0, 0, "c", ""}, "/Launch /F (c) /NewWindow true"},
         {{kActionHide, 999, 0, 1, 0, 0, 0, "", ""}, "/Hide /H true /T (a.b)"},
         {{kActionSubmitForm, 4, 0, 0, 0, 0, 0, "u", ""},
@@ -192,7 +192,7 @@ TEST(Catalog, TakesWhatWasSetForTheDocumentAndItsPages) {
                          {"PageLabels/Nums/0", "0"},
                          {"PieceInfo/TavroHeaderFooter/Private", "(data)"},
                          {"page 2/Tabs", "/R"},
-                         {"page 2/UserUnit", "2."},
+                         {"page 2/UserUnit", "2"},
                          {"page 1/TavroPageObjects", "[<< /A 1 >>]"},
                          {"trailer/Info", "<< /Producer (other) /Trapped /True >>"}});
     EXPECT_EQ(file.Data("page 1/Thumb"), "rgb");

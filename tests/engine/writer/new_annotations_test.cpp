@@ -143,19 +143,19 @@ TEST_F(NewAnnotations, AMeasurementHasOneViewportThatFollowsIt) {
     const int32_t circle = pdfCircleAnnot(document, 20, 20, 200, 200, 1, kNoColor, kRed, 0, nullptr, nullptr, "2 m");
     const TAnnotMeasurement scale{u"ours", 0.5, u"m", u"m\u00B2", 8};
     ASSERT_TRUE(pdfSetAnnotMeasurement(document, circle, &scale));
-    EXPECT_EQ(viewports(document), "(theirs)0(ours)18.(1 = 0.5 m)");
+    EXPECT_EQ(viewports(document), "(theirs)0(ours)18(1 = 0.5 m)");
 
     const OpenedPdf again(Saved(document));
     TAnnotMeasurement read;
     ASSERT_TRUE(pdfGetAnnotMeasurement(again.document, circle, &read));
     EXPECT_TRUE(read.factor == 0.5 && read.areaUnit == scale.areaUnit && read.labelSize == 8);
     pdfSetAnnotRect(again.document, circle, 50, 20, 200, 200);
-    EXPECT_EQ(viewports(again.document), "(theirs)0(ours)48.(1 = 0.5 m)");
+    EXPECT_EQ(viewports(again.document), "(theirs)0(ours)48(1 = 0.5 m)");
     pdfDeleteAnnot(again.document, circle);
     EditPage(again.document, 1);
     EXPECT_EQ(
         pdfSetAnnotMeasure(again.document, pdfAddViewport(again.document, "own", 7, 7, 9, 9), 2, "in", "in", "sq"), 1);
-    EXPECT_EQ(viewports(again.document), "(theirs)0(own)7.(1 = 2 in)");
+    EXPECT_EQ(viewports(again.document), "(theirs)0(own)7(1 = 2 in)");
 }
 
 TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
@@ -295,7 +295,7 @@ TEST_F(NewAnnotations, ArtworkAndMediaBringTheirData) {
     EXPECT_EQ(file.Text("page 2/Annots/0/3DV"), "1");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/RM/Subtype"), "/Wireframe");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/LS"), "");
-    EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/P"), "<< /Type /3DProjection /Subtype /P /CS /Min /FOV 30. >>");
+    EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/P"), "<< /Type /3DProjection /Subtype /P /CS /Min /FOV 30 >>");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DA"),
               "<< /Type /3DActivation /A /PO /AIS /I /D /PC /DIS /U /TB false /NP false >>");
     EXPECT_EQ(file.Data("page 2/Annots/1/RichMediaContent/Assets/Names/1/EF/F"), "first");
