@@ -207,6 +207,9 @@ IPtr<IPdfDict> StandardFontDictionary(const std::string& baseFont) {
     return SharedStandardFont(baseFont).dict;
 }
 
+TextFonts::TextFonts(TTavroPdfDoc& document)
+    : source(&document.objects), ofForm(document.forms->defaults.fonts), cache(&document.cache), doc(&document) {}
+
 AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                                const IPtr<IPdfDict>& ownResources)
     : fonts_(fonts), name_(IsPlainName(font) ? font : "Text") {

@@ -41,7 +41,7 @@ int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchor
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {  // it may load fonts
-        if (style && layout) *layout = FreeTextSetter(&doc, text, *style).Layout(width, height, kMostFreeTextLines);
+        if (style && layout) *layout = FreeTextSetter(doc, text, *style).Layout(width, height, kMostFreeTextLines);
         return style && layout;
     });
 }

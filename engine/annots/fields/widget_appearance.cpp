@@ -165,7 +165,7 @@ class WidgetPainter {
 
     IPtr<IPdfStreamObj> Form() const {
         // What is made anew for each drawing is not worth compressing.
-        const int32_t compression = doc_ ? 1 : 0;
+        const int32_t compression = fonts_.doc ? 1 : 0;
         const IPtr<IPdfStreamObj> form =
             NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
         const Matrix turn = Rotation(widget_.Rotation());

@@ -4,6 +4,7 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/font_records.h"
 #include "engine/document/records/form_records.h"
 #include "engine/fonts/page_font.h"
 #include "saved_fonts.h"
