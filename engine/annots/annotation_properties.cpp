@@ -269,7 +269,7 @@ bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags) {
 bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open) {
     const Change change(doc, handle);
     if (!change) return false;
-    const AnnotRecord* popup = open ? doc.annots.Find(AddPopup(doc, handle)) : PopupOf(doc, *change.annot);
+    const AnnotRecord* popup = open ? doc.annots->Find(AddPopup(doc, handle)) : PopupOf(doc, *change.annot);
     if (popup) popup->dict->Set("Open", NewPdfBool(open));
     if (change.type == kTypeText || change.type == kTypePopup || change.dict->Has("Open")) {
         change.dict->Set("Open", NewPdfBool(open));

@@ -7,6 +7,9 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/content/cached_values.h"
 #include "engine/cos/number_format.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -204,6 +207,9 @@ IPtr<IPdfDict> StandardFontDictionary(const std::string& baseFont) {
     return SharedStandardFont(baseFont).dict;
 }
 
+TextFonts::TextFonts(TTavroPdfDoc& document)
+    : source(&document.objects), ofForm(document.forms->defaults.fonts), cache(&document.cache), doc(&document) {}
+
 AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                                const IPtr<IPdfDict>& ownResources)
     : fonts_(fonts), name_(IsPlainName(font) ? font : "Text") {
@@ -212,7 +218,7 @@ AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, 
     std::shared_ptr<const PageFont> own;
     if (dict) own = fonts.cache ? LoadedFont(*fonts.cache, fonts.source, dict) : PageFont::Load(fonts.source, dict);
     // Letters that join or run from right to left need the rules in a whole font program.
-    const bool isPlain = !HasRightToLeft(text), mustEmbed = fonts.doc && fonts.doc->conformance.ConformanceLevel >= 0;
+    const bool isPlain = !HasRightToLeft(text), mustEmbed = fonts.doc && fonts.doc->conformance->ConformanceLevel >= 0;
     const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
     if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
 
@@ -246,7 +252,7 @@ TTavroPdfDoc& AppearanceText::FontDocument() {
     isFirstUse_ = false;
     if (!fonts_.doc) sharedFonts_ = std::unique_lock(FontsToLookAt().lock);
     // Else a text would look different after others that needed fonts for single characters.
-    doc.fonts.fallbacks.clear();
+    doc.fonts->fallbacks.clear();
     return doc;
 }
 
@@ -331,7 +337,7 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
         for (const TextPiece& piece : CutIntoPieces(doc, line, documentFont_)) {
             FontObject(doc, piece.font);
             MarkGlyphsUsed(doc, piece);
-            const FontRecord& record = doc.fonts.fonts[static_cast<size_t>(piece.font)];
+            const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
             std::string hex;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
                 AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);

@@ -31,8 +31,7 @@ DefaultAppearance ParseDefaultAppearance(std::string_view text);
 // Where the text of an appearance finds its fonts, besides those of the system.
 struct TextFonts {
     // For an appearance that is kept: the document gets the fonts that it needs.
-    TextFonts(TTavroPdfDoc& document)  // NOLINT: a document is meant to do for its fonts
-        : source(&document.objects), ofForm(document.forms.defaults.fonts), cache(&document.cache), doc(&document) {}
+    TextFonts(TTavroPdfDoc& document);  // NOLINT: a document is meant to do for its fonts
     // For one that is only looked at: nothing changes, and any thread may ask. It is the same picture.
     explicit TextFonts(const ObjectSource& from, const IPtr<IPdfDict>& fontsOfForm = {}, ObjectCache* values = nullptr)
         : source(from), ofForm(fontsOfForm), cache(values) {}

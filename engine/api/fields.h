@@ -71,6 +71,8 @@ struct TFieldOption {
 
 // Without importing the annotations of every page, as pdfFieldCount has to. Until then it goes by what the file says.
 int32_t pdfHasFormFields(Handle document);
+int32_t pdfFieldCount(Handle document);
+int32_t pdfPageFieldCount(Handle document);  // field widgets on the open page
 // The pdfFieldCount fields of the document, without their kids.
 std::vector<int32_t> pdfGetFieldNumbers(Handle document);
 int32_t pdfFindField(Handle document, const char16_t* name);  // 0 when there is none
@@ -127,6 +129,8 @@ int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t 
 // Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
 // pdfEndTemplate closes it. The template's handle.
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
+// The same without the word, for a box that shows a name or a picture in its place.
+int32_t pdfBeginSignatureAppearance(Handle document, int32_t field);
 
 int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
 int32_t pdfRestoreField(Handle document, int32_t field);  // as it was and where it was

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/api/handles.h"
+#include "engine/api/permissions.h"
 
 // Ways for a document to leave the engine. When one fails, pdfLastMessage says why, the document stays open as it was,
 // and so does a file that is already there.
@@ -11,7 +12,7 @@ namespace tavro {
 struct TProtection {
     const char *openPassword, *ownerPassword;  // UTF-8; null for none
     uint32_t strength;                         // as for pdfCloseFileEx
-    int32_t deniedPermissions;
+    int32_t deniedPermissions;                 // DeniedPermission
 };
 
 struct TSaveOptions {
@@ -41,6 +42,10 @@ int32_t pdfCloseFile(Handle document);
 // what pdfCloseFile does.
 int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
                        int32_t deniedPermissions);
+// Names the output file and how it is protected, also without any password; strengths as for pdfCloseFileEx. Refused
+// for an unknown one, and for a document that claims PDF/A.
+int32_t pdfSetEncryptedOutput(Handle document, const char16_t* path, const char* openPassword,
+                              const char* ownerPassword, uint32_t strength, int32_t deniedPermissions);
 // Writes a document without an output file into memory and closes it; null on failure.
 const void* pdfSaveToMemory(Handle document, uint32_t* length);
 // Writes the import source's file to another path without its protection. How many pages it has; 0 on failure.

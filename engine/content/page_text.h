@@ -57,7 +57,6 @@ struct TextRun {
 
     // Where the characters and the code of a glyph end.
     size_t UnitEnd(size_t glyph) const { return glyph + 1 < glyphs.size() ? glyphs[glyph + 1].unit : text.size(); }
-    size_t ByteEnd(size_t glyph) const { return glyph + 1 < glyphs.size() ? glyphs[glyph + 1].byte : raw.size(); }
     size_t GlyphOfUnit(size_t unit) const {
         return static_cast<size_t>(std::ranges::upper_bound(glyphs, unit, {}, &TextGlyph::unit) - glyphs.begin()) - 1;
     }

@@ -4,6 +4,7 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
 
 namespace tavro {
 namespace {
@@ -79,9 +80,9 @@ std::optional<ContentBuilder> CurrentContentBuilder(TTavroPdfDoc& doc) {
         const Rect box = page->mediaBox.value_or(Rect{});
         if (box.x0 != 0 || box.y0 != 0) content({1, 0, 0, 1, box.x0, box.y0}, "cm");
     }
-    const bool isTemplate = !doc.drawing.openTemplates.empty();
+    const bool isTemplate = !doc.drawing->openTemplates.empty();
     const double height = isTemplate ? page->height : OpenPageHeight(doc);
-    return ContentBuilder(*page, content, doc.drawing.origin == 1 ? height : 0);
+    return ContentBuilder(*page, content, doc.drawing->origin == 1 ? height : 0);
 }
 
 }  // namespace tavro

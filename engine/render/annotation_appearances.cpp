@@ -6,6 +6,7 @@
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
 #include "engine/render/content/resource_scope.h"
 
@@ -73,7 +74,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const Op
     AppearanceOptions own = options;
     own.pageRotation = page.geometry.Rotate();
     if (PdfParserContext* file = page.source.File()) {
-        own.form = ReadFormDefaults(page.source, file->ResolveKeyDict(file->GetCatalog(), "AcroForm"));
+        own.form = ReadFormDefaults(page.source, page.source.ResolveKeyDict(file->GetCatalog(), "AcroForm"));
     }
     std::vector<ExtraForm> forms;
     for (const IPtr<IPdfDict>& annotation : ListedAnnotations(page.source, page.page)) {
@@ -91,7 +92,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     own.cache = &doc.cache;
     if (page->annotationsPending) {
         PageContent content;
-        content.source = ObjectSource(page->source->parser.get());
+        content.source = page->source->Objects();
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
         content.geometry = page->Geometry();
         return PrepareAnnotAppearances(content, layers, own);
@@ -99,7 +100,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
     own.pageRotation = page->Geometry().Rotate();
-    own.form = doc.forms.defaults;
+    own.form = doc.forms->defaults;
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
         if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
         if (std::ranges::count(options.skipHandles, annot->handle)) continue;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 #include "engine/render/page_renderer.h"
 
 namespace tavro {

@@ -4,6 +4,8 @@
 #include <mutex>
 #include <optional>
 
+#include "engine/document/records/annotation_records.h"
+
 namespace tavro {
 
 namespace {
@@ -60,13 +62,13 @@ void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {
 
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target) {
-    const AnnotRecord* annot = doc.annots.Find(handle);
+    const AnnotRecord* annot = doc.annots->Find(handle);
     if (!annot || annot->PageIndex() < 0 || !userToPixels.IsInvertible()) return false;
     PageContent blank;
     blank.source = ObjectSource(&doc.objects);
     blank.geometry = PageGeometry(area.ToRect(), {}, 0);
     const AppearanceOptions options{
-        .pageRotation = annot->page->Geometry().Rotate(), .form = doc.forms.defaults, .cache = &doc.cache};
+        .pageRotation = annot->page->Geometry().Rotate(), .form = doc.forms->defaults, .cache = &doc.cache};
     std::optional<ExtraForm> form = ReadAnnotAppearance(blank.source, annot->dict, options);
     if (!form) return false;
     form->toUser = form->toUser * userToPixels;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/serialize.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 #include "engine/writer/used_resources.h"
 
@@ -67,7 +69,7 @@ CarriedObjects::Space& CarriedObjects::SpaceOf(const ObjectSource& from) {
     const auto [entry, isNew] = files_.try_emplace(from.File());
     Space& space = entry->second;
     if (!isNew) return space;
-    const auto source = std::find_if(doc_.import.sources.begin(), doc_.import.sources.end(),
+    const auto source = std::find_if(doc_.import->sources.begin(), doc_.import->sources.end(),
                                      [&](const auto& opened) { return opened->parser.get() == from.File(); });
     space.import = source->get();
     const std::vector<int32_t> pageObjects = space.import->parser->GetPageObjNums();

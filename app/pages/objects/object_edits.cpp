@@ -7,7 +7,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
-#include "engine/api/shown_text.h"
+#include "engine/api/text.h"
 
 namespace rireriredor::pages {
 namespace {

@@ -30,8 +30,8 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
 // With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
 // their characters. So the appearances of the whole form are made here, and the flag is cleared.
 void SupplyAppearances(TTavroPdfDoc& doc) {
-    if (!std::exchange(doc.forms.defaults.needAppearances, false)) return;
-    for (FormFieldEntry& entry : doc.forms.Fields) {
+    if (!std::exchange(doc.forms->defaults.needAppearances, false)) return;
+    for (FormFieldEntry& entry : doc.forms->Fields) {
         if (!entry.HasWidget) continue;
         const FieldView view = ViewOf(doc, entry);
         if (view.HasStates()) {
@@ -48,7 +48,7 @@ void SupplyAppearances(TTavroPdfDoc& doc) {
 // Sets the field's /V, which no /V of a widget may hide. Null removes the value.
 void StoreValue(TTavroPdfDoc& doc, FormFieldEntry& field, const IPtr<IPdfObj>& value) {
     SupplyAppearances(doc);
-    doc.forms.valuesChanged = true;
+    doc.forms->valuesChanged = true;
     std::vector<FormFieldEntry*> family = WidgetsOf(doc, field);
     family.push_back(&field);
     for (FormFieldEntry* entry : family) {
@@ -143,7 +143,7 @@ std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
     const FieldView view = ViewOf(doc, widget);
     if (std::string state = view.OnState(); !state.empty()) return state;
     // Buttons of a group that no appearance tells apart go by their places in it.
-    const FormFieldEntry* group = widget.IsKid ? doc.forms.Fields.Find(widget.ParentHandle) : nullptr;
+    const FormFieldEntry* group = widget.IsKid ? doc.forms->Fields.Find(widget.ParentHandle) : nullptr;
     if (!group || view.Type() != kFieldRadioButton) return "Yes";
     return std::to_string(std::ranges::find(group->KidHandles, widget.Handle) - group->KidHandles.begin());
 }

@@ -381,7 +381,7 @@ int32_t AlignmentOf(const FieldView& widget, const FormDefaults& defaults) {
 void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
                             const std::optional<std::u16string>& text) {
     const FieldView view(ObjectSource(&doc.objects), widget);
-    WidgetPainter painter(view, doc.forms.defaults, doc);
+    WidgetPainter painter(view, doc.forms->defaults, doc);
     painter.PaintValue(text);
     SetNormalAppearance(widget, Keep(doc, painter));
 }
@@ -390,7 +390,7 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
     const FieldView view(ObjectSource(&doc.objects), widget);
     const IPtr<IPdfDict> states = NewPdfDict();
     for (const bool on : {false, true}) {
-        WidgetPainter painter(view, doc.forms.defaults, doc);
+        WidgetPainter painter(view, doc.forms->defaults, doc);
         painter.PaintState(on);
         states->Set(on ? onState : kOffState, Keep(doc, painter));
     }

@@ -6,6 +6,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 
 // What a widget looks like, from its /MK, its border style, its field's /DA and the value.
 namespace tavro {

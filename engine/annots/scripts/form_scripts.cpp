@@ -2,9 +2,10 @@
 
 #include <vector>
 
-#include "engine/api/fields.h"
 #include "engine/data/packed_data.h"
-#include "engine/document/api/api_frame.h"
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/records/form_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -16,8 +17,8 @@ namespace {
 // then they are in its file.
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
-    if (doc.import.primary && !doc.catalog.isImported) {
-        const ObjectSource file(doc.import.primary->parser.get());
+    if (doc.import->primary && !doc.catalog->isImported) {
+        const ObjectSource file = doc.import->primary->Objects();
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
         uint64_t budget = kScriptBudget;
         WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",
@@ -26,7 +27,7 @@ std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
                      scripts.push_back(file.TextBytes(text, budget).value_or(""));
                  });
     }
-    for (const DocumentScript& script : doc.catalog.scripts) scripts.push_back(script.script);
+    for (const DocumentScript& script : doc.catalog->scripts) scripts.push_back(script.script);
     return scripts;
 }
 
@@ -53,15 +54,11 @@ Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, con
     return *scripts.interpreter;
 }
 
-const char* HandOut(Handle document, std::string FormScripts::*text) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return (FormScriptsOf(doc).*text).c_str(); });
-}
-
 }  // namespace
 
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
-    if (!doc.forms.scripts) doc.forms.scripts = std::make_shared<FormScripts>();
-    return *doc.forms.scripts;
+    if (!doc.forms->scripts) doc.forms->scripts = std::make_shared<FormScripts>();
+    return *doc.forms->scripts;
 }
 
 const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields) {
@@ -80,21 +77,6 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     scripts.console = ask("formHost.console()");
     if (interpreter.IsSpent()) scripts.interpreter.reset();
     return scripts;
-}
-
-const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
-        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
-        return result.empty() ? nullptr : result.c_str();
-    });
-}
-
-const char* pdfGetFormScriptFields(Handle document) {
-    return HandOut(document, &FormScripts::fields);
-}
-
-const char* pdfGetFormScriptAlerts(Handle document) {
-    return HandOut(document, &FormScripts::alerts);
 }
 
 }  // namespace tavro

@@ -3,6 +3,8 @@
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/content_snapshot.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/handed_out.h"
 
 namespace tavro {
 namespace {
@@ -119,12 +121,12 @@ int32_t pdfGetPageRotation(Handle document) {
 }
 
 int32_t pdfGetOrigin(Handle document) {
-    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return doc.drawing.origin; });
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return doc.drawing->origin; });
 }
 
 int32_t pdfSetOrigin(Handle document, int32_t origin) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.drawing.origin = origin;
+        doc.drawing->origin = origin;
         return true;
     });
 }
@@ -133,7 +135,7 @@ int32_t GetCurrentPageContent(Handle document, const char** text) {
     if (!text) return 0;
     *text = nullptr;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::string& content = doc.handedOut.pageContent;
+        std::string& content = doc.handedOut->pageContent;
         GetPageContent(doc, doc.openPage, content);
         if (!content.empty()) *text = content.c_str();
         return static_cast<int32_t>(content.size());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
@@ -40,7 +41,7 @@ void ContentSnapshot::Restore(TTavroPdfDoc& doc) const {
     if (!source_) return;
     page_.source = source_;
     // The document lets go of a closed file that no page needs.
-    if (!std::ranges::count(doc.import.sources, source_)) doc.import.sources.push_back(source_);
+    if (!std::ranges::count(doc.import->sources, source_)) doc.import->sources.push_back(source_);
 }
 
 }  // namespace tavro

@@ -164,7 +164,7 @@ void Watch::FollowTab(int32_t index) {
     std::vector<bool> layers;
     for (const auto& layer : tavro::pdfListLayers(tab.working.document)) layers.push_back(layer.visible);
     const auto [before, now] = std::ranges::mismatch(document.layers, layers);
-    if (before != document.layers.end() && now != layers.end()) document.start.reset();
+    if (before != document.layers->end() && now != layers.end()) document.start.reset();
     document.layers = layers;
     if (index == ActiveTab()) {
         CheckBackground(index);

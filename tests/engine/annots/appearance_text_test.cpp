@@ -4,6 +4,8 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/page_font.h"
 #include "saved_fonts.h"
 
@@ -48,8 +50,8 @@ class AppearanceTexts : public testing::Test {
 };
 
 TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
-    doc.forms.defaults.fonts = NewPdfDict();
-    doc.forms.defaults.fonts->Set("Own", StandardFontDictionary("Courier-Bold"));
+    doc.forms->defaults.fonts = NewPdfDict();
+    doc.forms->defaults.fonts->Set("Own", StandardFontDictionary("Courier-Bold"));
     const struct {
         const char* font;
         std::u16string_view text, seen;
@@ -90,7 +92,7 @@ TEST_F(AppearanceTexts, NeedNoDocumentToBeLookedAt) {
         EXPECT_EQ(seen.text, value == many ? many : u"a \u0416" + backwards);
         EXPECT_TRUE(seen.hasAllGlyphs);
     }
-    EXPECT_TRUE(doc.fonts.fonts.empty());
+    EXPECT_TRUE(doc.fonts->fonts.empty());
 }
 
 TEST(LineBreaking, FindsThePlacesOfEveryScript) {

@@ -8,6 +8,7 @@
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/render.h"
+#include "engine/api/svg.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"
 #include "opened_pdf.h"

@@ -1,5 +1,6 @@
 #include "complete_pdf.h"
 #include "engine/api/contents.h"
+#include "engine/api/fields.h"
 #include "engine/api/templates.h"
 #include "small_pdf.h"
 

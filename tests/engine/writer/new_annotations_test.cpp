@@ -1,7 +1,8 @@
 #include "annotated_pdf.h"
-#include "engine/annots/other_kinds.h"
 #include "engine/api/contents.h"
 #include "engine/api/free_text.h"
+#include "engine/authoring/annotations.h"
+#include "engine/authoring/multimedia.h"
 #include "engine/import/page_links.h"
 
 namespace tavro {
@@ -235,18 +236,18 @@ TEST_F(NewAnnotations, WebLinksTakeTheDocumentsHighlightMode) {
     TTavroPdfDoc& doc = *DocFromHandle(document);
     for (const auto& [mode, name] :
          {std::pair(kLinkUnchanged, "N"), {kLinkInverted, ""}, {kLinkOutlined, "O"}, {kLinkPushed, "P"}}) {
-        doc.annotDefaults.linkHighlightMode = mode;
+        doc.annotDefaults->linkHighlightMode = mode;
         const int32_t link = AddWebLink(doc, *doc.PageAt(0), {1, 2, 3, 4}, "http://x");
-        EXPECT_EQ(GetNameStr(doc.annots.Find(link)->dict->Get("H")), name);
+        EXPECT_EQ(GetNameStr(doc.annots->Find(link)->dict->Get("H")), name);
     }
 }
 
 TEST_F(NewAnnotations, AStampKeepsTheLanguageInWhichItWasMade) {
     TTavroPdfDoc& doc = *DocFromHandle(document);
     EditPage(document, 2);
-    doc.annotDefaults.stampLanguage = "de";
+    doc.annotDefaults->stampLanguage = "de";
     const int32_t stamp = pdfStampAnnot(document, 4, 10, 10, 150, 50, u"", u"", u"");
-    doc.annotDefaults.stampLanguage = "FR";
+    doc.annotDefaults->stampLanguage = "FR";
     pdfSetAnnotRect(document, stamp, 20, 20, 200, 60);
     pdfCloseOpenPage(document);
     const std::string entwurf = "<454E5457555246>";
