@@ -4,6 +4,7 @@
 #include "app/tools/stamps/stamp_gallery.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/picture_files.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
