@@ -65,7 +65,7 @@ class ObjectWalk {
                 break;
             case tavro::kPsrPath:
                 if (const auto* path = static_cast<const tavro::PsrPathRecord*>(command.data)) {
-                    AddPageObject(record, PageObjectKind::Drawing, {path->x0, path->y0, path->x1, path->y1}, matrix_);
+                    AddPageObject(record, PageObjectKind::Path, {path->x0, path->y0, path->x1, path->y1}, matrix_);
                 } else {
                     ++counts_[3];
                 }

@@ -8,7 +8,7 @@
 // What lies on a page. Positions are in the page's user space: PageMapping leads to the view.
 namespace rireriredor {
 
-enum class PageObjectKind : int32_t { Text = 1, Image = 2, Drawing = 3 };
+enum class PageObjectKind : int32_t { Text = 1, Image = 2, Path = 3 };
 
 struct PageObject {
     int32_t record;  // the engine's name for it

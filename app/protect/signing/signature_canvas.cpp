@@ -20,7 +20,7 @@ void SignatureCanvas::Paint(const Painter& painter, const RECT& canvas) const {
     constexpr COLORREF kPaper = 0xFFFFFF, kEdge = 0x808080, kInk = 0x3C1414, kHint = 0x969696;
     painter.Fill(canvas, kPaper);
     painter.Outline(canvas, kEdge);
-    Path path;
+    VectorPath path;
     for (const Stroke& stroke : strokes) {
         bool begins = true;
         for (const auto& [x, y] : stroke) {

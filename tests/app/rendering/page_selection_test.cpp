@@ -114,7 +114,7 @@ TEST(PageObjects, AreListedWithTheirPlacesAndMoved) {
     EXPECT_EQ(list.objects[2].kind, PageObjectKind::Text);
     EXPECT_NEAR(list.objects[2].maxX, 38, 0.1);
 
-    ASSERT_TRUE(MovePageObject(pdf.document, list, PageObjectKind::Drawing, 1, 5, -10, 0));
+    ASSERT_TRUE(MovePageObject(pdf.document, list, PageObjectKind::Path, 1, 5, -10, 0));
     EXPECT_EQ(box(0), (std::vector<int>{15, 10, 35, 20}));
     EXPECT_EQ(box(1), (std::vector<int>{60, 50, 100, 80}));
     EXPECT_FALSE(MovePageObject(pdf.document, list, PageObjectKind::Image, 2, 1, 1, 0));

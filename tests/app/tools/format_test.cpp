@@ -4,6 +4,7 @@
 #include "app/tools/format/panel/format_panel.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/settings/tool_settings.h"
+#include "platform/ui/window.h"
 
 namespace rireriredor::tools {
 namespace {
