@@ -106,7 +106,7 @@ void Nudge(tavro::Point onScreen, double step) {
     mode->wayOfKeys.x += step * way.x / length;
     mode->wayOfKeys.y += step * way.y / length;
     if (!mode->isSlow) return FinishObjectMove();
-    constexpr UINT kRest = 150;  // milliseconds; a held key comes more often
+    constexpr uint32_t kRest = 150;  // milliseconds; a held key comes more often
     StartTimer(kPagesTimer, kRest, FinishObjectMove);
     InvalidateDocumentArea();
 }
