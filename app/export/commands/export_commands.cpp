@@ -10,6 +10,7 @@
 #include "app/export/targets/office_conversion.h"
 #include "app/export/targets/onenote.h"
 #include "app/export/targets/printer_export.h"
+#include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
@@ -17,9 +18,6 @@
 #include "app/shell/package.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/dialogs.h"
-#include "platform/ui/shell.h"
-#include "platform/ui/window.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -116,29 +114,29 @@ ExportResult ThroughPrinter(const std::u16string& caption,
     return run(Reporting(window, [&] { return window.Pump(); }));
 }
 
-// IDYES: export pictures. IDNO: convert the text all the same.
-int AskAboutUnusableText(OfficeTarget kind) {
-    if (ScriptedTarget()) return kind == OfficeTarget::Word ? IDYES : IDNO;
+// Yes: export pictures. No: convert the text all the same.
+Answer AskAboutUnusableText(OfficeTarget kind) {
+    if (ScriptedTarget()) return kind == OfficeTarget::Word ? Answer::Yes : Answer::No;
     if (kind == OfficeTarget::Word) {
-        return ShowMessage(
+        return AskOrCancel(
             u"This PDF carries no usable text mapping (its creator wrote none), so a text conversion can only "
             u"produce fragments.\n\nExport the pages as pictures instead?\n(Yes = picture-based Word file that "
             u"looks like the PDF.  No = try the text conversion anyway.  Cancel = do nothing.)",
-            RowOf(kind).title, MB_YESNOCANCEL | MB_ICONQUESTION);
+            RowOf(kind).title);
     }
-    const int answer = ShowMessage(
+    const bool goesOn = Confirm(
         u"This PDF carries no usable text mapping (its creator wrote none), so the conversion can "
         u"only produce fragments.  Continue anyway?\n(Tip: \"To Word\" offers a picture-based export "
         u"that keeps the look.)",
-        RowOf(kind).title, MB_OKCANCEL | MB_ICONWARNING);
-    return answer == IDOK ? IDNO : IDCANCEL;
+        RowOf(kind).title);
+    return goesOn ? Answer::No : Answer::Cancel;
 }
 
 ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const std::u16string& target) {
     const std::u16string caption = RowOf(kind).title;
-    const int answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : IDNO;
-    if (answer == IDYES) return WritePages(caption, target, exports::WriteDocx);
-    if (answer != IDNO) return {.cancelled = true};
+    const Answer answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : Answer::No;
+    if (answer == Answer::Yes) return WritePages(caption, target, exports::WriteDocx);
+    if (answer != Answer::No) return {.cancelled = true};
     const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
         const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
         return exports::ConvertWithOffice(source, target, format, keepWaiting);
@@ -175,8 +173,8 @@ void ShowExportResult(const ExportResult& result, const std::u16string& caption,
     }
     const std::u16string pages = result.pages > 0 ? u"\n(" + Pages(result.pages) + u")" : u"";
     const std::u16string text = u"Written: " + target + pages + MissingPagesLine(result) + u"\n\nOpen it now?";
-    if (ShowMessage(text, caption, MB_YESNO | MB_ICONINFORMATION) != IDYES) return;
-    ShellExecuteW(MainWindow(), u"open", AbsolutePath(target).c_str(), nullptr, nullptr, SW_SHOWNORMAL);
+    if (!Ask(text, caption, Tone::Information)) return;
+    OpenWithDesktop(AbsolutePath(target));
 }
 
 void ShowSendResult(const ExportResult& result, const std::u16string& program) {

@@ -6,12 +6,12 @@
 #include <algorithm>
 
 #include "app/export/targets/office_conversion.h"
+#include "app/shell/documents/printer_job.h"
 #include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
-#include "platform/ui/printing.h"
 
 namespace rireriredor::exports {
 namespace {
@@ -56,7 +56,7 @@ bool MakePrivateFolder(const std::string& path) {
 OfficeTargetAvailability FindOfficeTargets() {
     const bool fake = IsOfficeFakeMode();
     OfficeTargetAvailability found{.word = fake || IsOfficeInstalled(),
-                                   .xpsPrinter = PrinterExists(kXpsPrinter),
+                                   .xpsPrinter = PrinterExists(XpsPrinter()),
                                    .oneNotePrinter = FindPrinterContaining(u"OneNote"),
                                    .enScriptPath = FindEnScriptPath()};
     if (fake && found.enScriptPath.empty()) found.enScriptPath = u"(fake) ENScript.exe";
@@ -89,11 +89,11 @@ std::u16string FindEnScriptPath() {
 }
 
 bool PrinterExists(const std::u16string& name) {
-    return std::ranges::count(EnumPrinterNames(), base::Folded(name), base::Folded) > 0;
+    return std::ranges::count(PrinterNames(), base::Folded(name), base::Folded) > 0;
 }
 
 std::u16string FindPrinterContaining(const std::u16string& fragment) {
-    for (const std::u16string& name : EnumPrinterNames()) {
+    for (const std::u16string& name : PrinterNames()) {
         if (!fragment.empty() && base::Folded(name).find(base::Folded(fragment)) != std::u16string::npos) return name;
     }
     return {};

@@ -11,11 +11,11 @@ UINT Look(Tone tone, Enter enter) {
     return kIcons[static_cast<size_t>(tone)] | (enter == Enter::Declines ? MB_DEFBUTTON2 : MB_DEFBUTTON1);
 }
 
-}  // namespace
-
 int ShowMessage(const std::u16string& text, const std::u16string& title, uint32_t type) {
     return MessageBoxW(DialogOwner(), text.c_str(), title.c_str(), type);
 }
+
+}  // namespace
 
 void Inform(const std::u16string& text, const std::u16string& title) {
     ShowMessage(text, title, MB_OK | MB_ICONINFORMATION);

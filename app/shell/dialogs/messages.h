@@ -21,7 +21,5 @@ bool Confirm(const std::u16string& text, const std::u16string& title, Tone tone 
              Enter enter = Enter::Agrees);
 enum class Answer { Yes, No, Cancel };
 Answer AskOrCancel(const std::u16string& question, const std::u16string& title = kMessageTitle);
-// For any other buttons and icon: `type` holds MB_ flags, and the result is the id of the button.
-int ShowMessage(const std::u16string& text, const std::u16string& title, uint32_t type);
 
 }  // namespace rireriredor

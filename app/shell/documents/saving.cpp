@@ -88,10 +88,10 @@ bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& cap
     std::error_code isNew;
     const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
     if (isNew || names < 2) return true;
-    return ShowMessage(u"The file " + FileNameOfPath(path) +
-                           u" has another name on its disk (a hard link). Under that name it will stay as it is "
-                           u"now.\n\nContinue and save?",
-                       caption, MB_OKCANCEL | MB_ICONINFORMATION) == IDOK;
+    return Confirm(u"The file " + FileNameOfPath(path) +
+                       u" has another name on its disk (a hard link). Under that name it will stay as it is "
+                       u"now.\n\nContinue and save?",
+                   caption, Tone::Information);
 }
 
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.

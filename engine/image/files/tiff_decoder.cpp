@@ -253,7 +253,9 @@ class TiffDecoder {
         }
         if (photometric_ != kCieLab && photometric_ != kIccLab) return;
         // The one has a* and b* as signed bytes, the other from 0 for -128.
-        for (size_t i = 0; photometric_ == kCieLab && i < pixels.size(); ++i) pixels[i] ^= i % 3 ? 0x80 : 0;
+        for (size_t i = 0; photometric_ == kCieLab && i < pixels.size(); ++i) {
+            if (i % 3) pixels[i] ^= uint8_t{0x80};
+        }
         std::vector<uint8_t> rgb(pixels.size());
         NewLabSpace(kD50, {-128, 127, -128, 127})->RowToRgb(pixels.data(), pixels.size() / 3, rgb.data());
         pixels = std::move(rgb);

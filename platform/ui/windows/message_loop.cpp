@@ -73,19 +73,21 @@ bool MessageLoop::TakePosted(MSG& message) {
     return true;
 }
 
+// The one that waits longest: on a slow machine the first of them can be due again at each call.
 bool MessageLoop::TakeTimer(MSG& message) {
+    Timer* next = nullptr;
     for (auto& [key, timer] : timers_) {
-        if (!timer.due) continue;
-        timer.due = false;
-        message = {};
-        message.hwnd = timer.window;
-        message.message = WM_TIMER;
-        message.wParam = timer.id;
-        message.lParam = reinterpret_cast<LPARAM>(timer.procedure);
-        message.time = GetTickCount();
-        return true;
+        if (timer.dueSince && (!next || timer.dueSince < next->dueSince)) next = &timer;
     }
-    return false;
+    if (!next) return false;
+    next->dueSince = 0;
+    message = {};
+    message.hwnd = next->window;
+    message.message = WM_TIMER;
+    message.wParam = next->id;
+    message.lParam = reinterpret_cast<LPARAM>(next->procedure);
+    message.time = GetTickCount();
+    return true;
 }
 
 bool MessageLoop::Next(MSG& message, bool wait) {
@@ -160,7 +162,7 @@ void MessageLoop::DispatchWaiting() {
 void MessageLoop::timerEvent(QTimerEvent* event) {
     auto found = timers_.find(event->timerId());
     if (found == timers_.end()) return;
-    found->second.due = true;
+    if (!found->second.dueSince) found->second.dueSince = ++timersFallenDue_;
     if (InForeignLoop()) DispatchWaiting();
 }
 

@@ -41,7 +41,7 @@ class MessageLoop final : public QObject {
         HWND window;
         UINT_PTR id;
         TIMERPROC procedure;
-        bool due = false;
+        uint64_t dueSince = 0;  // the order in which they fell due; 0 for not yet
     };
     bool TakePosted(MSG& message);
     bool TakeTimer(MSG& message);
@@ -56,6 +56,7 @@ class MessageLoop final : public QObject {
     int exitCode_ = 0;
     std::map<int, Timer> timers_;  // by Qt's id
     UINT_PTR nextTimer_ = 0x10000;
+    uint64_t timersFallenDue_ = 0;
     int ownLevel_ = -1;  // Qt's loop level while one of our loops handles its events
     int depth_ = 0;
 };

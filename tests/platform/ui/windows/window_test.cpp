@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <thread>
 
 #include "test_window.h"
@@ -199,6 +200,18 @@ TEST(Messages, QuitEndsTheLoopAfterWhatWasPosted) {
     EXPECT_EQ(message.message, WM_APP);
     EXPECT_FALSE(GetMessageW(&message, nullptr, 0, 0));
     EXPECT_EQ(message.wParam, 7u);
+}
+
+// On a slow machine the first timer is due again as soon as it was served.
+TEST(Timers, NoneStarvesAnother) {
+    TestWindow window;
+    std::map<WPARAM, int> ticks;
+    window.on[WM_TIMER] = [&](WPARAM id, LPARAM) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));
+        return ++ticks[id];
+    };
+    for (const UINT_PTR id : {1, 2, 3}) SetTimer(window.window, id, 10, nullptr);
+    EXPECT_TRUE(PumpUntil([&] { return ticks[1] > 1 && ticks[2] > 1 && ticks[3] > 1; }, 2000));
 }
 
 TEST(Messages, CallbackTimersRunFromTheLoop) {
