@@ -9,7 +9,7 @@
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
 #include "app/shell/navigation/page_printing.h"
-#include "engine/tavro.h"
+#include "engine/api/pages.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
 
