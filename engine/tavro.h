@@ -1,7 +1,8 @@
 #pragma once
 
-// The flat API of the engine: plain functions over opaque handles. This is all that the application sees. Every
-// function checks its handle, catches every exception and answers with a plain result.
+// The flat API of the engine: plain functions over opaque handles. Every function checks its handle, catches every
+// exception and answers with a plain result. This header is for tests and tools; the application includes the parts of
+// engine/api that it uses, and can include nothing else of the engine.
 
 #include "engine/api/annotation_details.h"
 #include "engine/api/annotation_figures.h"

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::ui {
 

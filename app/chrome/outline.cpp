@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/api/outline.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {

@@ -1,6 +1,6 @@
 #include "app/chrome/pictures.h"
 
-#include "engine/tavro.h"
+#include "engine/api/pictures.h"
 #include "platform/base/packed_files.h"
 #include "platform/ui/window.h"
 

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "app/chrome/command_menu.h"
+#include "app/chrome/command_names.h"
 #include "app/chrome/ribbon_state.h"
 #include "platform/base/text.h"
 

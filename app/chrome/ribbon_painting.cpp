@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/ribbon_state.h"
 #include "platform/base/text.h"
 

@@ -8,6 +8,7 @@
 #include "app/chrome/outline.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "engine/api/outline.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"

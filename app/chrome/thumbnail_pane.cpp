@@ -13,6 +13,7 @@
 #include "app/chrome/sidebar.h"
 #include "app/chrome/theme.h"
 #include "app/rendering/thumb_view.h"
+#include "engine/api/render.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"

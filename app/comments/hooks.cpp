@@ -1,5 +1,6 @@
 #include "app/comments/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/editing/search_highlight.h"
 #include "app/comments/exchange/file_commands.h"

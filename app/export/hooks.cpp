@@ -1,5 +1,6 @@
 #include "app/export/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/export/commands/export_commands.h"
 #include "app/export/targets/outside_targets.h"
 

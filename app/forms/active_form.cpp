@@ -3,6 +3,8 @@
 #include <set>
 
 #include "app/shell/package.h"
+#include "engine/api/fields.h"
+#include "engine/api/imports.h"
 
 namespace rireriredor::forms {
 namespace {

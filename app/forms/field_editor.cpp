@@ -7,6 +7,7 @@
 #include "app/forms/model/field_values.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
+#include "engine/api/fields.h"
 
 namespace rireriredor::forms {
 namespace {

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
 #include "app/forms/active_form.h"
 #include "app/forms/data/data_commands.h"
 #include "app/forms/field_editor.h"
 #include "app/forms/model/field_values.h"
 #include "app/shell/services/forms.h"
+#include "app/shell/settings/settings.h"
+#include "engine/api/fields.h"
 
 namespace rireriredor::forms {
 namespace {

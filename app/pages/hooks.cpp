@@ -1,5 +1,6 @@
 #include "app/pages/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/pages/objects/object_mode.h"
 #include "app/pages/ocr/ocr_commands.h"
 #include "app/pages/organise/file_commands.h"

@@ -3,6 +3,7 @@
 #include <array>
 #include <optional>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/sidebar.h"
 #include "app/panels/articles_panel.h"
 #include "app/panels/attachments_panel.h"

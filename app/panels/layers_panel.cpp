@@ -1,6 +1,7 @@
 #include "app/panels/layers_panel.h"
 
 #include "app/shell/package.h"
+#include "engine/api/contents.h"
 #include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 

@@ -4,6 +4,8 @@
 #include <cstdio>
 
 #include "app/shell/package.h"
+#include "engine/api/fields.h"
+#include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -1,5 +1,6 @@
 #include "app/protect/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/passwords/password_command.h"
 #include "app/protect/saving/protected_save.h"

@@ -5,8 +5,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
-
 // What the user has asked for in the dialogs and the next save applies. Passwords are UTF-8, and only ever in memory.
 namespace rireriredor::protect {
 

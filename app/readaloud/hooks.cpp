@@ -4,6 +4,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/painter.h"
 #include "app/readaloud/bar.h"
 #include "app/readaloud/player.h"

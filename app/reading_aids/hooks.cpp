@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "app/chrome/command_names.h"
 #include "app/reading_aids/magnifying/loupe.h"
 #include "app/reading_aids/magnifying/zooming.h"
 #include "app/reading_aids/measuring/rulers.h"
@@ -13,6 +14,7 @@
 #include "app/reading_aids/text/text_viewer.h"
 #include "app/shell/services/reading_aids.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/render.h"
 
 namespace rireriredor::reading_aids {
 namespace {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/api/render.h"
+
 namespace rireriredor {
 
 namespace {

@@ -6,7 +6,8 @@
 
 #include "app/rendering/page_mapping.h"
 #include "app/rendering/page_store.h"
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
 #include "platform/base/geometry.h"
 #include "platform/base/memory.h"
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
 namespace rireriredor {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "engine/api/text.h"
+
 namespace rireriredor {
 
 namespace {

@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
 
 // What lies on a page. Positions are in the page's user space: PageMapping leads to the view.
 namespace rireriredor {

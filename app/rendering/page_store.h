@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/rendering/page_bitmap.h"
-#include "engine/tavro.h"
+#include "engine/api/render.h"
 
 namespace rireriredor {
 

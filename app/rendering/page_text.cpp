@@ -4,6 +4,8 @@
 #include <cmath>
 #include <map>
 
+#include "engine/api/pages.h"
+
 namespace rireriredor {
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/text.h"
 
 // The text of pages and where it stands. Positions are in the page's user space: PageMapping leads to the view.
 namespace rireriredor {

@@ -10,6 +10,7 @@
 
 #include "app/rendering/bitmap_cache.h"
 #include "app/rendering/page_store.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor {
 

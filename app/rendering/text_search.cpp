@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/api/text.h"
 #include "platform/base/system.h"
 
 namespace rireriredor {

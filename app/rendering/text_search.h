@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "app/rendering/page_text.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor {
 

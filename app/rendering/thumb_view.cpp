@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "app/rendering/frame_drawing.h"
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
 
 namespace rireriredor {
 

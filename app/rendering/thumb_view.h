@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor {
 

@@ -15,6 +15,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/appearance.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/handles.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

@@ -2,10 +2,10 @@
 
 // All that a feature package sees of the shell. The shell's own state (state.h) is not behind any of these.
 //
-// Included where they are needed: dialogs/*.h, services/*.h (what packages offer each other), documents/saving.h,
-// window/window_chrome.h and app/chrome/sidebar.h (panels), app/chrome/theme.h.
+// Included where they are needed: app/chrome/command_names.h (cmd::kSave ...), settings/settings.h, dialogs/*.h,
+// services/*.h (what packages offer each other), documents/saving.h, window/window_chrome.h and app/chrome/sidebar.h
+// (panels), app/chrome/theme.h.
 
-#include "app/chrome/command_names.h"        // cmd::kSave ...
 #include "app/shell/dialogs/messages.h"      // Warn, Ask
 #include "app/shell/documents/active.h"      // the active document, its path and serial
 #include "app/shell/documents/edit_scope.h"  // round every change
@@ -17,7 +17,6 @@
 #include "app/shell/navigation/selection.h"     // selected text, the hand
 #include "app/shell/navigation/view_mapping.h"  // between pages and the window
 #include "app/shell/paths.h"
-#include "app/shell/settings/settings.h"
 #include "app/shell/window/bands.h"   // the window, its bands, invalidating
 #include "app/shell/window/timers.h"  // StartTimer, RunLater
 #include "app/shell/window/wait_cursor.h"

@@ -1,5 +1,6 @@
 #include "app/snapshot/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/snapshot/snapshot.h"
 
 namespace rireriredor::snapshot {

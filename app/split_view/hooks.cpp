@@ -2,7 +2,9 @@
 
 #include <memory>
 
+#include "app/chrome/command_names.h"
 #include "app/shell/services/split_view.h"
+#include "app/shell/settings/settings.h"
 #include "app/split_view/split_view.h"
 #include "app/split_view/spreads.h"
 

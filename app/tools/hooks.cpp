@@ -1,7 +1,9 @@
 #include "app/tools/hooks.h"
 
+#include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/settings/settings.h"
 #include "app/tools/clipboard/cut_paste.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/trace.h"

@@ -1,5 +1,8 @@
 #include "app/annotwriters/document/annot_page.h"
 
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
+
 namespace rireriredor::tools {
 
 tavro::Matrix UserToPageSpace(const tavro::PageGeometry& geometry) {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
-#include "engine/tavro.h"
+#include "engine/api/annotations.h"
 
 namespace rireriredor::tools {
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "engine/api/handles.h"
 
 // Annotations as shapes, whoever made them. Links, pop-ups, form fields and replies are none.
 namespace rireriredor::tools {

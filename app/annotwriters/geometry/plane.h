@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/annotwriters/records/shape.h"
+#include "engine/api/geometry.h"
 
 // Points, boxes and simple figures. Angles are degrees anticlockwise.
 namespace rireriredor::tools {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "app/annotwriters/geometry/plane.h"
+#include "engine/api/annotation_icons.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -7,6 +7,7 @@
 
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "engine/api/annotation_figures.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -1,6 +1,7 @@
 #include "app/annotwriters/images/image_files.h"
 
-#include "engine/tavro.h"
+#include "engine/api/documents.h"
+#include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

@@ -1,7 +1,8 @@
 #pragma once
 
 #include "app/chrome/painter.h"
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::tools {
 

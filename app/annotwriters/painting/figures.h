@@ -4,6 +4,7 @@
 
 #include "app/annotwriters/records/shape.h"
 #include "app/chrome/painter.h"
+#include "engine/api/geometry.h"
 
 // Figures of a page, or of any plane, as a Painter takes them: in pixels, where the matrix leads.
 namespace rireriredor::tools {

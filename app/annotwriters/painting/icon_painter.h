@@ -4,6 +4,8 @@
 
 #include "app/annotwriters/records/shape.h"
 #include "app/chrome/painter.h"
+#include "engine/api/annotation_icons.h"
+#include "engine/api/geometry.h"
 
 // The icons of notes and attachments for panels and menus. On a page the engine draws the same programs.
 namespace rireriredor::tools {

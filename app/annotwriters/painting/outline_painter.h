@@ -2,6 +2,7 @@
 
 #include "app/annotwriters/geometry/shape_outline.h"
 #include "app/chrome/painter.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 

@@ -7,7 +7,8 @@
 #include "app/annotwriters/records/tool_kinds.h"
 #include "app/annotwriters/records/tool_style.h"
 #include "app/annotwriters/stamps/stamp_spec.h"
-#include "engine/tavro.h"
+#include "engine/api/annotation_codes.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "engine/tavro.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/api/annotation_figures.h"
+
 namespace rireriredor::tools {
 
 double ToolStyle::TextInset(ToolKind kind) const {

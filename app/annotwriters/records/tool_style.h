@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "app/annotwriters/records/tool_kinds.h"
-#include "engine/tavro.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 

@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "app/annotwriters/stamps/stamp_playback.h"
+#include "engine/api/annotations.h"
+#include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
+#include "engine/api/templates.h"
 
 namespace rireriredor::tools {
 namespace {

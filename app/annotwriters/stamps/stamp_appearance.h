@@ -3,7 +3,7 @@
 #include <string>
 
 #include "app/annotwriters/stamps/stamp_spec.h"
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::tools {
 

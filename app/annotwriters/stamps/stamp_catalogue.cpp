@@ -4,7 +4,7 @@
 #include <ctime>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/geometry.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"

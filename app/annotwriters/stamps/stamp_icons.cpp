@@ -1,4 +1,5 @@
 #include "app/annotwriters/stamps/stamp_playback.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 namespace {

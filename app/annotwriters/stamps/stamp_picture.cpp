@@ -7,6 +7,8 @@
 #include "app/annotwriters/painting/annot_painter.h"
 #include "app/annotwriters/stamps/stamp_appearance.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
+#include "engine/api/annotations.h"
+#include "engine/api/pages.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

@@ -4,6 +4,8 @@
 
 #include "app/annotwriters/records/shape.h"
 #include "app/chrome/painter.h"
+#include "engine/api/documents.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 

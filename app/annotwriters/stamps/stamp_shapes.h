@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/annotwriters/document/annot_page.h"
+#include "engine/api/annotations.h"
 
 // What writing, reading and changing a shape leave to the stamps: all that concerns its StampSpec.
 namespace rireriredor::tools {

@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/rendering/page_text.h"
+#include "engine/api/text.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -3,6 +3,8 @@
 #include <cstdint>
 
 #include "app/annotwriters/records/shape.h"
+#include "engine/api/annotations.h"
+#include "engine/api/free_text.h"
 
 // A tool's style as the entries of an annotation, and back.
 namespace rireriredor::tools {

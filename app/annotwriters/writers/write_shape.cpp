@@ -8,6 +8,8 @@
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/annotwriters/stamps/stamp_shapes.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "engine/api/annotations.h"
+#include "engine/api/free_text.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

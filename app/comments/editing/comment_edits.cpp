@@ -6,6 +6,8 @@
 
 #include "app/comments/state.h"
 #include "app/shell/package.h"
+#include "engine/api/annotations.h"
+#include "engine/api/documents.h"
 
 namespace rireriredor::comments {
 namespace {

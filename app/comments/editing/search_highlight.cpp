@@ -11,6 +11,8 @@
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
+#include "engine/api/annotations.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/user.h"

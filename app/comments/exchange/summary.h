@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/comments/records/annot_info.h"
+#include "engine/api/handles.h"
 
 // Reports on the comments of a document. The records come in the order of their pages; lines end with CR LF.
 namespace rireriredor::comments {

@@ -8,6 +8,8 @@
 #include <utility>
 
 #include "app/comments/exchange/xfdf_names.h"
+#include "engine/api/annotation_codes.h"
+#include "engine/api/geometry.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"

@@ -6,6 +6,8 @@
 
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
+#include "engine/api/annotation_details.h"
+#include "engine/api/annotations.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"

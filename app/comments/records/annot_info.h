@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/annotations.h"
 
 // A comment is an annotation that carries a remark: not a link, a form field or a pop-up.
 namespace rireriredor::comments {

@@ -5,6 +5,7 @@
 #include <set>
 #include <utility>
 
+#include "engine/api/pages.h"
 #include "platform/base/system.h"
 
 namespace rireriredor::comments {

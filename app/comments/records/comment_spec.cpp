@@ -6,6 +6,8 @@
 #include <unordered_map>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "engine/api/free_text.h"
+#include "engine/api/pages.h"
 
 namespace rireriredor::comments {
 namespace {

@@ -8,6 +8,7 @@
 
 #include "app/comments/records/annot_info.h"
 #include "engine/api/annotation_details.h"
+#include "engine/api/annotations.h"
 
 namespace rireriredor::comments {
 

@@ -7,6 +7,7 @@
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/windows/comment_colours.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::comments {

@@ -15,6 +15,7 @@
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::comments {
 namespace {

@@ -8,6 +8,7 @@
 #include "app/chrome/hover_tip.h"
 #include "app/comments/records/annot_info.h"
 #include "app/shell/window/controls.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::comments {
 

@@ -12,6 +12,7 @@
 #include "app/comments/state.h"
 #include "app/comments/windows/note_popup.h"
 #include "app/shell/package.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::comments {
 namespace {

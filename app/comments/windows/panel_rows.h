@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "app/comments/records/annot_info.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::comments {
 

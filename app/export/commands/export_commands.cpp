@@ -16,6 +16,8 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/documents/working_document.h"
 #include "app/shell/package.h"
+#include "engine/api/pages.h"
+#include "engine/api/words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

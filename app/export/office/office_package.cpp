@@ -1,6 +1,6 @@
 #include "app/export/office/office_package.h"
 
-#include "engine/tavro.h"
+#include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 #include "platform/base/package_parts.h"
 #include "platform/base/text.h"

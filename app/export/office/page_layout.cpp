@@ -7,7 +7,8 @@
 #include <tuple>
 #include <utility>
 
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
+#include "engine/api/words.h"
 
 namespace rireriredor::exports {
 namespace {

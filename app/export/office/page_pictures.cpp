@@ -10,7 +10,9 @@
 #include <thread>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/page_output.h"
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
 
 namespace rireriredor::exports {
 namespace {

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/export/office/page_layout.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::exports {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/export/office/page_pictures.h"
-#include "engine/tavro.h"
+#include "engine/api/pages.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 

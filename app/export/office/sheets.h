@@ -4,6 +4,7 @@
 #include "app/export/office/office_package.h"
 #include "app/export/office/page_layout.h"
 #include "app/export/office/page_pictures.h"
+#include "engine/api/handles.h"
 
 // Spreadsheets with a sheet for each page. Cells are texts and numbers.
 namespace rireriredor::exports {

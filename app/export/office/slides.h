@@ -2,6 +2,7 @@
 
 #include "app/export/office/office_package.h"
 #include "app/export/office/page_pictures.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::exports {
 

@@ -3,6 +3,7 @@
 #include "app/export/office/office_package.h"
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::exports {
 

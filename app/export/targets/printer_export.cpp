@@ -6,7 +6,7 @@
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
 #include "app/shell/documents/printer_job.h"
-#include "engine/tavro.h"
+#include "engine/api/pages.h"
 
 namespace rireriredor::exports {
 namespace {

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/api/fields.h"
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 

@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "app/forms/model/field_values.h"
+#include "engine/api/contents.h"
+#include "engine/api/fields.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::forms {

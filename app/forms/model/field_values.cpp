@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/api/fields.h"
+
 namespace rireriredor::forms {
 namespace {
 

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/fields.h"
 
 namespace rireriredor::forms {
 

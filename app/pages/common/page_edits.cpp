@@ -4,7 +4,10 @@
 #include <utility>
 
 #include "app/shell/package.h"
-#include "engine/api/page_assembly.h"
+#include "engine/api/documents.h"
+#include "engine/api/drawing.h"
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
 
 namespace rireriredor::pages {
 

@@ -7,6 +7,7 @@
 #include "app/pages/common/fields.h"
 #include "app/pages/objects/object_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/geometry.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

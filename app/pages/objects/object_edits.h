@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/rendering/page_objects.h"
+#include "engine/api/geometry.h"
 
 // Changes to single objects of a page's content in the active document. Each is one edit; after it, every list of that
 // page's objects is out of date. False or nothing when nothing was changed.

@@ -8,6 +8,8 @@
 
 #include "app/pages/objects/object_dialog.h"
 #include "app/pages/objects/object_edits.h"
+#include "engine/api/geometry.h"
+#include "engine/api/pages.h"
 
 namespace rireriredor::pages {
 namespace {

@@ -5,6 +5,8 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/ocr_run.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
+#include "engine/api/text.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

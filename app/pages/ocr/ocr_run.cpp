@@ -5,6 +5,8 @@
 #include "app/pages/common/page_edits.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

@@ -11,7 +11,7 @@
 
 #include "app/pages/common/bitmap_file.h"
 #include "app/pages/common/page_edits.h"
-#include "engine/tavro.h"
+#include "engine/api/render.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/process.h"

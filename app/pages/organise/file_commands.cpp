@@ -5,6 +5,7 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

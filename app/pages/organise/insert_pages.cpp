@@ -8,6 +8,8 @@
 #include "app/pages/organise/page_order.h"
 #include "app/shell/desktop.h"
 #include "app/shell/package.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::pages {

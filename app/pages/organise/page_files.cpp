@@ -5,7 +5,12 @@
 #include <span>
 
 #include "app/shell/package.h"
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
 #include "engine/api/page_assembly.h"
+#include "engine/api/pages.h"
+#include "engine/api/save.h"
+#include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -6,6 +6,7 @@
 
 #include "app/pages/common/fields.h"
 #include "app/shell/documents/working_document.h"
+#include "engine/api/handles.h"
 
 // Pages into a document, and from file to file. Nothing here shows anything. A file that is open in a tab is read with
 // the password that opened it there; other files that need one cannot be opened.

@@ -5,6 +5,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
+#include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 
 // An edit scope notices by itself which pages came, went or moved. Naming one page spares it a look at all the others.

@@ -5,7 +5,10 @@
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
-#include "engine/tavro.h"
+#include "engine/api/drawing.h"
+#include "engine/api/fonts.h"
+#include "engine/api/geometry.h"
+#include "engine/api/templates.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 

@@ -5,6 +5,7 @@
 #include "app/pages/common/page_edits.h"
 #include "app/pages/watermark/watermark.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -7,8 +7,10 @@
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "engine/api/documents.h"
+#include "engine/api/fields.h"
+#include "engine/api/imports.h"
 #include "engine/api/page_assembly.h"
-#include "engine/api/permissions.h"
 #include "engine/api/signatures.h"
 
 namespace rireriredor::protect {

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/api/documents.h"
+#include "engine/api/imports.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

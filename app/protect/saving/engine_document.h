@@ -3,7 +3,7 @@
 #include <mutex>
 #include <string>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::protect {
 

@@ -5,6 +5,7 @@
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "engine/api/documents.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
 

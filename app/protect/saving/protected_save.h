@@ -3,6 +3,7 @@
 #include <string>
 
 #include "app/protect/pending_protection.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::protect {
 

@@ -3,7 +3,13 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
+#include "engine/api/annotations.h"
+#include "engine/api/documents.h"
+#include "engine/api/drawing.h"
 #include "engine/api/fields.h"
+#include "engine/api/fonts.h"
+#include "engine/api/pages.h"
+#include "engine/api/templates.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

@@ -4,7 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/geometry.h"
+#include "engine/api/handles.h"
 
 namespace rireriredor::protect {
 

@@ -9,6 +9,7 @@
 #include "app/protect/signing/sign_command.h"
 #include "app/shell/package.h"
 #include "app/shell/services/pages.h"
+#include "engine/api/fields.h"
 
 namespace rireriredor::protect {
 namespace {

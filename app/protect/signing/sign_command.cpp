@@ -5,6 +5,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 
 namespace rireriredor::protect {
 namespace {

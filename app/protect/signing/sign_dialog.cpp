@@ -8,6 +8,8 @@
 #include "app/protect/signing/signature_canvas.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
+#include "engine/api/templates.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

@@ -10,6 +10,7 @@
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
 #include "app/shell/trace_log.h"
+#include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "engine/api/render.h"
+
 namespace rireriredor::reading_aids {
 
 PageRegion RenderPageRegion(const RegionRequest& request, const std::atomic<bool>* cancel) {

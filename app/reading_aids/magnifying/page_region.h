@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 #include "platform/base/geometry.h"
 
 namespace rireriredor::reading_aids {

@@ -8,6 +8,7 @@
 #include "app/reading_aids/view_font.h"
 #include "app/rendering/page_bitmap.h"
 #include "app/shell/package.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::reading_aids {
 namespace {

@@ -8,6 +8,7 @@
 #include "app/reading_aids/view_font.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
+#include "app/shell/settings/settings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <span>
 
+#include "app/chrome/command_names.h"
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"

@@ -5,6 +5,7 @@
 
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "engine/api/handles.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"
 

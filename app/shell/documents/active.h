@@ -4,7 +4,7 @@
 #include <string>
 
 #include "app/shell/documents/working_document.h"
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 // The document that is shown. Without one: false, null, empty and 0.
 namespace rireriredor {

@@ -19,6 +19,8 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/geometry.h"
+#include "engine/api/outline.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
 

@@ -4,7 +4,9 @@
 #include <sstream>
 
 #include "app/shell/state.h"
+#include "engine/api/contents.h"
 #include "engine/api/imports.h"
+#include "engine/api/render.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

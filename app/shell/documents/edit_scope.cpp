@@ -12,6 +12,9 @@
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/annotations.h"
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
 
 namespace rireriredor {
 namespace {

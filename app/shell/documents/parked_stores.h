@@ -6,6 +6,7 @@
 #include "app/rendering/page_store.h"
 #include "app/rendering/text_search.h"
 #include "app/shell/documents/working_document.h"
+#include "engine/api/handles.h"
 #include "platform/ui/types.h"
 
 // A page store or a search ends when its threads have finished the page that they are in. That wait goes to a thread of

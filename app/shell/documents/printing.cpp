@@ -8,6 +8,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/page_printing.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/pages.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 // A save that succeeds opens the written file in the tab: the view stays, the undo history goes. One that fails says
 // so, and leaves the file as it was and the document as it is, with its history.

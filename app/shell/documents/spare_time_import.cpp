@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/shell/documents/active.h"
+#include "engine/api/handles.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {

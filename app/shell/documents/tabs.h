@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.
 namespace rireriredor {

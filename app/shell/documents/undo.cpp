@@ -9,6 +9,7 @@
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/pages.h"
 
 namespace rireriredor {
 namespace {

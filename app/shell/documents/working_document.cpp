@@ -5,7 +5,11 @@
 #include <memory>
 #include <utility>
 
+#include "engine/api/documents.h"
 #include "engine/api/imports.h"
+#include "engine/api/outline.h"
+#include "engine/api/pages.h"
+#include "engine/api/render.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/tavro.h"
+#include "engine/api/handles.h"
 #include "platform/base/files.h"
 
 namespace rireriredor {

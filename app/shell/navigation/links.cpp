@@ -6,6 +6,8 @@
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/geometry.h"
+#include "engine/api/imports.h"
 
 namespace rireriredor {
 namespace {

@@ -15,6 +15,7 @@
 #include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/geometry.h"
 #include "platform/base/system.h"
 #include "platform/ui/controls.h"
 

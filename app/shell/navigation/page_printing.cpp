@@ -1,6 +1,6 @@
 #include "app/shell/navigation/page_printing.h"
 
-#include "engine/tavro.h"
+#include "engine/api/page_output.h"
 
 namespace rireriredor {
 namespace {

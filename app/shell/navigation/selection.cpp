@@ -10,6 +10,7 @@
 #include "app/shell/state.h"
 #include "app/shell/trace_log.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/geometry.h"
 #include "platform/base/numbers.h"
 #include "platform/ui/clipboard.h"
 

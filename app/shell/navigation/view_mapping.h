@@ -6,6 +6,7 @@
 
 #include "app/rendering/page_mapping.h"
 #include "app/rendering/page_text.h"
+#include "engine/api/geometry.h"
 
 // Between the pages of the active document and the window. Places on a page are in its default user space, whatever its
 // crop box, its /Rotate and the rotation of the view. Nothing, false or 0 without a document and for a page that is not

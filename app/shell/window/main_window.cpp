@@ -29,6 +29,7 @@
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/shell/window/window_input.h"
+#include "engine/api/fonts.h"
 #include "platform/base/memory.h"
 #include "platform/mail/mail.h"
 #include "platform/ui/controls.h"

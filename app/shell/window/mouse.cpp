@@ -19,6 +19,7 @@
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/timers.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/geometry.h"
 #include "platform/ui/controls.h"
 
 namespace rireriredor {

@@ -8,6 +8,7 @@
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
+#include "engine/api/geometry.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

@@ -7,6 +7,8 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/dialog_probe.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -9,6 +9,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
+#include "engine/api/annotations.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {

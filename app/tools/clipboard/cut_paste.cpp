@@ -5,10 +5,12 @@
 #include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/geometry/plane.h"
+#include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
+#include "engine/api/annotations.h"
 
 namespace rireriredor::tools {
 namespace {

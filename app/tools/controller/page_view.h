@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "app/annotwriters/document/annot_page.h"
+#include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
 // Between the page space of the active document's pages and the client area of the main window.

@@ -12,7 +12,10 @@
 #include "app/annotwriters/writers/write_shape.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/page_view.h"
+#include "engine/api/annotations.h"
+#include "engine/api/documents.h"
 #include "engine/api/loose_annotations.h"
+#include "engine/api/pages.h"
 
 namespace rireriredor::tools {
 namespace {

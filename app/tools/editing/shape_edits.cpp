@@ -11,6 +11,7 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
+#include "engine/api/annotations.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::tools {

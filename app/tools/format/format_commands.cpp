@@ -14,6 +14,7 @@
 #include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/settings/tool_settings.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 namespace {

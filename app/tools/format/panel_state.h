@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/annotwriters/records/tool_style.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 

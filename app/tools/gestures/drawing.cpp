@@ -14,6 +14,7 @@
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/system.h"
 
 namespace rireriredor::tools {

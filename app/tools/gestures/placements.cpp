@@ -15,6 +15,7 @@
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_tool.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 namespace {

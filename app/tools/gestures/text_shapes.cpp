@@ -12,6 +12,7 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/settings/tool_settings.h"
+#include "engine/api/free_text.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -7,6 +7,7 @@
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/tools/selecting/hit_test.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 namespace {

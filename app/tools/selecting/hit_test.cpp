@@ -9,6 +9,7 @@
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
+#include "engine/api/annotation_codes.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -7,6 +7,7 @@
 #include "app/shell/settings/settings.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/settings/number_text.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/base/text_fields.h"

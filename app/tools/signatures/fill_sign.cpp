@@ -3,6 +3,7 @@
 #include "app/chrome/commands.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/custom_stamps.h"

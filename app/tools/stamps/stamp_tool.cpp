@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/annotwriters/images/image_files.h"
+#include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
 #include "app/tools/controller/controller.h"

@@ -7,6 +7,7 @@
 #include "app/annotwriters/text/page_lines.h"
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/annotwriters/writers/write_shape.h"
+#include "engine/api/save.h"
 #include "opened_pdf.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"

@@ -1,4 +1,7 @@
 #include "app/chrome/sidebar.h"
+#include "engine/api/documents.h"
+#include "engine/api/outline.h"
+#include "engine/api/pages.h"
 
 #include <gtest/gtest.h>
 

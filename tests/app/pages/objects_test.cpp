@@ -1,5 +1,7 @@
 #include "paging.h"
 
+#include "app/chrome/command_names.h"
+
 namespace rireriredor {
 namespace {
 

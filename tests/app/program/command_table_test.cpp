@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/host.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 #include "app/shell/window/window_chrome.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"

@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/readaloud/sentences.h"
 #include "app/shell/package.h"
 #include "reader/speech_service.h"

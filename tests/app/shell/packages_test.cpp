@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/services/pages.h"
 #include "reader.h"

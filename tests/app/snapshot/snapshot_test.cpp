@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/gdi.h"

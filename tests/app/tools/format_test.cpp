@@ -1,5 +1,6 @@
 #include "annotating.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "app/shell/settings/settings.h"
 #include "app/tools/format/format_commands.h"
 #include "app/tools/format/panel/format_panel.h"
 #include "app/tools/format/panel_window.h"

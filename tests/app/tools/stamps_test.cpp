@@ -1,5 +1,6 @@
 #include "annotating.h"
 #include "app/shell/navigation/view_pixels.h"
+#include "app/shell/settings/settings.h"
 #include "app/tools/settings/tool_settings.h"
 #include "app/tools/stamps/stamp_gallery.h"
 #include "app/tools/stamps/stamp_tool.h"

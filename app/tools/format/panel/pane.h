@@ -8,6 +8,7 @@
 #include "app/chrome/theme.h"
 #include "app/tools/format/panel/panel_controls.h"
 #include "app/tools/format/panel_state.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 

@@ -2,6 +2,7 @@
 
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::tools {

@@ -8,6 +8,8 @@
 #include "app/annotwriters/painting/figures.h"
 #include "app/annotwriters/painting/outline_painter.h"
 #include "app/chrome/theme.h"
+#include "engine/api/annotation_codes.h"
+#include "engine/api/geometry.h"
 
 namespace rireriredor::tools {
 namespace {

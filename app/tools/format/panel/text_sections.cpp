@@ -1,6 +1,7 @@
 #include "app/tools/format/panel/pane.h"
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
+#include "engine/api/annotation_codes.h"
 #include "platform/base/numbers.h"
 
 namespace rireriredor::tools {

@@ -3,6 +3,7 @@
 #include "app/export/commands/export_commands.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "engine/api/pages.h"
 #include "samples.h"
 
 using namespace rireriredor;

@@ -1,4 +1,5 @@
 #include "app/export/office/page_layout.h"
+#include "engine/api/pages.h"
 
 #include "samples.h"
 

@@ -2,6 +2,8 @@
 #include "app/shell/documents/edit_scope.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/window/bands.h"
+#include "engine/api/annotations.h"
+#include "engine/api/pages.h"
 #include "platform/ui/window.h"
 #include "reader.h"
 

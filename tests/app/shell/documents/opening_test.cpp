@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/api/listings.h"
+#include "engine/api/save.h"
 #include "opened_pdf.h"
 #include "reader.h"
 

@@ -1,4 +1,5 @@
 #include "app/shell/documents/session.h"
+#include "app/shell/settings/settings.h"
 
 #include <filesystem>
 

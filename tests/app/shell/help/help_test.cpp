@@ -3,6 +3,7 @@
 #include "app/chrome/commands.h"
 #include "app/shell/help/user_manual.h"
 #include "app/shell/package.h"
+#include "app/shell/settings/settings.h"
 #include "platform/base/desktop_entry.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"

@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/chrome/theme.h"
 #include "app/shell/package.h"
 #include "reader/reader_test.h"
