@@ -7,8 +7,10 @@
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/dialogs/progress.h"
+#include "platform/ui/dialogs.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/printing.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {

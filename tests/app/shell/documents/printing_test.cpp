@@ -1,5 +1,6 @@
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {
