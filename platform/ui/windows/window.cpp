@@ -449,4 +449,3 @@ LRESULT DefSubclassProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam)
     if (!window || window->runningSubclass.empty()) return 0;
     return window->Call(window->runningSubclass.back(), message, wParam, lParam);
 }
-

@@ -96,9 +96,9 @@ TEST(IconCache, LooseFilesServeNamesThatAreNotBuiltIn) {
 
 TEST(AppCursors, AreOwnDrawings) {
     for (const auto& [cursor, system] : {std::pair{Cursor::Hand, IDC_HAND},
-                                        {Cursor::Text, IDC_IBEAM},
-                                        {Cursor::Link, IDC_HAND},
-                                        {Cursor::Grabbing, IDC_SIZEALL}}) {
+                                         {Cursor::Text, IDC_IBEAM},
+                                         {Cursor::Link, IDC_HAND},
+                                         {Cursor::Grabbing, IDC_SIZEALL}}) {
         EXPECT_NE(CursorPicture(cursor), LoadCursorW(nullptr, system)) << system;
         EXPECT_EQ(CursorPicture(cursor), CursorPicture(cursor));
     }
