@@ -7,7 +7,7 @@
 #include <utility>
 #include <vector>
 
-#include "app/chrome/command_names.h"
+#include "app/chrome/commands.h"
 #include "app/chrome/control_input.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
@@ -119,7 +119,7 @@ struct Backstage::State {
     void BuildNavigation() {
         const bool open = host->HasDocument();
         int top = Px(kNavigationTop);
-        const auto add = [&](const char* icon, const char16_t* text, bool enabled, std::function<void()> run,
+        const auto add = [&](const char* icon, const std::u16string& text, bool enabled, std::function<void()> run,
                              bool chosen = false) {
             const RECT rect{Px(8), top, Px(kNavigation) - Px(8), top + Px(kNavigationRow)};
             items.push_back({Look::Navigation, rect, text, u"", icon, enabled, chosen, 0, std::move(run)});
@@ -130,10 +130,10 @@ struct Backstage::State {
                 icon, text, enabled, [this, target] { Choose(target); }, page == target);
         };
         // Back to the document first: what follows may ask something.
-        const auto addAction = [&](const char* icon, const char16_t* text, bool enabled, std::function<void()> run) {
-            add(icon, text, enabled, [this, run = std::move(run)] {
+        const auto addCommand = [&](const char* icon, int32_t command) {
+            add(icon, CommandLabel(command), CanRun(command), [this, command] {
                 host->CloseBackstage();
-                run();
+                commands->Execute(command, 0);
             });
         };
         const auto separate = [&] {
@@ -144,20 +144,19 @@ struct Backstage::State {
         addPage("open-file", u"Open", true, Page::Open);
         addPage("document-properties", u"Properties", open, Page::Properties);
         separate();
-        addAction("save", u"Save", open && host->CanSave(), [this] { host->Save(); });
-        addAction("save-as", u"Save As", CanRun(cmd::kSaveAs), [this] { host->SaveAs(); });
-        addAction("print", u"Print", CanRun(cmd::kPrint), [this] { host->Print(); });
-        addAction("batch-print", u"Batch Print", CanRun(cmd::kBatchPrint),
-                  [this] { commands->Execute(cmd::kBatchPrint, 0); });
+        addCommand("save", cmd::kSave);
+        addCommand("save-as", cmd::kSaveAs);
+        addCommand("print", cmd::kPrint);
+        addCommand("batch-print", cmd::kBatchPrint);
         addPage("share", u"Share", CanRun(cmd::kEmailCurrentTab) || CanRun(cmd::kEmailAllTabs), Page::Share);
-        addAction("revert", u"Revert", open && host->CanRevert(), [this] { host->Revert(); });
-        addAction("close", u"Close", open, [this] { host->CloseTab(); });
+        addCommand("revert", cmd::kRevert);
+        addCommand("close", cmd::kClose);
         separate();
         addPage("skins", u"Skins", true, Page::Skins);
         addPage("preferences", u"Preferences", true, Page::Preferences);
     }
 
-    bool CanRun(int32_t command) const { return commands && commands->IsEnabled(command); }
+    bool CanRun(int32_t command) const { return commands->IsEnabled(command); }
 
     void Choose(Page target) {
         page = target;
@@ -197,6 +196,10 @@ struct Backstage::State {
         return {Look::Button, {}, text, u"", icon, enabled, chosen, 0, std::move(run)};
     }
 
+    Item CommandButton(const char* icon, const std::u16string& text, int32_t command) {
+        return Button(icon, text, CanRun(command), [this, command] { commands->Execute(command, 0); });
+    }
+
     void BuildOpen() {
         Add(Look::Title, u"Open", Px(34), Px(18));
         Add(Look::Heading, u"Computer", Px(20), Px(10));
@@ -204,7 +207,7 @@ struct Backstage::State {
         folders.push_back(Button("open-file", u"Browse\u2026", true, [this] { host->OpenDialog(u""); }));
         const std::string path = base::EncodeUtf8(host->GetPath());
         if (host->HasDocument() && !path.empty()) {
-            const std::u16string folder = base::DecodeUtf8(base::Directory(path));
+            const std::u16string folder = base::DecodePath(base::Directory(path));
             folders.push_back(Button("computer", base::DecodeUtf8(base::FileName(base::Directory(path))), true,
                                      [this, folder] { host->OpenDialog(folder); }));
         }
@@ -268,10 +271,8 @@ struct Backstage::State {
     void BuildShare() {
         Add(Look::Title, u"Share", Px(34), Px(18));
         Add(Look::Text, u"Send a copy with the mail program of this computer.", Px(24), Px(12));
-        AddButtons(
-            {Button("email-tab", u"Email This Document", CanRun(cmd::kEmailCurrentTab), [this] { host->Email(); }),
-             Button("email-all-tabs", u"Email All Open Documents", CanRun(cmd::kEmailAllTabs),
-                    [this] { commands->Execute(cmd::kEmailAllTabs, 0); })});
+        AddButtons({CommandButton("email-tab", u"Email This Document", cmd::kEmailCurrentTab),
+                    CommandButton("email-all-tabs", u"Email All Open Documents", cmd::kEmailAllTabs)});
     }
 
     void BuildSkins() {
@@ -317,8 +318,7 @@ struct Backstage::State {
             };
         }
         y += Px(16);
-        AddButtons({Button("preferences", u"More Preferences\u2026", CanRun(cmd::kPreferences),
-                           [this] { commands->Execute(cmd::kPreferences, 0); })});
+        AddButtons({CommandButton("preferences", u"More Preferences\u2026", cmd::kPreferences)});
     }
 
     // ---- Input

@@ -14,8 +14,7 @@ class Backstage {
     Backstage();
     ~Backstage();
 
-    // Commands that BackstageHost has no call for go through `commands`.
-    void Init(HWND main, ui::BackstageHost* host, IconCache* icons, ui::Host* commands = nullptr);
+    void Init(HWND main, ui::BackstageHost* host, IconCache* icons, ui::Host* commands);
     void SetDpi(int dpi);
     void SetRect(const RECT& rect);
     void Show(bool show, const RECT& rect);  // with its first page chosen

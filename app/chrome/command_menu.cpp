@@ -18,8 +18,18 @@ std::u16string MenuText(const char* label, int32_t command) {
     std::string text;
     for (const char* c = label; *c; ++c) text += *c == '&' ? "&&" : std::string(1, *c);
     const CommandDef* row = CommandByNumber(command);
-    if (row && *row->shortcut && !row->HasNote()) text += std::string("\t") + row->shortcut;
+    if (row && *row->shortcut) text += std::string("\t") + row->shortcut;
     return base::DecodeUtf8(text);
+}
+
+std::u16string Tip(std::string label, int32_t command) {
+    const CommandDef* row = CommandByNumber(command);
+    if (row && *row->obstacle) {
+        label += std::string("\n") + row->obstacle;
+    } else if (row && *row->shortcut) {
+        label += " (" + std::string(row->shortcut) + ")";
+    }
+    return base::DecodeUtf8(label);
 }
 
 }  // namespace
@@ -38,16 +48,15 @@ HMENU CommandMenu::Build(const char* menuId) {
     const HMENU menu = CreatePopupMenu();
     for (const RibbonMenuItem& item : RibbonMenuItems()) {
         if (std::strcmp(item.menuId, menuId)) continue;
-        const int32_t command = CommandFromId(item.commandId);
-        if (item.flags & kMenuSeparator) {
+        if (item.IsSeparator()) {
             AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
         } else if (*item.subMenuId) {
-            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(item.subMenuId)), MenuText(item.label, 0).c_str());
-        } else if (!command) {
-            AppendMenuW(menu, MF_STRING | MF_GRAYED, 0, MenuText(item.label, 0).c_str());
+            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(item.subMenuId)), MenuText(LabelOf(item), 0).c_str());
+        } else if (!item.command) {
+            AppendMenuW(menu, MF_STRING | MF_GRAYED, 0, MenuText(LabelOf(item), 0).c_str());
         } else {
-            const bool checked = isChecked ? isChecked(item) : host_.IsCheckedFor(command, item.argument);
-            AppendCommand(menu, item.icon, item.label, command, item.argument, checked);
+            const bool checked = isChecked ? isChecked(item) : host_.IsCheckedFor(item.command, item.argument);
+            AppendCommand(menu, item.icon, LabelOf(item), item.command, item.argument, checked);
         }
     }
     return menu;
@@ -59,14 +68,13 @@ HMENU CommandMenu::Build(std::span<const RibbonButton* const> buttons) {
     for (const RibbonButton* button : buttons) {
         if (before && before->group != button->group) AppendMenuW(menu, MF_SEPARATOR, 0, nullptr);
         before = button;
-        const int32_t command = CommandFromId(button->commandId);
+        const char* label = LabelOf(*button);
         if (button->kind != RibbonButtonKind::Menu) {
-            AppendCommand(menu, button->icon, button->label, command, 0, host_.IsChecked(command));
+            AppendCommand(menu, button->icon, label, button->command, 0, host_.IsChecked(button->command));
         }
         if (*button->menuId) {
-            const std::string label = std::string(button->label) + (command ? " Options" : "");
-            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(button->menuId)),
-                        MenuText(button->kind == RibbonButtonKind::Split ? label.c_str() : button->label, 0).c_str());
+            const std::string text = std::string(label) + (button->kind == RibbonButtonKind::Split ? " Options" : "");
+            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(button->menuId)), MenuText(text.c_str(), 0).c_str());
         }
     }
     return menu;
@@ -89,21 +97,20 @@ void CommandMenu::Run(const Entry& entry) {
 }
 
 bool IsButtonEnabled(ui::Host& host, const RibbonButton& button) {
-    const int32_t command = CommandFromId(button.commandId);
-    if (command && host.IsEnabled(command)) return true;
+    if (button.command && host.IsEnabled(button.command)) return true;
     const auto items = RibbonMenuItems();
     return *button.menuId && std::ranges::any_of(items, [&](const RibbonMenuItem& item) {
-        const int32_t number = std::strcmp(item.menuId, button.menuId) ? 0 : CommandFromId(item.commandId);
-        return number && host.IsEnabled(number);
+        return !std::strcmp(item.menuId, button.menuId) && item.command && host.IsEnabled(item.command);
     });
 }
 
-std::u16string CommandTip(const char* label, int32_t command) {
-    std::string text = label;
-    if (const CommandDef* row = CommandByNumber(command); row && *row->shortcut) {
-        text += row->HasNote() ? "\n" + std::string(row->shortcut) : " (" + std::string(row->shortcut) + ")";
-    }
-    return base::DecodeUtf8(text);
+std::u16string CommandTip(int32_t command) {
+    const CommandDef* row = CommandByNumber(command);
+    return Tip(row ? row->label : "", command);
+}
+
+std::u16string ButtonTip(const RibbonButton& button) {
+    return Tip(LabelOf(button), button.command);
 }
 
 }  // namespace rireriredor

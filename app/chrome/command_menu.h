@@ -42,6 +42,7 @@ class CommandMenu {
 // Whether a button can do anything at the moment: its command, or one in its drop-down.
 bool IsButtonEnabled(ui::Host& host, const RibbonButton& button);
 // "Zoom In (Ctrl++)", or the label and below it why the command can't run.
-std::u16string CommandTip(const char* label, int32_t command);
+std::u16string CommandTip(int32_t command);
+std::u16string ButtonTip(const RibbonButton& button);
 
 }  // namespace rireriredor

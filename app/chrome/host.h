@@ -65,6 +65,7 @@ struct DocumentProperties {
     std::vector<PropertyRow> advanced;
 };
 
+// What the File view needs beside the commands.
 class BackstageHost {
   public:
     virtual ~BackstageHost() = default;
@@ -74,14 +75,6 @@ class BackstageHost {
     virtual void ClearRecent() = 0;
     virtual void OpenPath(const std::u16string& path) = 0;
     virtual void OpenDialog(const std::u16string& folder) = 0;
-    virtual void SaveAs() = 0;
-    virtual bool CanSave() { return false; }
-    virtual bool CanRevert() { return false; }
-    virtual void Save() {}
-    virtual void Revert() {}
-    virtual void Print() = 0;
-    virtual void CloseTab() = 0;
-    virtual void Email() = 0;
     virtual DocumentProperties GetProperties() = 0;
     virtual bool IsDark() = 0;
     virtual void SetDark(bool dark) = 0;

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "app/chrome/command_menu.h"
-#include "app/chrome/commands.h"
 #include "app/chrome/ribbon_state.h"
 #include "platform/base/text.h"
 
@@ -30,6 +29,10 @@ RibbonPart PartOfHit(LRESULT hit) {
                                 : RibbonPart::None;
 }
 
+int32_t QatCommand(RibbonSpot spot) {
+    return QatItems()[static_cast<size_t>(spot.index)].command;
+}
+
 }  // namespace
 
 void Ribbon::State::LayOut() {
@@ -45,7 +48,7 @@ void Ribbon::State::LayOutCaption() {
     const int height = Px(kCaptionHeight), size = Px(kQatSize), top = (height - size) / 2;
     int x = Px(kQatLeft), right = width;
     for (int i = 0; i < kQatItemCount; ++i) {
-        if (hiddenQat.contains(kQatButtons[i].id)) continue;
+        if (hiddenQat.contains(QatItemId(i))) continue;
         placed.push_back({{RibbonPart::Qat, i}, {x, top, x + size, top + size}});
         x += size;
     }
@@ -142,7 +145,7 @@ const RibbonButton* Ribbon::State::ButtonOf(RibbonSpot spot) const {
 }
 
 bool Ribbon::State::IsEnabled(RibbonSpot spot) const {
-    if (spot.part == RibbonPart::Qat) return host->IsEnabled(CommandFromId(kQatButtons[spot.index].command));
+    if (spot.part == RibbonPart::Qat) return host->IsEnabled(QatCommand(spot));
     const RibbonButton* button = ButtonOf(spot);
     return !button || IsButtonEnabled(*host, *button);
 }
@@ -153,7 +156,7 @@ std::vector<bool> Ribbon::State::ReadStates() const {
         if (item.spot.part != RibbonPart::Qat && item.spot.part != RibbonPart::Button) continue;
         const RibbonButton* button = ButtonOf(item.spot);
         states.push_back(IsEnabled(item.spot));
-        states.push_back(button && host->IsChecked(CommandFromId(button->commandId)));
+        states.push_back(button && host->IsChecked(button->command));
     }
     return states;
 }
@@ -192,7 +195,7 @@ void Ribbon::State::UpdateTip() const {
 std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
     switch (spot.part) {
         case RibbonPart::Qat:
-            return CommandTip(kQatButtons[spot.index].label, CommandFromId(kQatButtons[spot.index].command));
+            return CommandTip(QatCommand(spot));
         case RibbonPart::ModeMenu:
             return u"Mouse or touch mode";
         case RibbonPart::QatMenu:
@@ -205,7 +208,7 @@ std::u16string Ribbon::State::TipOf(RibbonSpot spot) const {
             return u"More buttons (Ctrl+M)";
         case RibbonPart::Button:
         case RibbonPart::ButtonMenu:
-            return CommandTip(ButtonOf(spot)->label, CommandFromId(ButtonOf(spot)->commandId));
+            return ButtonTip(*ButtonOf(spot));
         default:
             return {};
     }
@@ -241,7 +244,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
     const RibbonButton* button = ButtonOf(spot);
     switch (spot.part) {
         case RibbonPart::Qat:
-            return host->Execute(CommandFromId(kQatButtons[spot.index].command), 0);
+            return host->Execute(QatCommand(spot), 0);
         case RibbonPart::ModeMenu:
             return ShowMenu("mouse-mode", rect);
         case RibbonPart::QatMenu:
@@ -252,9 +255,7 @@ void Ribbon::State::Press(RibbonSpot spot) {
             return owner.ShowMoreMenu();
         case RibbonPart::Button:
             if (button->kind == RibbonButtonKind::Menu) return ShowMenu(button->menuId, rect);
-            if (const int32_t command = CommandFromId(button->commandId); host->IsEnabled(command)) {
-                host->Execute(command, 0);
-            }
+            if (host->IsEnabled(button->command)) host->Execute(button->command, 0);
             return;
         case RibbonPart::ButtonMenu:
             return ShowMenu(button->menuId, buttons.buttons[static_cast<size_t>(spot.index)].rect);
@@ -332,7 +333,7 @@ void Ribbon::SetDpi(int dpi) {
 
 void Ribbon::PrimeActiveTabIcons() {
     const State& s = *state_;
-    for (const QatButton& button : kQatButtons) s.Picture(button.icon, kQatIcon, true);
+    for (const QatItem& item : QatItems()) s.Picture(item.icon, kQatIcon, true);
     for (const PlacedButton& placed : s.buttons.buttons) {
         s.Picture(placed.button->icon, placed.button->isSmall ? kSmallIcon : kLargeIcon, true);
     }

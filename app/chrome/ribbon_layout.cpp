@@ -24,7 +24,7 @@ Font LabelFont(int dpi) {
 
 int ButtonWidth(const RibbonButton& button, int dpi) {
     if (button.isSmall) {
-        const int text = TextWidth(base::DecodeUtf8(button.label), LabelFont(dpi));
+        const int text = TextWidth(base::DecodeUtf8(LabelOf(button)), LabelFont(dpi));
         return ScaleToDpi(kSmallPadding + kSmallIcon + kSmallGap + kSmallPadding + (*button.menuId ? kMenuArrow : 0),
                           dpi) +
                text;
@@ -78,7 +78,7 @@ std::vector<std::span<const RibbonButton>> GroupsOf(const char* tab) {
 }  // namespace
 
 std::vector<std::u16string> LabelLines(const RibbonButton& button, int dpi) {
-    const std::u16string label = base::DecodeUtf8(button.label);
+    const std::u16string label = base::DecodeUtf8(LabelOf(button));
     const int whole = TextWidth(label, LabelFont(dpi));
     if (*button.menuId && whole <= ScaleToDpi(kOneLineWithArrow, dpi)) return {label};
     std::vector<std::u16string> best{label};

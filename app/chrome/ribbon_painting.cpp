@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "app/chrome/commands.h"
 #include "app/chrome/ribbon_state.h"
 #include "platform/base/text.h"
 
@@ -31,8 +30,8 @@ void Ribbon::State::PaintCaption(const Painter& painter) const {
             RECT inner = item.rect;
             InflateRect(&inner, -Px(1), -Px(1));
             Background(painter, item.spot, inner, false);
-            painter.Icon(Picture(kQatButtons[item.spot.index].icon, kQatIcon, IsEnabled(item.spot)), item.rect,
-                         Px(kQatIcon));
+            painter.Icon(Picture(QatItems()[static_cast<size_t>(item.spot.index)].icon, kQatIcon, IsEnabled(item.spot)),
+                         item.rect, Px(kQatIcon));
         } else if (part == RibbonPart::ModeMenu || part == RibbonPart::QatMenu) {
             PaintCaptionMenu(painter, item);
         } else if (IsWindowButton(part)) {
@@ -163,7 +162,7 @@ void Ribbon::State::PaintButton(const Painter& painter, int index) const {
     const auto& [button, rect] = buttons.buttons[static_cast<size_t>(index)];
     const RibbonSpot whole{RibbonPart::Button, index}, menu{RibbonPart::ButtonMenu, index};
     const bool enabled = IsEnabled(whole);
-    const int32_t command = CommandFromId(button->commandId);
+    const int32_t command = button->command;
     const bool checked = enabled && command && button->kind != RibbonButtonKind::Menu && host->IsChecked(command);
     const bool split = button->kind == RibbonButtonKind::Split;
     if (split && !checked && enabled && (hovered == whole || hovered == menu)) {
@@ -203,7 +202,7 @@ void Ribbon::State::PaintSmallLabel(const Painter& painter, const RECT& rect, co
     const int iconRight = rect.left + Px(7) + Px(kSmallIcon);
     painter.Icon(Picture(button.icon, kSmallIcon, enabled), {rect.left + Px(7), rect.top, iconRight, rect.bottom},
                  Px(kSmallIcon));
-    painter.Text(base::DecodeUtf8(button.label), {iconRight + Px(6), rect.top, rect.right, rect.bottom}, TextFont(),
+    painter.Text(base::DecodeUtf8(LabelOf(button)), {iconRight + Px(6), rect.top, rect.right, rect.bottom}, TextFont(),
                  enabled ? colours.text : colours.disabledText);
     if (arrow) {
         painter.Chevron({rect.right - Px(18), rect.top, rect.right - Px(4), rect.bottom}, Arrow::Down,

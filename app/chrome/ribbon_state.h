@@ -41,24 +41,6 @@ struct RibbonSpot {
     friend bool operator==(const RibbonSpot&, const RibbonSpot&) = default;
 };
 
-struct QatButton {
-    const char* id;  // as the settings know it
-    const char* command;
-    const char* icon;
-    const char* label;
-};
-constexpr QatButton kQatButtons[kQatItemCount] = {
-    {"open", "open", "open-file", "Open"},
-    {"save-as-pdf-print", "f-file-save", "save", "Save"},
-    {"print", "print", "print", "Print"},
-    {"email-current-tab", "email-current-tab", "email-tab", "Email Current Tab"},
-    {"undo", "f-edit-undo", "undo", "Undo"},
-    {"redo", "f-edit-redo", "redo", "Redo"},
-    {"save-as", "save-as", "save-as", "Save As"},
-    {"close", "close", "close", "Close"},
-    {"document-properties", "document-properties", "document-properties", "Properties"},
-};
-
 constexpr bool IsWindowButton(RibbonPart part) {
     return part == RibbonPart::Minimise || part == RibbonPart::Maximise || part == RibbonPart::Close;
 }

@@ -25,18 +25,16 @@ constexpr int kHeight = 30, kButton = 26, kIcon = 16, kMargin = 6, kCorner = 4, 
 constexpr int kBoxHeight = 22, kPageBox = 40, kZoomBox = 58, kSlider = 136, kGroupGap = 14, kNarrowSlider = 520;
 
 struct BarButton {
-    const char* command;
+    int32_t command;
     const char* icon;
-    const char* label;
 };
-constexpr BarButton kPageButtons[] = {{"first-page", "first-page", "First Page"},
-                                      {"previous-page", "previous-page", "Previous Page"},
-                                      {"next-page", "next-page", "Next Page"},
-                                      {"last-page", "last-page", "Last Page"}};
-constexpr BarButton kLayoutButtons[] = {{"single-page", "single-page", "Single Page"},
-                                        {"continuous", "continuous", "Continuous"},
-                                        {"f-view-facing", "facing", "Facing"}};
-constexpr BarButton kZoomButtons[] = {{"zoom-out", "minus", "Zoom Out"}, {"zoom-in", "plus", "Zoom In"}};
+constexpr BarButton kPageButtons[] = {{cmd::kFirstPage, "first-page"},
+                                      {cmd::kPreviousPage, "previous-page"},
+                                      {cmd::kNextPage, "next-page"},
+                                      {cmd::kLastPage, "last-page"}};
+constexpr BarButton kLayoutButtons[] = {
+    {cmd::kSinglePage, "single-page"}, {cmd::kContinuous, "continuous"}, {cmd::kViewFacing, "facing"}};
+constexpr BarButton kZoomButtons[] = {{cmd::kZoomOut, "minus"}, {cmd::kZoomIn, "plus"}};
 
 // The slider is logarithmic: 10 % to 1000 %, with 100 % in the middle.
 constexpr int kSliderSteps = 200;
@@ -142,7 +140,7 @@ struct StatusBar::State {
         if (button == hovered) return false;
         hovered = button;
         InvalidateRect(main, &band, FALSE);
-        tip.Set(item ? item->rect : RECT{}, button ? CommandTip(button->label, CommandFromId(button->command)) : u"");
+        tip.Set(item ? item->rect : RECT{}, button ? CommandTip(button->command) : u"");
         return true;
     }
 
@@ -150,7 +148,7 @@ struct StatusBar::State {
         const ui::HostState now = host->GetState();
         const bool hasOtherCount = now.pageCount != shown.pageCount;
         const BarButton* layout = std::ranges::find_if(
-            kLayoutButtons, [this](const BarButton& button) { return host->IsChecked(CommandFromId(button.command)); });
+            kLayoutButtons, [this](const BarButton& button) { return host->IsChecked(button.command); });
         const bool changed = hasOtherCount || now.currentPage != shown.currentPage || now.zoom != shown.zoom ||
                              now.hasDocument != shown.hasDocument || layout != shownLayout;
         shown = now;
@@ -189,7 +187,7 @@ struct StatusBar::State {
 
     void PaintButton(const Painter& painter, const Placed& item) const {
         const ChromeColours& colours = CurrentChromeColours();
-        const int32_t command = CommandFromId(item.button->command);
+        const int32_t command = item.button->command;
         const bool enabled = host->IsEnabled(command);
         RECT inner = item.rect;
         InflateRect(&inner, -Px(1), -Px(1));
@@ -318,7 +316,7 @@ bool StatusBar::OnLButtonUp(int x, int y) {
     if (!pressed) return false;
     InvalidateRect(s.main, &s.band, FALSE);
     const State::Placed* item = s.At(x, y);
-    const int32_t command = CommandFromId(pressed->command);
+    const int32_t command = pressed->command;
     if (item && item->button == pressed && s.host->IsEnabled(command)) s.host->Execute(command, 0);
     s.Refresh();
     return true;

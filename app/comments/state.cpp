@@ -13,6 +13,7 @@ namespace {
 constexpr uint64_t kSpareMilliseconds = 30;
 
 PerDocument<CommentList> list;
+PerDocument<std::vector<int32_t>> lastShown;  // pages
 int32_t selected = kNoComment;
 
 }  // namespace
@@ -29,6 +30,12 @@ bool HasComments() {
     constexpr int32_t kFewPages = 64;
     // A short document need not wait for the next tick of the timer.
     while (PageCount() <= kFewPages && !AreAllCommentsRead() && list->Records().empty()) ReadMoreComments();
+    // In a long one, nobody understands that the comments which are seen cannot be hidden yet.
+    if (!AreAllCommentsRead() && list->Records().empty()) {
+        const std::vector<int32_t> shown = VisiblePages();
+        const bool isNew = std::exchange(*lastShown, shown) != shown;
+        for (size_t i = 0; isNew && i < shown.size(); ++i) ReadCommentsOfPage(shown[i]);
+    }
     return !list->Records().empty();
 }
 

@@ -12,8 +12,7 @@ bool CanSendToEvernote() {
 
 bool CanSendToOneNote() {
     if (!HasDocument()) return false;
-    const OfficeTargetAvailability& targets = ProbeOfficeTargets();
-    return targets.oneNoteApplication || !targets.oneNotePrinter.empty();
+    return IsOfficeFakeMode() || !ProbeOfficeTargets().oneNotePrinter.empty();
 }
 
 void Export(int32_t target) {

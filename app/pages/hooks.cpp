@@ -17,10 +17,6 @@ bool HasSeveralPages() {
     return PageCount() >= 2;
 }
 
-PackageCommand NotAvailable(int32_t command, const char16_t* why) {
-    return {command, [why] { Inform(why, u"Insert Pages"); }, [] { return false; }};
-}
-
 // A field's value that is refused stops a command before its dialog comes up.
 std::vector<PackageCommand> AfterTyping(std::vector<PackageCommand> commands) {
     for (PackageCommand& command : commands) {
@@ -36,8 +32,6 @@ std::vector<PackageCommand> Commands() {
         {cmd::kPagesInsertFile, InsertPagesFromFileCommand},
         {cmd::kPagesInsertFolder, InsertPagesFromFolderCommand},
         {cmd::kPagesInsertOpen, InsertPagesFromOpenFilesCommand, [] { return !OtherTabPaths().empty(); }},
-        NotAvailable(cmd::kPagesInsertWeb, u"Insert from a web page is not available: the SDK has no HTML renderer."),
-        NotAvailable(cmd::kPagesInsertScanner, u"Insert from a scanner is not available in this version."),
         {cmd::kPagesInsertClipboard, InsertPageFromClipboardCommand,
          [] { return HasDocument() && ClipboardHasPicture(); }},
         {cmd::kPagesInsertBlank, InsertBlankPageCommand},
@@ -79,6 +73,8 @@ FeatureHooks Hooks() {
             .onMouse = OnObjectsMouse,
             .cursorAt = ObjectsCursor,
             .onCaptureLost = OnObjectsCaptureLost,
+            .isTyping = HasUnfinishedObjectMove,
+            .commitTyping = [] { return FinishObjectMove(), true; },
             .isToolActive = IsObjectEditModeOn,
             .deselectAll = EndObjectEditMode};
 }

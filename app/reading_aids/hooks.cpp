@@ -106,12 +106,12 @@ void ShowFromHistory(DocumentPlace place) {
 
 void ShowContextMenu(int x, int y) {
     PopupMenu menu;
-    menu.Command(u"Rulers\tCtrl+R", cmd::kViewRulers)
-        .Command(u"Guides", cmd::kViewGuides)
-        .Command(u"Cursor Coordinate", cmd::kViewCursorCoord);
+    menu.Command(cmd::kViewRulers).Command(cmd::kViewGuides).Command(cmd::kViewCursorCoord);
     state->rulers.AddUnitRows(menu);
-    menu.Line().Add(chrome::IsSidebarShown() ? u"Hide Navigation Panels\tF4" : u"Show Navigation Panels\tF4",
-                    [] { RunCommand(cmd::kNavigationPanels); });
+    menu.Line()
+        .Add(chrome::IsSidebarShown() ? u"Hide Navigation Panels" : u"Show Navigation Panels",
+             [] { RunCommand(cmd::kNavigationPanels); })
+        .KeyOf(cmd::kNavigationPanels);
     menu.Show(MainWindow(), {x, y});
 }
 

@@ -22,10 +22,6 @@ double MillisecondsSince(PlanClock::time_point start) {
     return std::chrono::duration<double, std::milli>(PlanClock::now() - start).count();
 }
 
-void Smooth(double& average, double value) {
-    average = average > 0 ? average * 0.7 + value * 0.3 : value;
-}
-
 int32_t WorkerCount(int32_t configured) {
     return configured > 0 ? configured
                           : std::clamp(static_cast<int32_t>(std::thread::hardware_concurrency()) / 3, 1, 3);
@@ -111,7 +107,7 @@ bool PageStore::Start(tavro::Handle document, int32_t pageCount, const PageStore
     }
     s.changed.wait(lock, [&] { return s.starting == 0; });
     s.stats.startTime = MillisecondsSince(begin);
-    if (s.stats.workersStarted > 0) return true;
+    if (s.planner.Workers() > 0) return true;
     lock.unlock();
     Stop();
     return false;
@@ -164,11 +160,13 @@ void PageStore::State::PageStoreWorker(int32_t index) {
     const PageCacheHandle page(
         index < config.failingWorkers ? nullptr : tavro::CreatePageCache(document, config.pixelFormat, 0, 0, 0));
     Lock lock(mutex);
-    stats.workersStarted += page.Get() != nullptr;
-    stats.workerStartFailures += page.Get() == nullptr;
     --starting;
     changed.notify_all();
-    if (!page.Get()) return;
+    if (!page.Get()) {
+        ++stats.workerStartFailures;
+        return;
+    }
+    planner.WorkerStarted();
 
     auto cancel = std::make_shared<std::atomic<bool>>(false);
     int renders = 0;  // since free memory went back to the system
@@ -238,7 +236,7 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
         ++stats.renderFailures;
         return;
     }
-    Smooth(stats.renderTime, MillisecondsSince(begin));
+    planner.RenderTook(MillisecondsSince(begin));
     if (!planner.IsCurrent(request)) {
         ++stats.discardedAfterRender;
         return;
@@ -258,7 +256,7 @@ bool PageStore::State::Insert(PageBitmap bitmap) {
     const bool isPreview = bitmap.preview;
     if (!cache.Insert(std::make_shared<const PageBitmap>(std::move(bitmap)))) return false;
     ++(isPreview ? stats.previewsInserted : stats.bitmapsInserted);
-    const uint64_t room = config.budget - std::min(config.budget, stats.reservedBytes);
+    const uint64_t room = config.budget - std::min(config.budget, planner.ReservedBytes());
     stats.evictions += cache.EvictPreviews(config.KeptPreviewBytes(), planner.Focus());
     stats.evictions += cache.Evict(std::min(room, config.KeptBytes()), planner.Focus());
     return true;
@@ -267,7 +265,7 @@ bool PageStore::State::Insert(PageBitmap bitmap) {
 // A running render's picture counts against the budget.
 bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
     const std::lock_guard lock(mutex);
-    const uint64_t promised = stats.reservedBytes + bytes;
+    const uint64_t promised = planner.ReservedBytes() + bytes;
     if (mayEvict) {
         stats.evictions += cache.Evict(config.budget - std::min(config.budget, promised), planner.Focus());
     }
@@ -275,7 +273,7 @@ bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
         ++stats.noRoom;
         return false;
     }
-    stats.reservedBytes = promised;
+    planner.SetReservedBytes(promised);
     stats.peakBytes = std::max(stats.peakBytes, cache.Bytes() + promised);
     return true;
 }
@@ -323,7 +321,7 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
         uint64_t bytes;
         ~Reservation() {
             const std::lock_guard lock(state.mutex);
-            state.stats.reservedBytes -= bytes;
+            state.planner.SetReservedBytes(state.planner.ReservedBytes() - bytes);
         }
     } const reservation{*this, bytes};
 

@@ -66,6 +66,9 @@ void RenderPlanner::Start(std::vector<tavro::PageGeometry> pages) {
     running_.clear();
     generation_ = 0;
     sequence_ = 0;
+    workers_ = 0;
+    renderTime_ = 0;
+    reservedBytes_ = 0;
     currentPage_ = 1;
     zoomPercent_ = rotation_ = 0;
     viewVersion_ = 1;
@@ -78,6 +81,11 @@ void RenderPlanner::Start(std::vector<tavro::PageGeometry> pages) {
     priorityCursor_ = 0;
     markedVersion_ = 0;
     markedPage_ = markedZoom_ = ring_ = 0;
+    idleRequests_ = 0;
+}
+
+void RenderPlanner::RenderTook(double milliseconds) {
+    Smooth(renderTime_, milliseconds);
 }
 
 bool RenderPlanner::MeasurePage(int32_t page, int32_t zoomPercent, int32_t rotation, int32_t& width,
@@ -128,9 +136,9 @@ void RenderPlanner::ChooseLookAhead() {
     ahead_ = config_.ahead;
     behind_ = config_.behind;
     if (std::abs(speed_) > 0.1) ahead_ += static_cast<int32_t>(std::min(std::abs(speed_), 6.0));
-    if (!config_.adaptive || stats_.renderTime <= 1) return;
+    if (!config_.adaptive || renderTime_ <= 1) return;
     // How many renders get done while one turns a page.
-    const double done = std::max(stats_.workersStarted, 1) * 1000 / stats_.renderTime / std::max(std::abs(speed_), 0.5);
+    const double done = std::max(workers_, 1) * 1000 / renderTime_ / std::max(std::abs(speed_), 0.5);
     const int32_t worthIt = static_cast<int32_t>(std::min(done, 1e6)) - 1;
     if (worthIt < ahead_) ++stats_.throttledPlans;
     ahead_ = std::clamp(worthIt, 0, ahead_);
@@ -439,16 +447,16 @@ bool RenderPlanner::PlanIdleWork(Time now) {
     uint64_t allowance = config_.KeptBytes();
     if (withPreviews) allowance -= std::min(config_.KeptPreviewBytes(), PreviewBytes(currentPage_) * pages_.size());
     // One worker stays free for what one looks at next.
-    const bool isBusy = stats_.workersStarted > 1 && running_.size() + 1 >= static_cast<size_t>(stats_.workersStarted);
+    const bool isBusy = workers_ > 1 && running_.size() + 1 >= static_cast<size_t>(workers_);
     const auto hasRoom = [&](uint64_t bytes) {
-        return cache_.BytesWithoutPreviews() + stats_.reservedBytes + bytes <= allowance &&
-               cache_.Bytes() + stats_.reservedBytes + bytes <= config_.KeptBytes();
+        return cache_.BytesWithoutPreviews() + reservedBytes_ + bytes <= allowance &&
+               cache_.Bytes() + reservedBytes_ + bytes <= config_.KeptBytes();
     };
 
     if (!render || !hasRoom(render)) {
         ++stats_.prefetchSkipped;
     } else {
-        if (stats_.idleTopUps % 4 == 3 && !isBusy && QueuePriorityPreview(now)) return true;
+        if (idleRequests_ % 4 == 3 && !isBusy && QueuePriorityPreview(now)) return true;
         for (int32_t i = 1; i <= config_.idlePrefetch; ++i) {
             const int32_t page = currentPage_ + (direction_ < 0 ? -i : i);
             if (page < 1 || page > PageCount() || !hasRoom(RenderBytes(page))) break;
@@ -497,7 +505,7 @@ bool RenderPlanner::QueuePriorityPreview(Time now) {
 
 bool RenderPlanner::QueueIdlePreview(int32_t page, int32_t distance, Time now) {
     if (cache_.HasCurrentBitmap(page, zoomPercent_, rotation_)) return false;
-    if (cache_.Bytes() + stats_.reservedBytes + PreviewBytes(page) > config_.budget) return false;
+    if (cache_.Bytes() + reservedBytes_ + PreviewBytes(page) > config_.budget) return false;
     return QueueIdleRequest(page, distance, true, now);
 }
 
@@ -509,12 +517,16 @@ bool RenderPlanner::QueueIdleRequest(int32_t page, int32_t distance, bool previe
     request.previewOnly = previewOnly;
     if (previewOnly) request.zoomPercent = std::min(zoomPercent_, kPreviewZoom);
     Queue(request, now);
-    ++stats_.idleTopUps;
+    ++idleRequests_;
     return true;
 }
 
 void RenderPlanner::FillStats(PageStoreStats& stats) const {
     stats.viewVersion = viewVersion_;
+    stats.workersStarted = workers_;
+    stats.renderTime = renderTime_;
+    stats.reservedBytes = reservedBytes_;
+    stats.idleTopUps = idleRequests_;
     stats.prefetchAhead = ahead_;
     stats.prefetchBehind = behind_;
     stats.queueLength = static_cast<int32_t>(queue_.size());

@@ -15,6 +15,11 @@ namespace rireriredor {
 
 using PlanClock = std::chrono::steady_clock;
 
+// An average in which the last values count most.
+inline void Smooth(double& average, double value) {
+    average = average > 0 ? average * 0.7 + value * 0.3 : value;
+}
+
 // What a picture is wanted for, the most urgent first.
 enum class RequestKind : int32_t { InView, Next, Previous, Later, Idle };
 
@@ -73,6 +78,14 @@ class RenderPlanner {
     // Whether idle work will come with time alone.
     bool IsSettling(Time now) const;
 
+    // What the store tells of its workers. The planner looks less far ahead when they are few or slow.
+    void WorkerStarted() { ++workers_; }
+    int32_t Workers() const { return workers_; }
+    void RenderTook(double milliseconds);
+    // The bytes of the pictures that running renders make. They count as if they were there already.
+    void SetReservedBytes(uint64_t bytes) { reservedBytes_ = bytes; }
+    uint64_t ReservedBytes() const { return reservedBytes_; }
+
     ViewFocus Focus() const;
     void FillStats(PageStoreStats& stats) const;
 
@@ -111,13 +124,16 @@ class RenderPlanner {
 
     const PageStoreConfig& config_;
     BitmapCache& cache_;
-    PageStoreStats& stats_;
+    PageStoreStats& stats_;  // only written
     std::vector<tavro::PageGeometry> pages_;
 
     std::vector<RenderRequest> queue_;  // the most urgent first
     std::vector<Running> running_;
     int32_t generation_ = 0;
     uint64_t sequence_ = 0;
+    int32_t workers_ = 0;
+    double renderTime_ = 0;  // milliseconds, on the average
+    uint64_t reservedBytes_ = 0;
 
     int32_t currentPage_ = 1;
     int32_t zoomPercent_ = 0;  // 0: nobody has looked yet
@@ -139,6 +155,7 @@ class RenderPlanner {
     size_t priorityCursor_ = 0;
     std::vector<bool> done_;  // pages that were queued or need nothing
     int32_t ring_ = 0;        // how far around the current page previews have got
+    uint64_t idleRequests_ = 0;
     uint64_t markedVersion_ = 0;
     int32_t markedPage_ = 0, markedZoom_ = 0;
 };

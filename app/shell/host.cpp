@@ -105,14 +105,6 @@ class ReaderBackstageHost final : public ui::BackstageHost {
         WriteRecentFiles(files);
     }
     void OpenDialog(const std::u16string& folder) override { PromptOpenDocument(folder); }
-    bool CanSave() override { return AppHost()->IsEnabled(cmd::kSave); }
-    bool CanRevert() override { return AppHost()->IsEnabled(cmd::kRevert); }
-    void Save() override { RunCommand(cmd::kSave); }
-    void Revert() override { RunCommand(cmd::kRevert); }
-    void SaveAs() override { RunCommand(cmd::kSaveAs); }
-    void Print() override { RunCommand(cmd::kPrint); }
-    void Email() override { RunCommand(cmd::kEmailCurrentTab); }
-    void CloseTab() override { rireriredor::CloseTab(App().tabs.active); }
     ui::DocumentProperties GetProperties() override { return ReadDocumentProperties(); }
     bool IsDark() override { return chrome::IsDark(); }
     void SetDark(bool dark) override { SetNightMode(dark); }

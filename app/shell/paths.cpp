@@ -6,6 +6,21 @@
 #include "platform/base/text.h"
 
 namespace rireriredor {
+namespace {
+
+constexpr char32_t kFirstByte = 0xDC80, kFirstPrivate = 0xF780, kCount = 0x80;
+
+std::u16string Moved(std::u16string_view path, char32_t from, char32_t to) {
+    std::u16string moved;
+    for (size_t i = 0; i < path.size();) {
+        const char32_t character = base::NextCodePoint(path, i);
+        const bool isMoved = character >= from && character < from + kCount;
+        base::AppendCodePoint(moved, isMoved ? character - from + to : character);
+    }
+    return moved;
+}
+
+}  // namespace
 
 std::u16string FileNameOfPath(const std::u16string& path) {
     const size_t separator = path.find_last_of(u"/\\");
@@ -23,7 +38,15 @@ std::u16string AbsolutePath(const std::u16string& path) {
     // Behind a symbolic link ".." leads elsewhere than the text says.
     const std::string plain = absolute.lexically_normal().string();
     const bool isOther = base::FileExists(absolute.string()) && !base::SamePath(plain, absolute.string());
-    return base::DecodeUtf8(isOther ? absolute.string() : plain);
+    return base::DecodePath(isOther ? absolute.string() : plain);
+}
+
+std::u16string PathForSettings(std::u16string_view path) {
+    return Moved(path, kFirstByte, kFirstPrivate);
+}
+
+std::u16string PathFromSettings(std::u16string_view path) {
+    return Moved(path, kFirstPrivate, kFirstByte);
 }
 
 }  // namespace rireriredor

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 namespace rireriredor {
 
@@ -10,5 +11,9 @@ std::u16string FileNameOfPath(const std::u16string& path);
 bool SameFile(const std::u16string& a, const std::u16string& b);
 // As seen from the root of the file system, so that it holds for the next run too.
 std::u16string AbsolutePath(const std::u16string& path);
+// Settings keep valid text only. The bytes of a name that are not UTF-8 (see base::DecodePath) have characters of
+// Unicode's private area there.
+std::u16string PathForSettings(std::u16string_view path);
+std::u16string PathFromSettings(std::u16string_view path);
 
 }  // namespace rireriredor

@@ -20,6 +20,7 @@ constexpr char kDoor[] = "rirer-iredor";
 struct HandedOver {
     std::mutex lock;
     std::vector<std::string> messages;
+    bool isSeen = true;  // the window has come to the front for them
 };
 HandedOver& Inbox() {
     static HandedOver inbox;
@@ -42,22 +43,25 @@ std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
     return std::make_unique<base::InstanceSocket>(kDoor, [](std::string message) {
         const std::lock_guard guard(Inbox().lock);
         Inbox().messages.push_back(std::move(message));
+        Inbox().isSeen = false;
     });
 }
 
 void OpenHandedOverFiles() {
     const HWND main = App().window.main;
-    if (!IsWindowEnabled(main)) return;  // after the question that is open
     std::vector<std::string> messages;
+    bool isSeen = true;
     {
         const std::lock_guard guard(Inbox().lock);
-        messages.swap(Inbox().messages);
+        isSeen = std::exchange(Inbox().isSeen, true);
+        // They come after the question that is open.
+        if (IsWindowEnabled(main)) messages.swap(Inbox().messages);
     }
+    if (!isSeen) SetForegroundWindow(main);
     for (const std::string& message : messages) {
-        SetForegroundWindow(main);
         for (size_t begin = 1; begin < message.size();) {
             const size_t end = std::min(message.find('\0', begin), message.size());
-            OpenDocument(base::DecodeUtf8(std::string_view(message).substr(begin, end - begin)));
+            OpenDocument(base::DecodePath(std::string_view(message).substr(begin, end - begin)));
             begin = end + 1;
         }
     }

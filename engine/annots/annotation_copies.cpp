@@ -1,9 +1,10 @@
+#include "engine/annots/annotation_copies.h"
+
 #include <unordered_map>
 
 #include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/kept_appearance.h"
-#include "engine/annots/taking_back.h"
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/document/values/values.h"

@@ -5,11 +5,12 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/appearance/kept_appearance.h"
-#include "engine/api/annotation_figures.h"
+#include "engine/api/annotation_icons.h"
 #include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
+#include "engine/document/records/drawing_state.h"
 #include "engine/document/values/mime_types.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
@@ -58,7 +59,7 @@ IPtr<IPdfDict> NewIcon(const TTavroPdfDoc& doc, TAnnotType type, const Rect& sho
     dict->Set("Name", NewPdfName(std::string(AnnotIconName(SubtypeOfAnnotType(type), icon))));
     dict->Set("F", NewPdfInt(kAnnotPrint | kAnnotNoRotate));
     const ObjectSource table(&doc.objects);
-    dict->Set("Rect", MakeRectArray(StoredAnnotRect(table, dict, shown.Normalised(), OpenPageRotation(doc))));
+    dict->Set("Rect", MakeRectArray(Rounded(StoredAnnotRect(table, dict, shown.Normalised(), OpenPageRotation(doc)))));
     return dict;
 }
 
@@ -99,8 +100,8 @@ bool IsMarkup(TAnnotType type) {
 
 Rect ToPdfRect(const TTavroPdfDoc& doc, const TTavroPdfPage* page, double x, double y, double width, double height) {
     Rect frame{0, 0, 0, page ? page->height : doc.defaultHeight};
-    if (doc.drawing.useCropBox && doc.drawing.openTemplates.empty() && page && page->cropBox) frame = *page->cropBox;
-    const double bottom = doc.drawing.origin == 1 ? frame.y1 - y - height : frame.y0 + y;
+    if (doc.drawing->useCropBox && doc.drawing->openTemplates.empty() && page && page->cropBox) frame = *page->cropBox;
+    const double bottom = doc.drawing->origin == 1 ? frame.y1 - y - height : frame.y0 + y;
     return {frame.x0 + x, bottom, frame.x0 + x + width, bottom + height};
 }
 
@@ -166,7 +167,7 @@ int32_t AddStamp(TTavroPdfDoc& doc, Rect rect, int32_t name, const AnnotTexts& t
     }
     const IPtr<IPdfDict> dict = NewMarkup(kTypeStamp, rect, kRed, texts);
     dict->Set("Name", NewPdfName(std::string(AnnotIconName("Stamp", name))));
-    SetIfGiven(dict, "Lang", doc.annotDefaults.stampLanguage);
+    SetIfGiven(dict, "Lang", doc.annotDefaults->stampLanguage);
     StandUpright(doc, dict);
     return AddToOpenPage(doc, dict);
 }
@@ -244,7 +245,7 @@ IPtr<IPdfDict> NewAnnotDictionary(std::string_view subtype, const Rect& rect) {
     const IPtr<IPdfDict> dict = NewPdfDict();
     dict->Set("Type", NewPdfName("Annot"));
     dict->Set("Subtype", NewPdfName(std::string(subtype)));
-    dict->Set("Rect", MakeRectArray(rect.Normalised()));
+    dict->Set("Rect", MakeRectArray(Rounded(rect.Normalised())));
     dict->Set("F", NewPdfInt(kAnnotPrint));
     return dict;
 }

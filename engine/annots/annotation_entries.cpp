@@ -66,12 +66,28 @@ bool StaysUpright(const ObjectSource& source, const IPtr<IPdfDict>& annotation) 
     return source.IntKey(annotation, "F", 0) & kAnnotNoRotate;
 }
 
+// Programs that leave the drawing to the reader often do not care for /Rect: it is empty, or lies somewhere else.
+Rect RectToDraw(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Rect& rect) {
+    constexpr double kIconSize = 20;
+    const std::string subtype = source.NameKey(annotation, "Subtype");
+    if (rect.IsEmpty() && (subtype == "Text" || subtype == "FileAttachment"))
+        return {rect.x0, rect.y1 - kIconSize, rect.x0 + kIconSize, rect.y1};
+    constexpr std::string_view kMarks[] = {"Highlight", "Underline", "StrikeOut", "Squiggly"};
+    if (!std::ranges::count(kMarks, subtype)) return rect;
+    const std::vector<Point> corners = PointsOf(source, annotation->Get("QuadPoints"));
+    if (corners.empty()) return rect;
+    const Rect marked = BoxAround(corners);
+    return rect.IsEmpty() || rect.Intersected(marked).IsEmpty() ? marked : rect;
+}
+
 }  // namespace
 
 std::optional<Rect> AnnotRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
     const std::vector<double> corners = source.Numbers(source.ResolveKey(annotation, "Rect"));
     if (corners.size() < 4) return {};
-    return Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
+    const Rect rect = Rect{corners[0], corners[1], corners[2], corners[3]}.Normalised();
+    const bool isDrawn = source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N") != nullptr;
+    return isDrawn ? rect : RectToDraw(source, annotation, rect);
 }
 
 // The standard orders /RD as left, top, right, bottom, but files and other readers have it in the order of a
@@ -85,10 +101,8 @@ Rect AnnotInnerRect(const ObjectSource& source, const IPtr<IPdfDict>& annotation
 }
 
 void SetAnnotRects(const IPtr<IPdfDict>& annotation, const Rect& outer, const Rect& inner) {
-    annotation->Set("Rect",
-                    MakeRealArray({Rounded(outer.x0), Rounded(outer.y0), Rounded(outer.x1), Rounded(outer.y1)}));
-    const Rect d{Rounded(inner.x0 - outer.x0), Rounded(inner.y0 - outer.y0), Rounded(outer.x1 - inner.x1),
-                 Rounded(outer.y1 - inner.y1)};
+    annotation->Set("Rect", MakeRectArray(Rounded(outer)));
+    const Rect d = Rounded({inner.x0 - outer.x0, inner.y0 - outer.y0, outer.x1 - inner.x1, outer.y1 - inner.y1});
     SetOrRemove(annotation, "RD", d == Rect{} ? nullptr : MakeRectArray(d));
 }
 
@@ -142,6 +156,10 @@ Rect BoxAround(std::span<const Point> points) {
     Rect box{points[0].x, points[0].y, points[0].x, points[0].y};
     for (const Point& point : points) box = box.United({point.x, point.y, point.x, point.y});
     return box;
+}
+
+Rect Rounded(const Rect& rect) {
+    return {Rounded(rect.x0), Rounded(rect.y0), Rounded(rect.x1), Rounded(rect.y1)};
 }
 
 Rect Grown(const Rect& rect, double margin) {

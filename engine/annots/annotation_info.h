@@ -4,6 +4,7 @@
 
 #include "engine/api/annotations.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 
 namespace tavro {
 

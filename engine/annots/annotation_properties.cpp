@@ -81,7 +81,7 @@ bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
     const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
     const Matrix mapping = Mapping(old, wanted);
     TransformAnnot(change.table, change.dict, mapping);
-    change.dict->Set("Rect", MakeRectArray(wanted));
+    change.dict->Set("Rect", MakeRectArray(Rounded(wanted)));
     if (HaveOneSize(old, wanted)) return change.Done();
     if (change.type == kTypeFreeText) ScaleSlantedTextBox(change.table, change.dict, mapping);
     return change.DoneWithNewLook(RectFit::Grow);
@@ -102,7 +102,7 @@ bool SetAnnotQuadPoints(TTavroPdfDoc& doc, int32_t handle, std::span<const Point
     if (!change || points.empty()) return false;
     const std::optional<Rect> old = change.IsLink() ? std::nullopt : AnnotRect(change.table, change.dict);
     change.dict->Set("QuadPoints", MakePointArray(points));
-    change.dict->Set("Rect", MakeRectArray(old ? old->United(BoxAround(points)) : BoxAround(points)));
+    change.dict->Set("Rect", MakeRectArray(Rounded(old ? old->United(BoxAround(points)) : BoxAround(points))));
     return change.DoneWithNewLook();
 }
 
@@ -161,8 +161,8 @@ bool SetAnnotIcon(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
     if (change.type == kTypeFileAttachment) {
         const Rect old = ShownAnnotRect(change.table, change.dict, change.PageRotation());
         const Rect sized = AttachmentRect({old.x0, old.y0}, index, change.PageRotation());
-        change.dict->Set("Rect",
-                         MakeRectArray(StoredAnnotRect(change.table, change.dict, sized, change.PageRotation())));
+        change.dict->Set(
+            "Rect", MakeRectArray(Rounded(StoredAnnotRect(change.table, change.dict, sized, change.PageRotation()))));
     }
     return SetAnnotIconName(doc, handle, name);
 }
@@ -269,7 +269,7 @@ bool SetAnnotFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags) {
 bool SetAnnotOpen(TTavroPdfDoc& doc, int32_t handle, bool open) {
     const Change change(doc, handle);
     if (!change) return false;
-    const AnnotRecord* popup = open ? doc.annots.Find(AddPopup(doc, handle)) : PopupOf(doc, *change.annot);
+    const AnnotRecord* popup = open ? doc.annots->Find(AddPopup(doc, handle)) : PopupOf(doc, *change.annot);
     if (popup) popup->dict->Set("Open", NewPdfBool(open));
     if (change.type == kTypeText || change.type == kTypePopup || change.dict->Has("Open")) {
         change.dict->Set("Open", NewPdfBool(open));

@@ -8,6 +8,7 @@
 #include "engine/api/annotations.h"
 #include "engine/api/free_text.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 
 // Changes to an annotation, be it imported or made here; each is false when there is none with that handle, when it is
 // deleted, or when it is of a kind that has no such property. What changes the look gives it a new appearance.

@@ -7,6 +7,9 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/content/cached_values.h"
 #include "engine/cos/number_format.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -97,12 +100,52 @@ std::u32string DifferentCharacters(std::u16string_view text) {
     return characters;
 }
 
-IPtr<IPdfObj> FormFont(const TTavroPdfDoc& doc, const std::string& name, const IPtr<IPdfDict>& ownResources) {
-    const IPtr<IPdfDict> own = ObjectSource(&doc.objects).ResolveKeyDict(ownResources, "Font");
+IPtr<IPdfObj> FormFont(const TextFonts& fonts, const std::string& name, const IPtr<IPdfDict>& ownResources) {
+    const IPtr<IPdfDict> own = fonts.source.ResolveKeyDict(ownResources, "Font");
     if (own && own->Has(name)) return own->Get(name);
-    const std::vector<std::string>& names = doc.forms.DRFontNames;
-    const auto found = std::ranges::find(names, name);
-    return found == names.end() ? nullptr : doc.forms.DRFonts[static_cast<size_t>(found - names.begin())];
+    return fonts.ofForm ? fonts.ofForm->Get(name) : nullptr;
+}
+
+// What is only looked at may not add fonts to its document, which other threads are reading. They are added to this
+// one.
+struct SharedFonts {
+    std::recursive_mutex lock;
+    TTavroPdfDoc doc;
+    // Font dictionaries without references, which would lead elsewhere in the file that shows them.
+    struct Loose {
+        IPtr<IPdfObj> original;
+        IPtr<IPdfObj> copy;
+    };
+    std::map<int32_t, Loose> loose;  // by the number of the object
+};
+
+SharedFonts& FontsToLookAt() {
+    static SharedFonts& fonts = *new SharedFonts;  // threads may still be drawing when the process ends
+    return fonts;
+}
+
+// Streams and all arrays but /DescendantFonts hold no references.
+IPtr<IPdfObj> WithoutReferences(const ObjectSource& table, const IPtr<IPdfObj>& value) {
+    const IPtr<IPdfObj> object = table.Resolve(value);
+    if (const IPtr<IPdfArray> array = AsArray(object); array && array->Size() == 1) {
+        const IPtr<IPdfArray> copy = NewPdfArray();
+        copy->Append(WithoutReferences(table, array->Get(0)));
+        return copy;
+    }
+    const IPtr<IPdfDict> dict = AsStream(object) ? nullptr : AsDict(object);
+    if (!dict) return object;
+    const IPtr<IPdfDict> copy = NewPdfDict();
+    for (uint32_t i = 0; i < dict->Count(); ++i) copy->Set(dict->KeyAt(i), WithoutReferences(table, dict->ValueAt(i)));
+    return copy;
+}
+
+IPtr<IPdfObj> LooseFont(SharedFonts& fonts, int32_t object) {
+    SharedFonts::Loose& loose = fonts.loose[object];
+    const IPtr<IPdfObj> original = fonts.doc.objects.Get(static_cast<uint32_t>(object));
+    if (loose.original != original) {
+        loose = {original, WithoutReferences(ObjectSource(&fonts.doc.objects), original)};
+    }
+    return loose.copy;
 }
 
 // A composite font that the file does not bring shows nothing where it isn't installed.
@@ -164,64 +207,53 @@ IPtr<IPdfDict> StandardFontDictionary(const std::string& baseFont) {
     return SharedStandardFont(baseFont).dict;
 }
 
-AppearanceText::AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::u16string_view text,
+TextFonts::TextFonts(TTavroPdfDoc& document)
+    : source(&document.objects), ofForm(document.forms->defaults.fonts), cache(&document.cache), doc(&document) {}
+
+AppearanceText::AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                                const IPtr<IPdfDict>& ownResources)
-    : doc_(&doc), name_(IsPlainName(font) ? font : "Text") {
-    const ObjectSource table(&doc.objects);
-    const IPtr<IPdfObj> object = FormFont(doc, font, ownResources);
-    const IPtr<IPdfDict> dict = table.ResolveDict(object);
-    const std::shared_ptr<const PageFont> own = dict ? LoadedFont(doc.cache, table, dict) : nullptr;
+    : fonts_(fonts), name_(IsPlainName(font) ? font : "Text") {
+    const IPtr<IPdfObj> object = FormFont(fonts, font, ownResources);
+    const IPtr<IPdfDict> dict = fonts.source.ResolveDict(object);
+    std::shared_ptr<const PageFont> own;
+    if (dict) own = fonts.cache ? LoadedFont(*fonts.cache, fonts.source, dict) : PageFont::Load(fonts.source, dict);
     // Letters that join or run from right to left need the rules in a whole font program.
-    const bool isPlain = !HasRightToLeft(text), mustEmbed = doc.conformance.ConformanceLevel >= 0;
+    const bool isPlain = !HasRightToLeft(text), mustEmbed = fonts.doc && fonts.doc->conformance->ConformanceLevel >= 0;
     const bool mayUseOwn = own && ShowsEverywhere(*own) && (own->Description().program || !mustEmbed);
     if (isPlain && mayUseOwn && TryFont(object, *own, text)) return;
 
     const Face face = NearestFace(own ? own->BaseName() : font);
-    if (!own && !face.isExact) documentFont_ = AddFontByFamily(doc, font, false, false);
+    if (!own && !face.isExact) documentFont_ = AddFontByFamily(FontDocument(), font, false, false);
     if (documentFont_ >= 0) return;
     if (own) name_ = "Text";
     if (isPlain && !mustEmbed && TryStandardFont(face.StandardName(), text)) return;
-    documentFont_ = AddFontByFamily(doc, face.family, face.bold, face.italic);
-    if (documentFont_ < 0) documentFont_ = EnsureDefaultFallbackFont(doc);
+    documentFont_ = AddFontByFamily(FontDocument(), face.family, face.bold, face.italic);
+    if (documentFont_ < 0) documentFont_ = EnsureDefaultFallbackFont(FontDocument());
 }
 
-AppearanceText::AppearanceText(const std::string& font, std::u16string_view text) : name_("Text") {
-    const std::string baseFont = NearestFace(font).StandardName();
-    if (TryStandardFont(baseFont, text)) return;
-
-    // Our renderer finds a glyph for any character that an encoding names. A few hundred different ones fit.
-    std::u32string characters = DifferentCharacters(std::u16string(text) + InVisualOrder(text));
-    characters.resize(std::min<size_t>(characters.size(), 256));
-    const IPtr<IPdfArray> differences = NewPdfArray();
-    differences->Append(NewPdfInt(0));
-    std::string bytes;
-    for (const char32_t character : characters) {
-        std::string glyph = character > 0xFFFF ? "u" : "uni";
-        AppendHex(glyph, character, character > 0xFFFF ? 6 : 4);
-        differences->Append(NewPdfName(glyph));
-        bytes += static_cast<char>(bytes.size());
-    }
-    const IPtr<IPdfDict> encoding = NewPdfDict(), dict = NewStandardFont(baseFont, encoding);
-    encoding->Set("Differences", differences);
-    std::vector<TextCode> codes;
-    LoadDirectFont(dict)->Decode(bytes, codes);
-    for (size_t i = 0; i < codes.size(); ++i) codes_[characters[i]] = {bytes.substr(i, 1), codes[i].width};
-    font_ = dict;
-}
-
-AppearanceText AppearanceText::InStyle(TTavroPdfDoc* doc, const std::string& font, std::u16string_view text, bool bold,
-                                       bool italic) {
-    if (!bold && !italic) return doc ? AppearanceText(*doc, font, text) : AppearanceText(font, text);
+AppearanceText AppearanceText::InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text,
+                                       bool bold, bool italic) {
+    if (!bold && !italic) return AppearanceText(fonts, font, text);
     Face face = NearestFace(font);
     face.bold |= bold;
     face.italic |= italic;
-    if (!doc) return AppearanceText(face.StandardName(), text);
-    AppearanceText result(*doc, face.StandardName(), text);
-    if (const int32_t own = face.isExact ? -1 : AddFontByFamily(*doc, font, bold, italic); own >= 0) {
+    AppearanceText result(fonts, face.StandardName(), text);
+    const int32_t own = face.isExact ? -1 : AddFontByFamily(result.FontDocument(), font, bold, italic);
+    if (own >= 0) {
         result.font_ = nullptr;
         result.documentFont_ = own;
     }
     return result;
+}
+
+TTavroPdfDoc& AppearanceText::FontDocument() {
+    TTavroPdfDoc& doc = fonts_.doc ? *fonts_.doc : FontsToLookAt().doc;
+    if (!isFirstUse_) return doc;
+    isFirstUse_ = false;
+    if (!fonts_.doc) sharedFonts_ = std::unique_lock(FontsToLookAt().lock);
+    // Else a text would look different after others that needed fonts for single characters.
+    doc.fonts->fallbacks.clear();
+    return doc;
 }
 
 bool AppearanceText::TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text) {
@@ -260,7 +292,7 @@ double AppearanceText::WidthByWords(std::u16string_view line) {
     while (!line.empty()) {
         const std::u16string_view word = line.substr(0, std::max<size_t>(line.find(u' '), 1));
         const auto [known, isNew] = wordWidths_.try_emplace(std::u16string(word));
-        if (isNew) known->second = WidthOf(CutIntoPieces(*doc_, word, documentFont_), 1);
+        if (isNew) known->second = WidthOf(CutIntoPieces(FontDocument(), word, documentFont_), 1);
         width += known->second;
         line.remove_prefix(word.size());
     }
@@ -301,16 +333,19 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
         }
         show(name_, font_, hex);
     } else {
-        for (const TextPiece& piece : CutIntoPieces(*doc_, line, documentFont_)) {
-            const int32_t object = FontObject(*doc_, piece.font);
-            const FontRecord& record = doc_->fonts.fonts[static_cast<size_t>(piece.font)];
+        TTavroPdfDoc& doc = FontDocument();
+        for (const TextPiece& piece : CutIntoPieces(doc, line, documentFont_)) {
+            FontObject(doc, piece.font);
+            MarkGlyphsUsed(doc, piece);
+            const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
             std::string hex;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
                 AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);
                 if (glyph.text == u" ") hex += afterBlank;
             }
-            MarkGlyphsUsed(*doc_, piece);
-            show("F" + std::to_string(record.id), NewPdfRef(object, 0), hex);
+            const IPtr<IPdfObj> font =
+                fonts_.doc ? NewPdfRef(record.object, 0) : LooseFont(FontsToLookAt(), record.object);
+            show("F" + std::to_string(record.id), font, hex);
         }
     }
     content({}, "ET");

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -27,6 +28,20 @@ struct DefaultAppearance {
 };
 DefaultAppearance ParseDefaultAppearance(std::string_view text);
 
+// Where the text of an appearance finds its fonts, besides those of the system.
+struct TextFonts {
+    // For an appearance that is kept: the document gets the fonts that it needs.
+    TextFonts(TTavroPdfDoc& document);  // NOLINT: a document is meant to do for its fonts
+    // For one that is only looked at: nothing changes, and any thread may ask. It is the same picture.
+    explicit TextFonts(const ObjectSource& from, const IPtr<IPdfDict>& fontsOfForm = {}, ObjectCache* values = nullptr)
+        : source(from), ofForm(fontsOfForm), cache(values) {}
+
+    ObjectSource source;
+    IPtr<IPdfDict> ofForm;  // the fonts of its /DR
+    ObjectCache* cache;     // null: nothing is remembered
+    TTavroPdfDoc* doc = nullptr;
+};
+
 // Measures, wraps and shows one text of an appearance stream, in any script:
 //
 //     AppearanceText text(doc, style.font, value);
@@ -37,16 +52,13 @@ DefaultAppearance ParseDefaultAppearance(std::string_view text);
 // What is measured and shown must consist of characters of the text that it was made with.
 class AppearanceText {
   public:
-    // For an appearance that is kept. `font` is a name from /DA, or a family. The form's font of that name is used when
-    // it has all the characters, else the nearest standard font when that has them, else fonts that are embedded.
-    // `ownResources` are searched before those of the form.
-    AppearanceText(TTavroPdfDoc& doc, const std::string& font, std::u16string_view text,
+    // `font` is a name from /DA, or a family. The form's font of that name is used when it has all the characters, else
+    // the nearest standard font when that has them, else fonts that are embedded. `ownResources` are searched before
+    // those of the form.
+    AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                    const IPtr<IPdfDict>& ownResources = {});
-    // For an appearance that is only displayed, by any thread: no document changes, and the nearest standard font
-    // stands in.
-    AppearanceText(const std::string& font, std::u16string_view text);
-    // Either kind of AppearanceText, in the font's bold or italic face.
-    static AppearanceText InStyle(TTavroPdfDoc* doc, const std::string& font, std::u16string_view text, bool bold,
+    // The same in the font's bold or italic face.
+    static AppearanceText InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
 
     double Width(std::u16string_view line, double size);
@@ -65,11 +77,14 @@ class AppearanceText {
     bool TryFont(const IPtr<IPdfObj>& object, const PageFont& font, std::u16string_view text);
     bool TryStandardFont(const std::string& baseFont, std::u16string_view text);
     const Code& CodeOf(char32_t character) const;
-    double WidthByWords(std::u16string_view line);  // in the document's fonts, for a size of 1
+    TTavroPdfDoc& FontDocument();                   // that holds the fonts with programs
+    double WidthByWords(std::u16string_view line);  // in those, for a size of 1
 
-    TTavroPdfDoc* doc_ = nullptr;
-    std::string name_;  // of the one font among the resources
-    // Either one font dictionary with a code for every character, or the first choice among the document's fonts.
+    const TextFonts fonts_;
+    std::unique_lock<std::recursive_mutex> sharedFonts_;
+    bool isFirstUse_ = true;  // of the document with the fonts
+    std::string name_;        // of the one font among the resources
+    // Either one font dictionary with a code for every character, or the first choice among the fonts with programs.
     IPtr<IPdfObj> font_;
     std::unordered_map<char32_t, Code> codes_;
     int32_t documentFont_ = -1;

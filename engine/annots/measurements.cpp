@@ -21,7 +21,7 @@ constexpr double kNoLeaderLength = 0.001;
 IPtr<IPdfDict> NewViewport(const IPtr<IPdfObj>& name, const Rect& box) {
     const IPtr<IPdfDict> viewport = NewPdfDict();
     viewport->Set("Type", NewPdfName("Viewport"));
-    viewport->Set("BBox", MakeRectArray(box.Normalised()));
+    viewport->Set("BBox", MakeRectArray(Rounded(box.Normalised())));
     viewport->Set("Name", name);
     return viewport;
 }

@@ -5,6 +5,7 @@
 
 #include "engine/api/annotations.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 
 // Scales by which other readers measure a page (ISO 32000-2, 12.9). Texts are PDF text strings.
 namespace tavro {

@@ -2,11 +2,12 @@
 
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/api/handles.h"
 
-// What files that carry comments from one document to another need beyond TAnnotationInfo.
+// What a program that keeps or exchanges comments needs beyond TAnnotationInfo.
 namespace tavro {
 
 // The style of a free text as such files hold it. Either may be empty.
@@ -26,5 +27,10 @@ int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* det
 
 // Replaces all strokes of an ink annotation; it is drawn once, however many there are.
 int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes);
+
+// A text that the application keeps with an annotation for its own use. It is saved, copied and taken back with it, and
+// no reader shows it.
+int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text);
+std::u16string pdfGetAnnotPrivateText(Handle document, int32_t annotation);  // empty when it has none
 
 }  // namespace tavro

@@ -11,16 +11,6 @@
 // gesture, or in a panel. Points, y up.
 namespace tavro {
 
-// Operators of a content stream that draw within `width` by `height`; "%C%" stands for setting the icon's own colour
-// for filling.
-struct IconProgram {
-    const char* name;
-    const char* program;
-    float width, height;
-};
-extern const IconProgram NoteIconPrograms[kNoteOtherIcon];
-extern const IconProgram AttachmentIconPrograms[kAttachOtherIcon];
-
 struct LineEndingFigure {
     std::vector<Point> points;  // none for no ending; two opposite corners of its box for a circle
     bool isCircle = false;

@@ -111,6 +111,10 @@ struct TAnnotationInfo {
 };
 int32_t pdfGetAnnotInfo(Handle document, int32_t annotation, TAnnotationInfo* info);  // of deleted ones too
 
+int32_t pdfAnnotCount(Handle document);  // deleted ones keep counting
+// A TAnnotType; -1 for an unknown handle and for a deleted annotation.
+int32_t pdfGetAnnotType(Handle document, int32_t annotation);
+
 // What lies on a page now, from the bottom to the top. The cost is that of this page alone.
 std::vector<int32_t> pdfGetPageAnnots(Handle document, int32_t page);
 // Whether all that lies on a page are links which are still in its file. Who looks for comments need not import those.

@@ -7,12 +7,6 @@
 // What a document holds besides its pages.
 namespace tavro {
 
-int32_t pdfAnnotCount(Handle document);  // deleted ones keep counting
-// A TAnnotType; -1 for an unknown handle and for a deleted annotation.
-int32_t pdfGetAnnotType(Handle document, int32_t annotation);
-
-int32_t pdfFieldCount(Handle document);
-int32_t pdfPageFieldCount(Handle document);  // field widgets on the open page
 // Actions by their owner: 1 annotation, 2 bookmark, 3 document, 4 field, 5 page.
 int32_t pdfActionLinkCount(Handle document, int32_t ownerKind, int32_t owner);
 // The script of the owner's action at `index`, from 0, in UTF-8; null when that action is no script.

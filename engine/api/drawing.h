@@ -26,7 +26,10 @@ int32_t pdfRestoreGraphicsState(Handle document);
 int32_t pdfTranslateCoords(Handle document, double dx, double dy);
 int32_t pdfScaleCoords(Handle document, double sx, double sy);
 int32_t pdfRotateCoords(Handle document, double degrees, double x, double y);  // about the point
-int32_t pdfSetFillColor(Handle document, int32_t color);                       // 0x00BBGGRR
+// What is drawn on the open page, up to pdfRestoreGraphicsState, is placed on the page as it is shown: in points from
+// the lower left corner that one sees, whatever its boxes and its /Rotate.
+int32_t pdfUseShownCoords(Handle document);
+int32_t pdfSetFillColor(Handle document, int32_t color);  // 0x00BBGGRR
 int32_t pdfSetStrokeColor(Handle document, int32_t color);
 int32_t pdfSetLineWidth(Handle document, double width);
 int32_t pdfSetLineCap(Handle document, int32_t cap);    // 0 butt, 1 round, 2 square

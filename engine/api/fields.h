@@ -71,6 +71,8 @@ struct TFieldOption {
 
 // Without importing the annotations of every page, as pdfFieldCount has to. Until then it goes by what the file says.
 int32_t pdfHasFormFields(Handle document);
+int32_t pdfFieldCount(Handle document);
+int32_t pdfPageFieldCount(Handle document);  // field widgets on the open page
 // The pdfFieldCount fields of the document, without their kids.
 std::vector<int32_t> pdfGetFieldNumbers(Handle document);
 int32_t pdfFindField(Handle document, const char16_t* name);  // 0 when there is none
@@ -127,14 +129,19 @@ int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t 
 // Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
 // pdfEndTemplate closes it. The template's handle.
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
+// The same without the word, for a box that shows a name or a picture in its place.
+int32_t pdfBeginSignatureAppearance(Handle document, int32_t field);
 
 int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
 int32_t pdfRestoreField(Handle document, int32_t field);  // as it was and where it was
 
+// What the form's scripts see of its fields: a JSON object of the values by name. It holds until the next one.
+int32_t pdfSetFormScriptValues(Handle document, const char* values);
 // Runs a script of the form: the text of its last expression, or "JSERROR" and what went wrong; null for no text. It
-// holds until the next run. `fields` is a JSON object of the values by name; all texts are UTF-8. A script reaches
-// nothing outside itself, and is stopped after three seconds or 64 MiB.
-const char* pdfRunFormScript(Handle document, const char* script, const char* fields);
+// holds until the next run. `changes` is a JSON object of the values that have changed since the last run, also where
+// that script has set them itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
+// three seconds or 64 MiB.
+const char* pdfRunFormScript(Handle document, const char* script, const char* changes);
 // Of the last run: a JSON object of the values that it gave to fields, and the messages that it had for the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);

@@ -1,8 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "engine/api/handles.h"
+#include "engine/api/permissions.h"
 
 // A document reads PDF files by importing from them: one is its import source at a time.
 namespace tavro {
@@ -35,6 +37,8 @@ int32_t ImportPDFFile(Handle document);
 int32_t pdfImportBookmarks(Handle document);
 int32_t pdfImportCatalog(Handle document);
 int32_t pdfImportDocInfo(Handle document);
+// Takes over the XMP packet, to be written with every save. 0 when there is none that can be read.
+int32_t pdfImportXmpPacket(Handle document);
 
 // Imports the annotations of pages that wait for it: at most `limit` pages, 0 for all. A negative limit only counts;
 // with kDontWait in it, it gives up when the document is in use. Returns how many still wait.
@@ -55,22 +59,28 @@ int32_t pdfImportObjectCount(Handle document);
 // How many pages the file says it has: more than pdfImportPageCount when some are lost. 0 when it does not say.
 int32_t pdfImportStatedPageCount(Handle document);
 int32_t pdfGetRepairMode(Handle document);
+// Whether the file is laid out for showing its first page while the rest is still coming ("Fast Web View").
+int32_t pdfImportIsLinearized(Handle document);
 
 struct TImportEncryption {
     uint32_t structSize;
     int32_t cipher;  // 0 RC4, 1 RC4 128, 3 AES 128, 4 and 5 AES 256
     int32_t reserved;
     int32_t encrypted;
-    uint32_t deniedPermissions;
+    uint32_t deniedPermissions;  // DeniedPermission
     int32_t reserved2[2];
 };
 static_assert(sizeof(TImportEncryption) == 28);
 int32_t pdfGetImportEncryption(Handle document, TImportEncryption* encryption);
+// Whether it is the permissions password of the file; in UTF-8.
+int32_t pdfImportIsOwnerPassword(Handle document, const char* password);
 
 // The XMP packet as it stands in the file, perhaps compressed.
 int32_t pdfGetImportMetadata(Handle document, int32_t reserved, const void** bytes, uint32_t* length);
 // A value of the information dictionary, a character for each byte; returns the length.
 int32_t pdfGetImportInfo(Handle document, int32_t key, const char16_t** text);
+// The same decoded as a text string (ISO 32000-2, 7.9.2.2); empty when it is missing.
+std::u16string pdfGetImportInfoText(Handle document, int32_t key);
 // The names of the fonts in the resources of the file's pages, each once and without the tag of a subset: at most
 // `limit`, in UTF-8, a line each.
 const char* pdfGetImportFontNames(Handle document, int32_t limit);

@@ -16,8 +16,4 @@ int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* 
 // The number that a page has in the document's import source, wherever it stands now; 0 when it is not from there.
 int32_t pdfGetPageInSource(Handle document, int32_t page);
 
-// What is drawn on the open page, up to pdfRestoreGraphicsState, is placed on the page as it is shown: in points from
-// the lower left corner that one sees, whatever its boxes and its /Rotate.
-int32_t pdfUseShownCoords(Handle document);
-
 }  // namespace tavro

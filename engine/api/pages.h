@@ -33,13 +33,15 @@ int32_t GetCurrentPageContent(Handle document, const char** text);
 int32_t pdfSnapshotPageContent(Handle document, int32_t page);
 int32_t pdfRestorePageContent(Handle document, int32_t snapshot);
 int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot);
+uint64_t pdfSnapshotBytes(Handle document);  // what all of them take; they share what is equal
 
 // A page keeps its handle for as long as its document lives.
 Handle GetPageHandle(Handle document, int32_t page);
 struct TPageBox {
     float x1, y1, x2, y2;
 };
-// 0 art, 1 bleed, 2 crop, 3 trim box; 0 when the page has none. Any other type gives the page itself.
+// 0 art, 1 bleed, 2 crop, 3 trim box; 0 when the page has none. Any other type gives the page's size, from 0, 0.
+constexpr int32_t kMediaBox = -1;  // the sheet in user space
 int32_t GetPageBox(Handle page, int32_t type, TPageBox* box);
 int32_t pdfPageHandleRotation(Handle page);
 int32_t pdfSetPageRotation(Handle page, int32_t angle);  // 0, 90, 180 or 270

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/api/handles.h"
+#include "engine/api/permissions.h"
 
 // Ways for a document to leave the engine. When one fails, pdfLastMessage says why, the document stays open as it was,
 // and so does a file that is already there.
@@ -11,7 +12,7 @@ namespace tavro {
 struct TProtection {
     const char *openPassword, *ownerPassword;  // UTF-8; null for none
     uint32_t strength;                         // as for pdfCloseFileEx
-    int32_t deniedPermissions;
+    int32_t deniedPermissions;                 // DeniedPermission
 };
 
 struct TSaveOptions {
@@ -34,6 +35,10 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options = nullptr);
 void pdfReleaseSavedBytes(Handle document);
 
+// Whether another program has overwritten a large file that the document is read from, or its disk is gone. No way to
+// save can succeed then. What was made here can still be exported, such as comments.
+int32_t pdfHasLostItsFile(Handle document);
+
 // Writes the document to its output file and closes it.
 int32_t pdfCloseFile(Handle document);
 // The same for a protected file, with passwords in UTF-8: strength 0 RC4 with 40 bits, 1 and 2 RC4 with 128 bits, 3 AES
@@ -41,6 +46,10 @@ int32_t pdfCloseFile(Handle document);
 // what pdfCloseFile does.
 int32_t pdfCloseFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
                        int32_t deniedPermissions);
+// Names the output file and how it is protected, also without any password; strengths as for pdfCloseFileEx. Refused
+// for an unknown one, and for a document that claims PDF/A.
+int32_t pdfSetEncryptedOutput(Handle document, const char16_t* path, const char* openPassword,
+                              const char* ownerPassword, uint32_t strength, int32_t deniedPermissions);
 // Writes a document without an output file into memory and closes it; null on failure.
 const void* pdfSaveToMemory(Handle document, uint32_t* length);
 // Writes the import source's file to another path without its protection. How many pages it has; 0 on failure.

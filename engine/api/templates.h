@@ -24,10 +24,6 @@ int32_t pdfRemoveWatermark(Handle document, int32_t page, int32_t reserved);
 int32_t PlaceImageFile(Handle document, double x, double y, double width, double height, const char16_t* path);
 int32_t PlaceImageBuffer(Handle document, double x, double y, double width, double height, const void* bytes,
                          uint32_t length);
-// SVG drawings; a size of 0 or less follows from the drawing's own.
-int32_t pdfDrawSvgFile(Handle document, double x, double y, double width, double height, const char* path);
-int32_t pdfDrawSvgBuffer(Handle document, double x, double y, double width, double height, const void* bytes,
-                         uint32_t length);
 // The size in pixels, the bits of a pixel, and whether it has colours. What is not wanted may be null.
 int32_t GetImageFileInfo(Handle document, const char16_t* path, int32_t* width, int32_t* height, int32_t* bitsPerPixel,
                          int32_t* hasColor);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 #include "engine/api/page_objects.h"
 
@@ -92,6 +93,9 @@ int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, con
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);
 int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,
                               double f);
+// The same for an entry that shows text, but the other text of its text object stays where it is. Many producers put a
+// whole page into one.
+int32_t pdfPSRTransformShownText(Handle context, int32_t object, const Matrix* matrix);
 // Fails also when the page's content was changed in another way since it was loaded.
 int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
 // Names a family for such characters; of several, the one most like the text's font is taken. How many there are now.

@@ -13,6 +13,9 @@ namespace tavro {
 Matrix ReadMatrix(const ObjectSource& source, const IPtr<IPdfDict>& dict);
 std::optional<Rect> ReadBBox(const ObjectSource& source, const IPtr<IPdfDict>& dict);
 
+// How many forms may show each other before the stack of a thread is full.
+constexpr size_t kMaxFormDepth = 250;
+
 // The operations of a form, pattern or glyph, parsed once for all that look at it.
 std::shared_ptr<const PsrContent> StreamContent(ObjectCache& cache, const ObjectSource& source,
                                                 const IPtr<IPdfStreamObj>& stream);

@@ -7,6 +7,8 @@
 
 #include "engine/content/text_interpreter.h"
 #include "engine/content/text_layout.h"
+#include "engine/document/records/layer_records.h"
+#include "engine/document/source/import_source.h"
 
 namespace tavro {
 
@@ -24,7 +26,7 @@ class DocumentSearch {
   public:
     DocumentSearch(const TTavroPdfDoc& doc, const SearchPattern& pattern, const FormsAbove& above)
         : doc_(doc), pattern_(pattern), above_(above), layers_(DocumentLayers(doc)) {
-        for (const LayerRecord& layer : doc.layers.layers) layerStates_ = layerStates_ * 3 + layer.state;
+        for (const LayerRecord& layer : doc.layers->layers) layerStates_ = layerStates_ * 3 + layer.state;
     }
 
     bool HasMatch(int32_t pageIndex) const {

@@ -4,6 +4,8 @@
 #include <unordered_map>
 
 #include "engine/document/document.h"
+#include "engine/document/records/layer_records.h"
+#include "engine/document/source/import_source.h"
 
 namespace tavro {
 
@@ -98,16 +100,16 @@ bool OptionalContent::Evaluate(const ObjectSource& source, const IPtr<IPdfObj>& 
 
 OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_t>& hidden, bool printing) {
     OptionalContent result;
-    if (doc.layers.layers.empty()) return result;
+    if (doc.layers->layers.empty()) return result;
     std::unordered_map<uint32_t, FileLayers> files;
-    for (const auto& opened : doc.import.sources) {
-        const ObjectSource source(opened->parser.get());
+    for (const auto& opened : doc.import->sources) {
+        const ObjectSource source = opened->Objects();
         files[opened->id] = {source,
                              {source, source.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties"), printing}};
     }
     const ObjectSource table(&doc.objects);
     int32_t number = 0;
-    for (const LayerRecord& layer : doc.layers.layers) {
+    for (const LayerRecord& layer : doc.layers->layers) {
         const bool isHidden = std::find(hidden.begin(), hidden.end(), ++number) != hidden.end();
         const auto file = files.find(layer.source);
         bool visible = layer.state;

@@ -16,7 +16,6 @@ namespace {
 
 // A form may be shown a million times by forms that show each other; the page has to end all the same. Work is counted
 // in operations, and text in a way that bounds its memory too.
-constexpr size_t kMaxFormDepth = 28;
 constexpr int64_t kWorkOfPage = 20'000'000, kWorkOfResource = 25, kWorkOfRun = 24, kWorkOfGlyph = 8;
 
 constexpr char16_t kUnknownCharacter = 0xFFFD;

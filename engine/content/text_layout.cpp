@@ -101,10 +101,15 @@ class SeenRuns {
     std::vector<int32_t> last_, earlier_;
 };
 
-bool IsOnPage(const PageText& page, const TextRun& run) {
+// A stretch of a run, at half the height of its letters.
+Rect PlaceOf(const TextRun& run, double from, double to) {
     const double middle = run.font->face->IsVertical() ? 0 : run.fontSize * run.font->em / 2;
-    const Point start = run.At(0, middle), end = run.At(run.advance, middle);
-    const Rect seen = Rect{start.x, start.y, end.x, end.y}.Normalised().Intersected(page.visibleBox);
+    const Point start = run.At(from, middle), end = run.At(to, middle);
+    return Rect{start.x, start.y, end.x, end.y}.Normalised();
+}
+
+bool IsOnPage(const PageText& page, const Rect& place) {
+    const Rect seen = place.Intersected(page.visibleBox);
     return seen.Width() >= 0 && seen.Height() >= 0;
 }
 
@@ -145,8 +150,11 @@ class FlowBuilder {
         const double origin = Along(direction_, run);
         // Narrow letters have narrow blanks.
         const auto em = static_cast<float>(std::min<double>(run.size, run.fontSize * run.font->em * run.scale));
+        const Rect whole = PlaceOf(run, 0, run.advance);
+        const bool crossesEdge = whole.Intersected(page_.visibleBox) != whole;
         for (size_t i = 0; i < run.glyphs.size(); ++i) {
             const TextGlyph& glyph = run.glyphs[i];
+            if (crossesEdge && !IsOnPage(page_, PlaceOf(run, glyph.start, glyph.end))) continue;
             const auto start = static_cast<float>(origin + glyph.start * run.scale);
             const auto end = static_cast<float>(origin + glyph.end * run.scale);
             if (!std::isfinite(start + end)) continue;
@@ -218,7 +226,8 @@ std::vector<int32_t> ReadableRuns(const PageText& page) {
     SeenRuns seen(page);
     for (int32_t index = 0; index < static_cast<int32_t>(page.runs.size()); ++index) {
         const TextRun& run = page.Run(index);
-        if (!run.isHidden && IsOnPage(page, run) && (run.text.empty() || seen.Add(index))) runs.push_back(index);
+        if (!run.isHidden && IsOnPage(page, PlaceOf(run, 0, run.advance)) && (run.text.empty() || seen.Add(index)))
+            runs.push_back(index);
     }
     return runs;
 }

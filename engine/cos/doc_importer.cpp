@@ -1,3 +1,5 @@
+#include "engine/cos/doc_importer.h"
+
 #include <algorithm>
 
 #include "engine/cos/lexer.h"
@@ -76,7 +78,7 @@ uint32_t DocImporter::MapReference(uint32_t sourceObjNum, std::vector<Copying>& 
     IPtr<IPdfObj> object = source_.GetObject(static_cast<int32_t>(sourceObjNum));
     for (int hops = 0; RefObjNum(object); ++hops) {
         const bool leadsOn = hops < 8 && SourcePage(static_cast<uint32_t>(RefObjNum(object))) < 0;
-        object = leadsOn ? source_.Resolve(object) : nullptr;
+        object = leadsOn ? ObjectSource(&source_).Resolve(object) : nullptr;
     }
     const IPtr<IPdfDict> dict = AsDict(object);
     const bool isPageTree = dict && GetNameStr(dict->Get("Type")) == "Pages";
@@ -128,7 +130,7 @@ void DocImporter::Finish(std::vector<Copying>& open) {
 
 std::string DocImporter::PageContentText(const IPtr<IPdfDict>& page) {
     std::string text;
-    if (!source_.JoinStreams(page ? page->Get("Contents") : nullptr, text)) throw ContentTooLarge();
+    if (!ObjectSource(&source_).JoinStreams(page ? page->Get("Contents") : nullptr, text)) throw ContentTooLarge();
     return text;
 }
 
@@ -178,7 +180,7 @@ bool DocImporter::LoadPageContent(int32_t pageIndex, uint32_t& resourcesObjNum, 
     if (!page) return false;
     content = PageContentText(page);
     box = MediaBox(page);
-    const IPtr<IPdfDict> resources = source_.ResolveKeyDict(page, "Resources");
+    const IPtr<IPdfDict> resources = ObjectSource(&source_).ResolveKeyDict(page, "Resources");
     resourcesObjNum = AddObject(resources ? DeepCopyObject(resources) : IPtr<IPdfObj>(NewPdfDict()));
     // What is added behind it must not run into its last operator.
     if (!content.empty() && !IsPdfSpace(static_cast<uint8_t>(content.back()))) content += '\n';

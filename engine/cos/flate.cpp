@@ -2,6 +2,7 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <new>
 
@@ -93,8 +94,11 @@ std::string InflateBuffer(std::string_view data, size_t limit) {
 std::string DeflateBuffer(std::string_view data, int setting) {
     const int level = setting == 0 ? 0 : setting == 2 ? 1 : setting == 3 || setting == 9 ? 9 : 6;
     if (data.empty()) return {};
-    const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
-        libdeflate_alloc_compressor(level), libdeflate_free_compressor);
+    // Kept, since half a megabyte for each of thousands of small streams takes longer than their compression.
+    using Compressor = std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)>;
+    thread_local std::map<int, Compressor> compressors;
+    Compressor& compressor = compressors.try_emplace(level, nullptr, libdeflate_free_compressor).first->second;
+    if (!compressor) compressor.reset(libdeflate_alloc_compressor(level));
     if (!compressor) throw std::bad_alloc();
     const size_t room = libdeflate_zlib_compress_bound(compressor.get(), data.size());
     const std::unique_ptr<char, base::FreeBlock> buffer(static_cast<char*>(base::AllocateBlock(room)));

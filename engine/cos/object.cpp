@@ -283,4 +283,14 @@ int32_t RefObjNum(const IPtr<IPdfObj>& object) {
     return value ? value->ObjNum() : 0;
 }
 
+IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfDict> copy = NewPdfDict();
+    SetEntries(copy, dict);
+    return copy;
+}
+
+void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries) {
+    for (uint32_t i = 0; entries && i < entries->Count(); ++i) dict->Set(entries->KeyAt(i), entries->ValueAt(i));
+}
+
 }  // namespace tavro

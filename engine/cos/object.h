@@ -185,4 +185,9 @@ IPtr<IPdfStreamObj> AsStream(const IPtr<IPdfObj>& object);
 // The number of an indirect reference; 0 for anything else.
 int32_t RefObjNum(const IPtr<IPdfObj>& object);
 
+// A dictionary of its own with the same entries, whose values are shared; an empty one for null.
+IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict);
+// Sets every entry of `entries`, which may be null.
+void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries);
+
 }  // namespace tavro

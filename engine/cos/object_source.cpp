@@ -100,6 +100,20 @@ std::optional<std::string> ObjectSource::TextBytes(const IPtr<IPdfObj>& text, ui
     return budget > 0 ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
+bool ObjectSource::JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) const {
+    const IPtr<IPdfArray> parts = ResolveArray(streams);
+    // One stream can be named any number of times, and joining takes room for the text and for its copy.
+    uint64_t budget = kMaxDecodedSize / 2;
+    const auto resolve = [this](const IPtr<IPdfObj>& value) { return Resolve(value); };
+    const auto decode = [&](const IPtr<IPdfObj>& part) {
+        return DecodeStreamFilters(AsStream(Resolve(part)), resolve, nullptr, &budget);
+    };
+    text = decode(parts ? parts->Get(0) : streams);
+    for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i)
+        text.append(1, '\n').append(decode(parts->Get(i)));
+    return budget > 0;
+}
+
 std::string ObjectSource::TextBytes(const IPtr<IPdfObj>& text) const {
     uint64_t budget = 16 << 20;
     return TextBytes(text, budget).value_or("");

@@ -4,7 +4,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/cos/filters.h"
@@ -39,6 +38,7 @@ class ObjectSource {
     explicit ObjectSource(PdfParserContext* file) : file_(file) {}
     explicit ObjectSource(const ObjectTable* table) : table_(table) {}
 
+    // Follows one reference; anything else comes back as it is.
     IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object) const;
     IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object) const;
     IPtr<IPdfDict> ResolveDict(const IPtr<IPdfObj>& object) const;
@@ -46,10 +46,14 @@ class ObjectSource {
     IPtr<IPdfDict> ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key) const;
     IPtr<IPdfArray> ResolveKeyArray(const IPtr<IPdfDict>& dict, const char* key) const;
     IPtr<IPdfObj> GetObject(uint32_t objNum) const;
+    // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream) const;
     std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) const;
     // For callers that would do harm with a part of the data: nothing when it is too large to be decoded whole.
     std::optional<std::string> GetWholeStream(const IPtr<IPdfObj>& stream) const;
+    // One stream, or those of an array with a line feed between them. False when they decode to more than 256 MiB;
+    // `text` is their beginning then, which may be shown but must never take their place.
+    bool JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) const;
     // The bytes of a text string or a text stream (ISO 32000-2, 7.9.3), which are taken off `budget`. Nothing for a
     // text that would use it up.
     std::optional<std::string> TextBytes(const IPtr<IPdfObj>& text, uint64_t& budget) const;
@@ -68,57 +72,6 @@ class ObjectSource {
   private:
     PdfParserContext* file_ = nullptr;
     const ObjectTable* table_ = nullptr;
-};
-
-// How a DocImporter writes into the document that it copies to.
-class IPdfImportSink {
-  public:
-    virtual ~IPdfImportSink() = default;
-    virtual uint32_t AllocateObjectNumber() = 0;
-    virtual void StoreObject(uint32_t objNum, const IPtr<IPdfObj>& object) = 0;
-};
-
-// A page's content cannot be decoded whole. It can be shown in part and saved as it stands, but not changed.
-class ContentTooLarge : public std::runtime_error {
-  public:
-    ContentTooLarge() : std::runtime_error("The content of the page is too large to be changed") {}
-};
-
-// Copies object graphs out of one source, each object once. References to pages of the source become placeholders that
-// the writer fills, so that a copied value never drags the page tree along.
-class DocImporter {
-  public:
-    DocImporter(PdfParserContext& source, IPdfImportSink& sink);
-
-    IPtr<IPdfObj> DeepCopyObject(const IPtr<IPdfObj>& object);
-    uint32_t MapObjectNumber(uint32_t sourceObjNum);           // copies on first use
-    uint32_t MappedObjectNumber(uint32_t sourceObjNum) const;  // 0 when it has not been copied
-    // The caller provides the object itself: references to it lead to that number from now on.
-    void SetMappedNumber(uint32_t sourceObjNum, uint32_t objNum) { numbers_[sourceObjNum] = objNum; }
-
-    // These three throw ContentTooLarge, before they have copied anything.
-    std::string PageContentText(const IPtr<IPdfDict>& page);
-    // A page as a Form XObject in the target; 0 when there is no such page.
-    uint32_t PageToFormXObject(int32_t pageIndex, std::vector<double>& box);
-    bool LoadPageContent(int32_t pageIndex, uint32_t& resourcesObjNum, std::string& content, std::vector<double>& box);
-
-    // Placeholder object number to source page index.
-    const std::unordered_map<uint32_t, int32_t>& PagePlaceholders() const { return pagePlaceholders_; }
-
-  private:
-    struct Copying;
-    IPtr<IPdfObj> CopyValue(const IPtr<IPdfObj>& value, std::vector<Copying>& open);
-    uint32_t MapReference(uint32_t sourceObjNum, std::vector<Copying>& open);
-    void Finish(std::vector<Copying>& open);
-    int32_t SourcePage(uint32_t sourceObjNum);
-    std::vector<double> MediaBox(const IPtr<IPdfDict>& page);
-    uint32_t AddObject(const IPtr<IPdfObj>& object);
-
-    PdfParserContext& source_;
-    IPdfImportSink& sink_;
-    std::unordered_map<uint32_t, uint32_t> numbers_;
-    std::unordered_map<uint32_t, int32_t> pagePlaceholders_;
-    std::unordered_map<uint32_t, int32_t> sourcePages_;  // object number to index; filled on first use
 };
 
 }  // namespace tavro

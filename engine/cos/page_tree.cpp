@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "engine/cos/parser_context.h"
-
 namespace tavro {
 namespace {
 
@@ -60,7 +58,7 @@ IPtr<IPdfDict> PageTree::GetPageDict(int32_t index) {
         if (index < 0 || static_cast<size_t>(index) >= leaves_.size()) return {};
         Leaf& leaf = leaves_[static_cast<size_t>(index)];
         if (leaf.page) return leaf.page;
-        const IPtr<IPdfDict> own = file_.ResolveDict(leaf.node);
+        const IPtr<IPdfDict> own = objects_.ResolveDict(leaf.node);
         if (IsPage(own)) return leaf.page = MakeInheritedPageDict(own, leaf.inherited);
         if (readEveryNode_) return {};
         ReadEveryNode();
@@ -74,7 +72,7 @@ void PageTree::Forget() {
 
 void PageTree::ReadEveryNode() {
     if (std::exchange(readEveryNode_, true)) return;
-    const auto isPage = [&](const Leaf& leaf) { return leaf.page || IsPage(file_.ResolveDict(leaf.node)); };
+    const auto isPage = [&](const Leaf& leaf) { return leaf.page || IsPage(objects_.ResolveDict(leaf.node)); };
     built_ = built_ && std::ranges::all_of(leaves_, isPage);
 }
 
@@ -93,10 +91,10 @@ std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
     while (!waiting.empty() && leaves.size() < kMaxPages) {
         Leaf next = std::move(waiting.back());
         waiting.pop_back();
-        const IPtr<IPdfDict> node = file_.ResolveDict(next.node);
+        const IPtr<IPdfDict> node = objects_.ResolveDict(next.node);
         const IPtr<IPdfArray> kids = Kids(node);
         const bool isPage = IsPage(node);
-        if (isPage || (!kids && next.isCounted && GetNameStr(file_.ResolveKey(node, "Type")) != "Pages")) {
+        if (isPage || (!kids && next.isCounted && objects_.NameKey(node, "Type") != "Pages")) {
             next.isLost = !isPage;
             leaves.push_back(std::move(next));
             continue;
@@ -106,7 +104,7 @@ std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
         const auto count = static_cast<uint32_t>(kids->Size());
         if ((visits += count) > kMaxVisits) continue;
         const IPtr<IPdfDict> passedOn = InheritableOf(node, next.inherited);
-        const int64_t claimed = GetIntOr(file_.ResolveKey(node, "Count"), 0);
+        const int64_t claimed = GetIntOr(objects_.ResolveKey(node, "Count"), 0);
         if (!readEveryNode_ && claimed == count && HoldsOnlyPages(*kids)) {
             for (uint32_t i = 0; i < count; ++i) leaves.push_back({kids->Get(i), passedOn, {}});
         } else {
@@ -119,7 +117,7 @@ std::vector<PageTree::Leaf> PageTree::CollectPages(const IPtr<IPdfObj>& root) {
 
 // A single kid is sometimes written without an array around it.
 IPtr<IPdfArray> PageTree::Kids(const IPtr<IPdfDict>& node) {
-    const IPtr<IPdfObj> kids = file_.ResolveKey(node, "Kids");
+    const IPtr<IPdfObj> kids = objects_.ResolveKey(node, "Kids");
     if (!AsDict(kids)) return AsArray(kids);
     const IPtr<IPdfArray> one = NewPdfArray();
     one->Append(node->Get("Kids"));
@@ -132,13 +130,13 @@ bool PageTree::HoldsOnlyPages(const IPdfArray& kids) {
     for (uint32_t i = 0; i < kids.Size(); ++i) {
         if (!file_.HasObject(RefObjNum(kids.Get(i)))) return false;
     }
-    return IsPage(file_.ResolveDict(kids.Get(0)));
+    return IsPage(objects_.ResolveDict(kids.Get(0)));
 }
 
 // Some producers leave /Type out, or write the wrong one.
 bool PageTree::IsPage(const IPtr<IPdfDict>& node) {
     if (!node) return false;
-    const std::string type = GetNameStr(file_.ResolveKey(node, "Type"));
+    const std::string type = objects_.NameKey(node, "Type");
     if (node->Has("Contents") && (type == "Page" || !node->Has("Kids"))) return true;
     if (const IPtr<IPdfArray> kids = Kids(node)) return type == "Page" && kids->Size() == 0;
     return type == "Page" || (type != "Pages" && (node->Has("MediaBox") || node->Has("Parent")));
@@ -157,7 +155,7 @@ IPtr<IPdfDict> PageTree::MakeInheritedPageDict(const IPtr<IPdfDict>& page, const
     // In a damaged tree the way up from a page is another than the way down to it.
     IPtr<IPdfDict> parent = page;
     for (int i = 0; i < kMaxParents && parent && !(result->Has("MediaBox") && result->Has("Resources")); ++i) {
-        parent = file_.ResolveKeyDict(parent, "Parent");
+        parent = objects_.ResolveKeyDict(parent, "Parent");
         inherit(parent);
     }
     return result;
@@ -170,9 +168,9 @@ IPtr<IPdfDict> PageTree::MakeRoot(const std::vector<int32_t>& objNums) {
     bool isInPieces = false;
     for (const int32_t objNum : objNums) {
         const IPtr<IPdfDict> node = AsDict(file_.GetObject(objNum));
-        const std::string type = GetNameStr(file_.ResolveKey(node, "Type"));
+        const std::string type = objects_.NameKey(node, "Type");
         if (type == "Page") pages->Append(NewPdfRef(objNum, 0));
-        if (type != "Pages" || file_.ResolveKeyDict(node, "Parent")) continue;
+        if (type != "Pages" || objects_.ResolveKeyDict(node, "Parent")) continue;
         isInPieces |= node->Has("Parent") || topNodes->Size() > 0;
         topNodes->Append(NewPdfRef(objNum, 0));
     }

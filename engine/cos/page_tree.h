@@ -4,18 +4,16 @@
 #include <mutex>
 #include <vector>
 
-#include "engine/cos/object.h"
+#include "engine/cos/object_source.h"
 
 namespace tavro {
-
-class PdfParserContext;
 
 // The pages of a file in their order. As long as the tree's counts agree with each other, pages are read only when they
 // are asked for; else the whole tree is walked, and its leaves count. A kid that cannot be read keeps its place where
 // its parent counts it, as in other readers: whoever asks for it learns that a page is lost.
 class PageTree {
   public:
-    explicit PageTree(PdfParserContext& file) : file_(file) {}
+    explicit PageTree(PdfParserContext& file) : file_(file), objects_(&file) {}
 
     int32_t Count();
     int32_t CountReadable();                    // without those that are known to be lost
@@ -46,6 +44,7 @@ class PageTree {
     IPtr<IPdfDict> MakeInheritedPageDict(const IPtr<IPdfDict>& page, const IPtr<IPdfDict>& inherited);
 
     PdfParserContext& file_;
+    const ObjectSource objects_;
     std::mutex lock_;
     bool built_ = false;
     bool readEveryNode_ = false;

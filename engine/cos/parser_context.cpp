@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/cos/object_loader.h"
+#include "engine/cos/object_source.h"
 #include "engine/cos/page_tree.h"
 
 namespace tavro {
@@ -49,7 +50,8 @@ int32_t PdfParserContext::CountPagesAnew() {
 bool PdfParserContext::HasAllPages() {
     const IPtr<IPdfDict> catalog = GetCatalog();
     const int32_t found = pages_->CountReadable();
-    const int64_t claimed = GetIntOr(ResolveKey(ResolveKeyDict(catalog, "Pages"), "Count"), -1);
+    const ObjectSource objects(this);
+    const int64_t claimed = GetIntOr(objects.ResolveKey(objects.ResolveKeyDict(catalog, "Pages"), "Count"), -1);
     if (found > 0) return found == pages_->Count() && found >= claimed;
     return (catalog && catalog->Has("FDF")) || (claimed == 0 && pages_->Count() == 0);
 }
@@ -101,55 +103,12 @@ int32_t PdfParserContext::ObjectNumberLimit() const {
     return hasTrailer ? loader_->Table().ObjectNumberLimit() : 0;
 }
 
-IPtr<IPdfObj> PdfParserContext::Resolve(const IPtr<IPdfObj>& object) {
-    return object && object->Type() == kPdfRef ? GetObject(RefObjNum(object)) : object;
-}
-
-IPtr<IPdfArray> PdfParserContext::ResolveArray(const IPtr<IPdfObj>& object) {
-    return AsArray(Resolve(object));
-}
-IPtr<IPdfDict> PdfParserContext::ResolveDict(const IPtr<IPdfObj>& object) {
-    return AsDict(Resolve(object));
-}
-
-IPtr<IPdfObj> PdfParserContext::ResolveKey(const IPtr<IPdfDict>& dict, const char* key) {
-    return dict ? Resolve(dict->Get(key)) : IPtr<IPdfObj>();
-}
-
-IPtr<IPdfDict> PdfParserContext::ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key) {
-    return AsDict(ResolveKey(dict, key));
-}
-
 IPtr<IPdfDict> PdfParserContext::GetTrailer() const {
     return hasTrailer ? loader_->Table().trailer : IPtr<IPdfDict>();
 }
 
 IPtr<IPdfDict> PdfParserContext::GetCatalog() {
-    return ResolveKeyDict(GetTrailer(), "Root");
-}
-
-std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream) {
-    ImageCodec ignored;
-    return GetDecodedStream(stream, ignored);
-}
-
-std::string PdfParserContext::GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec) {
-    const auto resolve = [this](const IPtr<IPdfObj>& value) { return Resolve(value); };
-    return DecodeStreamFilters(AsStream(Resolve(stream)), resolve, &codec);
-}
-
-bool PdfParserContext::JoinStreams(const IPtr<IPdfObj>& streams, std::string& text) {
-    const IPtr<IPdfArray> parts = ResolveArray(streams);
-    // One stream can be named any number of times, and joining takes room for the text and for its copy.
-    uint64_t budget = kMaxDecodedSize / 2;
-    const auto resolve = [this](const IPtr<IPdfObj>& value) { return Resolve(value); };
-    const auto decode = [&](const IPtr<IPdfObj>& part) {
-        return DecodeStreamFilters(AsStream(Resolve(part)), resolve, nullptr, &budget);
-    };
-    text = decode(parts ? parts->Get(0) : streams);
-    for (uint32_t i = 1; parts && i < parts->Size() && budget > 0; ++i)
-        text.append(1, '\n').append(decode(parts->Get(i)));
-    return budget > 0;
+    return ObjectSource(this).ResolveKeyDict(GetTrailer(), "Root");
 }
 
 int32_t PdfParserContext::GetPageCount() {
@@ -167,9 +126,10 @@ bool PdfParserContext::GetMediaBox(int32_t index, double& x0, double& y0, double
     x0 = y0 = 0;
     x1 = 612;
     y1 = 792;
-    const IPtr<IPdfArray> box = AsArray(ResolveKey(GetPageDict(index), "MediaBox"));
+    const ObjectSource objects(this);
+    const IPtr<IPdfArray> box = objects.ResolveKeyArray(GetPageDict(index), "MediaBox");
     if (!box || box->Size() < 4) return false;
-    for (uint32_t i = 0; i < 4; ++i) *corners[i] = GetRealOr(Resolve(box->Get(i)), 0);
+    for (uint32_t i = 0; i < 4; ++i) *corners[i] = GetRealOr(objects.Resolve(box->Get(i)), 0);
     return true;
 }
 
@@ -177,8 +137,9 @@ bool PdfParserContext::GetPageContents(int32_t index, std::string& out) {
     out.clear();
     const IPtr<IPdfDict> page = GetPageDict(index);
     if (!page) return false;
-    JoinStreams(page->Get("Contents"), out);
-    if (AsArray(ResolveKey(page, "Contents"))) out += '\n';
+    const ObjectSource objects(this);
+    objects.JoinStreams(page->Get("Contents"), out);
+    if (objects.ResolveKeyArray(page, "Contents")) out += '\n';
     return true;
 }
 

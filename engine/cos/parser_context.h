@@ -26,7 +26,8 @@ enum class MissedData {
 };
 
 // The reader of one opened PDF source. Loads objects on demand, decrypts and keeps them, and knows the page tree. Any
-// number of threads may ask at once; what it returns is shared and must not be changed.
+// number of threads may ask at once; what it returns is shared and must not be changed. An ObjectSource follows the
+// references in it.
 class PdfParserContext {
   public:
     // A damaged file or a wrong password does not throw: it gives a context without `hasTrailer`.
@@ -46,24 +47,11 @@ class PdfParserContext {
     IPtr<IPdfObj> GetObjectInPassing(int32_t objNum);
     // Whether the file lists the object, without reading it.
     bool HasObject(int32_t objNum) const;
-    // Follows one reference; anything else comes back as it is.
-    IPtr<IPdfObj> Resolve(const IPtr<IPdfObj>& object);
-    IPtr<IPdfArray> ResolveArray(const IPtr<IPdfObj>& object);
-    IPtr<IPdfDict> ResolveDict(const IPtr<IPdfObj>& object);
-    IPtr<IPdfObj> ResolveKey(const IPtr<IPdfDict>& dict, const char* key);
-    IPtr<IPdfDict> ResolveKeyDict(const IPtr<IPdfDict>& dict, const char* key);
 
     IPtr<IPdfDict> GetTrailer() const;
     IPtr<IPdfDict> GetCatalog();
     // One past the highest object number that the file has.
     int32_t ObjectNumberLimit() const;
-
-    // All filters and predictors undone; image codecs are left to the image decoders (DecodeStreamFilters).
-    std::string GetDecodedStream(const IPtr<IPdfObj>& stream);
-    std::string GetDecodedStream(const IPtr<IPdfObj>& stream, ImageCodec& codec);
-    // One stream, or those of an array with a line feed between them. False when they decode to more than 256 MiB;
-    // `text` is their beginning then, which may be shown but must never take their place.
-    bool JoinStreams(const IPtr<IPdfObj>& streams, std::string& text);
 
     int32_t GetPageCount();
     // The page with the attributes that it inherits; null past the end and for a page that a damaged file has lost.
@@ -71,7 +59,7 @@ class PdfParserContext {
     IPtr<IPdfDict> GetPageDict(int32_t index);
     std::vector<int32_t> GetPageObjNums();  // 0 for a page written directly into /Kids, or lost
     bool GetMediaBox(int32_t index, double& x0, double& y0, double& x1, double& y1);
-    bool GetPageContents(int32_t index, std::string& out);  // as far as JoinStreams gives them
+    bool GetPageContents(int32_t index, std::string& out);  // as far as ObjectSource::JoinStreams gives them
 
     const SecurityHandlerState* Security() const;
     // Makes the context independent of its file; false when it is larger than the limit.

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <vector>
 
-#include "engine/cos/number_format.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 
@@ -34,21 +33,18 @@ void AppendInteger(std::string& text, int64_t value) {
     text.append(digits, std::to_chars(digits, digits + sizeof digits, value).ptr);
 }
 
+// The shortest digits that read back as the very same number, however small: maps and drawings have matrices of a
+// millionth. PDF knows no exponents.
 void AppendReal(std::string& text, double value) {
-    if (std::abs(value) < 1e15 && value == std::floor(value)) {
-        AppendInteger(text, static_cast<int64_t>(value));
-        text += '.';
+    constexpr double kLargestInteger = INT32_MAX;
+    if (value == 0 || !std::isfinite(value)) {
+        text += '0';
         return;
     }
-    // Most numbers come out of a file, and have no more decimals than are written: there is nothing to round.
-    constexpr ptrdiff_t kDecimals = 6;
-    char digits[16];
-    const auto [end, error] = std::to_chars(digits, std::end(digits), value, std::chars_format::fixed);
-    if (error == std::errc() && std::abs(value) < 1e9 && end - std::find(digits, end, '.') <= kDecimals + 1) {
-        text.append(digits, end);
-    } else {
-        text += FormatRealPattern("0.######", value);
-    }
+    char digits[400];  // the smallest number has 324 decimals
+    text.append(digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed).ptr);
+    // Without a point it would be an integer, which other programs refuse when it is so large.
+    if (std::abs(value) > kLargestInteger && value == std::floor(value)) text += ".0";
 }
 
 void AppendName(std::string& text, std::string_view name) {

@@ -71,9 +71,9 @@ std::vector<AnnotRecord*> DirectDependents(TTavroPdfDoc& doc, const AnnotRecord&
     AnnotRecord* named = AnnotOfObject(doc, RefObjNum(annot.dict->Get("Popup")));
     if (named && AnnotSubtype(doc, *named) == "Popup") result.push_back(named);
     // Some producers name a pop-up's parent only.
-    const auto [first, last] = doc.annots.referrers.equal_range(annot.object);
+    const auto [first, last] = doc.annots->referrers.equal_range(annot.object);
     for (auto referrer = first; referrer != last; ++referrer) {
-        AnnotRecord* other = doc.annots.Find(referrer->second);
+        AnnotRecord* other = doc.annots->Find(referrer->second);
         if (OwnerObject(doc, *other) == annot.object) result.push_back(other);
     }
     std::ranges::sort(result, {}, &AnnotRecord::handle);
@@ -110,29 +110,29 @@ std::string_view AnnotIconName(std::string_view subtype, int32_t index) {
 AnnotRecord& AddAnnotation(TTavroPdfDoc& doc, TTavroPdfPage& page, const IPtr<IPdfDict>& dict, int32_t object) {
     ImportPendingAnnotations(doc, page);  // they lie below it
     if (object) doc.objects.Store(static_cast<uint32_t>(object), dict);
-    AnnotRecord& annot = doc.annots.emplace_back();
-    annot.handle = static_cast<int32_t>(doc.annots.size());
+    AnnotRecord& annot = doc.annots->emplace_back();
+    annot.handle = static_cast<int32_t>(doc.annots->size());
     annot.object = object ? object : static_cast<int32_t>(doc.objects.Append(dict));
     annot.dict = dict;
     annot.page = &page;
     page.annotations.push_back(annot.handle);
-    doc.annots.handleOfObject[annot.object] = annot.handle;
+    doc.annots->handleOfObject[annot.object] = annot.handle;
     NoteAnnotReferences(doc, annot);
     return annot;
 }
 
 void NoteAnnotReferences(TTavroPdfDoc& doc, const AnnotRecord& annot) {
-    if (const int32_t owner = OwnerObject(doc, annot)) doc.annots.referrers.emplace(owner, annot.handle);
+    if (const int32_t owner = OwnerObject(doc, annot)) doc.annots->referrers.emplace(owner, annot.handle);
 }
 
 AnnotRecord* FindAnnotation(TTavroPdfDoc& doc, int32_t handle) {
-    if (handle > 0 && !doc.annots.Find(handle)) ImportAllAnnotations(doc);
-    return doc.annots.Find(handle);
+    if (handle > 0 && !doc.annots->Find(handle)) ImportAllAnnotations(doc);
+    return doc.annots->Find(handle);
 }
 
 AnnotRecord* AnnotOfObject(TTavroPdfDoc& doc, int32_t object) {
-    const auto found = doc.annots.handleOfObject.find(object);
-    return found == doc.annots.handleOfObject.end() ? nullptr : doc.annots.Find(found->second);
+    const auto found = doc.annots->handleOfObject.find(object);
+    return found == doc.annots->handleOfObject.end() ? nullptr : doc.annots->Find(found->second);
 }
 
 std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t pageIndex) {
@@ -140,7 +140,7 @@ std::vector<const AnnotRecord*> PageAnnotations(const TTavroPdfDoc& doc, int32_t
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return result;
     for (const int32_t handle : page->annotations) {
-        if (const AnnotRecord* annot = doc.annots.Find(handle); annot->PageIndex() >= 0) result.push_back(annot);
+        if (const AnnotRecord* annot = doc.annots->Find(handle); annot->PageIndex() >= 0) result.push_back(annot);
     }
     return result;
 }
@@ -197,7 +197,7 @@ bool DeleteAnnot(TTavroPdfDoc& doc, int32_t handle) {
 }
 
 bool RestoreAnnot(TTavroPdfDoc& doc, int32_t handle) {
-    AnnotRecord* annot = doc.annots.Find(handle);
+    AnnotRecord* annot = doc.annots->Find(handle);
     if (!annot || !annot->deleted || !annot->page) return false;
     for (AnnotRecord* member : WithDependents(doc, *annot)) {
         if (member->deletedWith == annot->deletedWith) member->deleted = false;

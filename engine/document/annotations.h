@@ -7,6 +7,7 @@
 
 #include "engine/api/annotation_codes.h"
 #include "engine/document/document.h"
+#include "engine/document/records/annotation_records.h"
 
 namespace tavro {
 

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/api/documents.h"
+#include "engine/document/records/outline_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -12,11 +16,6 @@ constexpr std::string_view kInfoKeys[] = {
     "Title",        "Company", "GTS_PDFXVersion", "",         "GTS_PDFXConformance",
     "CreationDate", "ModDate"};
 
-template <class Records>
-int32_t CountOf(const Records& records) {
-    return static_cast<int32_t>(records.size());
-}
-
 // In UTF-16 the bytes of a slash are also halves of other characters.
 std::string LastPartOfPath(std::string_view path) {
     if (!path.starts_with("\xFE\xFF")) return std::string(path.substr(path.find_last_of("/\\") + 1));
@@ -25,7 +24,7 @@ std::string LastPartOfPath(std::string_view path) {
 }
 
 const EmbeddedFileRecord* EmbeddedFileAt(const TTavroPdfDoc& doc, uint32_t number) {
-    const std::vector<EmbeddedFileRecord>& files = doc.catalog.embeddedFiles;
+    const std::vector<EmbeddedFileRecord>& files = doc.catalog->embeddedFiles;
     if (number < 1 || number > files.size() || files[number - 1].name.empty()) return nullptr;
     return &files[number - 1];
 }
@@ -36,27 +35,27 @@ int32_t AddBookmark(TTavroPdfDoc& doc, const std::u16string& title, int32_t pare
     if (!doc.isOpen) return 0;
     OutlineEntry entry;
     entry.title = title;
-    entry.handle = CountOf(doc.outline.entries) + 1;
+    entry.handle = CountOf(doc.outline->entries) + 1;
     entry.parent = std::max(parent, 0);
     entry.page = page;
     entry.open = open;
-    doc.outline.entries.push_back(std::move(entry));
-    return CountOf(doc.outline.entries);
+    doc.outline->entries.push_back(std::move(entry));
+    return CountOf(doc.outline->entries);
 }
 
 int32_t AddNamedDest(TTavroPdfDoc& doc, const NamedDest& dest) {
     if (dest.name.empty()) return 0;
-    doc.catalog.namedDests.push_back(dest);
-    return CountOf(doc.catalog.namedDests);
+    doc.catalog->namedDests.push_back(dest);
+    return CountOf(doc.catalog->namedDests);
 }
 
 int32_t AddPageLabel(TTavroPdfDoc& doc, const PageLabelRecord& label) {
-    doc.catalog.pageLabels.push_back(label);
-    return CountOf(doc.catalog.pageLabels);
+    doc.catalog->pageLabels.push_back(label);
+    return CountOf(doc.catalog->pageLabels);
 }
 
 int32_t AddDocumentScript(TTavroPdfDoc& doc, const DocumentScript& script) {
-    std::vector<DocumentScript>& scripts = doc.catalog.scripts;
+    std::vector<DocumentScript>& scripts = doc.catalog->scripts;
     const auto same = std::find_if(scripts.begin(), scripts.end(),
                                    [&](const DocumentScript& other) { return other.name == script.name; });
     if (same == scripts.end()) {
@@ -73,8 +72,8 @@ int32_t AddEmbeddedFile(TTavroPdfDoc& doc, std::string_view path, const std::str
     file.name = LastPartOfPath(path);
     file.description = description;
     file.data = std::move(data);
-    doc.catalog.embeddedFiles.push_back(std::move(file));
-    return CountOf(doc.catalog.embeddedFiles);
+    doc.catalog->embeddedFiles.push_back(std::move(file));
+    return CountOf(doc.catalog->embeddedFiles);
 }
 
 std::string_view InfoKeyName(int32_t key) {
@@ -88,7 +87,7 @@ int32_t InfoKeyFromName(std::string_view name) {
 
 bool SetDocInfo(TTavroPdfDoc& doc, int32_t key, const std::string& value) {
     if (!doc.isOpen) return false;
-    std::vector<InfoEntry>& info = doc.catalog.info;
+    std::vector<InfoEntry>& info = doc.catalog->info;
     const auto same = std::find_if(info.begin(), info.end(), [&](const InfoEntry& entry) { return entry.key == key; });
     if (same == info.end()) {
         info.push_back({key, value});
@@ -99,7 +98,7 @@ bool SetDocInfo(TTavroPdfDoc& doc, int32_t key, const std::string& value) {
 }
 
 std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key) {
-    for (const InfoEntry& entry : doc.catalog.info) {
+    for (const InfoEntry& entry : doc.catalog->info) {
         if (entry.key == key) return entry.value;
     }
     return {};
@@ -125,20 +124,20 @@ bool GetEmbeddedFileData(const TTavroPdfDoc& doc, uint32_t number, std::string& 
 }
 
 void SetPageLayout(TTavroPdfDoc& doc, int32_t layout) {
-    if (layout >= 0 && layout <= 6) doc.catalog.pageLayout = layout;
+    if (layout >= 0 && layout <= 6) doc.catalog->pageLayout = layout;
 }
 
 void SetPageMode(TTavroPdfDoc& doc, int32_t mode) {
-    if (mode >= 0 && mode <= 5) doc.catalog.pageMode = mode;
+    if (mode >= 0 && mode <= 5) doc.catalog->pageMode = mode;
 }
 
 void AddViewerPreferences(TTavroPdfDoc& doc, int32_t flags) {
-    doc.catalog.viewer.flags |= flags;
+    doc.catalog->viewer.flags |= flags;
 }
 
 void SetDocFlags(TTavroPdfDoc& doc, uint32_t flags) {
     doc.flags = flags;
-    if (flags & kDocSignIncrementally) doc.import.flags |= 0x8FFFFFFE;
+    if (flags & kDocSignIncrementally) doc.import->flags |= 0x8FFFFFFE;
 }
 
 }  // namespace tavro

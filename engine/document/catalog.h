@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/document/document.h"
+#include "engine/document/records/catalog_records.h"
 
 namespace tavro {
 

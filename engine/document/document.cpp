@@ -3,7 +3,22 @@
 #include <algorithm>
 #include <atomic>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/document/pages/page_labels.h"
+#include "engine/document/records/action_records.h"
+#include "engine/document/records/annotation_records.h"
+#include "engine/document/records/authoring_records.h"
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
+#include "engine/document/records/handed_out.h"
+#include "engine/document/records/layer_records.h"
+#include "engine/document/records/outline_records.h"
+#include "engine/document/records/output_records.h"
+#include "engine/document/records/resource_records.h"
+#include "engine/document/source/import_source.h"
 
 namespace tavro {
 namespace {
@@ -13,6 +28,7 @@ std::atomic<uint32_t> lastSourceId{0};
 }  // namespace
 
 ImportSource::ImportSource() : id(++lastSourceId) {}
+ImportSource::~ImportSource() = default;
 
 FieldDescriptor::FieldDescriptor(TTavroPdfDoc& owner, int32_t descriptorKind, int32_t descriptorIndex)
     : doc(owner), kind(descriptorKind), index(descriptorIndex) {
@@ -130,40 +146,40 @@ void TTavroPdfDoc::Clear() {
     removedPages_.clear();
     pageOfSource_.clear();
     openPage = -1;
-    drawing.openTemplates.clear();
+    drawing->openTemplates.clear();
 
-    annots = {};
-    forms = {};
-    actions = {};
+    *annots = {};
+    *forms = {};
+    *actions = {};
     descriptors_.clear();
-    const bool cameFromFiles = import.hasRead;
-    if (cameFromFiles) outline = {};
-    std::erase_if(layers.layers, [](const LayerRecord& layer) { return layer.importedObject != 0; });
-    for (LayerRecord& layer : layers.layers) layer.authoredObject = 0;
-    for (OCMDRecord& membership : layers.memberships) membership.object = 0;
-    layers.defaultConfig = {};
-    layers.properties = {};
-    layers.addedLists.clear();
-    if (cameFromFiles) catalog = {};
-    catalog.info = {{kInfoProducer, "Tavro PDF Engine"}};
-    catalog.embeddedFiles.clear();
-    catalog.collection = {};
-    catalog.structure = {};
-    catalog.parts = {};
-    resources = {};
-    for (FontRecord& font : fonts.fonts) {
+    const bool cameFromFiles = import->hasRead;
+    if (cameFromFiles) *outline = {};
+    std::erase_if(layers->layers, [](const LayerRecord& layer) { return layer.importedObject != 0; });
+    for (LayerRecord& layer : layers->layers) layer.authoredObject = 0;
+    for (OCMDRecord& membership : layers->memberships) membership.object = 0;
+    layers->defaultConfig = {};
+    layers->properties = {};
+    layers->addedLists.clear();
+    if (cameFromFiles) *catalog = {};
+    catalog->info = {{kInfoProducer, "Tavro PDF Engine"}};
+    catalog->embeddedFiles.clear();
+    authoring->collection = {};
+    authoring->structure = {};
+    authoring->parts = {};
+    *resources = {};
+    for (FontRecord& font : fonts->fonts) {
         font.object = 0;
         font.usedGlyphs.clear();
     }
-    for (CMapFontRecord& font : fonts.cmapFonts) font.usedCodes.clear();
+    for (CMapFontRecord& font : fonts->cmapFonts) font.usedCodes.clear();
 
-    conformance = {};
-    signing = {};
-    output.XmpMetadata.clear();
+    *conformance = {};
+    *signing = {};
+    output->XmpMetadata.clear();
 
-    const uint32_t importFlags = import.flags;
-    import = {};
-    import.flags = importFlags;
+    const uint32_t importFlags = import->flags;
+    *import = {};
+    import->flags = importFlags;
     pendingPageCount = 0;
     cache.Clear();
     drawn.reset();

@@ -7,27 +7,38 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/api/documents.h"
 #include "engine/cos/object_source.h"
 #include "engine/document/api/handle_registry.h"
 #include "engine/document/document_lock.h"
+#include "engine/document/held.h"
 #include "engine/document/message_log.h"
 #include "engine/document/object_cache.h"
 #include "engine/document/pages/page.h"
 #include "engine/document/pages/page_numbers.h"
 #include "engine/document/progress.h"
-#include "engine/document/records/action_records.h"
-#include "engine/document/records/annotation_records.h"
-#include "engine/document/records/catalog_records.h"
-#include "engine/document/records/font_records.h"
-#include "engine/document/records/form_records.h"
-#include "engine/document/records/layer_records.h"
-#include "engine/document/records/outline_records.h"
-#include "engine/document/records/output_records.h"
-#include "engine/document/records/resource_records.h"
-#include "engine/document/source/import_source.h"
+#include "engine/document/source/source_page.h"
 
 namespace tavro {
+
+class ContentSnapshot;
+
+// Declared in engine/document/records, and ImportRecords beside ImportSource.
+struct ActionRecords;
+struct AnnotDefaults;
+struct AnnotList;
+struct AuthoringRecords;
+struct CatalogRecords;
+struct ConformanceRecords;
+struct DrawingState;
+struct FontRecords;
+struct FormRecords;
+struct HandedOut;
+struct ImportRecords;
+struct LayerRecords;
+struct OutlineRecords;
+struct OutputRecords;
+struct ResourceRecords;
+struct SigningRecords;
 
 // Names a form field, a widget, signature data or an annotation on the flat API. Lives as long as its document.
 class FieldDescriptor : public LObject {
@@ -36,36 +47,6 @@ class FieldDescriptor : public LObject {
     ~FieldDescriptor() override;
     TTavroPdfDoc& doc;
     const int32_t kind, index;
-};
-
-// How the drawing functions interpret what they are given. What they have set in a page's content is kept beside it.
-struct DrawingState {
-    int32_t origin = 0;  // 1 top left with y down, else bottom left
-    bool useCropBox = false;
-    int32_t fillColorMode = 0, strokeColorMode = 0;  // 0 RGB, 1 CMYK, 2 grey, else a colour space
-    double fontSize = 12;
-    bool underline = false;
-    double leading = 0;  // from line to line of a text box; 0 for the usual
-    // Asked instead of adding a page when a text box is full, with its left edge and the baseline that found no room.
-    // It may open another page; a negative answer ends the text.
-    int32_t (*onPageBreak)(void* userData, double x, double baseline, int32_t reserved) = nullptr;
-    void* pageBreakData = nullptr;
-    // The templates that are open for drawing; each was opened inside the one before.
-    struct OpenTemplate {
-        int32_t handle;
-        std::unique_ptr<TTavroPdfPage> page;
-    };
-    std::vector<OpenTemplate> openTemplates;
-};
-
-class ContentSnapshot;
-
-// Texts and data that the flat API handed out: each holds until the same function is called again.
-struct HandedOut {
-    std::string message, lastMessage, pageContent, fileData, fileName, layerName, objectText, metadata, script;
-    std::string fontBaseName, fontFamilyName, fontFullName, fontFilePath, fontNames;
-    std::u16string fileNameWide, importInfo, bookmarkTitle, areaText;
-    std::shared_ptr<void> pageText;  // the runs of GetPageText
 };
 
 // A document: an opened file is never edited but copied into one of these, most of it when it is first needed. The
@@ -111,24 +92,25 @@ class TTavroPdfDoc : public LObject {
     uint32_t flags = 0;
 
     ObjectTable objects;  // copied from files, or made for the writer
-    AnnotList annots;
-    AnnotDefaults annotDefaults;
-    FormRecords forms;
-    ActionRecords actions;
-    OutlineRecords outline;
-    LayerRecords layers;
-    CatalogRecords catalog;
-    ResourceRecords resources;
-    FontRecords fonts;
-    DrawingState drawing;
+    Held<AnnotList> annots;
+    Held<AnnotDefaults> annotDefaults;
+    Held<FormRecords> forms;
+    Held<ActionRecords> actions;
+    Held<OutlineRecords> outline;
+    Held<LayerRecords> layers;
+    Held<CatalogRecords> catalog;
+    Held<ResourceRecords> resources;
+    Held<FontRecords> fonts;
+    Held<DrawingState> drawing;
+    Held<ImportRecords> import;
+    Held<OutputRecords> output;
+    Held<ConformanceRecords> conformance;
+    Held<AuthoringRecords> authoring;
+    Held<SigningRecords> signing;
+    mutable Held<HandedOut> handedOut;  // by the one thread that asks
     std::unordered_map<int32_t, std::shared_ptr<const ContentSnapshot>> contentSnapshots;  // by their handles
     int32_t lastSnapshot = 0;
-    ImportRecords import;
-    OutputRecords output;
-    ConformanceRecords conformance;
-    SigningRecords signing;
     ProgressCallbacks progress;
-    mutable HandedOut handedOut;  // by the one thread that asks
     // Working memory of the renderer, between pictures.
     mutable std::shared_ptr<void> drawn;
 

@@ -16,13 +16,13 @@ namespace {
 constexpr int kMaxFieldDepth = 64;
 
 std::u16string PartialName(const TTavroPdfDoc& doc, const FormFieldEntry& field) {
-    return PdfTextToWide(GetStringBytes(ResolveObject(doc, field.FieldDict->Get("T"))));
+    return PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field.FieldDict, "T")));
 }
 
 // A careless file has widgets and fields side by side under one node, which is then the field of those widgets.
 bool IsTerminalField(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
     return !entry.IsKid || std::ranges::any_of(entry.KidHandles, [&](int32_t handle) {
-        const FormFieldEntry& kid = *doc.forms.Fields.Find(handle);
+        const FormFieldEntry& kid = *doc.forms->Fields.Find(handle);
         return kid.IsKid && kid.HasWidget;
     });
 }
@@ -31,7 +31,7 @@ bool IsTerminalField(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
 template <class Doc, class Visit>
 bool AnyOfFamily(Doc& doc, int32_t handle, Visit visit) {
     for (std::vector<int32_t> open{handle}; !open.empty();) {
-        auto& entry = *doc.forms.Fields.Find(open.back());
+        auto& entry = *doc.forms->Fields.Find(open.back());
         open.pop_back();
         if (visit(entry)) return true;
         open.insert(open.end(), entry.KidHandles.rbegin(), entry.KidHandles.rend());
@@ -63,7 +63,7 @@ IPtr<IPdfArray> KidsLeft(const IPtr<IPdfDict>& field, const std::vector<int32_t>
 
 int32_t RegisterField(TTavroPdfDoc& doc, FormFieldEntry entry) {
     if (!entry.FieldDict) return 0;
-    FormRecords& forms = doc.forms;
+    FormRecords& forms = *doc.forms;
     entry.Handle = entry.IsKid ? forms.nextKidHandle++ : forms.nextHandle++;
     if (FormFieldEntry* parent = forms.Fields.Find(entry.ParentHandle)) parent->KidHandles.push_back(entry.Handle);
     return forms.Fields.Append(std::move(entry)).Handle;
@@ -74,14 +74,14 @@ bool IsFieldPresent(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
 }
 
 int32_t PageOfField(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
-    const AnnotRecord* widget = entry.HasWidget ? doc.annots.Find(entry.WidgetAnnotHandle) : nullptr;
+    const AnnotRecord* widget = entry.HasWidget ? doc.annots->Find(entry.WidgetAnnotHandle) : nullptr;
     return widget ? widget->PageIndex() : -1;
 }
 
 std::u16string FullFieldName(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
     std::u16string name;
     const FormFieldEntry* field = &entry;
-    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms.Fields.Find(field->ParentHandle)) {
+    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms->Fields.Find(field->ParentHandle)) {
         const std::u16string part = PartialName(doc, *field);
         if (!part.empty()) name = name.empty() ? part : part + u'.' + name;
     }
@@ -90,7 +90,7 @@ std::u16string FullFieldName(const TTavroPdfDoc& doc, const FormFieldEntry& entr
 
 FormFieldEntry& FieldOf(TTavroPdfDoc& doc, FormFieldEntry& entry) {
     FormFieldEntry* parent =
-        entry.IsKid && entry.KidHandles.empty() ? doc.forms.Fields.Find(entry.ParentHandle) : nullptr;
+        entry.IsKid && entry.KidHandles.empty() ? doc.forms->Fields.Find(entry.ParentHandle) : nullptr;
     return parent ? *parent : entry;
 }
 
@@ -98,7 +98,7 @@ std::vector<FormFieldEntry*> WidgetsOf(TTavroPdfDoc& doc, FormFieldEntry& entry)
     std::vector<FormFieldEntry*> widgets;
     if (entry.HasWidget) widgets.push_back(&entry);
     for (const int32_t handle : entry.KidHandles) {
-        FormFieldEntry* kid = doc.forms.Fields.Find(handle);
+        FormFieldEntry* kid = doc.forms->Fields.Find(handle);
         if (kid->IsKid && kid->HasWidget) widgets.push_back(kid);
     }
     return widgets;
@@ -106,7 +106,7 @@ std::vector<FormFieldEntry*> WidgetsOf(TTavroPdfDoc& doc, FormFieldEntry& entry)
 
 FormFieldEntry* FindFieldEntry(TTavroPdfDoc& doc, int32_t handle) {
     ProcessPendingPages(doc);
-    FormFieldEntry* entry = doc.forms.Fields.Find(handle);
+    FormFieldEntry* entry = doc.forms->Fields.Find(handle);
     return entry && IsFieldPresent(doc, *entry) ? entry : nullptr;
 }
 
@@ -119,7 +119,7 @@ int32_t FindFieldByName(TTavroPdfDoc& doc, const std::string& name) {
     const std::u16string wanted = PdfTextToWide(name);
     int32_t byLastPart = 0;
     for (const int32_t handle : FieldHandles(doc)) {
-        const FormFieldEntry& field = *doc.forms.Fields.Find(handle);
+        const FormFieldEntry& field = *doc.forms->Fields.Find(handle);
         const std::u16string own = PartialName(doc, field);
         if (own.empty() || !wanted.ends_with(own)) continue;
         if (FullFieldName(doc, field) == wanted) return handle;
@@ -136,7 +136,7 @@ std::string FieldNameOf(TTavroPdfDoc& doc, int32_t handle) {
 std::vector<int32_t> FieldHandles(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
     std::vector<int32_t> handles;
-    for (const FormFieldEntry& entry : doc.forms.Fields) {
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
         if (IsTerminalField(doc, entry) && IsFieldPresent(doc, entry)) handles.push_back(entry.Handle);
     }
     return handles;
@@ -149,7 +149,7 @@ int32_t FieldCount(TTavroPdfDoc& doc) {
 std::vector<int32_t> PageWidgets(TTavroPdfDoc& doc, int32_t pageIndex) {
     ProcessPendingPages(doc);
     std::vector<int32_t> handles;
-    for (const FormFieldEntry& entry : doc.forms.Fields) {
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
         if (pageIndex >= 0 && PageOfField(doc, entry) == pageIndex) handles.push_back(entry.Handle);
     }
     return handles;
@@ -157,8 +157,8 @@ std::vector<int32_t> PageWidgets(TTavroPdfDoc& doc, int32_t pageIndex) {
 
 IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const char* key) {
     const FormFieldEntry* field = FindFieldEntry(doc, handle);
-    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms.Fields.Find(field->ParentHandle)) {
-        if (field->FieldDict->Has(key)) return ResolveObject(doc, field->FieldDict->Get(key));
+    for (int depth = 0; field && depth < kMaxFieldDepth; ++depth, field = doc.forms->Fields.Find(field->ParentHandle)) {
+        if (field->FieldDict->Has(key)) return ObjectSource(&doc.objects).ResolveKey(field->FieldDict, key);
     }
     return {};
 }
@@ -174,10 +174,10 @@ bool DeleteField(TTavroPdfDoc& doc, int32_t handle) {
 }
 
 bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
-    const FormFieldEntry* field = doc.forms.Fields.Find(handle);
+    const FormFieldEntry* field = doc.forms->Fields.Find(handle);
     if (!field || field->DeletedWith != handle) return false;
     // A saved file leaves a deleted field out, so nothing comes back below one.
-    for (const FormFieldEntry* above = field; (above = doc.forms.Fields.Find(above->ParentHandle));) {
+    for (const FormFieldEntry* above = field; (above = doc.forms->Fields.Find(above->ParentHandle));) {
         if (above->DeletedWith) return false;
     }
     AnyOfFamily(doc, handle, [&](FormFieldEntry& entry) {
@@ -192,17 +192,17 @@ bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
-    for (const AnnotRecord& annot : doc.annots) {
+    for (const AnnotRecord& annot : *doc.annots) {
         if (!pages.Has(annot.PageIndex())) continue;
         alive.insert(annot.object);
         if (AnnotSubtype(doc, annot) != "Widget") continue;
         namedBy[RefObjNum(annot.dict->Get("Parent"))].push_back(annot.object);
     }
-    for (const FormFieldEntry& entry : doc.forms.Fields) {
+    for (const FormFieldEntry& entry : doc.forms->Fields) {
         if (entry.DeletedWith && entry.SourceObjectNumber) changes[entry.SourceObjectNumber] = nullptr;
     }
-    for (size_t i = doc.forms.importedNodes.size(); i-- > 0;) {
-        const int32_t number = doc.forms.importedNodes[i];
+    for (size_t i = doc.forms->importedNodes.size(); i-- > 0;) {
+        const int32_t number = doc.forms->importedNodes[i];
         const IPtr<IPdfDict> dict = AsDict(doc.objects.Get(static_cast<uint32_t>(number)));
         if (!dict || changes.contains(number)) continue;
         const IPtr<IPdfArray> kids = KidsLeft(dict, namedBy[number], alive);

@@ -7,6 +7,7 @@
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/page_choice.h"
+#include "engine/document/records/form_records.h"
 
 namespace tavro {
 

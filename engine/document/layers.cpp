@@ -9,7 +9,7 @@
 namespace tavro {
 
 int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on) {
-    std::vector<LayerRecord>& layers = doc.layers.layers;
+    std::vector<LayerRecord>& layers = doc.layers->layers;
     LayerRecord layer;
     layer.name = name;
     layer.state = layer.initialState = on;
@@ -19,12 +19,12 @@ int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on) {
 
 bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on) {
     if (!LayerAt(doc, layer)) return false;
-    doc.layers.layers[static_cast<size_t>(layer) - 1].state = on;
+    doc.layers->layers[static_cast<size_t>(layer) - 1].state = on;
     return true;
 }
 
 const LayerRecord* LayerAt(const TTavroPdfDoc& doc, int32_t layer) {
-    const std::vector<LayerRecord>& layers = doc.layers.layers;
+    const std::vector<LayerRecord>& layers = doc.layers->layers;
     return layer >= 1 && static_cast<size_t>(layer) <= layers.size() ? &layers[static_cast<size_t>(layer) - 1]
                                                                      : nullptr;
 }
@@ -36,8 +36,8 @@ bool GetLayerName(const TTavroPdfDoc& doc, int32_t layer, std::string& name) {
 }
 
 int32_t AddMembership(TTavroPdfDoc& doc, const OCMDRecord& membership) {
-    doc.layers.memberships.push_back(membership);
-    return kFirstMembershipHandle + static_cast<int32_t>(doc.layers.memberships.size()) - 1;
+    doc.layers->memberships.push_back(membership);
+    return kFirstMembershipHandle + static_cast<int32_t>(doc.layers->memberships.size()) - 1;
 }
 
 IPtr<IPdfDict> MembershipDictionary(const OCMDRecord& membership,
@@ -57,7 +57,7 @@ IPtr<IPdfDict> MembershipDictionary(const OCMDRecord& membership,
 
 int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle) {
     if (LayerAt(doc, handle)) {
-        LayerRecord& layer = doc.layers.layers[static_cast<size_t>(handle) - 1];
+        LayerRecord& layer = doc.layers->layers[static_cast<size_t>(handle) - 1];
         if (layer.importedObject) return layer.importedObject;
         if (!layer.authoredObject) {
             const IPtr<IPdfDict> group = NewPdfDict();
@@ -67,8 +67,8 @@ int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle) {
         return layer.authoredObject;
     }
     const auto position = static_cast<size_t>(int64_t{handle} - kFirstMembershipHandle);
-    if (position >= doc.layers.memberships.size()) return 0;
-    OCMDRecord& membership = doc.layers.memberships[position];
+    if (position >= doc.layers->memberships.size()) return 0;
+    OCMDRecord& membership = doc.layers->memberships[position];
     if (!membership.object) {
         const auto objectOfLayer = [&](int32_t layer) { return OptionalContentObject(doc, layer); };
         membership.object = static_cast<int32_t>(doc.objects.Append(MembershipDictionary(membership, objectOfLayer)));
@@ -80,20 +80,6 @@ bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t
     const int32_t object = dict ? OptionalContentObject(doc, handle) : 0;
     if (object) dict->Set("OC", NewPdfRef(object, 0));
     return object != 0;
-}
-
-int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber) {
-    if (!objectNumber) return 0;
-    uint32_t file = 0;
-    for (const auto& opened : doc.import.sources) {
-        if (opened->parser.get() == source.File()) file = opened->id;
-    }
-    const std::vector<LayerRecord>& layers = doc.layers.layers;
-    const auto found = std::find_if(layers.begin(), layers.end(), [&](const LayerRecord& layer) {
-        return source.File() ? layer.source == file && layer.sourceObjectNumber == objectNumber
-                             : layer.importedObject == objectNumber || layer.authoredObject == objectNumber;
-    });
-    return found == layers.end() ? 0 : static_cast<int32_t>(found - layers.begin()) + 1;
 }
 
 }  // namespace tavro

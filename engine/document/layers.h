@@ -5,6 +5,7 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "engine/document/records/layer_records.h"
 
 namespace tavro {
 
@@ -21,8 +22,5 @@ IPtr<IPdfDict> MembershipDictionary(const OCMDRecord& membership, const std::fun
 int32_t OptionalContentObject(TTavroPdfDoc& doc, int32_t handle);
 // Lets an image, a form or an annotation show only with it.
 bool TieToOptionalContent(TTavroPdfDoc& doc, const IPtr<IPdfDict>& dict, int32_t handle);
-
-// The layer that a group object stands for, be the object in a file or in the document's table; 0 for none.
-int32_t LayerOfGroup(const TTavroPdfDoc& doc, const ObjectSource& source, int32_t objectNumber);
 
 }  // namespace tavro

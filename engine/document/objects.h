@@ -7,8 +7,11 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/dict_entry.h"
 
 namespace tavro {
+
+class DocImporter;
 
 // What a saved file holds in place of objects of the document's table, by their numbers; the table itself stays as it
 // is. An empty pointer leaves the object out, and with it every reference to it.
@@ -16,8 +19,6 @@ using ObjectChanges = std::unordered_map<int32_t, IPtr<IPdfObj>>;
 
 // A new object number in the document's table, holding null until something is stored there.
 uint32_t AppendObjectSlot(TTavroPdfDoc& doc);
-// Follows a reference into the table; anything else comes back as it is.
-IPtr<IPdfObj> ResolveObject(const TTavroPdfDoc& doc, const IPtr<IPdfObj>& object);
 
 // Copies a dictionary's entries but those that the document holds in another way.
 OtherEntries CopyOtherEntries(DocImporter& importer, const IPtr<IPdfDict>& dict,

@@ -2,6 +2,8 @@
 
 #include <unordered_set>
 
+#include "engine/document/records/authoring_records.h"
+#include "engine/document/records/catalog_records.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/values.h"
 
@@ -124,34 +126,21 @@ class StructurePruner {
 }  // namespace
 
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
-    return doc.catalog.structure.elements.empty() && doc.catalog.structTreeRoot &&
-           page.sourcePage.source == doc.catalog.structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
-}
-
-bool SetDocumentPartRoot(DocumentParts& parts, const std::vector<std::string>& nodeNames, int32_t recordLevel) {
-    if (parts.enabled) return false;
-    parts = {true, nodeNames, recordLevel, {}};
-    return true;
-}
-
-int32_t AddDocumentPart(DocumentParts& parts, int32_t parent, int32_t firstPage, int32_t lastPage,
-                        const std::string& metadataName) {
-    if (!parts.enabled || static_cast<size_t>(parent) > parts.nodes.size()) return 0;
-    parts.nodes.push_back({parent, firstPage, lastPage, metadataName});
-    return static_cast<int32_t>(parts.nodes.size());
+    return doc.authoring->structure.elements.empty() && doc.catalog->structTreeRoot &&
+           page.sourcePage.source == doc.catalog->structureSource && doc.PageOfSource(page.sourcePage) == page.Index();
 }
 
 void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
-    const IPtr<IPdfDict> root = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.catalog.structTreeRoot)));
+    const IPtr<IPdfDict> root = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.catalog->structTreeRoot)));
     if (!root) return;
     std::unordered_set<int32_t> gone;
     for (const PagePlaceholder& placeholder : PagePlaceholders(doc)) {
         if (!pages.Has(doc.PageOfSource(placeholder.page))) gone.insert(static_cast<int32_t>(placeholder.objectNumber));
     }
-    for (const AnnotRecord& annot : doc.annots) {
+    for (const AnnotRecord& annot : *doc.annots) {
         if (!pages.Has(annot.PageIndex())) gone.insert(annot.object);
     }
-    if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root, doc.catalog.structTreeRoot, changes);
+    if (!gone.empty()) StructurePruner(doc, std::move(gone)).Prune(root, doc.catalog->structTreeRoot, changes);
 }
 
 }  // namespace tavro

@@ -10,12 +10,6 @@ namespace tavro {
 // elements that belong to something else.
 bool IsInStructure(const TTavroPdfDoc& doc, const TTavroPdfPage& page);
 
-// Enables document parts; false when that was done before.
-bool SetDocumentPartRoot(DocumentParts& parts, const std::vector<std::string>& nodeNames, int32_t recordLevel);
-// The new node's number; 0 while parts are not enabled, and for a parent that does not exist.
-int32_t AddDocumentPart(DocumentParts& parts, int32_t parent, int32_t firstPage, int32_t lastPage,
-                        const std::string& metadataName);
-
 // For a saved file: the imported structure tree without what stood on pages that are not in it, and without annotations
 // that are gone. Elements hold text of their own, which must not outlive its page.
 void PruneStructure(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes);

@@ -75,6 +75,8 @@ void SimpleFont::ReadTexts(const SimpleEncoding& encoding) {
         entry.isSpace = code == 32;
         entry.text = toUnicode_.Text(code);
         const std::string& name = encoding.Names()[code];
+        // Some encodings leave out the blank, since it draws nothing. It is as wide as ever.
+        if (entry.isSpace && entry.text.empty() && name == ".notdef" && description_.substitute) entry.text = u" ";
         if (!entry.text.empty() || name == ".notdef") continue;
         nameTexts_[code] = encoding.Text(static_cast<uint8_t>(code));
         if (nameTexts_[code].empty()) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/document/new_objects.h"
+#include "engine/document/records/output_records.h"
+#include "engine/document/records/resource_records.h"
 #include "engine/document/resources.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/drawing.h"
@@ -25,7 +27,7 @@ double Component(int32_t packed, int32_t index) {
 
 const ColorSpaceRecord* RecordOf(const TTavroPdfDoc& doc, int32_t handle) {
     const int32_t index = FindColorSpace(doc, handle);
-    return index < 0 ? nullptr : &doc.resources.colorSpaces[static_cast<size_t>(index)];
+    return index < 0 ? nullptr : &doc.resources->colorSpaces[static_cast<size_t>(index)];
 }
 
 IPtr<IPdfArray> UnitRanges(size_t count) {
@@ -88,7 +90,7 @@ std::vector<IPtr<IPdfObj>> Parameters(TTavroPdfDoc& doc, const Definition& space
             return {base ? NewPdfRef(base->object, 0) : device, NewPdfInt(space.hival), NewPdfHexStr(space.lookup)};
         }
         case Definition::ICCBased: {
-            const IPtr<IPdfStreamObj> profile = NewDataStream(space.profile, doc.output.compression);
+            const IPtr<IPdfStreamObj> profile = NewDataStream(space.profile, doc.output->compression);
             record.components = ComponentsOf(deviceMode);
             profile->Set("N", NewPdfInt(record.components));
             profile->Set("Alternate", device);
@@ -98,7 +100,7 @@ std::vector<IPtr<IPdfObj>> Parameters(TTavroPdfDoc& doc, const Definition& space
             record = {0, 3, {0, space.range[0], space.range[2]}, {100, space.range[1], space.range[3]}, {}};
             return {CieDictionary(space)};
         case Definition::DeviceN: {
-            const IPtr<IPdfStreamObj> tint = NewDataStream(space.tintProgram, doc.output.compression);
+            const IPtr<IPdfStreamObj> tint = NewDataStream(space.tintProgram, doc.output->compression);
             tint->Set("FunctionType", NewPdfInt(4));
             tint->Set("Domain", UnitRanges(space.names.size()));
             tint->Set("Range", UnitRanges(static_cast<size_t>(ComponentsOf(deviceMode))));
@@ -151,14 +153,8 @@ int32_t AddColorSpace(TTavroPdfDoc& doc, const Definition& space) {
         for (const IPtr<IPdfObj>& parameter : Parameters(doc, space, deviceMode, record)) array->Append(parameter);
         record.object = RefObjNum(AddIndirectObject(doc, array));
     }
-    doc.resources.colorSpaces.push_back(record);
-    return kFirstColorSpaceHandle + static_cast<int32_t>(doc.resources.colorSpaces.size()) - 1;
-}
-
-bool DeleteColorSpace(TTavroPdfDoc& doc, int32_t handle) {
-    const int32_t index = FindColorSpace(doc, handle);
-    if (index >= 0) doc.resources.colorSpaces[static_cast<size_t>(index)].deleted = true;
-    return index >= 0;
+    doc.resources->colorSpaces.push_back(record);
+    return kFirstColorSpaceHandle + static_cast<int32_t>(doc.resources->colorSpaces.size()) - 1;
 }
 
 void WriteColor(TTavroPdfDoc& doc, ContentBuilder& target, bool fill, int32_t colorMode, int32_t color) {

@@ -47,8 +47,6 @@ struct ColorSpaceDefinition {
 };
 
 int32_t AddColorSpace(TTavroPdfDoc& doc, const ColorSpaceDefinition& definition);  // its handle
-// What was drawn in the colour space keeps its colours.
-bool DeleteColorSpace(TTavroPdfDoc& doc, int32_t handle);
 
 // Sets the fill or stroke colour in any mode. `color` has a byte for each component, the first one lowest.
 void WriteColor(TTavroPdfDoc& doc, ContentBuilder& target, bool fill, int32_t colorMode, int32_t color);

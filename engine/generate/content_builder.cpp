@@ -4,6 +4,7 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
 
 namespace tavro {
 namespace {
@@ -62,11 +63,11 @@ void ContentBuilder::Concat(const Matrix& m) {
     content({m.a, m.b, m.c, m.d, m.e, m.f}, "cm");
 }
 
-void ContentBuilder::DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box) {
+void ContentBuilder::DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box, const Matrix& turn) {
     const double sx = box.Width() / (bbox.Width() > 0 ? bbox.Width() : 1);
     const double sy = box.Height() / (bbox.Height() > 0 ? bbox.Height() : 1);
     content({}, "q");
-    Concat({sx, 0, 0, sy, box.x0 - sx * bbox.x0, box.y0 - sy * bbox.y0});
+    Concat(turn * Matrix{sx, 0, 0, sy, box.x0 - sx * bbox.x0, box.y0 - sy * bbox.y0});
     content(name, "Do")({}, "Q");
 }
 
@@ -79,9 +80,9 @@ std::optional<ContentBuilder> CurrentContentBuilder(TTavroPdfDoc& doc) {
         const Rect box = page->mediaBox.value_or(Rect{});
         if (box.x0 != 0 || box.y0 != 0) content({1, 0, 0, 1, box.x0, box.y0}, "cm");
     }
-    const bool isTemplate = !doc.drawing.openTemplates.empty();
+    const bool isTemplate = !doc.drawing->openTemplates.empty();
     const double height = isTemplate ? page->height : OpenPageHeight(doc);
-    return ContentBuilder(*page, content, doc.drawing.origin == 1 ? height : 0);
+    return ContentBuilder(*page, content, doc.drawing->origin == 1 ? height : 0);
 }
 
 }  // namespace tavro

@@ -22,7 +22,7 @@ class ContentBuilder {
     Matrix InContent(const Matrix& matrix) const;
     void Concat(const Matrix& matrix);  // in the content's coordinates
     // Draws a form or an image so that `bbox` of it fills the box.
-    void DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box);
+    void DrawXObjectMatrix(const std::string& name, const Rect& bbox, const Rect& box, const Matrix& turn = {});
 
   private:
     const bool fromTop_;

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "engine/data/builtin_fonts.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
 #include "engine/fonts/sfnt/sfnt_font.h"
 #include "engine/fonts/sfnt/sfnt_writer.h"
 #include "engine/fonts/system/standard_fonts.h"
@@ -30,21 +32,21 @@ constexpr struct {
 };
 
 FontRecord* FontAt(TTavroPdfDoc& doc, int32_t index) {
-    std::vector<FontRecord>& fonts = doc.fonts.fonts;
+    std::vector<FontRecord>& fonts = doc.fonts->fonts;
     return index >= 0 && static_cast<size_t>(index) < fonts.size() ? &fonts[static_cast<size_t>(index)] : nullptr;
 }
 
 template <class Matches>
 int32_t FindFont(const TTavroPdfDoc& doc, Matches matches) {
-    const std::vector<FontRecord>& fonts = doc.fonts.fonts;
+    const std::vector<FontRecord>& fonts = doc.fonts->fonts;
     const auto found = std::find_if(fonts.begin(), fonts.end(), matches);
     return found == fonts.end() ? -1 : static_cast<int32_t>(found - fonts.begin());
 }
 
 int32_t AddFont(TTavroPdfDoc& doc, FontRecord font) {
-    font.id = static_cast<int32_t>(doc.fonts.fonts.size()) + 1;
-    doc.fonts.fonts.push_back(std::move(font));
-    return doc.fonts.fonts.back().id - 1;
+    font.id = static_cast<int32_t>(doc.fonts->fonts.size()) + 1;
+    doc.fonts->fonts.push_back(std::move(font));
+    return doc.fonts->fonts.back().id - 1;
 }
 
 // A font file in a PDF has a "glyf" or a "CFF " table. Text in a font of bitmaps, or in a variable one with a "CFF2"
@@ -57,7 +59,7 @@ bool HasEmbeddableOutlines(const TrueTypeFontInfo& program) {
 // used.
 template <class Read>
 int32_t Program(TTavroPdfDoc& doc, const std::string& key, Read read) {
-    std::deque<TrueTypeFontInfo>& programs = doc.fonts.programs;
+    std::deque<TrueTypeFontInfo>& programs = doc.fonts->programs;
     const std::u16string sourceKey = base::DecodeUtf8(key);
     const auto known =
         std::find_if(programs.begin(), programs.end(), [&](const auto& p) { return p.sourceKey == sourceKey; });
@@ -71,7 +73,7 @@ int32_t Program(TTavroPdfDoc& doc, const std::string& key, Read read) {
 
 int32_t ProgramFont(TTavroPdfDoc& doc, int32_t program, const std::string& source, const std::string& suffix,
                     const std::string& file) {
-    std::string name = base::EncodeUtf8(doc.fonts.programs[static_cast<size_t>(program)].postScriptName);
+    std::string name = base::EncodeUtf8(doc.fonts->programs[static_cast<size_t>(program)].postScriptName);
     if (name.empty()) name = source;
     name += suffix;
     const int32_t known = FindFont(
@@ -107,9 +109,9 @@ int32_t FontOfFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
 
 // A file that was searched for, and not named by the caller, is not read again once it has failed.
 int32_t FontOfFoundFile(TTavroPdfDoc& doc, const base::FontFile& file, int style) {
-    if (file.path.empty() || doc.fonts.unusableFiles.contains(file.path)) return -1;
+    if (file.path.empty() || doc.fonts->unusableFiles.contains(file.path)) return -1;
     const int32_t font = FontOfFile(doc, file, style);
-    if (font < 0) doc.fonts.unusableFiles.insert(file.path);
+    if (font < 0) doc.fonts->unusableFiles.insert(file.path);
     return font;
 }
 
@@ -121,31 +123,31 @@ int32_t BuiltinFont(TTavroPdfDoc& doc, const std::string& family, int style) {
 }
 
 int32_t FontOfFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
-    int32_t font = FontOfFoundFile(doc, FindFontInDirectories(doc.fonts.extraDirectories, family, style), style);
+    int32_t font = FontOfFoundFile(doc, FindFontInDirectories(doc.fonts->extraDirectories, family, style), style);
     if (font < 0) font = FontOfFoundFile(doc, FindFontFileCached(doc, family, style), style);
     return font < 0 ? BuiltinFont(doc, family, style) : font;
 }
 
 // Fonts that have helped out before come first, so that a text does not change its face from letter to letter.
 int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character) {
-    FontRecords& records = doc.fonts;
+    FontRecords& records = *doc.fonts;
     for (const int32_t font : records.fallbacks) {
         if (FontHasGlyph(doc, font, character)) return font;
     }
-    if (records.uncovered.contains(character)) return -1;
-    const int32_t font =
-        FontOfFoundFile(doc, base::FindSystemFontFor(character, "", false, false).value_or(base::FontFile()), 0);
-    if (!FontHasGlyph(doc, font, character)) {
-        records.uncovered.insert(character);
-        return -1;
+    const auto [known, isNew] = records.systemFonts.try_emplace(character, -1);
+    if (isNew) {
+        const std::optional<base::FontFile> file = base::FindSystemFontFor(character, "", false, false);
+        const int32_t font = FontOfFoundFile(doc, file.value_or(base::FontFile()), 0);
+        if (FontHasGlyph(doc, font, character)) known->second = font;
     }
-    return records.fallbacks.emplace_back(font);
+    if (known->second >= 0) records.fallbacks.push_back(known->second);
+    return known->second;
 }
 
 int32_t Select(TTavroPdfDoc& doc, int32_t font, double size) {
-    doc.drawing.fontSize = size;
+    doc.drawing->fontSize = size;
     SetFontRecordSize(doc, font, size);
-    doc.fonts.current = font;
+    doc.fonts->current = font;
     return FontAt(doc, font)->id;
 }
 
@@ -175,8 +177,8 @@ int32_t SetFont(TTavroPdfDoc& doc, const std::string& name, int style, double si
     constexpr int32_t kNotFoundCode = 352;
     constexpr uint32_t kNotFoundFlags = 0x2000000;
     if (!doc.isOpen) return 0;
-    doc.drawing.fontSize = size;
-    doc.fonts.requestedName = name;
+    doc.drawing->fontSize = size;
+    doc.fonts->requestedName = name;
     const std::string standardName = MapToBase14Name(name, style);
     const bool isStandard = IsBase14Name(standardName);
     int32_t font = isStandard && !embed ? -1 : FontOfFamily(doc, name, style);
@@ -201,7 +203,7 @@ int32_t LoadFontFile(TTavroPdfDoc& doc, const std::string& path, double size) {
     }
     const std::string extension = base::Extension(path);
     if (extension == ".pfb" || extension == ".pfa") return AddType1Font(doc, path, size);
-    doc.drawing.fontSize = size;
+    doc.drawing->fontSize = size;
     const int32_t font = FontOfFile(doc, {path, 0, "", false, false}, 0);
     if (font < 0) {
         doc.messages.ReportMessage(0, kFileFlags, "Invalid or unsupported font: " + path);
@@ -216,8 +218,8 @@ int32_t AddType1Font(TTavroPdfDoc& doc, const std::string& path, double size) {
     FontRecord font;
     font.fontName = info->fontName;
     font.fontFile = path;
-    font.type1Index = static_cast<int32_t>(doc.fonts.type1Fonts.size());
-    doc.fonts.type1Fonts.push_back(std::move(*info));
+    font.type1Index = static_cast<int32_t>(doc.fonts->type1Fonts.size());
+    doc.fonts->type1Fonts.push_back(std::move(*info));
     return Select(doc, AddFont(doc, std::move(font)), size);
 }
 
@@ -244,7 +246,7 @@ int32_t SetCMapFont(TTavroPdfDoc& doc, const std::string& family, const std::str
     if (!doc.isOpen || !codes.cmap) return 0;
     const int32_t known = FindFont(doc, [&](const FontRecord& f) {
         return f.cmapIndex >= 0 && f.requestedName == family && f.embed == embed &&
-               doc.fonts.cmapFonts[static_cast<size_t>(f.cmapIndex)].cmapName == cmapName;
+               doc.fonts->cmapFonts[static_cast<size_t>(f.cmapIndex)].cmapName == cmapName;
     });
     if (known >= 0) return Select(doc, known, size);
     codes.codesAreUtf16 = ContainsIgnoreCase(cmapName, {"-ucs2", "-utf16"});
@@ -253,10 +255,10 @@ int32_t SetCMapFont(TTavroPdfDoc& doc, const std::string& family, const std::str
     std::erase(font.fontName, ' ');
     font.embed = embed;
     const FontRecord* face = FontAt(doc, FontOfFamily(doc, family, 0));
-    if (face && !doc.fonts.programs[static_cast<size_t>(face->programIndex)].isCff)
+    if (face && !doc.fonts->programs[static_cast<size_t>(face->programIndex)].isCff)
         codes.programIndex = face->programIndex;
-    font.cmapIndex = static_cast<int32_t>(doc.fonts.cmapFonts.size());
-    doc.fonts.cmapFonts.push_back(std::move(codes));
+    font.cmapIndex = static_cast<int32_t>(doc.fonts->cmapFonts.size());
+    doc.fonts->cmapFonts.push_back(std::move(codes));
     return Select(doc, AddFont(doc, std::move(font)), size);
 }
 
@@ -269,7 +271,7 @@ void SetFontRecordSize(TTavroPdfDoc& doc, int32_t font, double size) {
 }
 
 const base::FontFile& FindFontFileCached(TTavroPdfDoc& doc, const std::string& family, int style) {
-    const auto [known, isNew] = doc.fonts.fileOfFamily.try_emplace({family, style & (kStyleBold | kStyleItalic)});
+    const auto [known, isNew] = doc.fonts->fileOfFamily.try_emplace({family, style & (kStyleBold | kStyleItalic)});
     if (isNew) known->second = FindSystemFontFile(family, style);
     return known->second;
 }
@@ -287,7 +289,7 @@ int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold,
 }
 
 int32_t EnsureDefaultFallbackFont(TTavroPdfDoc& doc) {
-    int32_t& font = doc.fonts.defaultFallback;
+    int32_t& font = doc.fonts->defaultFallback;
     for (const char* family : {"Arial", "Segoe UI", "Tahoma"}) {
         if (font < 0) font = FontOfFoundFile(doc, FindFontFileCached(doc, family, 0), 0);
     }
@@ -301,7 +303,7 @@ int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t
 }
 
 int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character) {
-    if (FontHasGlyph(doc, doc.fonts.current, character)) return doc.fonts.current;
+    if (FontHasGlyph(doc, doc.fonts->current, character)) return doc.fonts->current;
     for (const auto& script : kScriptFamilies) {
         if (character < script.first || character > script.last) continue;
         for (const char* family : script.families) {
@@ -310,31 +312,31 @@ int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character) {
     }
     if (const int32_t font = EnsureDefaultFallbackFont(doc); FontHasGlyph(doc, font, character)) return font;
     const int32_t font = AnyFontWith(doc, character);
-    return font < 0 ? doc.fonts.current : font;
+    return font < 0 ? doc.fonts->current : font;
 }
 
 int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font) {
-    const int32_t current = std::exchange(doc.fonts.current, font);
+    const int32_t current = std::exchange(doc.fonts->current, font);
     const int32_t covering = FallbackFontForScript(doc, character);
-    doc.fonts.current = current;
+    doc.fonts->current = current;
     return covering;
 }
 
 bool IsVerticalFont(const TTavroPdfDoc& doc, int32_t font) {
-    const FontRecord& record = doc.fonts.fonts[static_cast<size_t>(font)];
+    const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(font)];
     return record.cmapIndex < 0 ? record.vertical
-                                : doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)].cmap->IsVertical();
+                                : doc.fonts->cmapFonts[static_cast<size_t>(record.cmapIndex)].cmap->IsVertical();
 }
 
 bool FontHasGlyph(const TTavroPdfDoc& doc, int32_t font, char32_t character) {
-    const FontRecords& records = doc.fonts;
+    const FontRecords& records = *doc.fonts;
     if (font < 0 || static_cast<size_t>(font) >= records.fonts.size()) return false;
     const int32_t program = records.fonts[static_cast<size_t>(font)].programIndex;
     return program >= 0 && records.programs[static_cast<size_t>(program)].GlyphForCharacter(character) != 0;
 }
 
 bool ClassifyFontName(const TTavroPdfDoc& doc, int32_t id, DocumentFontDescription& description) {
-    const FontRecords& records = doc.fonts;
+    const FontRecords& records = *doc.fonts;
     if (id < 1 || static_cast<size_t>(id) > records.fonts.size()) return false;
     const FontRecord& record = records.fonts[static_cast<size_t>(id - 1)];
     const TrueTypeFontInfo* program =

@@ -4,8 +4,11 @@
 #include <string>
 
 #include "engine/document/document.h"
+#include "platform/base/system_fonts.h"
 
 namespace tavro {
+
+struct TrueTypeFontInfo;
 
 // The fonts in which a document's new text is drawn. Fonts are named by their index in the records, from 0, or by their
 // id, which is one more. Styles are kStyleBold and kStyleItalic together.

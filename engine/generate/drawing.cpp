@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "engine/document/records/drawing_state.h"
 #include "engine/generate/color_spaces.h"
 #include "engine/generate/content_builder.h"
 #include "platform/base/numbers.h"
@@ -85,14 +86,14 @@ void WriteColorOperator(ContentStreamWriter& content, bool fill, int32_t colorMo
 bool SetFillColor(TTavroPdfDoc& doc, int32_t color) {
     return Drawn(doc, [&](ContentBuilder& target) {
         target.content.state.fillColor = color;
-        target.content.state.fillColorMode = doc.drawing.fillColorMode;
-        WriteColor(doc, target, true, doc.drawing.fillColorMode, color);
+        target.content.state.fillColorMode = doc.drawing->fillColorMode;
+        WriteColor(doc, target, true, doc.drawing->fillColorMode, color);
     });
 }
 
 bool SetStrokeColor(TTavroPdfDoc& doc, int32_t color) {
     return Drawn(doc,
-                 [&](ContentBuilder& target) { WriteColor(doc, target, false, doc.drawing.strokeColorMode, color); });
+                 [&](ContentBuilder& target) { WriteColor(doc, target, false, doc.drawing->strokeColorMode, color); });
 }
 
 bool SetLineWidth(TTavroPdfDoc& doc, double width) {

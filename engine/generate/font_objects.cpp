@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/document/new_objects.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/values/values.h"
 #include "engine/fonts/cff/cff_subset.h"
 #include "engine/fonts/encoding/glyph_encodings.h"
@@ -69,7 +70,7 @@ IPtr<IPdfDict> Descriptor(const std::string& name, uint32_t flags, const Descrip
 }
 
 std::vector<uint16_t> GlyphsOf(const TTavroPdfDoc& doc, const FontRecord& font) {
-    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(font.programIndex)];
+    const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(font.programIndex)];
     std::vector<uint16_t> glyphs;
     for (uint16_t glyph = 0; glyph < program.numGlyphs; ++glyph) {
         if (font.usedGlyphs.contains(program.CidOfGlyph(glyph))) glyphs.push_back(glyph);
@@ -149,7 +150,7 @@ class CompositeFont {
         : doc_(doc),
           record_(record),
           isForFile_(isForFile),
-          compression_(isForFile ? doc.output.compression : 0),
+          compression_(isForFile ? doc.output->compression : 0),
           objects_(objects),
           name_(record.fontName) {}
 
@@ -193,7 +194,7 @@ class CompositeFont {
 
     // Text is written with the CIDs of the whole program.
     void BuildIdentityFont() {
-        const TrueTypeFontInfo& info = doc_.fonts.programs[static_cast<size_t>(record_.programIndex)];
+        const TrueTypeFontInfo& info = doc_.fonts->programs[static_cast<size_t>(record_.programIndex)];
         const std::vector<uint16_t> glyphs = isForFile_ ? GlyphsOf(doc_, record_) : std::vector<uint16_t>();
         ProgramSubset subset = Subset(info, glyphs);
         if (!subset.data.empty()) name_ = MakeSubsetTag(glyphs) + "+" + name_;
@@ -216,9 +217,9 @@ class CompositeFont {
 
     void BuildCMapFont() {
         constexpr uint32_t kSymbolic = 4;
-        const CMapFontRecord& font = doc_.fonts.cmapFonts[static_cast<size_t>(record_.cmapIndex)];
+        const CMapFontRecord& font = doc_.fonts->cmapFonts[static_cast<size_t>(record_.cmapIndex)];
         const TrueTypeFontInfo* info =
-            font.programIndex < 0 ? nullptr : &doc_.fonts.programs[static_cast<size_t>(font.programIndex)];
+            font.programIndex < 0 ? nullptr : &doc_.fonts->programs[static_cast<size_t>(font.programIndex)];
         std::map<int32_t, uint16_t> glyphOfCid;
         for (const uint32_t code : font.usedCodes) {
             size_t start = 0;
@@ -274,7 +275,7 @@ void StoreCompositeFont(TTavroPdfDoc& doc, const FontRecord& record) {
 void MarkCodesUsed(TTavroPdfDoc& doc, const FontRecord& record, const TextPiece& piece) {
     std::string codes;
     for (const TextPiece::Glyph& glyph : piece.glyphs) codes += glyph.cmapCode;
-    CMapFontRecord& font = doc.fonts.cmapFonts[static_cast<size_t>(record.cmapIndex)];
+    CMapFontRecord& font = doc.fonts->cmapFonts[static_cast<size_t>(record.cmapIndex)];
     const size_t known = font.usedCodes.size();
     for (const uint32_t code : font.cmap->SplitCodeValues(codes)) {
         if (font.cmap->CodeToCid(code) >= 0) font.usedCodes.insert(code);
@@ -286,7 +287,7 @@ void MarkCodesUsed(TTavroPdfDoc& doc, const FontRecord& record, const TextPiece&
 // presentation forms or not at all, so with them the font needs its /ToUnicode at once, and from then on for all
 // glyphs.
 void MarkCidsUsed(TTavroPdfDoc& doc, FontRecord& record, const TextPiece& piece) {
-    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record.programIndex)];
+    const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(record.programIndex)];
     const bool hasToUnicode =
         AsDict(doc.objects.Get(static_cast<uint32_t>(FontObject(doc, piece.font))))->Has("ToUnicode");
     bool isStale = false;
@@ -378,11 +379,11 @@ std::string_view StandardFontFileName(std::string_view name) {
 }  // namespace
 
 int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
-    FontRecord& record = doc.fonts.fonts[static_cast<size_t>(index)];
+    FontRecord& record = doc.fonts->fonts[static_cast<size_t>(index)];
     if (record.object) return record.object;
     if (record.IsStandard()) return record.object = RefObjNum(AddIndirectObject(doc, PlainStandardFont(record)));
     if (record.type1Index >= 0) {
-        const Type1FontInfo& info = doc.fonts.type1Fonts[static_cast<size_t>(record.type1Index)];
+        const Type1FontInfo& info = doc.fonts->type1Fonts[static_cast<size_t>(record.type1Index)];
         const uint32_t flags = DescriptorFlags(record.fontName, nullptr);
         return record.object = RefObjNum(AddIndirectObject(doc, EmbeddedType1Font(doc, record.fontName, flags, info)));
     }
@@ -393,7 +394,7 @@ int32_t FontObject(TTavroPdfDoc& doc, int32_t index) {
 }
 
 void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece) {
-    FontRecord& record = doc.fonts.fonts[static_cast<size_t>(piece.font)];
+    FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
     if (record.HasProgram()) {
         MarkCidsUsed(doc, record, piece);
     } else if (record.cmapIndex >= 0) {
@@ -402,7 +403,7 @@ void MarkGlyphsUsed(TTavroPdfDoc& doc, const TextPiece& piece) {
 }
 
 void SubsetFonts(const TTavroPdfDoc& doc, ObjectChanges& changes) {
-    for (const FontRecord& record : doc.fonts.fonts) {
+    for (const FontRecord& record : doc.fonts->fonts) {
         const bool isUsed = record.cmapIndex >= 0 || (record.HasProgram() && !record.usedGlyphs.empty());
         if (record.object && isUsed) CompositeFont(doc, record, true, changes).Build();
     }

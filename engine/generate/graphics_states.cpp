@@ -1,10 +1,10 @@
 #include "engine/generate/graphics_states.h"
 
 #include <algorithm>
-#include <array>
 
 #include "engine/document/new_objects.h"
 #include "engine/document/resources.h"
+#include "engine/document/values/named_codes.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/color_spaces.h"
 #include "engine/generate/page_resources.h"
@@ -12,10 +12,6 @@
 
 namespace tavro {
 namespace {
-
-constexpr std::array<const char*, 17> kBlendModes{
-    "Normal", "Normal",  "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference", "Exclusion", "HardLight",
-    "Hue",    "Lighten", "Luminosity", "Multiply",  "Overlay",    "Saturation", "Screen",     "SoftLight"};
 
 void SetFunction(TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const char* key, const DeviceFunction& function) {
     if (function.samples.size() < 2) {
@@ -60,7 +56,7 @@ void SetSoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, const Sof
 void CopySoftMask(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& state, int32_t otherState) {
     const int32_t index = FindExtGState(doc, otherState);
     if (index < 0) return;
-    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
+    const int32_t object = doc.resources->extGStates[static_cast<size_t>(index)].object;
     const IPtr<IPdfDict> other = AsDict(doc.objects.Get(static_cast<uint32_t>(object)));
     if (const IPtr<IPdfDict> mask = AsDict(other->Get("SMask"))) state->Set("SMask", mask);
 }
@@ -88,8 +84,8 @@ IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings) {
     state->Set("ca", NewPdfReal(std::clamp(settings.fillAlpha, 0.0, 1.0)));
     state->Set("CA", NewPdfReal(std::clamp(settings.strokeAlpha, 0.0, 1.0)));
     if (settings.blendMode != 0) {
-        const auto mode = static_cast<size_t>(settings.blendMode);
-        state->Set("BM", NewPdfName(kBlendModes[mode < kBlendModes.size() ? mode : 0]));
+        state->Set("BM", NewPdfName("Normal"));
+        SetNamed(state, "BM", kBlendModes, settings.blendMode - 1);
     }
     if (settings.alphaIsShape) state->Set("AIS", NewPdfBool(true));
     setFlag("op", settings.fillOverprint);
@@ -109,15 +105,15 @@ IPtr<IPdfDict> NewExtGState(const ExtGStateSettings& settings) {
 int32_t CreateExtGState(TTavroPdfDoc& doc, const ExtGStateSettings& settings) {
     const IPtr<IPdfDict> state = NewExtGState(settings);
     SetEntriesWithObjects(doc, state, settings);
-    doc.resources.extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
-    return static_cast<int32_t>(doc.resources.extGStates.size());
+    doc.resources->extGStates.push_back({static_cast<int32_t>(doc.objects.Append(state))});
+    return static_cast<int32_t>(doc.resources->extGStates.size());
 }
 
 bool SetExtGState(TTavroPdfDoc& doc, int32_t handle) {
     const int32_t index = FindExtGState(doc, handle);
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
     if (!target || index < 0) return false;
-    const int32_t object = doc.resources.extGStates[static_cast<size_t>(index)].object;
+    const int32_t object = doc.resources->extGStates[static_cast<size_t>(index)].object;
     target->content(ResourceName(doc, target->page, "ExtGState", "GS", object), "gs");
     return true;
 }

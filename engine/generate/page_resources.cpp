@@ -18,7 +18,7 @@ IPtr<IPdfDict> ResourcesOf(TTavroPdfDoc& doc, TTavroPdfPage& page) {
 IPtr<IPdfDict> CategoryOf(TTavroPdfDoc& doc, TTavroPdfPage& page, const char* category) {
     const IPtr<IPdfDict> resources = ResourcesOf(doc, page);
     const IPtr<IPdfObj> value = resources->Get(category);
-    const IPtr<IPdfDict> known = AsDict(ResolveObject(doc, value));
+    const IPtr<IPdfDict> known = ObjectSource(&doc.objects).ResolveDict(value);
     if (known && !RefObjNum(value)) return known;
     const IPtr<IPdfDict> own = NewPdfDict();
     for (uint32_t i = 0; known && i < known->Count(); ++i) own->Set(known->KeyAt(i), known->ValueAt(i));

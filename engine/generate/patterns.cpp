@@ -1,5 +1,7 @@
 #include "engine/generate/patterns.h"
 
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/color_spaces.h"
 #include "engine/generate/drawing.h"
@@ -37,7 +39,7 @@ void BeginPattern(IPdfDict& pattern, int32_t type, const Matrix& m) {
 
 // The colour space in which an uncoloured pattern is given a colour of that device space.
 int32_t PatternSpace(TTavroPdfDoc& doc, int32_t colorMode) {
-    int32_t& object = doc.resources.patternSpaces[colorMode];
+    int32_t& object = doc.resources->patternSpaces[colorMode];
     const std::string names[] = {"Pattern", DeviceSpaceName(colorMode)};
     if (!object) object = static_cast<int32_t>(doc.objects.Append(MakeNameArray(names)));
     return object;
@@ -85,8 +87,8 @@ IPtr<IPdfStreamObj> NewHatchPattern(const Hatch& hatch) {
 }
 
 int32_t AddPattern(TTavroPdfDoc& doc, const IPtr<IPdfDict>& pattern) {
-    doc.resources.patterns.push_back({static_cast<int32_t>(doc.objects.Append(pattern))});
-    return static_cast<int32_t>(doc.resources.patterns.size());
+    doc.resources->patterns.push_back({static_cast<int32_t>(doc.objects.Append(pattern))});
+    return static_cast<int32_t>(doc.resources->patterns.size());
 }
 
 int32_t AddTilingPattern(TTavroPdfDoc& doc, int32_t cellTemplate, const Tiling& tiling) {
@@ -95,18 +97,18 @@ int32_t AddTilingPattern(TTavroPdfDoc& doc, int32_t cellTemplate, const Tiling& 
     if (!form) return 0;
     const IPtr<IPdfStreamObj> pattern =
         NewTilingPattern(ObjectSource(&doc.objects).GetDecodedStream(form), cell->bbox.Width(), cell->bbox.Height(),
-                         cell->options.matrix, form->Get("Resources"), tiling, doc.output.compression);
+                         cell->options.matrix, form->Get("Resources"), tiling, doc.output->compression);
     pattern->Set("BBox", MakeRectArray(cell->bbox));  // a page of a file need not begin at the origin
     return AddPattern(doc, pattern);
 }
 
 bool SetPattern(TTavroPdfDoc& doc, int32_t handle, bool fill, int32_t color) {
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
-    if (!target || handle < 1 || handle > std::ssize(doc.resources.patterns)) return false;
-    const int32_t object = doc.resources.patterns[static_cast<size_t>(handle) - 1].object;
+    if (!target || handle < 1 || handle > std::ssize(doc.resources->patterns)) return false;
+    const int32_t object = doc.resources->patterns[static_cast<size_t>(handle) - 1].object;
     const IPtr<IPdfDict> pattern = AsDict(doc.objects.Get(static_cast<uint32_t>(object)));
     const bool isColored = GetIntOr(pattern->Get("PaintType"), Tiling::Colored) == Tiling::Colored;
-    const int32_t given = fill ? doc.drawing.fillColorMode : doc.drawing.strokeColorMode;
+    const int32_t given = fill ? doc.drawing->fillColorMode : doc.drawing->strokeColorMode;
     const int32_t mode = given == kColorCmyk || given == kColorGray ? given : kColorRgb;
     const std::string space =
         isColored ? "Pattern" : ResourceName(doc, target->page, "ColorSpace", "CS", PatternSpace(doc, mode));

@@ -6,6 +6,9 @@
 
 #include "engine/document/layers.h"
 #include "engine/document/new_objects.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/output_records.h"
+#include "engine/document/records/resource_records.h"
 #include "engine/document/resources.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/content_builder.h"
@@ -17,6 +20,10 @@
 
 namespace tavro {
 namespace {
+
+// By the orientation less one: from the image as it is stored to how it is seen, both in the unit square.
+constexpr Matrix kUpright[] = {{1, 0, 0, 1, 0, 0},   {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1}, {1, 0, 0, -1, 0, 1},
+                               {0, -1, -1, 0, 1, 1}, {0, -1, 1, 0, 0, 1}, {0, 1, 1, 0, 0, 0},   {0, 1, -1, 0, 1, 0}};
 
 std::string_view BytesOf(const std::vector<uint8_t>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -62,7 +69,7 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
     }
     SetOptions(doc, options, object);
     if (image.hasAlpha) {
-        const IPtr<IPdfStreamObj> mask = NewDataStream(BytesOf(image.alpha), doc.output.compression);
+        const IPtr<IPdfStreamObj> mask = NewDataStream(BytesOf(image.alpha), doc.output->compression);
         SetEntries(mask, ImageObject(image, 1, 8));
         object->Set("SMask", AddIndirectObject(doc, mask));
     }
@@ -70,7 +77,7 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
         object->Set("Filter", NewPdfName("DCTDecode"));
         object->SetData(image.pixels.data(), image.pixels.size());
     } else {
-        EncodeImageStreamData(image, options.compression, doc.output.compression, doc.output.jpegQuality, object);
+        EncodeImageStreamData(image, options.compression, doc.output->compression, doc.output->jpegQuality, object);
     }
     return doc.objects.Append(object);
 }
@@ -79,7 +86,7 @@ uint32_t AddImageObjects(TTavroPdfDoc& doc, const ImageData& image, const ImageO
 
 int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& options) {
     const bool isShared = options == ImageOptions();
-    std::vector<ImageRecord>& images = doc.resources.images;
+    std::vector<ImageRecord>& images = doc.resources->images;
     const size_t hash = std::hash<std::string_view>()(file);
     const auto known = std::find_if(images.begin(), images.end(), [&](const ImageRecord& image) {
         return isShared && image.fileHash == hash && image.fileSize == file.size();
@@ -89,8 +96,7 @@ int32_t AddImage(TTavroPdfDoc& doc, std::string_view file, const ImageOptions& o
     if (!LoadImageMemory(file, data) || (data.kind == 1 && !ShowsAnything(BytesOf(data.pixels)))) return 0;
     ImageRecord record;
     record.object = static_cast<int32_t>(AddImageObjects(doc, data, options));
-    record.width = static_cast<uint32_t>(data.width);
-    record.height = static_cast<uint32_t>(data.height);
+    record.orientation = data.orientation;
     record.fileHash = isShared ? hash : 0;
     record.fileSize = file.size();
     images.push_back(record);
@@ -101,24 +107,28 @@ bool PlaceImage(TTavroPdfDoc& doc, int32_t image, double x, double y, double wid
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
     const int32_t index = image ? FindImage(doc, image) : -1;  // 0 is what a failed AddImage gives
     if (!target || index < 0) return false;
-    ImageRecord& record = doc.resources.images[static_cast<size_t>(index)];
+    ImageRecord& record = doc.resources->images[static_cast<size_t>(index)];
     // A template can be shown in any size.
     const Matrix& m = target->content.state.matrix;
-    const double unit = doc.drawing.openTemplates.empty() ? target->page.userUnit : HUGE_VAL;
-    record.placedWidth = std::max(record.placedWidth, std::abs(width) * std::hypot(m.a, m.b) * unit);
-    record.placedHeight = std::max(record.placedHeight, std::abs(height) * std::hypot(m.c, m.d) * unit);
+    const double unit = doc.drawing->openTemplates.empty() ? target->page.userUnit : HUGE_VAL;
+    double seenWidth = std::abs(width) * std::hypot(m.a, m.b) * unit;
+    double seenHeight = std::abs(height) * std::hypot(m.c, m.d) * unit;
+    const Matrix& turn = kUpright[record.orientation - 1];
+    if (turn.a == 0) std::swap(seenWidth, seenHeight);
+    record.placedWidth = std::max(record.placedWidth, seenWidth);
+    record.placedHeight = std::max(record.placedHeight, seenHeight);
     target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Im", record.object), {0, 0, 1, 1},
-                              target->BoxAt(x, y, width, height));
+                              target->BoxAt(x, y, width, height), turn);
     return true;
 }
 
 void DownsampleImages(const TTavroPdfDoc& doc, ObjectChanges& changes) {
-    const double dotsPerPoint = doc.output.imageResolution / 72.0;
-    for (const ImageRecord& record : doc.resources.images) {
+    const double dotsPerPoint = doc.output->imageResolution / 72.0;
+    for (const ImageRecord& record : doc.resources->images) {
         const double width = record.placedWidth * dotsPerPoint, height = record.placedHeight * dotsPerPoint;
         const IPtr<IPdfStreamObj> image = AsStream(doc.objects.Get(static_cast<uint32_t>(record.object)));
         if (!image || !(width > 0 && height > 0)) continue;
-        if (const auto reduced = DownsampleJpegImage(image, width, height, doc.output.jpegQuality)) {
+        if (const auto reduced = DownsampleJpegImage(image, width, height, doc.output->jpegQuality)) {
             changes[record.object] = reduced;
         }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/document/records/font_records.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/page_resources.h"
@@ -34,11 +35,11 @@ bool LacksGlyph(const TextPiece& piece) {
 }  // namespace
 
 bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16string_view text, std::string& bytes) {
-    std::vector<FontRecord>& records = doc.fonts.fonts;
+    std::vector<FontRecord>& records = doc.fonts->fonts;
     const auto record = std::ranges::find(records, font.tableObject, &FontRecord::object);
     if (!font.tableObject || record == records.end() || !record->HasProgram())
         return EncodeTextForFont(font, text, bytes);
-    const TrueTypeFontInfo& program = doc.fonts.programs[static_cast<size_t>(record->programIndex)];
+    const TrueTypeFontInfo& program = doc.fonts->programs[static_cast<size_t>(record->programIndex)];
     TextPiece piece{static_cast<int32_t>(record - records.begin()), {}};
     for (size_t at = 0, start = 0; at < text.size(); start = at) {
         const uint16_t glyph = program.GlyphForCharacter(base::NextCodePoint(text, at));

@@ -7,6 +7,8 @@
 #include <vector>
 
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
 #include "engine/fonts/system/standard_fonts.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/document_fonts.h"
@@ -79,7 +81,7 @@ class MarkupReader {
         style.underline |= open_.contains("u");
         if (open_.contains("color")) style.color = ParseTrimmedInt(open_["color"].back());
         if (!open_.contains("font") && !open_.contains("b") && !open_.contains("i")) return style;
-        const FontRecord& plain = doc_.fonts.fonts[static_cast<size_t>(plain_.font)];
+        const FontRecord& plain = doc_.fonts->fonts[static_cast<size_t>(plain_.font)];
         const std::string family = open_.contains("font") ? open_["font"].back() : plain.requestedName;
         const bool bold = open_.contains("b") || ContainsIgnoreCase(plain.fontName, {"bold"});
         const bool italic = open_.contains("i") || ContainsIgnoreCase(plain.fontName, {"ital", "oblique"});
@@ -104,12 +106,12 @@ class TextLayout {
     TextLayout(TTavroPdfDoc& doc, const TextBox& box, std::u16string_view text)
         : doc_(doc),
           box_(box),
-          origin_(doc.drawing.origin),
-          plain_{doc.fonts.current, CurrentContentBuilder(doc)->content.state.fillColor, doc.drawing.underline},
+          origin_(doc.drawing->origin),
+          plain_{doc.fonts->current, CurrentContentBuilder(doc)->content.state.fillColor, doc.drawing->underline},
           text_(MarkupReader(doc, plain_).Read(text)) {}
     ~TextLayout() {
         Select(plain_);
-        doc_.drawing.origin = origin_;
+        doc_.drawing->origin = origin_;
     }
 
     int32_t Draw() {
@@ -117,7 +119,7 @@ class TextLayout {
         const auto measure = [this](std::u16string_view part) { return WidthOf(SplitRuns(part, false)); };
         BeginBox();
         for (const TextLine& line : BreakIntoLines(text_.codes, box_.width, measure)) {
-            const bool isFull = lineCount > 0 && baseline_ < bottom_ && doc_.drawing.openTemplates.empty();
+            const bool isFull = lineCount > 0 && baseline_ < bottom_ && doc_.drawing->openTemplates.empty();
             if (isFull && !NewPageForOverflow()) break;
             DrawLayoutLine(line);
             baseline_ -= LineHeight();
@@ -135,14 +137,14 @@ class TextLayout {
 
     double LineHeight() const {
         constexpr double kUsualLeading = 1.2;
-        const DrawingState& state = doc_.drawing;
+        const DrawingState& state = *doc_.drawing;
         return state.leading > 0 ? std::max(state.leading, state.fontSize) : kUsualLeading * state.fontSize;
     }
 
     void BeginBox() {
-        doc_.drawing.origin = origin_;
+        doc_.drawing->origin = origin_;
         const double top = CurrentContentBuilder(doc_)->At(box_.x, box_.y).y;
-        doc_.drawing.origin = 0;
+        doc_.drawing->origin = 0;
         bottom_ = box_.height > 0 ? top - box_.height : 0;
         baseline_ = top - LineHeight();
     }
@@ -151,8 +153,8 @@ class TextLayout {
         constexpr int32_t kMostPages = 2000;
         if (++pageCount_ > kMostPages) return false;
         ApplyRunStyle(plain_);
-        if (const auto onPageBreak = doc_.drawing.onPageBreak) {
-            if (onPageBreak(doc_.drawing.pageBreakData, box_.x, baseline_, 0) < 0) return false;
+        if (const auto onPageBreak = doc_.drawing->onPageBreak) {
+            if (onPageBreak(doc_.drawing->pageBreakData, box_.x, baseline_, 0) < 0) return false;
         } else {
             CloseOpenPage(doc_);
             AddPage(doc_);
@@ -177,8 +179,8 @@ class TextLayout {
     }
 
     void Select(const RunStyle& style) {
-        doc_.fonts.current = style.font;
-        doc_.drawing.underline = style.underline;
+        doc_.fonts->current = style.font;
+        doc_.drawing->underline = style.underline;
     }
 
     void ApplyRunStyle(const RunStyle& style) {
@@ -229,7 +231,7 @@ class TextLayout {
 
 int32_t DrawRichText(TTavroPdfDoc& doc, double x, double y, double width, double height, TextAlignment alignment,
                      std::u16string_view text) {
-    if (doc.fonts.current < 0 || !CurrentPage(doc)) return 0;
+    if (doc.fonts->current < 0 || !CurrentPage(doc)) return 0;
     return TextLayout(doc, {x, y, width, height, alignment}, text).Draw();
 }
 

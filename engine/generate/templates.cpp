@@ -6,6 +6,9 @@
 #include "engine/document/layers.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/output_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/color_spaces.h"
@@ -18,9 +21,9 @@ namespace {
 void BringAnnotations(TTavroPdfDoc& doc, const TemplateRecord& record, const ContentBuilder& target, const Rect& box) {
     if (target.page.Index() < 0) return;
     doc.MapSourcePage(record.sourcePage, target.page);
-    const auto source = std::find_if(doc.import.sources.begin(), doc.import.sources.end(),
+    const auto source = std::find_if(doc.import->sources.begin(), doc.import->sources.end(),
                                      [&](const auto& candidate) { return candidate->id == record.sourcePage.source; });
-    if (source == doc.import.sources.end() || record.bbox.IsEmpty()) return;
+    if (source == doc.import->sources.end() || record.bbox.IsEmpty()) return;
     const Rect media = target.page.mediaBox.value_or(Rect{});
     const Matrix toPage = Matrix::Translate(-record.bbox.x0, -record.bbox.y0) *
                           Matrix::Scale(box.Width() / record.bbox.Width(), box.Height() / record.bbox.Height()) *
@@ -46,7 +49,7 @@ void SetOptions(TTavroPdfDoc& doc, const TemplateOptions& options, const IPtr<IP
 int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<int32_t>& forms) {
     if (!page.drawnOn) return 0;  // nothing was ever placed there
     const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
-    const IPtr<IPdfDict> names = resources ? AsDict(ResolveObject(doc, resources->Get("XObject"))) : nullptr;
+    const IPtr<IPdfDict> names = resources ? ObjectSource(&doc.objects).ResolveKeyDict(resources, "XObject") : nullptr;
     if (!names) return 0;
     const auto content = ParseContentOps(page.writer->text);
     const std::vector<PsrOp>& ops = content->ops;
@@ -84,7 +87,7 @@ IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, 
 }
 
 const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle) {
-    const std::vector<TemplateRecord>& templates = doc.resources.templates;
+    const std::vector<TemplateRecord>& templates = doc.resources->templates;
     const size_t index = static_cast<size_t>(handle) - 1;
     return handle > 0 && index < templates.size() && !templates[index].deleted ? &templates[index] : nullptr;
 }
@@ -95,21 +98,21 @@ int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height, const Temp
     record.object = static_cast<int32_t>(doc.objects.Append(NewPdfNull()));
     record.bbox = {0, 0, width, height};
     record.options = options;
-    doc.resources.templates.push_back(record);
-    const auto handle = static_cast<int32_t>(doc.resources.templates.size());
-    doc.drawing.openTemplates.push_back({handle, std::make_unique<TTavroPdfPage>(width, height)});
+    doc.resources->templates.push_back(record);
+    const auto handle = static_cast<int32_t>(doc.resources->templates.size());
+    doc.drawing->openTemplates.push_back({handle, std::make_unique<TTavroPdfPage>(width, height)});
     return handle;
 }
 
 bool EndTemplate(TTavroPdfDoc& doc) {
-    if (doc.drawing.openTemplates.empty()) return false;
-    const DrawingState::OpenTemplate done = std::move(doc.drawing.openTemplates.back());
-    doc.drawing.openTemplates.pop_back();
+    if (doc.drawing->openTemplates.empty()) return false;
+    const DrawingState::OpenTemplate done = std::move(doc.drawing->openTemplates.back());
+    doc.drawing->openTemplates.pop_back();
     const TTavroPdfPage& page = *done.page;
-    const TemplateRecord& record = doc.resources.templates[static_cast<size_t>(done.handle) - 1];
+    const TemplateRecord& record = doc.resources->templates[static_cast<size_t>(done.handle) - 1];
     const IPtr<IPdfObj> resources = page.resourcesObject ? NewPdfRef(page.resourcesObject, 0) : NewPdfDict();
-    const IPtr<IPdfStreamObj> form =
-        NewFormXObject(page.writer ? page.writer->text : std::string(), record.bbox, resources, doc.output.compression);
+    const IPtr<IPdfStreamObj> form = NewFormXObject(page.writer ? page.writer->text : std::string(), record.bbox,
+                                                    resources, doc.output->compression);
     SetOptions(doc, record.options, form);
     doc.objects.Store(static_cast<uint32_t>(record.object), form);
     return true;
@@ -117,7 +120,7 @@ bool EndTemplate(TTavroPdfDoc& doc) {
 
 bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double width, double height) {
     const TemplateRecord* record = FindTemplate(doc, handle);
-    const bool isOpen = std::any_of(doc.drawing.openTemplates.begin(), doc.drawing.openTemplates.end(),
+    const bool isOpen = std::any_of(doc.drawing->openTemplates.begin(), doc.drawing->openTemplates.end(),
                                     [&](const auto& open) { return open.handle == handle; });
     std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
     if (!record || isOpen || !target) return false;
@@ -134,7 +137,7 @@ bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program) {
     const IPtr<IPdfStreamObj> stream = NewDataStream(program, 0);
     stream->Set("Type", NewPdfName("XObject"));
     stream->Set("Subtype", NewPdfName("PS"));
-    const int32_t object = doc.resources.postScriptObjects.emplace_back(doc.objects.Append(stream));
+    const int32_t object = doc.resources->postScriptObjects.emplace_back(doc.objects.Append(stream));
     target->content(ResourceName(doc, target->page, "XObject", "TPS", object), "Do");
     return true;
 }
@@ -148,7 +151,7 @@ bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle) {
     mark->Set("Private", NewPdfName("Watermark"));
     pieces->Set("ADBE_CompoundType", mark);
     form->Set("PieceInfo", pieces);
-    doc.resources.templates[static_cast<size_t>(handle) - 1].watermark = true;
+    doc.resources->templates[static_cast<size_t>(handle) - 1].watermark = true;
     return true;
 }
 
@@ -156,7 +159,7 @@ int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page) {
     const bool isEveryPage = page == -1;
     if (!doc.isOpen || (!isEveryPage && !doc.PageAt(page - 1))) return -1;
     std::vector<int32_t> forms;
-    for (TemplateRecord& record : doc.resources.templates) {
+    for (TemplateRecord& record : doc.resources->templates) {
         if (!record.watermark) continue;  // a deleted one shows again on a page that is restored
         forms.push_back(record.object);
         record.deleted |= isEveryPage;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/document/document.h"
+#include "engine/document/records/resource_records.h"
 
 namespace tavro {
 

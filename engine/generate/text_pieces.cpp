@@ -5,6 +5,7 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "engine/document/records/font_records.h"
 #include "engine/fonts/cmap/to_unicode.h"
 #include "engine/fonts/encoding/glyph_encodings.h"
 #include "engine/fonts/encoding/glyph_names.h"
@@ -221,7 +222,7 @@ class Cutter {
     std::vector<TextPiece> result;
 
   private:
-    const FontRecord& Record(int32_t font) const { return doc_.fonts.fonts[static_cast<size_t>(font)]; }
+    const FontRecord& Record(int32_t font) const { return doc_.fonts->fonts[static_cast<size_t>(font)]; }
 
     const ByteFont& Bytes(int32_t font) {
         const FontRecord& record = Record(font);
@@ -231,14 +232,14 @@ class Cutter {
         if (isNew) {
             known->second = record.IsStandard()
                                 ? RenamedByteFont(record)
-                                : Type1ByteFont(doc_.fonts.type1Fonts[static_cast<size_t>(record.type1Index)]);
+                                : Type1ByteFont(doc_.fonts->type1Fonts[static_cast<size_t>(record.type1Index)]);
         }
         return known->second;
     }
 
     CMapFontRecord* CMapOf(int32_t font) {
         const int32_t index = Record(font).cmapIndex;
-        return index < 0 ? nullptr : &doc_.fonts.cmapFonts[static_cast<size_t>(index)];
+        return index < 0 ? nullptr : &doc_.fonts->cmapFonts[static_cast<size_t>(index)];
     }
 
     int32_t FontFor(char32_t character, int32_t font) {
@@ -254,9 +255,9 @@ class Cutter {
 
     std::vector<TextPiece::Glyph> GlyphsOf(int32_t font, std::u16string_view text) {
         const FontRecord& record = Record(font);
-        if (CMapFontRecord* codes = CMapOf(font)) return CMapGlyphs(doc_.fonts, *codes, text);
+        if (CMapFontRecord* codes = CMapOf(font)) return CMapGlyphs(*doc_.fonts, *codes, text);
         if (!record.HasProgram()) return ByteGlyphs(Bytes(font), text);
-        return ProgramGlyphs(doc_.fonts.programs[static_cast<size_t>(record.programIndex)], text, record.vertical);
+        return ProgramGlyphs(doc_.fonts->programs[static_cast<size_t>(record.programIndex)], text, record.vertical);
     }
 
     TTavroPdfDoc& doc_;

@@ -4,6 +4,8 @@
 #include <vector>
 
 #include "engine/cos/number_format.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
 #include "engine/generate/color_spaces.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -14,7 +16,7 @@ namespace tavro {
 namespace {
 
 bool HasFont(const TTavroPdfDoc& doc) {
-    return doc.fonts.current >= 0;
+    return doc.fonts->current >= 0;
 }
 
 // Word spacing counts for codes of one byte only: elsewhere the blanks are moved apart by hand.
@@ -40,8 +42,8 @@ struct MadeUpStyle {
 
 void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece, const Matrix& matrix) {
     constexpr double kLean = 0.2126, kBoldWidth = 1 / 30.0;
-    const FontRecord& font = doc.fonts.fonts[static_cast<size_t>(piece.font)];
-    const double size = doc.drawing.fontSize;
+    const FontRecord& font = doc.fonts->fonts[static_cast<size_t>(piece.font)];
+    const double size = doc.drawing->fontSize;
     ContentStreamWriter& content = target.content;
     const MadeUpStyle style(font.fontName);
     const bool isBold = style.bold && content.state.textRenderMode == 0;
@@ -61,7 +63,7 @@ void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece
 }
 
 void Underline(const TTavroPdfDoc& doc, ContentBuilder& target, double width, const Matrix& matrix) {
-    const double size = doc.drawing.fontSize;
+    const double size = doc.drawing->fontSize;
     target.content({}, "q");
     target.Concat(matrix);
     target.content({0, -0.15 * size, width, 0.05 * size}, "re")({}, "f")({}, "Q");
@@ -69,7 +71,7 @@ void Underline(const TTavroPdfDoc& doc, ContentBuilder& target, double width, co
 
 // `matrix` leads from the text to the content.
 void ShowLine(TTavroPdfDoc& doc, ContentBuilder& target, const std::vector<TextPiece>& pieces, const Matrix& matrix) {
-    const double size = doc.drawing.fontSize;
+    const double size = doc.drawing->fontSize;
     double x = 0;
     for (const TextPiece& piece : pieces) {
         if (piece.glyphs.empty()) continue;
@@ -78,7 +80,7 @@ void ShowLine(TTavroPdfDoc& doc, ContentBuilder& target, const std::vector<TextP
                                           [](const TextPiece::Glyph& glyph) { return glyph.text == u" "; });
         x += piece.Width(size) + static_cast<double>(blanks) * target.content.state.wordSpacing;
     }
-    if (doc.drawing.underline && !IsVerticalFont(doc, doc.fonts.current)) Underline(doc, target, x, matrix);
+    if (doc.drawing->underline && !IsVerticalFont(doc, doc.fonts->current)) Underline(doc, target, x, matrix);
 }
 
 // What the document's own widths for codes of a standard font add to a text, for a size of 1.
@@ -96,10 +98,10 @@ double StandardWidthCorrection(const FontRecord& font, const TextPiece& piece) {
 double TextWidth(TTavroPdfDoc& doc, std::u16string_view text) {
     if (!HasFont(doc)) return 0;
     double width = 0;
-    for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts.current)) {
-        width += piece.Width(1) + StandardWidthCorrection(doc.fonts.fonts[static_cast<size_t>(piece.font)], piece);
+    for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts->current)) {
+        width += piece.Width(1) + StandardWidthCorrection(doc.fonts->fonts[static_cast<size_t>(piece.font)], piece);
     }
-    return width * doc.drawing.fontSize;
+    return width * doc.drawing->fontSize;
 }
 
 bool WriteText(TTavroPdfDoc& doc, double x, double y, std::u16string_view text) {
@@ -112,8 +114,9 @@ bool WriteTextMatrix(TTavroPdfDoc& doc, const Matrix& m, std::u16string_view tex
     if (!target) return false;
     // Letters stand upright wherever the origin is.
     const Point at = target->At(m.e, m.f);
-    const double side = doc.drawing.origin == 1 ? -1 : 1;
-    ShowLine(doc, *target, CutIntoPieces(doc, text, doc.fonts.current), {m.a, side * m.b, side * m.c, m.d, at.x, at.y});
+    const double side = doc.drawing->origin == 1 ? -1 : 1;
+    ShowLine(doc, *target, CutIntoPieces(doc, text, doc.fonts->current),
+             {m.a, side * m.b, side * m.c, m.d, at.x, at.y});
     return true;
 }
 

@@ -20,10 +20,10 @@ struct SourceAnnotation {
     uint32_t object = 0;  // its copy's number
 };
 
-std::vector<SourceAnnotation> AnnotationsOf(PdfParserContext& file, int32_t sourcePageIndex) {
+std::vector<SourceAnnotation> AnnotationsOf(const ObjectSource& file, int32_t sourcePageIndex) {
     std::vector<SourceAnnotation> result;
     std::unordered_set<int32_t> seen;
-    const IPtr<IPdfArray> annots = AsArray(file.ResolveKey(file.GetPageDict(sourcePageIndex), "Annots"));
+    const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(sourcePageIndex), "Annots");
     for (uint32_t i = 0; annots && i < annots->Size(); ++i) {
         const int32_t objNum = RefObjNum(annots->Get(i));
         const bool isListedTwice = objNum && !seen.insert(objNum).second;
@@ -48,7 +48,7 @@ using ObjectsOnPage = std::unordered_map<int32_t, uint32_t>;  // of the file, to
 void ImportAnnotation(TTavroPdfDoc& doc, OpenedSource& source, const SourceAnnotation& annotation, TTavroPdfPage& page,
                       const ObjectsOnPage& onPage) {
     const auto& [objNum, dict, object] = annotation;
-    const bool isWidget = GetNameStr(source.parser->ResolveKey(dict, "Subtype")) == "Widget";
+    const bool isWidget = source.Objects().NameKey(dict, "Subtype") == "Widget";
     if (isWidget) ImportFieldsAbove(doc, source, objNum, dict);
     const IPtr<IPdfDict> copy = CopyAnnotation(doc, source, dict);
     // A page that came twice has each annotation twice, and those of one page belong together.
@@ -69,9 +69,9 @@ void OpenedSource::ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIn
 }
 
 void OpenedSource::ImportAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex, bool withWidgets) {
-    std::vector<SourceAnnotation> coming = AnnotationsOf(*parser, sourcePageIndex);
+    std::vector<SourceAnnotation> coming = AnnotationsOf(Objects(), sourcePageIndex);
     std::erase_if(coming, [&](const SourceAnnotation& annotation) {
-        if (!withWidgets && GetNameStr(parser->ResolveKey(annotation.dict, "Subtype")) == "Widget") return true;
+        if (!withWidgets && Objects().NameKey(annotation.dict, "Subtype") == "Widget") return true;
         if (annotations.insert(annotation.dict.get()).second) return false;
         if (repeatedAnnotations == kMaxRepeatedAnnotations) return true;
         ++repeatedAnnotations;

@@ -1,14 +1,15 @@
 #include "engine/import/catalog_import.h"
 
 #include <algorithm>
-#include <span>
 #include <unordered_set>
 #include <utility>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/document/catalog.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
 #include "engine/document/values/name_tree.h"
+#include "engine/document/values/named_codes.h"
 #include "engine/import/field_import.h"
 #include "engine/import/label_import.h"
 #include "engine/import/outline_import.h"
@@ -18,32 +19,18 @@
 namespace tavro {
 namespace {
 
-using Names = std::span<const std::string_view>;
-
-constexpr std::string_view kLayouts[] = {"SinglePage",     "OneColumn",   "TwoColumnLeft",
-                                         "TwoColumnRight", "TwoPageLeft", "TwoPageRight"};
-constexpr std::string_view kModes[] = {"UseNone", "UseOutlines", "UseThumbs", "FullScreen", "UseOC", "UseAttachments"};
-constexpr std::string_view kDuplex[] = {"", "Simplex", "DuplexFlipShortEdge", "DuplexFlipLongEdge"};
-constexpr const char* kViewerFlags[] = {"HideToolbar", "HideMenubar",  "HideWindowUI",
-                                        "FitWindow",   "CenterWindow", "DisplayDocTitle"};
-
-// The position of a name; the number of names when it is none of them.
-int32_t CodeOf(Names names, const std::string& name) {
-    return static_cast<int32_t>(std::find(names.begin(), names.end(), name) - names.begin());
-}
-
 void ImportView(TTavroPdfDoc& doc, const ObjectSource& file, const IPtr<IPdfDict>& catalog) {
-    if (catalog->Has("PageLayout")) SetPageLayout(doc, CodeOf(kLayouts, file.NameKey(catalog, "PageLayout")));
-    SetPageMode(doc, CodeOf(kModes, file.NameKey(catalog, "PageMode")));
+    if (catalog->Has("PageLayout")) SetPageLayout(doc, CodeOfName(kPageLayouts, file.NameKey(catalog, "PageLayout")));
+    SetPageMode(doc, CodeOfName(kPageModes, file.NameKey(catalog, "PageMode")));
 
-    ViewerPreferences& viewer = doc.catalog.viewer;
+    ViewerPreferences& viewer = doc.catalog->viewer;
     const IPtr<IPdfDict> preferences = file.ResolveKeyDict(catalog, "ViewerPreferences");
     if (!preferences) return;
     for (size_t i = 0; i < std::size(kViewerFlags); ++i) {
         if (GetBoolOr(file.ResolveKey(preferences, kViewerFlags[i]), false)) AddViewerPreferences(doc, 1 << i);
     }
-    const int32_t duplex = CodeOf(kDuplex, file.NameKey(preferences, "Duplex"));
-    if (duplex > 0 && static_cast<size_t>(duplex) < std::size(kDuplex)) viewer.duplex = duplex;
+    const int32_t duplex = CodeOfName(kDuplexModes, file.NameKey(preferences, "Duplex"));
+    if (duplex > 0 && static_cast<size_t>(duplex) < std::size(kDuplexModes)) viewer.duplex = duplex;
     const int64_t copies = file.IntKey(preferences, "NumCopies", 1);
     if (copies > 1) viewer.copies = static_cast<int32_t>(std::min<int64_t>(copies, INT32_MAX));
     viewer.pickTrayByPdfSize |= GetBoolOr(file.ResolveKey(preferences, "PickTrayByPDFSize"), false);
@@ -64,7 +51,7 @@ int32_t CopyAsObject(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfObj
 
 void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
     std::unordered_set<std::string> known;
-    for (const NamedDest& dest : doc.catalog.namedDests) known.insert(dest.name);
+    for (const NamedDest& dest : doc.catalog->namedDests) known.insert(dest.name);
     const auto add = [&](const std::string& name, IPtr<IPdfObj> value, bool isInDictionary) {
         if (name.empty() || known.count(name)) return;
         if (RefObjNum(value)) value = source.parser->GetObjectInPassing(RefObjNum(value));
@@ -77,35 +64,35 @@ void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDi
         std::copy(std::begin(target.values), std::end(target.values), dest.values);
         dest.isInDictionary = isInDictionary;
         dest.destTail = source.destinations.Tail(target);
-        dest.other = CopyOtherEntries(*source.importer, source.parser->ResolveDict(value), {"D"});
+        dest.other = CopyOtherEntries(*source.importer, source.Objects().ResolveDict(value), {"D"});
         AddNamedDest(doc, dest);
         known.insert(name);
     };
-    const IPtr<IPdfDict> old = source.parser->ResolveKeyDict(catalog, "Dests");
+    const IPtr<IPdfDict> old = source.Objects().ResolveKeyDict(catalog, "Dests");
     for (uint32_t i = 0; old && i < old->Count(); ++i) add(old->KeyAt(i), old->ValueAt(i), true);
-    WalkTree(ObjectSource(source.parser.get()), NameTreeRoot(*source.parser, "Dests"), "Names",
+    WalkTree(source.Objects(), NameTreeRoot(source.Objects(), "Dests"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) { add(GetStringBytes(key), value, false); });
 }
 
 void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     std::unordered_set<std::string> known;
-    for (const DocumentScript& script : doc.catalog.scripts) known.insert(script.name);
+    for (const DocumentScript& script : doc.catalog->scripts) known.insert(script.name);
     uint64_t budget = kScriptBudget;
-    WalkTree(ObjectSource(source.parser.get()), NameTreeRoot(*source.parser, "JavaScript"), "Names",
+    WalkTree(source.Objects(), NameTreeRoot(source.Objects(), "JavaScript"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
                  const std::string name = GetStringBytes(key);
                  const IPtr<IPdfDict> action = file.ResolveDict(value);
                  if (name.empty() || known.count(name) || file.NameKey(action, "S") != "JavaScript") return;
                  const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
                  if (script && script->empty()) return;
-                 doc.catalog.scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
+                 doc.catalog->scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
                  known.insert(name);
              });
 }
 
 ListedThread::Bead ReadBead(OpenedSource& source, const IPtr<IPdfObj>& object, const IPtr<IPdfDict>& bead) {
-    std::vector<double> r = ObjectSource(source.parser.get()).Numbers(bead->Get("R"));
+    std::vector<double> r = source.Objects().Numbers(bead->Get("R"));
     if (r.size() < 4) r.assign(4, 0);
     const int32_t page = source.destinations.ResolveDestinationPageRef(bead->Get("P"));
     return {object, {source.id, page - 1}, {r[0], r[1], r[2], r[3]}};
@@ -121,20 +108,20 @@ void ImportThreads(TTavroPdfDoc& doc, OpenedSource& source) {
             record.beads.push_back({doc.PageNumberOfSource(page) - 1, box.x0, box.y0, box.Width(), box.Height(),
                                     CopyAsObject(doc, source, object)});
         }
-        doc.catalog.threads.push_back(std::move(record));
+        doc.catalog->threads.push_back(std::move(record));
     }
 }
 
 void ImportEmbeddedFiles(TTavroPdfDoc& doc, OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     for (const ListedFile& listed : ReadListedFiles(source)) {
         if (!listed.stream) {
-            doc.catalog.externalFiles.push_back({listed.key, source.importer->DeepCopyObject(listed.specification)});
+            doc.catalog->externalFiles.push_back({listed.key, source.importer->DeepCopyObject(listed.specification)});
             continue;
         }
         const IPtr<IPdfDict> specification = file.ResolveDict(listed.specification);
         AddEmbeddedFile(doc, listed.name, GetStringBytes(file.ResolveKey(specification, "Desc")), {});
-        EmbeddedFileRecord& record = doc.catalog.embeddedFiles.back();
+        EmbeddedFileRecord& record = doc.catalog->embeddedFiles.back();
         if (record.name.empty()) record.name = "attachment";  // its path ended with a separator
         record.treeKey = listed.key;
         record.relationship = file.NameKey(specification, "AFRelationship");
@@ -146,9 +133,9 @@ void ImportEmbeddedFiles(TTavroPdfDoc& doc, OpenedSource& source) {
 void ImportStructTreeRoot(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& catalog) {
     const IPtr<IPdfObj> root = catalog->Get("StructTreeRoot");
     // The marked content of a page that became a template is no longer where the tree looks for it.
-    if (!source.parser->ResolveDict(root) || source.cameAsTemplates) return;
-    doc.catalog.structTreeRoot = CopyAsObject(doc, source, root);
-    doc.catalog.structureSource = source.id;
+    if (!source.Objects().ResolveDict(root) || source.cameAsTemplates) return;
+    doc.catalog->structTreeRoot = CopyAsObject(doc, source, root);
+    doc.catalog->structureSource = source.id;
 }
 
 }  // namespace
@@ -159,9 +146,9 @@ bool RefersToAnnotations(const OpenedSource& source) {
 }
 
 std::vector<ListedFile> ReadListedFiles(const OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     std::vector<ListedFile> listed;
-    WalkTree(file, NameTreeRoot(*source.parser, "EmbeddedFiles"), "Names",
+    WalkTree(file, NameTreeRoot(file, "EmbeddedFiles"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
                  if (!file.Resolve(value)) return;
                  const IPtr<IPdfDict> specification = file.ResolveDict(value),
@@ -181,7 +168,7 @@ std::vector<ListedFile> ReadListedFiles(const OpenedSource& source) {
 }
 
 std::vector<ListedThread> ReadListedThreads(OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfArray> threads = file.ResolveKeyArray(source.parser->GetCatalog(), "Threads");
     std::vector<ListedThread> listed;
     std::unordered_set<int32_t> seen;  // beads form a ring, and each belongs to one thread
@@ -204,14 +191,14 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
     const IPtr<IPdfDict> catalog = source ? source->parser->GetCatalog() : IPtr<IPdfDict>();
     if (!catalog) return false;
     if (std::exchange(source->catalogImported, true)) return true;
-    doc.catalog.isImported = true;
+    doc.catalog->isImported = true;
     if (RefersToAnnotations(*source)) ImportAllAnnotations(doc);
 
     // The flags may have been set for pages of another file since.
-    const uint32_t flags = doc.import.flags | source->importFlags;
-    CatalogRecords& records = doc.catalog;
+    const uint32_t flags = doc.import->flags | source->importFlags;
+    CatalogRecords& records = *doc.catalog;
     if (flags & kImportEmbeddedFiles) ImportEmbeddedFiles(doc, *source);
-    ImportView(doc, ObjectSource(source->parser.get()), catalog);
+    ImportView(doc, source->Objects(), catalog);
     ImportNamedDests(doc, *source, catalog);
     if (flags & kImportPageLabels && records.pageLabels.empty()) ImportPageLabels(doc, *source);
     if (flags & kImportScripts) ImportScripts(doc, *source);
@@ -225,20 +212,20 @@ bool ImportCatalog(TTavroPdfDoc& doc) {
 void ImportCatalogSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     const IPtr<IPdfDict> catalog = source.parser->GetCatalog();
     // /Perms belongs to a signature that does not outlive the file.
-    doc.catalog.catalog = CopyOtherEntries(
+    doc.catalog->catalog = CopyOtherEntries(
         *source.importer, catalog,
         {"Type", "Pages", "Version", "Outlines", "Threads", "AcroForm", "StructTreeRoot", "OCProperties", "Names",
          "Dests", "PageLabels", "PageLayout", "PageMode", "ViewerPreferences", "Perms", "OpenAction"});
-    if (const IPtr<IPdfObj> start = source.parser->ResolveKey(catalog, "OpenAction")) {
-        if (!doc.catalog.catalog) doc.catalog.catalog = NewPdfDict();
-        doc.catalog.catalog->Set("OpenAction",
-                                 AsDict(start) ? CopyAction(source, start) : ConvertImportDestination(source, start));
+    if (const IPtr<IPdfObj> start = source.Objects().ResolveKey(catalog, "OpenAction")) {
+        if (!doc.catalog->catalog) doc.catalog->catalog = NewPdfDict();
+        doc.catalog->catalog->Set("OpenAction",
+                                  AsDict(start) ? CopyAction(source, start) : ConvertImportDestination(source, start));
     }
-    doc.catalog.names = CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(catalog, "Names"),
-                                         {"Dests", "JavaScript", "EmbeddedFiles"});
+    doc.catalog->names = CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(catalog, "Names"),
+                                          {"Dests", "JavaScript", "EmbeddedFiles"});
     // All of them: a record can't tell "false" from "left to the reader".
-    doc.catalog.viewer.other =
-        CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(catalog, "ViewerPreferences"), {});
+    doc.catalog->viewer.other =
+        CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(catalog, "ViewerPreferences"), {});
 }
 
 }  // namespace tavro

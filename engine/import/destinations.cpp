@@ -1,21 +1,11 @@
 #include "engine/import/destinations.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/document/values/name_tree.h"
+#include "engine/document/values/named_codes.h"
 
 namespace tavro {
-namespace {
-
-constexpr std::string_view kFitNames[] = {"XYZ", "Fit", "FitH", "FitV", "FitR", "FitB", "FitBH", "FitBV"};
-
-}  // namespace
-
-int32_t DestFitCode(const std::string& name) {
-    const auto found = std::find(std::begin(kFitNames), std::end(kFitNames), name);
-    return found == std::end(kFitNames) ? 0 : static_cast<int32_t>(found - std::begin(kFitNames));
-}
 
 Destination Destinations::Read(const IPtr<IPdfObj>& destination) {
     Destination result;
@@ -65,7 +55,7 @@ int32_t Destinations::PageObject(int32_t page) {
 
 void Destinations::ReadPageObjects() {
     if (!pageObjects_.empty()) return;
-    pageObjects_ = file_.GetPageObjNums();
+    pageObjects_ = file_.File()->GetPageObjNums();
     for (size_t i = 0; i < pageObjects_.size(); ++i) {
         if (pageObjects_[i]) pageOfObject_.try_emplace(pageObjects_[i], static_cast<int32_t>(i));
     }
@@ -88,12 +78,12 @@ void Destinations::FindNamedDestObject(const std::string& name) {
     constexpr int kMaxDepth = 64;
     IPtr<IPdfDict> node = NameTreeRoot(file_, "Dests");
     for (int depth = 0; node && depth < kMaxDepth; ++depth) {
-        CacheNamedDestPairs(AsArray(file_.ResolveKey(node, "Names")));
-        const IPtr<IPdfArray> kids = AsArray(file_.ResolveKey(node, "Kids"));
+        CacheNamedDestPairs(file_.ResolveKeyArray(node, "Names"));
+        const IPtr<IPdfArray> kids = file_.ResolveKeyArray(node, "Kids");
         node = {};
         for (uint32_t i = 0; kids && !node && i < kids->Size(); ++i) {
             const IPtr<IPdfDict> kid = file_.ResolveDict(kids->Get(i));
-            const IPtr<IPdfArray> limits = AsArray(file_.ResolveKey(kid, "Limits"));
+            const IPtr<IPdfArray> limits = file_.ResolveKeyArray(kid, "Limits");
             if (!limits || limits->Size() < 2) return;
             if (GetStringBytes(file_.Resolve(limits->Get(0))) <= name &&
                 name <= GetStringBytes(file_.Resolve(limits->Get(1)))) {
@@ -111,9 +101,9 @@ void Destinations::CacheNamedDestPairs(const IPtr<IPdfArray>& pairs) {
 
 void Destinations::ReadAllNames() {
     allNamesRead_ = true;
-    const IPtr<IPdfDict> old = file_.ResolveKeyDict(file_.GetCatalog(), "Dests");
+    const IPtr<IPdfDict> old = file_.ResolveKeyDict(file_.File()->GetCatalog(), "Dests");
     for (uint32_t i = 0; old && i < old->Count(); ++i) named_.try_emplace(old->KeyAt(i), old->ValueAt(i));
-    WalkTree(ObjectSource(&file_), NameTreeRoot(file_, "Dests"), "Names",
+    WalkTree(file_, NameTreeRoot(file_, "Dests"), "Names",
              [this](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
                  named_.try_emplace(GetStringBytes(key), value);
              });

@@ -6,7 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/cos/parser_context.h"
+#include "engine/cos/object_source.h"
 
 namespace tavro {
 
@@ -19,12 +19,10 @@ struct Destination {
     IPtr<IPdfArray> array;  // the explicit destination behind it; null when there is none
 };
 
-int32_t DestFitCode(const std::string& name);
-
 // The destinations of one file, with what they need to be found quickly. Any number of threads may ask.
 class Destinations {
   public:
-    explicit Destinations(PdfParserContext& file) : file_(file) {}
+    explicit Destinations(PdfParserContext& file) : file_(&file) {}
 
     // An array, a dictionary around one, a name or a string.
     Destination Read(const IPtr<IPdfObj>& destination);
@@ -43,7 +41,7 @@ class Destinations {
     void CacheNamedDestPairs(const IPtr<IPdfArray>& pairs);
     void ReadAllNames();
 
-    PdfParserContext& file_;
+    const ObjectSource file_;
     std::recursive_mutex mutex_;  // for all that follows
     std::vector<int32_t> pageObjects_;
     std::unordered_map<int32_t, int32_t> pageOfObject_;

@@ -23,7 +23,7 @@ constexpr size_t kMaxFieldDepth = 64;
 IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field) {
     const int32_t list = RefObjNum(field->Get("Kids"));
     if (list && source.form.kidListOwners.try_emplace(list, sourceObjNum).first->second != sourceObjNum) return {};
-    return AsArray(source.parser->ResolveKey(field, "Kids"));
+    return source.Objects().ResolveKeyArray(field, "Kids");
 }
 
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
@@ -31,21 +31,21 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
 void ReadFieldTree(OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
-    PdfParserContext& file = *source.parser;
+    const ObjectSource file = source.Objects();
     std::unordered_set<int32_t> seen;
-    std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, AsArray(file.ResolveKey(AcroForm(source), "Fields"))}};
+    std::vector<std::pair<int32_t, IPtr<IPdfArray>>> open{{0, file.ResolveKeyArray(AcroForm(source), "Fields")}};
     while (!open.empty()) {
         const auto [parent, fields] = std::move(open.back());
         open.pop_back();
         for (uint32_t i = 0; fields && i < fields->Size(); ++i) {
             const int32_t number = RefObjNum(fields->Get(i));
-            const IPtr<IPdfDict> field = number ? AsDict(file.GetObject(number)) : IPtr<IPdfDict>();
+            const IPtr<IPdfDict> field = number ? file.ResolveDict(fields->Get(i)) : nullptr;
             if (!field || !seen.insert(number).second) continue;
             if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
             if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
             if (const IPtr<IPdfArray> kids = OwnKids(source, number, field); kids && kids->Size()) {
                 open.push_back({number, kids});
-            } else if (GetNameStr(file.ResolveKey(field, "Subtype")) == "Widget") {
+            } else if (file.NameKey(field, "Subtype") == "Widget") {
                 source.form.widgets.push_back(number);
             } else if (field->Has("T")) {
                 source.form.hiddenFields.push_back(number);
@@ -57,16 +57,16 @@ void ReadFieldTree(OpenedSource& source) {
 // Whether a kid is a field of its own and not just a widget of its parent. Widgets that don't say who their parent is
 // repeat its name.
 bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdfDict>& parent) {
-    const std::string name = GetStringBytes(source.parser->ResolveKey(kid, "T"));
+    const std::string name = GetStringBytes(source.Objects().ResolveKey(kid, "T"));
     return !name.empty() &&
-           (kid->Has("Parent") || !parent || name != GetStringBytes(source.parser->ResolveKey(parent, "T")));
+           (kid->Has("Parent") || !parent || name != GetStringBytes(source.Objects().ResolveKey(parent, "T")));
 }
 
 // Fields of one file that share a name are one field; a name that another file or the user has given is another field,
 // and two of those must not melt into one.
 bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    const auto known = doc.forms.importedNames.find(name);
-    return known != doc.forms.importedNames.end() && known->second != source.id;
+    const auto known = doc.forms->importedNames.find(name);
+    return known != doc.forms->importedNames.end() && known->second != source.id;
 }
 
 std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
@@ -74,19 +74,19 @@ std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, co
     std::u16string unique = name;
     for (int n = 1; IsFieldNameInUse(doc, source, unique); ++n)
         unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    doc.forms.importedNames.try_emplace(unique, source.id);
+    doc.forms->importedNames.try_emplace(unique, source.id);
     return unique;
 }
 
 void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
-    const std::u16string name = PdfTextToWide(GetStringBytes(ResolveObject(doc, field->Get("T"))));
+    const std::u16string name = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field, "T")));
     const std::u16string unique = UniqueFieldName(doc, source, name);
     if (unique != name) field->Set("T", NewTextString(unique));
     InheritFormDefaults(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
-    doc.forms.ImportedFieldRefs.push_back(reference);
+    doc.forms->ImportedFieldRefs.push_back(reference);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -103,8 +103,8 @@ int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, 
 }
 
 bool HasOnlyWidgets(OpenedSource& source, const IPtr<IPdfDict>& field) {
-    const IPtr<IPdfArray> kids = AsArray(source.parser->ResolveKey(field, "Kids"));
-    const IPtr<IPdfDict> first = kids ? source.parser->ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
+    const IPtr<IPdfArray> kids = source.Objects().ResolveKeyArray(field, "Kids");
+    const IPtr<IPdfDict> first = kids ? source.Objects().ResolveDict(kids->Get(0)) : IPtr<IPdfDict>();
     return !first || !IsOwnField(source, first, field);
 }
 
@@ -125,7 +125,7 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
     CopyDefaultAppearanceFont(doc, source, copy);
     if (kids) copy->Set("Kids", kidCopies);
     doc.objects.Store(static_cast<uint32_t>(objNum), copy);
-    doc.forms.importedNodes.push_back(objNum);
+    doc.forms->importedNodes.push_back(objNum);
 
     FormFieldEntry entry;
     entry.FieldDict = copy;
@@ -180,7 +180,7 @@ void MergeDirectParents(const IPtr<IPdfDict>& widget) {
 }
 
 void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
-    const IPtr<IPdfArray> order = AsArray(source.parser->ResolveKey(AcroForm(source), "CO"));
+    const IPtr<IPdfArray> order = source.Objects().ResolveKeyArray(AcroForm(source), "CO");
     std::vector<int32_t> handles;
     std::unordered_set<int32_t> listed;
     for (uint32_t i = 0; order && i < order->Size(); ++i) {
@@ -188,15 +188,15 @@ void ImportCalculationOrder(TTavroPdfDoc& doc, OpenedSource& source) {
         if (field == source.form.handles.end() || !field->second) continue;
         if (listed.insert(field->second).second) handles.push_back(field->second);
     }
-    std::vector<int32_t>& all = doc.forms.CalculationOrder;
+    std::vector<int32_t>& all = doc.forms->CalculationOrder;
     std::erase_if(all, [&](int32_t handle) { return listed.count(handle) != 0; });
     all.insert(all.end(), handles.begin(), handles.end());
 }
 
-std::unordered_set<int32_t> AnnotationsOfAllPages(PdfParserContext& file) {
+std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
     std::unordered_set<int32_t> numbers;
-    for (int32_t page = 0; page < file.GetPageCount(); ++page) {
-        const IPtr<IPdfArray> annots = AsArray(file.ResolveKey(file.GetPageDict(page), "Annots"));
+    for (int32_t page = 0; page < file.File()->GetPageCount(); ++page) {
+        const IPtr<IPdfArray> annots = file.ResolveKeyArray(file.File()->GetPageDict(page), "Annots");
         for (uint32_t i = 0; annots && i < annots->Size(); ++i) numbers.insert(RefObjNum(annots->Get(i)));
     }
     return numbers;
@@ -245,7 +245,7 @@ void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {
     std::vector<int32_t> missing = source.form.widgets;
     std::erase_if(missing, [&](int32_t widget) { return source.form.handles.count(widget) != 0; });
     if (!missing.empty()) {
-        const std::unordered_set<int32_t> shown = AnnotationsOfAllPages(*source.parser);
+        const std::unordered_set<int32_t> shown = AnnotationsOfAllPages(source.Objects());
         for (const int32_t widget : missing) {
             if (!shown.count(widget)) ImportField(doc, source, widget);
         }

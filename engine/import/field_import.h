@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/records/annotation_records.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {

@@ -1,8 +1,10 @@
 #include "engine/import/form_resources.h"
 
 #include "engine/annots/fields/widget_appearance.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/objects.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
@@ -17,35 +19,34 @@ void ImportFormFonts(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.fontsImported) return;
     source.form.fontsImported = true;
     // The document's own fonts keep their names.
-    if (doc.import.primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import.primary));
+    if (doc.import->primary) ImportFormFonts(doc, static_cast<OpenedSource&>(*doc.import->primary));
 
-    FormRecords& forms = doc.forms;
-    std::unordered_map<std::string, IPtr<IPdfObj>> known;
-    for (size_t i = 0; i < forms.DRFonts.size(); ++i) known.emplace(forms.DRFontNames[i], forms.DRFonts[i]);
-    const ObjectSource file(source.parser.get()), table(&doc.objects);
-    if (doc.import.primary.get() == &source) forms.defaults = ReadFormDefaults(file, AcroForm(source));
-    const IPtr<IPdfDict> fonts = file.ResolveKeyDict(file.ResolveKeyDict(AcroForm(source), "DR"), "Font");
-    for (uint32_t i = 0; fonts && i < fonts->Count(); ++i) {
-        const std::string given = fonts->KeyAt(i), baseFont = BaseFontOf(file, fonts->ValueAt(i));
+    // A new dictionary: whoever is drawing has the old one.
+    const IPtr<IPdfDict> fonts = CopyOfDict(doc.forms->defaults.fonts);
+    const ObjectSource file = source.Objects(), table(&doc.objects);
+    const FormDefaults defaults = ReadFormDefaults(file, AcroForm(source));
+    for (uint32_t i = 0; defaults.fonts && i < defaults.fonts->Count(); ++i) {
+        const std::string given = defaults.fonts->KeyAt(i);
+        const IPtr<IPdfObj> font = defaults.fonts->ValueAt(i);
         std::string name = given;
-        for (int n = 1; known.count(name) && BaseFontOf(table, known[name]) != baseFont; ++n) {
+        for (int n = 1; fonts->Has(name) && BaseFontOf(table, fonts->Get(name)) != BaseFontOf(file, font); ++n) {
             name = given + "_" + std::to_string(n);
         }
         if (name != given) source.form.renamedFonts[given] = name;
-        if (known.count(name)) continue;
-        forms.DRFontNames.push_back(name);
-        forms.DRFonts.push_back(known[name] = source.importer->DeepCopyObject(fonts->ValueAt(i)));
+        if (!fonts->Has(name)) fonts->Set(name, source.importer->DeepCopyObject(font));
     }
+    if (doc.import->primary.get() == &source) doc.forms->defaults = defaults;
+    doc.forms->defaults.fonts = fonts;
 }
 
 IPtr<IPdfDict> AcroForm(OpenedSource& source) {
-    return source.parser->ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
+    return source.Objects().ResolveKeyDict(source.parser->GetCatalog(), "AcroForm");
 }
 
 void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
     if (!copy->Has("DA")) return;
     ImportFormFonts(doc, source);
-    std::string text = GetStringBytes(ResolveObject(doc, copy->Get("DA")));
+    std::string text = GetStringBytes(ObjectSource(&doc.objects).ResolveKey(copy, "DA"));
     const size_t start = text.find('/') + 1;  // the font is the only name in it
     size_t end = start;
     while (end < text.size() && !IsPdfSpace(static_cast<uint8_t>(text[end]))) ++end;
@@ -55,10 +56,10 @@ void CopyDefaultAppearanceFont(TTavroPdfDoc& doc, OpenedSource& source, const IP
 }
 
 void InheritFormDefaults(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& copy) {
-    if (doc.import.primary.get() == &source) return;
-    const ObjectSource file(source.parser.get());
+    if (doc.import->primary.get() == &source) return;
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> form = AcroForm(source);
-    doc.forms.defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
+    doc.forms->defaults.needAppearances |= GetBoolOr(file.ResolveKey(form, "NeedAppearances"), false);
     if (const int64_t alignment = file.IntKey(form, "Q", 0); alignment && !copy->Has("Q")) {
         copy->Set("Q", NewPdfInt(alignment));
     }
@@ -74,9 +75,9 @@ void ImportFormSettings(TTavroPdfDoc& doc, OpenedSource& source) {
     ImportFormFonts(doc, source);
     const OtherEntries settings = CopyOtherEntries(*source.importer, form, {"Fields", "CO", "DR"}),
                        resources =
-                           CopyOtherEntries(*source.importer, source.parser->ResolveKeyDict(form, "DR"), {"Font"});
-    doc.forms.acroForm = settings ? settings : NewPdfDict();
-    if (resources) doc.forms.acroForm->Set("DR", resources);
+                           CopyOtherEntries(*source.importer, source.Objects().ResolveKeyDict(form, "DR"), {"Font"});
+    doc.forms->acroForm = settings ? settings : NewPdfDict();
+    if (resources) doc.forms->acroForm->Set("DR", resources);
 }
 
 }  // namespace tavro

@@ -3,7 +3,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/document/objects.h"
+#include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 
 namespace tavro {
@@ -32,8 +34,8 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     const IPtr<IPdfDict> group = AsDict(source.parser->GetObject(number));
     if (!group || !source.layerGroups.insert(number).second) return;
     LayerRecord layer;
-    layer.name = NarrowPdfText(GetStringBytes(source.parser->ResolveKey(group, "Name")));
-    if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers.layers.size() + 1);
+    layer.name = NarrowPdfText(GetStringBytes(source.Objects().ResolveKey(group, "Name")));
+    if (layer.name.empty()) layer.name = "Layer " + std::to_string(doc.layers->layers.size() + 1);
     layer.state = layer.initialState = states.IsOn(number);
     layer.locked = states.locked.count(number) != 0;
     layer.listed = false;  // its file decides whether it shows in the list
@@ -41,26 +43,26 @@ void RegisterImportedLayer(TTavroPdfDoc& doc, OpenedSource& source, int32_t numb
     layer.sourceObjectNumber = number;
     layer.importedObject = static_cast<int32_t>(source.importer->MapObjectNumber(static_cast<uint32_t>(number)));
     // Some readers take groups with equal dictionaries for one, and then show what the other file's group hides.
-    const std::vector<LayerRecord>& earlier = doc.layers.layers;
+    const std::vector<LayerRecord>& earlier = doc.layers->layers;
     const IPtr<IPdfDict> copy = AsDict(doc.objects.Get(static_cast<uint32_t>(layer.importedObject)));
     if (copy && !earlier.empty() && earlier.front().source != source.id) {
         copy->Set("TavroLayer", NewPdfInt(std::ssize(earlier) + 1));
     }
-    doc.layers.layers.push_back(std::move(layer));
+    doc.layers->layers.push_back(std::move(layer));
 }
 
 void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& properties) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> config = file.ResolveKeyDict(properties, "D");
     const InitialStates states(file, config);
     const IPtr<IPdfArray> groups = file.ResolveKeyArray(properties, "OCGs");
     for (uint32_t i = 0; groups && i < groups->Size(); ++i) {
         RegisterImportedLayer(doc, source, RefObjNum(groups->Get(i)), states);
     }
-    if (doc.import.primary.get() == &source) return;
+    if (doc.import->primary.get() == &source) return;
     for (const char* key : {"Order", "RBGroups", "AS"}) {
         const IPtr<IPdfArray> list = file.ResolveKeyArray(config, key);
-        if (list) doc.layers.addedLists.push_back({key, source.importer->DeepCopyObject(list)});
+        if (list) doc.layers->addedLists.push_back({key, source.importer->DeepCopyObject(list)});
     }
 }
 
@@ -82,7 +84,7 @@ std::vector<int32_t> GroupsIn(const ObjectSource& file, const IPtr<IPdfDict>& na
 }  // namespace
 
 void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePageIndex) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
     if (!std::exchange(source.layersImported, true)) ImportListedLayers(doc, source, properties);
@@ -99,11 +101,11 @@ void ImportPageLayers(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourcePag
 }
 
 void ImportLayerSettings(TTavroPdfDoc& doc, OpenedSource& source) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfDict> properties = file.ResolveKeyDict(source.parser->GetCatalog(), "OCProperties");
     if (!properties) return;
-    doc.layers.properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});
-    doc.layers.defaultConfig =
+    doc.layers->properties = CopyOtherEntries(*source.importer, properties, {"OCGs", "D"});
+    doc.layers->defaultConfig =
         CopyOtherEntries(*source.importer, file.ResolveKeyDict(properties, "D"), {"ON", "OFF", "Locked", "BaseState"});
 }
 

@@ -1,36 +1,27 @@
 #include <fstream>
 #include <string>
 
-#include "engine/api/file_facts.h"
-#include "engine/document/api/api_frame.h"
 #include "engine/import/opened_source.h"
+#include "engine/import/source_facts.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 
 namespace tavro {
-namespace {
 
 // The parameter dictionary is the first object and lies within the first kilobyte. It no longer holds when its /L is
 // not the length of the file: an update was appended (ISO 32000-2, F.3.3).
-bool IsLinearized(const OpenedSource& source) {
+bool ImportIsLinearized(const TTavroPdfDoc& doc) {
+    const OpenedSource* source = CurrentSource(doc);
+    if (!source) return false;
     std::string head(1024, 0);
-    std::ifstream(source.path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
+    std::ifstream(source->path, std::ios::binary).read(head.data(), static_cast<std::streamsize>(head.size()));
     const size_t keyword = head.find(" 0 obj");
     if (keyword == std::string::npos) return false;
     const size_t begin = head.find_last_not_of("0123456789", keyword - 1) + 1;
     const int64_t number = base::ParseInteger(head.substr(begin, keyword - begin)).value_or(0);
-    const IPtr<IPdfDict> first = AsDict(source.parser->GetObject(static_cast<int32_t>(number)));
+    const IPtr<IPdfDict> first = AsDict(source->parser->GetObject(static_cast<int32_t>(number)));
     return first && first->Get("Linearized") &&
-           GetRealOr(first->Get("L"), -1) == static_cast<double>(base::StampOfFile(source.path).size);
-}
-
-}  // namespace
-
-int32_t pdfImportIsLinearized(Handle document) {
-    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
-        const OpenedSource* source = CurrentSource(doc);
-        return source && IsLinearized(*source);
-    });
+           GetRealOr(first->Get("L"), -1) == static_cast<double>(base::StampOfFile(source->path).size);
 }
 
 }  // namespace tavro

@@ -4,10 +4,12 @@
 #include <filesystem>
 
 #include "engine/api/documents.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/outline_records.h"
 #include "engine/import/catalog_import.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/layer_import.h"
@@ -37,9 +39,9 @@ class TDocImportSink final : public IPdfImportSink {
 
 bool InstallImportSource(TTavroPdfDoc& doc, std::unique_ptr<PdfParserContext> reader, const std::string& path) {
     if (!reader->hasTrailer) return false;
-    doc.import.current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
-    doc.import.hasRead = true;
-    doc.import.sources.push_back(doc.import.current);
+    doc.import->current = std::make_shared<OpenedSource>(doc, std::move(reader), path);
+    doc.import->hasRead = true;
+    doc.import->sources.push_back(doc.import->current);
     return true;
 }
 
@@ -49,15 +51,15 @@ bool IsNeeded(const TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& sour
     }
     if (std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->source == source; })) return true;
     const auto& opened = static_cast<const OpenedSource&>(*source);
-    if (doc.import.primary == source && !(opened.catalogImported && opened.otherEntriesImported)) return true;
-    return std::any_of(doc.outline.entries.begin(), doc.outline.entries.end(),
+    if (doc.import->primary == source && !(opened.catalogImported && opened.otherEntriesImported)) return true;
+    return std::any_of(doc.outline->entries.begin(), doc.outline->entries.end(),
                        [&](const OutlineEntry& entry) { return entry.pendingSource == source; });
 }
 
 // Annotations hold in a saved file as they stand when all that they can lead to is there: each page of their file,
 // once, and its named destinations.
 bool MayAnnotationsWait(const TTavroPdfDoc& doc) {
-    const auto* primary = static_cast<const OpenedSource*>(doc.import.primary.get());
+    const auto* primary = static_cast<const OpenedSource*>(doc.import->primary.get());
     if (!primary || !(primary->cameWhole || primary->catalogImported) || RefersToAnnotations(*primary)) return false;
     int32_t count = 0;
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
@@ -96,11 +98,11 @@ bool MoveIntoMemory(ImportSource& source) {
 
 void Drop(TTavroPdfDoc& doc, const std::shared_ptr<ImportSource>& source) {
     for (const auto& [objectNumber, pageIndex] : source->importer->PagePlaceholders()) {
-        doc.import.closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
+        doc.import->closedPlaceholders.push_back({objectNumber, {source->id, pageIndex}});
     }
-    if (source->parser->missedData != MissedData::None) doc.import.missedData = source->parser->missedData;
-    if (doc.import.primary == source) doc.import.primary.reset();
-    std::erase(doc.import.sources, source);
+    if (source->parser->missedData != MissedData::None) doc.import->missedData = source->parser->missedData;
+    if (doc.import->primary == source) doc.import->primary.reset();
+    std::erase(doc.import->sources, source);
 }
 
 }  // namespace
@@ -130,11 +132,11 @@ void OpenedSource::ImportOtherEntries(TTavroPdfDoc& doc) {
 }
 
 OpenedSource* CurrentSource(const TTavroPdfDoc& doc) {
-    return static_cast<OpenedSource*>(doc.import.current.get());
+    return static_cast<OpenedSource*>(doc.import->current.get());
 }
 
 OpenedSource* PrimarySource(const TTavroPdfDoc& doc) {
-    auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
+    auto* primary = static_cast<OpenedSource*>(doc.import->primary.get());
     return primary && !primary->catalogImported ? primary : CurrentSource(doc);
 }
 
@@ -177,7 +179,7 @@ bool OpenImportBuffer(TTavroPdfDoc& doc, std::string_view bytes) {
 }
 
 void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
-    const auto old = std::static_pointer_cast<OpenedSource>(doc.import.current);
+    const auto old = std::static_pointer_cast<OpenedSource>(doc.import->current);
     CreateNewPDF(doc, {});
     // Only the reading goes on: all else remembers numbers of the document that is gone.
     if (!old || !InstallImportSource(doc, std::move(old->parser), old->path)) return;
@@ -186,16 +188,16 @@ void CreateNewPDFKeepingSource(TTavroPdfDoc& doc) {
 }
 
 void CloseImportFile(TTavroPdfDoc& doc) {
-    const std::shared_ptr<ImportSource> source = std::move(doc.import.current);
-    doc.import.current.reset();
+    const std::shared_ptr<ImportSource> source = std::move(doc.import->current);
+    doc.import->current.reset();
     if (!source) return;
     if (IsNeeded(doc, source)) {
         if (!IsIntact(*source) || MoveIntoMemory(*source)) return;
         ImportAllAnnotations(doc);
         ResolveAllBookmarks(doc);
-        if (doc.import.primary == source) ImportCatalog(doc);
+        if (doc.import->primary == source) ImportCatalog(doc);
         LoadAllImportedContent(doc);
-        if (doc.import.primary) doc.import.primary->ImportOtherEntries(doc);
+        if (doc.import->primary) doc.import->primary->ImportOtherEntries(doc);
         if (IsNeeded(doc, source)) return;  // by a page whose content is too large to be copied
     }
     // What was copied from a file that is not intact may have gaps, and a save has to know.
@@ -204,14 +206,14 @@ void CloseImportFile(TTavroPdfDoc& doc) {
 
 const ImportSource* ChangedSource(const TTavroPdfDoc& doc) {
     const auto changed =
-        std::ranges::find_if(doc.import.sources, [](const auto& source) { return !IsIntact(*source); });
-    return changed == doc.import.sources.end() ? nullptr : changed->get();
+        std::ranges::find_if(doc.import->sources, [](const auto& source) { return !IsIntact(*source); });
+    return changed == doc.import->sources.end() ? nullptr : changed->get();
 }
 
 void CompleteImport(TTavroPdfDoc& doc, bool withAllPages) {
     if (!withAllPages || !MayAnnotationsWait(doc)) ImportAllAnnotations(doc);
     ResolveAllBookmarks(doc);
-    auto* primary = static_cast<OpenedSource*>(doc.import.primary.get());
+    auto* primary = static_cast<OpenedSource*>(doc.import->primary.get());
     if (!primary) return;
     if (primary->cameWhole && !primary->catalogImported) ImportCatalog(doc);
     primary->ImportOtherEntries(doc);

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/source/import_source.h"
 #include "engine/import/destinations.h"
 #include "engine/import/watched_file.h"
 

@@ -4,7 +4,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "engine/api/documents.h"
 #include "engine/document/objects.h"
+#include "engine/document/records/outline_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "engine/import/opened_source.h"
@@ -24,22 +26,22 @@ IPtr<IPdfObj> TargetOf(const ObjectSource& file, const IPtr<IPdfDict>& item) {
 }
 
 void AddItem(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& item, int32_t parent) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     OutlineEntry entry;
-    entry.handle = static_cast<int32_t>(doc.outline.entries.size()) + 1;
+    entry.handle = static_cast<int32_t>(doc.outline->entries.size()) + 1;
     entry.parent = parent;
     entry.title = PdfTextToWide(GetStringBytes(file.ResolveKey(item, "Title")));
     entry.open = file.IntKey(item, "Count", 0) >= 0;
     entry.style = static_cast<int32_t>(file.IntKey(item, "F", 0));
-    entry.color = PackedColor(ObjectSource(source.parser.get()).Numbers(item->Get("C"))).value_or(entry.color);
+    entry.color = PackedColor(source.Objects().Numbers(item->Get("C"))).value_or(entry.color);
     if (const IPtr<IPdfObj> target = TargetOf(file, item)) {
         entry.pendingDest = target;
-        entry.pendingSource = doc.import.current;
+        entry.pendingSource = doc.import->current;
     } else if (item->Has("A")) {
         entry.action = CopyAction(source, item->Get("A"));
     }
     source.unfinishedBookmarks.emplace_back(entry.handle, item);
-    doc.outline.entries.push_back(std::move(entry));
+    doc.outline->entries.push_back(std::move(entry));
 }
 
 void WalkOutlineItems(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfObj>& first) {
@@ -54,12 +56,12 @@ void WalkOutlineItems(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfOb
         const Pending next = std::move(open.back());
         open.pop_back();
         const int32_t number = RefObjNum(next.item);
-        const IPtr<IPdfDict> item = source.parser->ResolveDict(next.item);
+        const IPtr<IPdfDict> item = source.Objects().ResolveDict(next.item);
         if (!item || (number && !seen.insert(number).second)) continue;
         AddItem(doc, source, item, next.parent);
         // What is below an item comes before what is behind it.
         open.push_back({item->Get("Next"), next.parent, next.depth});
-        const int32_t parent = next.depth < kMaxDepth ? doc.outline.entries.back().handle : next.parent;
+        const int32_t parent = next.depth < kMaxDepth ? doc.outline->entries.back().handle : next.parent;
         open.push_back({item->Get("First"), parent, std::min(next.depth + 1, kMaxDepth)});
     }
 }
@@ -72,7 +74,7 @@ void LookUpTarget(TTavroPdfDoc& doc, OutlineEntry& entry) {
     entry.destFit = destination.fit;
     std::copy(std::begin(destination.values), std::end(destination.values), entry.destValues);
     entry.destTail = source.destinations.Tail(destination);
-    if (destination.page && !entry.page && doc.import.current == entry.pendingSource) return;
+    if (destination.page && !entry.page && doc.import->current == entry.pendingSource) return;
     entry.pendingDest = {};
     entry.pendingSource.reset();
 }
@@ -83,38 +85,37 @@ int32_t ImportBookmarks(TTavroPdfDoc& doc) {
     OpenedSource* source = CurrentSource(doc);
     if (!source || source->outlineImported) return 0;
     source->outlineImported = true;
-    PdfParserContext& file = *source->parser;
-    const IPtr<IPdfDict> root = file.ResolveKeyDict(file.GetCatalog(), "Outlines");
+    const IPtr<IPdfDict> root = source->Objects().ResolveKeyDict(source->parser->GetCatalog(), "Outlines");
     if (!root) return 0;
 
-    const size_t before = doc.outline.entries.size();
+    const size_t before = doc.outline->entries.size();
     WalkOutlineItems(doc, *source, root->Get("First"));
     if (source->catalogImported) FinishBookmarks(doc, *source);
     if (!(doc.flags & kDocLazyContent)) ResolveAllBookmarks(doc);
-    return static_cast<int32_t>(doc.outline.entries.size() - before);
+    return static_cast<int32_t>(doc.outline->entries.size() - before);
 }
 
 void FinishBookmarks(TTavroPdfDoc& doc, OpenedSource& source) {
     for (const auto& [handle, item] : std::exchange(source.unfinishedBookmarks, {})) {
-        OutlineEntry& entry = doc.outline.entries[static_cast<size_t>(handle) - 1];
+        OutlineEntry& entry = doc.outline->entries[static_cast<size_t>(handle) - 1];
         entry.other = CopyOtherEntries(
             *source.importer, item,
             {"Type", "Title", "Parent", "Prev", "Next", "First", "Last", "Count", "Dest", "A", "C", "F"});
-        const IPtr<IPdfDict> action = source.parser->ResolveKeyDict(item, "A");
+        const IPtr<IPdfDict> action = source.Objects().ResolveKeyDict(item, "A");
         const bool doesMore = action && !item->Has("Dest") && (action->Has("Next") || action->Has("SD"));
         if (doesMore && !entry.action) entry.action = CopyAction(source, action);
     }
 }
 
 int32_t ResolveBookmarkPage(TTavroPdfDoc& doc, int32_t entryNumber) {
-    if (entryNumber < 1 || static_cast<size_t>(entryNumber) > doc.outline.entries.size()) return 0;
-    OutlineEntry& entry = doc.outline.entries[static_cast<size_t>(entryNumber) - 1];
+    if (entryNumber < 1 || static_cast<size_t>(entryNumber) > doc.outline->entries.size()) return 0;
+    OutlineEntry& entry = doc.outline->entries[static_cast<size_t>(entryNumber) - 1];
     if (entry.pendingDest) LookUpTarget(doc, entry);
     return std::max(entry.page, 0);
 }
 
 void ResolveAllBookmarks(TTavroPdfDoc& doc) {
-    for (const OutlineEntry& entry : doc.outline.entries) ResolveBookmarkPage(doc, entry.handle);
+    for (const OutlineEntry& entry : doc.outline->entries) ResolveBookmarkPage(doc, entry.handle);
 }
 
 }  // namespace tavro

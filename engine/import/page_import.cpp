@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/api/documents.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/conformance_records.h"
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/import/layer_import.h"
@@ -22,7 +25,7 @@ std::optional<Rect> BoxOf(const ObjectSource& source, const IPtr<IPdfDict>& page
 }
 
 std::unique_ptr<TTavroPdfPage> ReadPage(OpenedSource& opened, int32_t sourceIndex) {
-    const ObjectSource source(opened.parser.get());
+    const ObjectSource source = opened.Objects();
     const IPtr<IPdfDict> dict = opened.parser->GetPageDict(sourceIndex);
     if (!dict) return nullptr;
     const Rect media = BoxOf(source, dict, "MediaBox").value_or(Rect{0, 0, 612, 792});
@@ -45,16 +48,16 @@ std::unique_ptr<TTavroPdfPage> ReadPage(OpenedSource& opened, int32_t sourceInde
 
 // What a page uses may be unknown to older versions, so a saved file must not claim one of those.
 void NoteVersion(TTavroPdfDoc& doc, PdfParserContext& file) {
-    const std::string updated = GetNameStr(file.ResolveKey(file.GetCatalog(), "Version"));
+    const std::string updated = ObjectSource(&file).NameKey(file.GetCatalog(), "Version");
     const bool isFirstSeries = updated.size() == 3 && updated >= "1.0" && updated <= "1.7";
     const int32_t code = updated.starts_with("2.") ? 8 : isFirstSeries ? updated[2] - '0' : -1;
-    doc.import.versionCode = std::max({doc.import.versionCode, file.headerVersion, code});
+    doc.import->versionCode = std::max({doc.import->versionCode, file.headerVersion, code});
 }
 
 void BeginImport(TTavroPdfDoc& doc, OpenedSource& source, bool bringsPages) {
-    if (bringsPages && !doc.PageCount()) doc.import.primary = doc.import.current;
+    if (bringsPages && !doc.PageCount()) doc.import->primary = doc.import->current;
     if (source.importFlags) return;
-    source.importFlags = doc.import.flags;
+    source.importFlags = doc.import->flags;
     NoteVersion(doc, *source.parser);
 }
 
@@ -62,15 +65,15 @@ void BeginImport(TTavroPdfDoc& doc, OpenedSource& source, bool bringsPages) {
 bool ImportAsPage(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIndex) {
     std::unique_ptr<TTavroPdfPage> page = ReadPage(source, sourceIndex);
     if (!page) return false;
-    page->source = doc.import.current;
+    page->source = doc.import->current;
     page->contentPending = true;
-    doc.conformance.HasImportedContent = true;
-    doc.conformance.ImportedContentVerified = false;
-    page->annotationsPending = doc.import.flags & kImportAnnotations;
+    doc.conformance->HasImportedContent = true;
+    doc.conformance->ImportedContentVerified = false;
+    page->annotationsPending = doc.import->flags & kImportAnnotations;
     const TTavroPdfPage& added = doc.AppendPage(std::move(page));
     doc.openPage = added.Index();
     if (added.annotationsPending) {
-        doc.import.pendingPages.push_back(added.Index());
+        doc.import->pendingPages.push_back(added.Index());
         ++doc.pendingPageCount;
     }
     ImportPageLayers(doc, source, sourceIndex);
@@ -92,9 +95,9 @@ int32_t ImportAsTemplate(TTavroPdfDoc& doc, OpenedSource& source, int32_t source
     record.sourcePage = page->sourcePage;
     record.bbox = page->mediaBox.value_or(Rect{0, 0, page->width, page->height});
     AsDict(doc.objects.Get(object))->Set("BBox", MakeRectArray(record.bbox));
-    doc.resources.templates.push_back(record);
+    doc.resources->templates.push_back(record);
     ImportPageLayers(doc, source, sourceIndex);
-    return static_cast<int32_t>(doc.resources.templates.size());
+    return static_cast<int32_t>(doc.resources->templates.size());
 }
 
 // A new page that shows the template. It is turned, cropped and blended as the page that this was made from.
@@ -114,7 +117,7 @@ bool ImportOntoNewPage(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceIn
 int32_t ImportPage(TTavroPdfDoc& doc, int32_t page) {
     OpenedSource* source = CurrentSource(doc);
     if (!source || page < 1 || page > source->parser->GetPageCount()) return 0;
-    const bool asPage = doc.import.flags & kImportAsPages;
+    const bool asPage = doc.import->flags & kImportAsPages;
     BeginImport(doc, *source, asPage);
     if (!asPage) return ImportAsTemplate(doc, *source, page - 1);
     if (!ImportAsPage(doc, *source, page - 1)) return 0;
@@ -128,7 +131,7 @@ int32_t ImportPDFFile(TTavroPdfDoc& doc) {
     const int32_t count = source ? source->parser->GetPageCount() : 0;
     if (count <= 0 || !InvokeProgress(doc.progress, 0, count)) return 0;
     BeginImport(doc, *source, true);
-    const uint32_t flags = doc.import.flags;
+    const uint32_t flags = doc.import->flags;
     const int32_t firstPageIndex = doc.PageCount();
     int32_t imported = 0;
     // The count is corrected when the page tree turns out to be wrong about it.

@@ -5,6 +5,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/objects.h"
 #include "engine/document/source/listed_annotations.h"
+#include "engine/document/values/named_codes.h"
 #include "engine/import/opened_source.h"
 
 namespace tavro {
@@ -25,7 +26,7 @@ PageLink LinkOf(const ObjectSource& source, const IPtr<IPdfDict>& link, const De
 // The links of a source page that lead to pages of the same file.
 std::vector<PageLink> LinksInFile(OpenedSource& source, int32_t sourcePageIndex) {
     std::vector<PageLink> links;
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     for (const IPtr<IPdfDict>& dict : ListedAnnotations(file, source.parser->GetPageDict(sourcePageIndex))) {
         if (IsLink(file, dict)) links.push_back(LinkOf(file, dict, source.destinations.Read(TargetOf(file, dict))));
     }

@@ -1,6 +1,7 @@
 #include "engine/import/source_facts.h"
 
-#include "engine/api/passwords.h"
+#include "engine/api/imports.h"
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/security.h"
 #include "engine/cos/stream.h"
 #include "engine/document/catalog.h"
@@ -10,22 +11,22 @@
 namespace tavro {
 namespace {
 
-IPtr<IPdfDict> EncryptDict(PdfParserContext& file) {
-    return file.ResolveKeyDict(file.GetTrailer(), "Encrypt");
+IPtr<IPdfDict> EncryptDict(const ObjectSource& file) {
+    return file.ResolveKeyDict(file.File()->GetTrailer(), "Encrypt");
 }
 
 IPtr<IPdfDict> GetImportInfoDict(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    return source ? source->parser->ResolveKeyDict(source->parser->GetTrailer(), "Info") : nullptr;
+    return source ? source->Objects().ResolveKeyDict(source->parser->GetTrailer(), "Info") : nullptr;
 }
 
 // Asks the catalogue of the import source.
 template <class Question>
 int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
+    if (!source) return kNoImportFile;
     const IPtr<IPdfDict> catalog = source->parser->GetCatalog();
-    return catalog && question(ObjectSource(source->parser.get()), catalog) ? 1 : 0;
+    return catalog && question(source->Objects(), catalog) ? 1 : 0;
 }
 
 }  // namespace
@@ -33,14 +34,15 @@ int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
 int32_t ImportPageCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     // Callers import as many pages as they are told, so no /Count is believed here: every node is read.
-    return source ? static_cast<int32_t>(source->parser->GetPageObjNums().size()) : kNoImportSource;
+    return source ? static_cast<int32_t>(source->parser->GetPageObjNums().size()) : kNoImportFile;
 }
 
 int32_t ImportStatedPageCount(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return 0;
-    PdfParserContext& file = *source->parser;
-    const int64_t count = GetIntOr(file.ResolveKey(file.ResolveKeyDict(file.GetCatalog(), "Pages"), "Count"), 0);
+    const ObjectSource file = source->Objects();
+    const IPtr<IPdfDict> pages = file.ResolveKeyDict(file.File()->GetCatalog(), "Pages");
+    const int64_t count = GetIntOr(file.ResolveKey(pages, "Count"), 0);
     return count > 0 && count <= INT32_MAX ? static_cast<int32_t>(count) : 0;
 }
 
@@ -51,15 +53,15 @@ int32_t ImportObjectCount(const TTavroPdfDoc& doc) {
 
 int32_t ImportPdfVersion(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
+    if (!source) return kNoImportFile;
     const int32_t version = source->parser->headerVersion;
     return version == 8 ? 20 : version;
 }
 
 int32_t ImportPermissions(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
-    if (!source) return kNoImportSource;
-    return static_cast<int32_t>(ObjectSource(source->parser.get()).IntKey(EncryptDict(*source->parser), "P", 0));
+    if (!source) return kNoImportFile;
+    return static_cast<int32_t>(source->Objects().IntKey(EncryptDict(source->Objects()), "P", 0));
 }
 
 int32_t ImportIsPortfolio(const TTavroPdfDoc& doc) {
@@ -110,7 +112,7 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
 }
 
 bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password) {
-    const ImportSource* source = doc.import.primary ? doc.import.primary.get() : doc.import.current.get();
+    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
     const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
     return security && IsOwnerPassword(*security, password);
 }
@@ -118,7 +120,8 @@ bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password
 std::string GetImportMetadata(const TTavroPdfDoc& doc) {
     const OpenedSource* source = CurrentSource(doc);
     if (!source) return {};
-    const IPtr<IPdfStreamObj> metadata = AsStream(source->parser->ResolveKey(source->parser->GetCatalog(), "Metadata"));
+    const IPtr<IPdfStreamObj> metadata =
+        AsStream(source->Objects().ResolveKey(source->parser->GetCatalog(), "Metadata"));
     if (!metadata) return {};
     return {reinterpret_cast<const char*>(metadata->Data()), static_cast<size_t>(metadata->DataSize())};
 }
@@ -127,7 +130,7 @@ std::optional<std::string> GetImportInfo(const TTavroPdfDoc& doc, int32_t key) {
     const IPtr<IPdfDict> info = GetImportInfoDict(doc);
     const std::string name(InfoKeyName(key));
     if (!info || name.empty() || key == kInfoCompany) return std::nullopt;
-    return GetStringBytes(CurrentSource(doc)->parser->ResolveKey(info, name.c_str()));
+    return GetStringBytes(CurrentSource(doc)->Objects().ResolveKey(info, name.c_str()));
 }
 
 std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber) {
@@ -143,12 +146,14 @@ bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting) {
     const IPtr<IPdfDict> info = GetImportInfoDict(doc);
     if (!info) return false;
     const OpenedSource& source = *CurrentSource(doc);
-    OtherEntries& other = doc.catalog.otherInfo;
+    OtherEntries& other = doc.catalog->otherInfo;
     if (!other) other = NewPdfDict();
     bool found = false;
     for (uint32_t i = 0; i < info->Count(); ++i) {
         const std::string name = info->KeyAt(i);
-        const IPtr<IPdfObj> value = source.parser->Resolve(info->ValueAt(i));
+        // GTS_PDFXVersion and its like: the file conforms to a standard, which a document with its pages need not.
+        if (name.starts_with("GTS_PDF")) continue;
+        const IPtr<IPdfObj> value = source.Objects().Resolve(info->ValueAt(i));
         const std::string text = NarrowPdfText(GetStringBytes(value));
         const int32_t key = InfoKeyFromName(name);
         if (key != kInfoUnnamed) {

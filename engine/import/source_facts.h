@@ -8,8 +8,7 @@
 
 namespace tavro {
 
-// What the opened file says about itself. Without an import source most answers are this code.
-constexpr int32_t kNoImportSource = static_cast<int32_t>(0xBFFFFF45);
+// What the opened file says about itself. Without an import source most answers are kNoImportFile.
 
 constexpr uint32_t kAllPermissions = 0xF3C;  // the bits of /P that deny or allow something
 
@@ -29,6 +28,7 @@ int32_t ImportIsEncrypted(const TTavroPdfDoc& doc);  // 0 without a source
 int32_t ImportIsSigned(const TTavroPdfDoc& doc);
 int32_t ImportIsTagged(const TTavroPdfDoc& doc);
 int32_t ImportHasXfa(const TTavroPdfDoc& doc);
+bool ImportIsLinearized(const TTavroPdfDoc& doc);
 ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc);
 bool ImportHasOwnerPassword(const TTavroPdfDoc& doc, const std::string& password);
 std::string GetImportMetadata(const TTavroPdfDoc& doc);  // as it stands in the file, filters not undone
@@ -38,5 +38,7 @@ std::string GetObjectText(const TTavroPdfDoc& doc, int32_t objectNumber);
 
 // Copies the information dictionary; `keepExisting` leaves entries alone that the document has.
 bool ImportDocInfo(TTavroPdfDoc& doc, bool keepExisting);
+// Copies the XMP packet, whatever a producer got wrong in compressing it.
+bool ImportXmpPacket(TTavroPdfDoc& doc);
 
 }  // namespace tavro

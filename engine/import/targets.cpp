@@ -1,5 +1,7 @@
 #include "engine/import/targets.h"
 
+#include "engine/cos/doc_importer.h"
+
 namespace tavro {
 namespace {
 
@@ -7,7 +9,7 @@ namespace {
 constexpr int kMaxConvertedActions = 32;
 
 IPtr<IPdfObj> CopyActions(OpenedSource& source, const IPtr<IPdfObj>& actions, int& budget) {
-    const ObjectSource file(source.parser.get());
+    const ObjectSource file = source.Objects();
     const IPtr<IPdfObj> value = file.Resolve(actions);
     const IPtr<IPdfArray> list = AsArray(value);
     const IPtr<IPdfDict> action = AsDict(value);
@@ -50,7 +52,7 @@ IPtr<IPdfObj> CopyAction(OpenedSource& source, const IPtr<IPdfObj>& action) {
 IPtr<IPdfObj> CopyEntry(OpenedSource& source, const std::string& key, const IPtr<IPdfObj>& value) {
     if (key == "Dest") return ConvertImportDestination(source, value);
     if (key == "A") return CopyAction(source, value);
-    const IPtr<IPdfDict> events = key == "AA" ? source.parser->ResolveDict(value) : IPtr<IPdfDict>();
+    const IPtr<IPdfDict> events = key == "AA" ? source.Objects().ResolveDict(value) : IPtr<IPdfDict>();
     if (!events) return source.importer->DeepCopyObject(value);
     const IPtr<IPdfDict> copy = NewPdfDict();
     for (uint32_t i = 0; i < events->Count(); ++i) copy->Set(events->KeyAt(i), CopyAction(source, events->ValueAt(i)));

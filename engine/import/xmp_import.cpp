@@ -4,8 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/api/file_facts.h"
-#include "engine/document/api/api_frame.h"
+#include "engine/document/records/output_records.h"
 #include "engine/import/source_facts.h"
 
 namespace tavro {
@@ -46,6 +45,8 @@ std::optional<std::string> InflateRaw(std::string_view bytes) {
     return packet;
 }
 
+}  // namespace
+
 bool ImportXmpPacket(TTavroPdfDoc& doc) {
     const std::string stored = GetImportMetadata(doc);
     if (stored.size() < kShortestPacket) return false;
@@ -53,14 +54,8 @@ bool ImportXmpPacket(TTavroPdfDoc& doc) {
     std::string packet = InflateRaw(std::string_view(stored).substr(HasZlibHeader(stored) ? 2 : 0)).value_or("");
     if (!LooksLikeXmp(packet)) packet = stored;
     if (!LooksLikeXmp(packet)) return false;
-    doc.output.XmpMetadata = std::move(packet);
+    doc.output->XmpMetadata = std::move(packet);
     return true;
-}
-
-}  // namespace
-
-int32_t pdfImportXmpPacket(Handle document) {
-    return ChangeDocument(document, ImportXmpPacket);
 }
 
 }  // namespace tavro

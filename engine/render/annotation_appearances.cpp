@@ -6,6 +6,7 @@
 #include "engine/annots/appearance/generated_appearance.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/document/annotations.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
 #include "engine/render/content/resource_scope.h"
 
@@ -52,11 +53,12 @@ std::optional<ExtraForm> ReadAnnotAppearance(const ObjectSource& source, const I
     if (options.skipTextAnnots && kind == "Text") return {};
     IPtr<IPdfStreamObj> form = SelectAnnotAppearance(source, annotation);
     std::optional<Rect> rect = AnnotRect(source, annotation);
+    const TextFonts fonts(source, options.form.fonts, options.cache);
     if (kind == "Widget") {
-        if (const auto generated = GenerateWidgetAppearance(source, annotation, options.form)) form = generated;
+        if (const auto generated = GenerateWidgetAppearance(fonts, annotation, options.form)) form = generated;
     } else if (!form && !source.ResolveKeyDict(source.ResolveKeyDict(annotation, "AP"), "N")) {
         // Where there are appearances for other states, this one is meant to show nothing.
-        if (const auto generated = GenerateAnnotAppearance(source, annotation, options.pageRotation)) {
+        if (const auto generated = GenerateAnnotAppearance(fonts, annotation, options.pageRotation)) {
             if (generated->isBlank) return {};
             form = generated->form;
             rect = generated->rect;
@@ -72,7 +74,7 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const PageContent& page, const Op
     AppearanceOptions own = options;
     own.pageRotation = page.geometry.Rotate();
     if (PdfParserContext* file = page.source.File()) {
-        own.form = ReadFormDefaults(page.source, file->ResolveKeyDict(file->GetCatalog(), "AcroForm"));
+        own.form = ReadFormDefaults(page.source, page.source.ResolveKeyDict(file->GetCatalog(), "AcroForm"));
     }
     std::vector<ExtraForm> forms;
     for (const IPtr<IPdfDict>& annotation : ListedAnnotations(page.source, page.page)) {
@@ -86,18 +88,19 @@ std::vector<ExtraForm> PrepareAnnotAppearances(const TTavroPdfDoc& doc, int32_t 
                                                const OptionalContent* layers, const AppearanceOptions& options) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return {};
+    AppearanceOptions own = options;
+    own.cache = &doc.cache;
     if (page->annotationsPending) {
         PageContent content;
-        content.source = ObjectSource(page->source->parser.get());
+        content.source = page->source->Objects();
         content.page = page->source->parser->GetPageDict(page->sourcePage.index);
         content.geometry = page->Geometry();
-        return PrepareAnnotAppearances(content, layers, options);
+        return PrepareAnnotAppearances(content, layers, own);
     }
     std::vector<ExtraForm> forms;
     const ObjectSource table(&doc.objects);
-    AppearanceOptions own = options;
     own.pageRotation = page->Geometry().Rotate();
-    own.form = doc.forms.defaults;
+    own.form = doc.forms->defaults;
     for (const AnnotRecord* annot : PageAnnotations(doc, pageIndex)) {
         if (options.skipAuthoredAppearances && (!annot->imported || annot->drawnAppearance)) continue;
         if (std::ranges::count(options.skipHandles, annot->handle)) continue;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 #include "engine/render/page_renderer.h"
 
 namespace tavro {
@@ -15,7 +16,8 @@ struct AppearanceOptions {
     bool skipTextAnnots = false;            // Text annotations stay away
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template
     std::vector<int32_t> skipHandles = {};  // and these
-    FormDefaults form{};                    // for fields that come without an appearance
+    FormDefaults form{};                    // for fields and texts that come without an appearance
+    ObjectCache* cache = nullptr;           // for their fonts
 };
 
 // The normal appearance as /AS selects it; null when there is none.

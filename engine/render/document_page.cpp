@@ -4,6 +4,8 @@
 #include <mutex>
 #include <optional>
 
+#include "engine/document/records/annotation_records.h"
+
 namespace tavro {
 
 namespace {
@@ -60,21 +62,22 @@ void LiftAnnot(TTavroPdfDoc& doc, int32_t handle, bool lifted) {
 
 bool DrawAnnotAlone(const TTavroPdfDoc& doc, int32_t handle, const Matrix& userToPixels, const IntRect& area,
                     Pixel ground, Bitmap& target) {
-    const AnnotRecord* annot = doc.annots.Find(handle);
+    const AnnotRecord* annot = doc.annots->Find(handle);
     if (!annot || annot->PageIndex() < 0 || !userToPixels.IsInvertible()) return false;
     PageContent blank;
     blank.source = ObjectSource(&doc.objects);
     blank.geometry = PageGeometry(area.ToRect(), {}, 0);
-    std::optional<ExtraForm> form =
-        ReadAnnotAppearance(blank.source, annot->dict, {.pageRotation = annot->page->Geometry().Rotate()});
+    const AppearanceOptions options{
+        .pageRotation = annot->page->Geometry().Rotate(), .form = doc.forms->defaults, .cache = &doc.cache};
+    std::optional<ExtraForm> form = ReadAnnotAppearance(blank.source, annot->dict, options);
     if (!form) return false;
     form->toUser = form->toUser * userToPixels;
-    RenderOptions options;
-    options.shownToPixels = blank.geometry.ShownToUser();
-    options.area = area;
-    options.background = ground;
-    options.above = {std::move(*form)};
-    return RenderContentToRgb(blank, options, DrawnOf(doc)->cache, target);
+    RenderOptions place;
+    place.shownToPixels = blank.geometry.ShownToUser();
+    place.area = area;
+    place.background = ground;
+    place.above = {std::move(*form)};
+    return RenderContentToRgb(blank, place, DrawnOf(doc)->cache, target);
 }
 
 }  // namespace tavro

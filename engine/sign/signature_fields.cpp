@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "engine/cos/object_source.h"
 #include "engine/document/values/pdf_text.h"
 
 namespace tavro {
@@ -12,7 +13,7 @@ constexpr int kDeepestField = 64;
 
 class FieldWalk {
   public:
-    explicit FieldWalk(PdfParserContext& file) : file_(file) {}
+    explicit FieldWalk(PdfParserContext& file) : file_(&file) {}
 
     struct Inherited {
         std::u16string name;
@@ -37,7 +38,7 @@ class FieldWalk {
         const bool isTop = own.depth++ == 0;
         if (isTop) outline.topNames.push_back(partialName);
         if (!partialName.empty()) own.name += (own.name.empty() ? u"" : u".") + partialName;
-        if (field->Has("FT")) own.type = GetNameStr(file_.ResolveKey(field, "FT"));
+        if (field->Has("FT")) own.type = file_.NameKey(field, "FT");
         if (RefObjNum(entry)) own.container = RefObjNum(entry);
 
         const IPtr<IPdfDict> value = own.type == "Sig" ? file_.ResolveKeyDict(field, "V") : nullptr;
@@ -51,21 +52,21 @@ class FieldWalk {
     }
 
     bool HasNamedKids(const IPtr<IPdfDict>& field) {
-        const IPtr<IPdfArray> kids = AsArray(file_.ResolveKey(field, "Kids"));
+        const IPtr<IPdfArray> kids = file_.ResolveKeyArray(field, "Kids");
         for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
             if (file_.ResolveKey(file_.ResolveDict(kids->Get(i)), "T")) return true;
         }
         return false;
     }
 
-    PdfParserContext& file_;
+    const ObjectSource file_;
     std::unordered_set<const IPdfDict*> seen_;
 };
 
 }  // namespace
 
 FormOutline EnumSignatureFields(PdfParserContext& file) {
-    const IPtr<IPdfDict> catalog = file.GetCatalog(), form = file.ResolveKeyDict(catalog, "AcroForm");
+    const IPtr<IPdfDict> catalog = file.GetCatalog(), form = ObjectSource(&file).ResolveKeyDict(catalog, "AcroForm");
     if (!form) return {};
     const int32_t formObject = RefObjNum(catalog->Get("AcroForm"));
     FieldWalk walk(file);

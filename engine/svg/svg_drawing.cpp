@@ -1,6 +1,7 @@
 #include "engine/svg/svg_drawing.h"
 
 #include "engine/document/new_objects.h"
+#include "engine/document/records/drawing_state.h"
 #include "engine/generate/content_builder.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
@@ -22,9 +23,9 @@ SvgResources::Store StoreIn(TTavroPdfDoc& doc) {
     store.image = [&doc](std::string_view file) -> IPtr<IPdfObj> {
         const int32_t image = AddImage(doc, file);
         if (image == 0) return nullptr;
-        return NewPdfRef(doc.resources.images[static_cast<size_t>(image) - 1].object, 0);
+        return NewPdfRef(doc.resources->images[static_cast<size_t>(image) - 1].object, 0);
     };
-    store.colorMode = doc.drawing.fillColorMode;
+    store.colorMode = doc.drawing->fillColorMode;
     return store;
 }
 

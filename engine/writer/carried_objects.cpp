@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/cos/doc_importer.h"
 #include "engine/cos/serialize.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 #include "engine/writer/used_resources.h"
 
@@ -15,14 +17,9 @@ constexpr uint64_t kSharedStreamSize = 512;
 constexpr size_t kMaxCandidates = 16;
 constexpr int kMaxComparisons = 8;  // inside of each other: equal streams can refer to equal streams
 
-// Tells most streams apart without reading them whole.
+// Of all the data: to compare it with an earlier stream, that one has to be read from its file again.
 uint64_t Digest(const IPdfStreamObj& stream) {
-    constexpr uint64_t kSamples = 64;
-    const uint8_t* data = stream.Data();
-    const uint64_t size = stream.DataSize();
-    uint64_t hash = size;
-    for (uint64_t i = 0; i < kSamples; ++i) hash = (hash ^ data[(size - 1) * i / (kSamples - 1)]) * 0x100000001b3;
-    return hash;
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(stream.Data()), stream.DataSize()});
 }
 
 // An indirect object may be no more than a reference to another (ISO 32000-2, 7.3.10). 0 when they go round in a ring.
@@ -67,7 +64,7 @@ CarriedObjects::Space& CarriedObjects::SpaceOf(const ObjectSource& from) {
     const auto [entry, isNew] = files_.try_emplace(from.File());
     Space& space = entry->second;
     if (!isNew) return space;
-    const auto source = std::find_if(doc_.import.sources.begin(), doc_.import.sources.end(),
+    const auto source = std::find_if(doc_.import->sources.begin(), doc_.import->sources.end(),
                                      [&](const auto& opened) { return opened->parser.get() == from.File(); });
     space.import = source->get();
     const std::vector<int32_t> pageObjects = space.import->parser->GetPageObjNums();

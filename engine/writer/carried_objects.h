@@ -7,9 +7,9 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/cos/file_writer.h"
 #include "engine/document/document.h"
 #include "engine/document/objects.h"
-#include "engine/writer/file_writer.h"
 
 namespace tavro {
 

@@ -7,7 +7,6 @@
 #include "engine/document/fields.h"
 #include "engine/document/structure.h"
 #include "engine/generate/font_objects.h"
-#include "engine/generate/page_stamps.h"
 #include "engine/generate/placed_images.h"
 #include "engine/import/opened_source.h"
 #include "engine/writer/encryption_scope.h"
@@ -22,11 +21,11 @@ constexpr int32_t kFirstWithObjectStreams = 5, kUsualVersion = 7;
 
 std::string_view VersionText(const TTavroPdfDoc& doc, FileLayout layout) {
     const bool isCompact = layout == FileLayout::Compact;
-    const int32_t wanted = doc.output.versionCode;
+    const int32_t wanted = doc.output->versionCode;
     if (static_cast<size_t>(wanted) < std::size(kVersions)) {
         return kVersions[isCompact ? std::max(wanted, kFirstWithObjectStreams) : wanted];
     }
-    return kVersions[std::max(doc.import.versionCode, isCompact ? kFirstWithObjectStreams : kUsualVersion)];
+    return kVersions[std::max(doc.import->versionCode, isCompact ? kFirstWithObjectStreams : kUsualVersion)];
 }
 
 PageChoice ChoosePages(const TTavroPdfDoc& doc, const std::vector<int32_t>& pages) {
@@ -38,17 +37,17 @@ PageChoice ChoosePages(const TTavroPdfDoc& doc, const std::vector<int32_t>& page
 
 EncryptionScope Protect(const TTavroPdfDoc& doc, const WriteOptions& options, const std::string& id) {
     if (!options.keepsProtection)
-        return {options.encryption.value_or(doc.output.encryption), id, options.leavesMetadataPlain};
-    if (!doc.import.primary) throw StreamError("The protection of the opened file is no longer known");
-    return {*doc.import.primary->parser, id};
+        return {options.encryption.value_or(doc.output->encryption), id, options.leavesMetadataPlain};
+    if (!doc.import->primary) throw StreamError("The protection of the opened file is no longer known");
+    return {*doc.import->primary->parser, id};
 }
 
 // How the objects in the file differ from those of the document.
 void SetUpCarrying(SaveContext& save) {
     CarriedObjects& carried = save.carried;
     carried.dropsUnusedResources = MayHaveUnusedResources(save.doc, save.choice);
-    carried.dropsGroups = save.claims.ForbidsTransparencyGroups();
-    if (save.claims.HasConformanceClaim()) EmbedStandardFonts(save);
+    carried.dropsGroups = save.authored.forbidsTransparencyGroups;
+    if (save.authored.needsFontPrograms) EmbedStandardFonts(save);
     PruneFields(save.doc, save.choice, carried.changes);
     PruneStructure(save.doc, save.choice, carried.changes);
     SubsetFonts(save.doc, carried.changes);
@@ -82,15 +81,14 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     RefuseChangedSource(doc);
     CompleteImport(doc, !choice.IsExcerpt());
     const std::string id = RandomBytes16();
-    const FileClaims claims = ClaimsForFile(doc, id, options.path, choice.IsExcerpt());
-    const PageStamps stamps(doc, choice);
+    AuthoredParts authored(doc, choice, id, options.path);
     const EncryptionScope encryption = Protect(doc, options, id);
-    if (encryption.IsActive() && claims.ConformanceLevel >= 0) {
+    if (encryption.IsActive() && authored.forbidsEncryption) {
         throw StreamError("This document cannot be encrypted");
     }
     const FileLayout layout = encryption.IsActive() ? FileLayout::Classic : options.layout;
 
-    FileWriter file(out, VersionText(doc, layout), layout, doc.output.headerComments);
+    FileWriter file(out, VersionText(doc, layout), layout, doc.output->headerComments);
     if (encryption.LeavesMetadataPlain()) file.LeaveMetadataPlain();
     const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
     const uint32_t encrypt = encryption.IsActive() ? file.Allocate() : 0;
@@ -99,21 +97,20 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     for (const int32_t page : choice.Order()) pages[static_cast<size_t>(page)] = file.Allocate();
 
     CarriedObjects carried(doc, file, catalog, pages);
-    SaveContext save{doc, file, carried, choice, claims, pages};
+    SaveContext save{{doc, file, choice, pages}, carried, authored};
     SetUpCarrying(save);
     NumberAnnotations(save);
     NumberLayers(save);
     AddLinkedActions(save, catalog);
-    save.authoredStructure = WriteAuthoredStructure(save);
-    save.documentParts = WriteDocumentParts(save);
+    authored.AddTo(save);
     save.threads = WriteThreads(save);
     WritePages(save, pageTree);
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
     RefuseChangedSource(doc);
-    RefuseMissedData(doc.import.missedData);
-    for (const auto& source : doc.import.sources) RefuseMissedData(source->parser->missedData);
+    RefuseMissedData(doc.import->missedData);
+    for (const auto& source : doc.import->sources) RefuseMissedData(source->parser->missedData);
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

@@ -4,8 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "engine/cos/file_writer.h"
 #include "engine/document/document.h"
-#include "engine/writer/file_writer.h"
+#include "engine/document/records/output_records.h"
 
 namespace tavro {
 

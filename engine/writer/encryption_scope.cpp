@@ -1,6 +1,7 @@
 #include "engine/writer/encryption_scope.h"
 
 #include "engine/cos/number_format.h"
+#include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/stream.h"
 #include "platform/base/ciphers.h"
@@ -39,8 +40,9 @@ EncryptionScope::EncryptionScope(PdfParserContext& opened, const std::string& fi
     if (!opened.isEncrypted) return;
     const SecurityHandlerState* old = opened.Security();
     if (!old || !old->ready) throw StreamError("The protection cannot be kept without the password of the opened file");
-    const IPtr<IPdfArray> ids = opened.ResolveArray(opened.GetTrailer()->Get("ID"));
-    firstId_ = ids ? GetStringBytes(opened.Resolve(ids->Get(0))) : std::string();
+    const ObjectSource file(&opened);
+    const IPtr<IPdfArray> ids = file.ResolveKeyArray(opened.GetTrailer(), "ID");
+    firstId_ = ids ? GetStringBytes(file.Resolve(ids->Get(0))) : std::string();
     // Of a file that had only its attachments encrypted, all is encrypted now.
     state_.cipher = state_.stringCipher = state_.streamCipher = state_.embeddedFileCipher = old->cipher;
     state_.V = old->V;

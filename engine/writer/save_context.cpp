@@ -1,5 +1,7 @@
 #include "engine/writer/save_context.h"
 
+#include "engine/document/values/named_codes.h"
+
 namespace tavro {
 
 IPtr<IPdfDict> SaveContext::CarryEntries(const IPtr<IPdfDict>& dict) {
@@ -25,31 +27,14 @@ bool SaveContext::IsLostTarget(const IPtr<IPdfObj>& target) {
     return page && !NumberOf(page);
 }
 
-IPtr<IPdfObj> SaveContext::PageReference(int32_t pageIndex) const {
-    return choice.Has(pageIndex) ? Reference(pages[static_cast<size_t>(pageIndex)]) : IPtr<IPdfObj>();
-}
-
-IPtr<IPdfObj> Reference(uint32_t number) {
-    return NewPdfRef(static_cast<int32_t>(number), 0);
-}
-
-IPtr<IPdfStreamObj> DataStream(const TTavroPdfDoc& doc, const std::string& data) {
-    return NewDataStream(data, doc.output.compression);
-}
-
 IPtr<IPdfObj> DestinationArray(const IPtr<IPdfObj>& page, int32_t fit, const double (&values)[4],
                                const DestinationTail& tail, bool zeroLeaves) {
-    constexpr struct {
-        const char* name;
-        int numbers;
-    } kFits[] = {{"XYZ", 3},  {"Fit", 0},  {"FitH", 1},  {"FitV", 1},
-                 {"FitR", 4}, {"FitB", 0}, {"FitBH", 1}, {"FitBV", 1}};
-    const auto& [name, numbers] = kFits[fit > kFitXYZ && fit <= kFitBV ? fit : kFitXYZ];
+    const auto& [name, numbers] = kDestinationFits[fit > kFitXYZ && fit <= kFitBV ? fit : kFitXYZ];
     const IPtr<IPdfArray> array = NewPdfArray();
     array->Append(page);
     for (uint32_t i = 0; tail && i < tail->Size(); ++i) array->Append(tail->Get(i));
     if (tail) return array;
-    array->Append(NewPdfName(name));
+    array->Append(NewPdfName(std::string(name)));
     for (int i = 0; i < numbers; ++i) {
         const bool isUnchanged = zeroLeaves && numbers == 3 && values[i] == 0;
         array->Append(isUnchanged ? NewPdfNull() : NewPdfReal(values[i]));

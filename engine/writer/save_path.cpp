@@ -3,8 +3,10 @@
 #include <functional>
 #include <utility>
 
+#include "engine/api/documents.h"
 #include "engine/cos/stream.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/conformance_records.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "platform/base/files.h"
@@ -76,7 +78,7 @@ void WriteToFile(TTavroPdfDoc& doc, const std::string& path, WriteOptions option
 void WriteToBuffer(TTavroPdfDoc& doc, const WriteOptions& options) {
     std::string bytes;
     WriteDocument(doc, IPtr<IPdfStream>(new StringOutput(bytes)), options);
-    doc.output.buffer = std::move(bytes);
+    doc.output->buffer = std::move(bytes);
 }
 
 // Runs what writes the document; only when it succeeds is the document closed.
@@ -111,8 +113,9 @@ IPtr<IPdfStream> NewSinkOutput(ByteSink sink) {
 // Object streams need PDF 1.5. A file that claims a standard is written without them, since some standards forbid them.
 FileLayout LayoutOf(const TTavroPdfDoc& doc) {
     constexpr uint32_t kLastWithoutObjectStreams = 4;
-    const bool isCompact = doc.output.compact && doc.conformance.ConformanceLevel < 0 && doc.output.compression != 0 &&
-                           static_cast<uint32_t>(doc.output.versionCode) > kLastWithoutObjectStreams;
+    const bool isCompact = doc.output->compact && doc.conformance->ConformanceLevel < 0 &&
+                           doc.output->compression != 0 &&
+                           static_cast<uint32_t>(doc.output->versionCode) > kLastWithoutObjectStreams;
     return isCompact ? FileLayout::Compact : FileLayout::Classic;
 }
 
@@ -125,25 +128,25 @@ bool SaveCopyTo(TTavroPdfDoc& doc, const ByteSink& sink, const WriteOptions& opt
 }
 
 const std::string* SaveCopyToMemory(TTavroPdfDoc& doc, const WriteOptions& options) {
-    return Attempt(doc, "SaveCopy", [&] { WriteToBuffer(doc, options); }) ? &doc.output.buffer : nullptr;
+    return Attempt(doc, "SaveCopy", [&] { WriteToBuffer(doc, options); }) ? &doc.output->buffer : nullptr;
 }
 
 bool CloseFile(TTavroPdfDoc& doc, const std::optional<EncryptionSettings>& encryption) {
     const WriteOptions options{.layout = LayoutOf(doc), .encryption = encryption};
     return doc.isOpen && CloseAfter(doc, "CloseFile", [&] {
-               doc.output.path.empty() ? WriteToBuffer(doc, options) : WriteToFile(doc, doc.output.path, options);
+               doc.output->path.empty() ? WriteToBuffer(doc, options) : WriteToFile(doc, doc.output->path, options);
            });
 }
 
 const std::string* SaveToMemoryAndClose(TTavroPdfDoc& doc) {
-    if (!doc.output.path.empty()) return nullptr;
+    if (!doc.output->path.empty()) return nullptr;
     const bool isWritten = CloseAfter(doc, "SaveToMemory", [&] {
         WriteToBuffer(doc, {});
-        if (doc.output.buffer.size() <= UINT32_MAX) return;
-        std::string().swap(doc.output.buffer);
+        if (doc.output->buffer.size() <= UINT32_MAX) return;
+        std::string().swap(doc.output->buffer);
         throw StreamError("The document is too large to be saved to memory");
     });
-    return isWritten ? &doc.output.buffer : nullptr;
+    return isWritten ? &doc.output->buffer : nullptr;
 }
 
 int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string& password) {
@@ -151,14 +154,14 @@ int32_t DecryptPDF(TTavroPdfDoc& doc, const std::string& path, const std::string
     if (!source || source->path.empty()) return 0;
     const std::string sourcePath = source->path;
     CreateNewPDF(doc, path);
-    doc.output.encryption = {};
+    doc.output->encryption = {};
     if (!OpenImportFile(doc, sourcePath, password)) return 0;
     // Everything is imported, and the pages go over untouched.
     const uint32_t flags = std::exchange(doc.flags, doc.flags | kDocLazyContent | kDocLazyAnnotations);
-    const uint32_t importFlags = std::exchange(doc.import.flags, ImportRecords().flags | kImportAsPages);
+    const uint32_t importFlags = std::exchange(doc.import->flags, ImportRecords().flags | kImportAsPages);
     const int32_t pages = ImportPDFFile(doc);
     doc.flags = flags;
-    doc.import.flags = importFlags;
+    doc.import->flags = importFlags;
     return pages > 0 && CloseFile(doc) ? pages : 0;
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/cos/lexer.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
@@ -83,7 +84,7 @@ bool CollectInheritedNames(const ObjectSource& from, const IPtr<IPdfDict>& resou
 }  // namespace
 
 bool MayHaveUnusedResources(const TTavroPdfDoc& doc, const PageChoice& pages) {
-    const std::shared_ptr<ImportSource>& opened = doc.import.primary;
+    const std::shared_ptr<ImportSource>& opened = doc.import->primary;
     if (!opened || pages.IsExcerpt() || !doc.RemovedPages().empty()) return true;
     for (int32_t i = 0; i < doc.PageCount(); ++i) {
         if (!doc.PageAt(i)->contentPending || doc.PageAt(i)->source != opened) return true;

@@ -20,9 +20,6 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle);
 IPtr<IPdfDict> WriteActionDict(SaveContext& save, int32_t action);
 // Gives annotations, fields, pages and the catalogue the actions that are linked to them, before those are written.
 void AddLinkedActions(SaveContext& save, uint32_t catalog);
-// These two also give pages and annotations the entries that lead back.
-uint32_t WriteAuthoredStructure(SaveContext& save);
-IPtr<IPdfObj> WriteDocumentParts(SaveContext& save);  // gives /DPartRoot; null without parts
 // From now on, a standard font without a program is written with one that stands in for it.
 void EmbedStandardFonts(SaveContext& save);
 
@@ -38,7 +35,6 @@ uint32_t WriteInfo(SaveContext& save);
 IPtr<IPdfArray> WriteThreads(SaveContext& save);              // null without any
 IPtr<IPdfDict> WriteLayers(SaveContext& save);                // gives /OCProperties; null without layers
 std::vector<uint32_t> WriteEmbeddedFiles(SaveContext& save);  // gives the numbers of their specifications
-IPtr<IPdfDict> CollectionDictionary(const CatalogRecords& records);
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree);
 

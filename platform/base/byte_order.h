@@ -15,7 +15,6 @@ class BigEndianReader {
 
     uint8_t U8() { return static_cast<uint8_t>(Take(1)); }
     uint16_t U16() { return static_cast<uint16_t>(Take(2)); }
-    uint32_t U24() { return static_cast<uint32_t>(Take(3)); }
     uint32_t U32() { return static_cast<uint32_t>(Take(4)); }
     int8_t S8() { return static_cast<int8_t>(U8()); }
     int16_t S16() { return static_cast<int16_t>(U16()); }

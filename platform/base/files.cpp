@@ -12,8 +12,10 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <utility>
 
+#include "platform/base/file_access.h"
 #include "platform/base/memory.h"
 #include "platform/base/numbers.h"
 #include "platform/base/system.h"
@@ -37,14 +39,58 @@ std::string FollowLinks(std::string path) {
     return path;
 }
 
-// A hidden name beside the target that nobody can guess. The target's own name is left out: it may be as long as a
-// name can be.
-std::string NameBeside(const std::string& target) {
-    uint32_t number = 0;
-    if (!RandomBytes(&number, sizeof number)) return {};
-    char name[16];
-    std::snprintf(name, sizeof name, "~tr%08x.tmp", number);
+// Says that a process is at work on a temporary file, until its last descriptor is closed. The byte lies behind any
+// content, since some network drives let nobody read what is locked. Not every file system has locks.
+bool Lock(int file) {
+    struct flock range {};
+    range.l_type = F_WRLCK;
+    range.l_whence = SEEK_SET;
+    range.l_start = off_t{1} << 62;
+    range.l_len = 1;
+    return fcntl(file, F_OFD_SETLK, &range) == 0;
+}
+
+bool IsNamed(int file, const std::string& path) {
+    struct stat opened, named;
+    return fstat(file, &opened) == 0 && lstat(path.c_str(), &named) == 0 && opened.st_dev == named.st_dev &&
+           opened.st_ino == named.st_ino;
+}
+
+// A hidden name beside the target. The target's own name is left out: it may be as long as a name can be.
+std::string NameBeside(const std::string& target, uint64_t number) {
+    char name[32];
+    std::snprintf(name, sizeof name, ".~tr%016llx.tmp", static_cast<unsigned long long>(number));
     return target.substr(0, target.rfind('/') + 1) + name;
+}
+
+// The name that this computer always tries first for this target, so that a save finds what a killed one has left. The
+// locks of another computer may not be seen here.
+std::string UsualNameBeside(const std::string& target) {
+    char computer[256] = "";
+    gethostname(computer, sizeof computer - 1);
+    return NameBeside(target, std::hash<std::string>()(FileName(target) + '/' + computer));
+}
+
+void RemoveAbandoned(const std::string& path) {
+    const int file = open(path.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (file < 0) return;
+    if (Lock(file) && IsNamed(file, path)) unlink(path.c_str());
+    close(file);
+}
+
+int CreateFile(const std::string& path, mode_t mode) {
+    return open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, mode);
+}
+
+// Also fails when somebody who tidies up has come between creating and locking.
+int CreateLockedFile(const std::string& path, mode_t mode) {
+    const int file = CreateFile(path, mode);
+    if (file < 0) return file;
+    const bool isTaken = !Lock(file) && (errno == EAGAIN || errno == EACCES);
+    if (!isTaken && IsNamed(file, path)) return file;
+    close(file);
+    errno = EEXIST;
+    return -1;
 }
 
 void FlushFolderOf(const std::string& path) {
@@ -164,16 +210,22 @@ void SafeFileWriter::Open() {
         return file_ < 0 ? Fail(errno) : void();
     }
     target_ = FollowLinks(target_);
-    temporary_ = NameBeside(target_);
-    if (temporary_.empty()) return Fail(EAGAIN);
-    file_ = open(temporary_.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
+    std::optional<FileAccess> old;
+    if (exists) old.emplace(target_, status);
+    const mode_t mode = old ? old->CommonMode() : 0666;
+    temporary_ = UsualNameBeside(target_);
+    RemoveAbandoned(temporary_);
+    file_ = CreateLockedFile(temporary_, mode);
+    if (uint64_t number = 0; file_ < 0 && errno == EEXIST) {  // another process is saving the same file
+        if (!RandomBytes(&number, sizeof number)) return Fail(EAGAIN);
+        temporary_ = NameBeside(target_, number);
+        file_ = CreateFile(temporary_, mode);
+    }
     if (file_ < 0) return Fail(errno);
-    if (!exists) return;
-    // Only root can change a file's owner. Without that right the file becomes the writer's own and loses its set-ID
-    // bits.
-    mode_t mode = status.st_mode & 07777;
-    if (fchown(file_, status.st_uid, status.st_gid) != 0) mode &= 0777;
-    if (fchmod(file_, mode) != 0) Fail(errno);
+    if (!old || old->GiveTo(file_)) return;
+    Fail(errno);
+    close(std::exchange(file_, -1));
+    unlink(std::exchange(temporary_, {}).c_str());
 }
 
 SafeFileWriter::~SafeFileWriter() {
@@ -215,8 +267,10 @@ bool SafeFileWriter::Commit() {
         return error_.empty();
     }
     Flush();
+    const int lock = fcntl(file_, F_DUPFD_CLOEXEC, 0);
     if (close(std::exchange(file_, -1)) != 0) Fail(errno);
     if (error_.empty() && rename(temporary_.c_str(), target_.c_str()) != 0) Fail(errno);
+    if (lock >= 0) close(lock);
     if (!error_.empty()) {
         unlink(temporary_.c_str());
         return false;

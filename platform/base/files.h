@@ -28,8 +28,9 @@ std::optional<std::string> ReadWholeFile(const std::string& path);
 std::string SystemErrorText(int errorNumber);
 
 // Writes a file so that the old one stays until the new one is complete on disk: a temporary file beside the target,
-// every write checked, flushed, renamed over it. Symbolic links are followed; mode and owner are kept. A device or a
-// pipe is written straight away. After the first failure nothing more is written.
+// every write checked, flushed, renamed over it. Symbolic links are followed; rights are kept as FileAccess says. What
+// a killed process has left of the same target is removed. A device or a pipe is written straight away. After the first
+// failure nothing more is written.
 class SafeFileWriter {
   public:
     explicit SafeFileWriter(const std::string& target);

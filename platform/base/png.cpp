@@ -13,7 +13,7 @@
 namespace base {
 namespace {
 
-constexpr size_t kPixel = 3;  // bytes
+constexpr size_t kRgb = 3, kGrey = 1;  // bytes of a pixel
 
 bool WritePngChunk(const PngSink& write, const char* type, const std::string& data) {
     std::string chunk;
@@ -84,13 +84,13 @@ uint8_t Paeth(int left, int above, int corner) {
 // smallest numbers, which compress best.
 class RowFilter {
   public:
-    explicit RowFilter(size_t rowSize) : above_(kPixel + rowSize), row_(kPixel + rowSize) {
+    RowFilter(size_t rowSize, size_t pixel) : pixel_(pixel), above_(pixel + rowSize), row_(pixel + rowSize) {
         for (std::vector<uint8_t>& filtered : filtered_) filtered.resize(1 + rowSize);
     }
 
     const std::vector<uint8_t>& Apply(const uint8_t* row) {
         std::swap(above_, row_);
-        std::copy_n(row, row_.size() - kPixel, row_.begin() + kPixel);
+        std::copy_n(row, row_.size() - pixel_, row_.begin() + static_cast<ptrdiff_t>(pixel_));
         Fill(2, [](int, int above, int) { return above; });
         if (row_ == above_) return filtered_[2];  // as most rows of a page are
         Fill(0, [](int, int, int) { return 0; });
@@ -108,9 +108,10 @@ class RowFilter {
         filtered[0] = type;
         const uint8_t *row = row_.data(), *above = above_.data();
         uint8_t* const target = filtered.data() + 1;
-        for (size_t i = kPixel, end = row_.size(); i < end; ++i) {
-            const int guess = predict(row[i - kPixel], above[i], above[i - kPixel]);
-            target[i - kPixel] = static_cast<uint8_t>(row[i] - guess);
+        const size_t pixel = pixel_;
+        for (size_t i = pixel, end = row_.size(); i < end; ++i) {
+            const int guess = predict(row[i - pixel], above[i], above[i - pixel]);
+            target[i - pixel] = static_cast<uint8_t>(row[i] - guess);
         }
     }
     static uint64_t Weight(const std::vector<uint8_t>& filtered) {
@@ -119,19 +120,70 @@ class RowFilter {
         return sum;
     }
 
+    const size_t pixel_;  // bytes
     // With an empty pixel in front.
     std::vector<uint8_t> above_, row_;
     std::array<std::vector<uint8_t>, 4> filtered_;
 };
 
+using RowSource = std::function<const uint8_t*(int32_t row)>;
+
+// Keeps rows in a byte for each pixel for as long as they have no colour, since the file's header has to say.
+class GreyRows {
+  public:
+    GreyRows(const PngFormat& format, const RowSource& row)
+        : source_(row), width_(static_cast<size_t>(format.width)), height_(format.height) {}
+
+    // False when a row could not be made.
+    bool Read() {
+        constexpr size_t kMostKept = 64 << 20;
+        for (; count_ < height_ && grey_.size() < kMostKept; ++count_) {
+            next_ = source_(count_);
+            if (!next_) return false;
+            uint8_t differences = 0;
+            for (size_t i = 0; i < width_ * kRgb; i += kRgb)
+                differences |= (next_[i] ^ next_[i + 1]) | (next_[i] ^ next_[i + 2]);
+            if (differences) break;
+            const size_t start = grey_.size();
+            grey_.resize(start + width_);
+            for (size_t i = 0; i < width_; ++i) grey_[start + i] = next_[i * kRgb];
+            next_ = nullptr;
+        }
+        return true;
+    }
+    bool AreAll() const { return count_ == height_; }
+
+    const uint8_t* Grey(int32_t y) const { return &grey_[static_cast<size_t>(y) * width_]; }
+    // For rows in their order.
+    const uint8_t* Rgb(int32_t y) {
+        if (y > count_ || (y == count_ && !next_)) return source_(y);
+        if (y == count_) return next_;
+        rgb_.resize(width_ * kRgb);
+        for (size_t i = 0; i < rgb_.size(); ++i) rgb_[i] = Grey(y)[i / kRgb];
+        return rgb_.data();
+    }
+
+  private:
+    const RowSource& source_;
+    const size_t width_;
+    const int32_t height_;
+    int32_t count_ = 0;
+    const uint8_t* next_ = nullptr;  // the first row with a colour
+    std::vector<uint8_t> grey_, rgb_;
+};
+
 }  // namespace
 
-bool EncodePng(const PngFormat& format, const std::function<const uint8_t*(int32_t row)>& row, const PngSink& write) {
+bool EncodePng(const PngFormat& format, const RowSource& row, const PngSink& write) {
     if (format.width <= 0 || format.height <= 0 || format.width > INT32_MAX / 4) return false;
+    GreyRows rows(format, row);
+    if (!rows.Read()) return false;
+    const bool isGrey = rows.AreAll();
     std::string header;
     AppendBigEndian(header, static_cast<uint32_t>(format.width), 4);
     AppendBigEndian(header, static_cast<uint32_t>(format.height), 4);
-    header.append({8, 2, 0, 0, 0});  // bits, RGB, the only compression and filters, not interlaced
+    const char colours = isGrey ? 0 : 2;
+    header.append({8, colours, 0, 0, 0});  // bits, grey or RGB, the only compression and filters, not interlaced
     bool written = write("\x89PNG\r\n\x1A\n", 8) && WritePngChunk(write, "IHDR", header);
     if (format.dpiX > 0 && format.dpiY > 0) {
         std::string density;
@@ -142,9 +194,10 @@ bool EncodePng(const PngFormat& format, const std::function<const uint8_t*(int32
     }
 
     PixelData pixels(write);
-    RowFilter filter(static_cast<size_t>(format.width) * kPixel);
+    const size_t pixel = isGrey ? kGrey : kRgb;
+    RowFilter filter(static_cast<size_t>(format.width) * pixel, pixel);
     for (int32_t y = 0; y < format.height && written; ++y) {
-        const uint8_t* samples = row(y);
+        const uint8_t* samples = isGrey ? rows.Grey(y) : rows.Rgb(y);
         if (!samples) return false;
         written = pixels.Append(filter.Apply(samples));
     }

@@ -12,8 +12,8 @@ struct PngFormat {
 };
 using PngSink = std::function<bool(const void* data, size_t size)>;
 
-// Writes a file piece by piece. `row` gives red, green and blue of a row, from the top; null stops the work, and so
-// does `write` with false.
+// Writes a file piece by piece, in grey when the picture has no colours. `row` gives red, green and blue of a row, from
+// the top; null stops the work, and so does `write` with false.
 bool EncodePng(const PngFormat& format, const std::function<const uint8_t*(int32_t row)>& row, const PngSink& write);
 
 }  // namespace base

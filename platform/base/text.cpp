@@ -18,6 +18,20 @@ locale_t UnicodeLocale() {
     return locale;
 }
 
+// Of the sequence that the text begins with; 0 when a byte in it is wrong or missing.
+size_t SequenceLength(std::string_view bytes) {
+    const auto lead = static_cast<uint8_t>(bytes.front());
+    const size_t length = lead < 0x80 ? 1 : lead < 0xC0 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF8 ? 4 : 0;
+    if (bytes.size() < length) return 0;
+    for (size_t i = 1; i < length; ++i) {
+        if ((bytes[i] & 0xC0) != 0x80) return 0;
+    }
+    return length;
+}
+
+// How a byte that is not UTF-8 stands in the text of a path: half a character, which no valid text has.
+constexpr char32_t kPathByte = 0xDC00, kFirstPathByte = 0xDC80, kLastPathByte = 0xDCFF;
+
 }  // namespace
 
 char16_t FoldCase(char16_t unit) {
@@ -60,8 +74,8 @@ std::string EncodeUtf8(std::u16string_view text) {
     auto continuation = [&](char32_t bits) { result.push_back(static_cast<char>(0x80 | (bits & 0x3F))); };
     for (size_t i = 0; i < text.size();) {
         const char32_t c = NextCodePoint(text, i);
-        if (c < 0x80) {
-            result.push_back(static_cast<char>(c));
+        if (c < 0x80 || (c >= kFirstPathByte && c <= kLastPathByte)) {
+            result.push_back(static_cast<char>(c & 0xFF));
         } else if (c < 0x800) {
             result.push_back(static_cast<char>(0xC0 | c >> 6));
             continuation(c);
@@ -83,25 +97,39 @@ std::u16string DecodeUtf8(std::string_view bytes) {
     std::u16string result;
     result.reserve(bytes.size());
     for (size_t i = 0; i < bytes.size();) {
+        const size_t length = SequenceLength(bytes.substr(i));
         const auto lead = static_cast<uint8_t>(bytes[i]);
-        const size_t left = bytes.size() - i;
         auto more = [&](size_t k) { return static_cast<char32_t>(bytes[i + k]) & 0x3F; };
-        if (lead < 0x80) {
+        if (length == 0) {
+            result.push_back(0xFFFD);
+        } else if (length == 1) {
             result.push_back(lead);
-            i += 1;
-        } else if ((lead & 0xE0) == 0xC0 && left >= 2) {
+        } else if (length == 2) {
             result.push_back(static_cast<char16_t>((lead & 0x1Fu) << 6 | more(1)));
-            i += 2;
-        } else if ((lead & 0xF0) == 0xE0 && left >= 3) {
+        } else if (length == 3) {
             result.push_back(static_cast<char16_t>((lead & 0x0Fu) << 12 | more(1) << 6 | more(2)));
-            i += 3;
-        } else if ((lead & 0xF8) == 0xF0 && left >= 4) {
+        } else {
             const char32_t c = static_cast<char32_t>(lead & 0x07) << 18 | more(1) << 12 | more(2) << 6 | more(3);
             AppendCodePoint(result, c);
-            i += 4;
+        }
+        i += length ? length : 1;
+    }
+    return result;
+}
+
+std::u16string DecodePath(std::string_view path) {
+    std::u16string result;
+    while (!path.empty()) {
+        const std::string_view bytes = path.substr(0, SequenceLength(path));
+        const std::u16string character = DecodeUtf8(bytes);
+        const bool isHalf = character.size() == 1 && (character[0] & 0xF800) == 0xD800;
+        // Some ways of writing a character are longer than the one that it is given back in.
+        if (!bytes.empty() && !isHalf && EncodeUtf8(character) == bytes) {
+            result += character;
+            path.remove_prefix(bytes.size());
         } else {
-            result.push_back(0xFFFD);
-            i += 1;
+            result.push_back(static_cast<char16_t>(kPathByte | static_cast<uint8_t>(path.front())));
+            path.remove_prefix(1);
         }
     }
     return result;

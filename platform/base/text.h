@@ -5,10 +5,13 @@
 
 namespace base {
 
-// UTF-16 to UTF-8. A surrogate without its partner is encoded by itself, so that no text is lost.
+// UTF-16 to UTF-8. A surrogate without its partner is encoded by itself, so that no text is lost; but see DecodePath.
 std::string EncodeUtf8(std::u16string_view text);
 // UTF-8 to UTF-16. A byte that begins no sequence, or one cut short, becomes U+FFFD and decoding goes on behind it.
 std::u16string DecodeUtf8(std::string_view bytes);
+// The same for the names of files, which may be any bytes: those that are not UTF-8 become U+DC80 to U+DCFF, and
+// EncodeUtf8 gives them back.
+std::u16string DecodePath(std::string_view path);
 
 // For callers that have a pointer; null is empty text.
 std::string Utf16ToUtf8(const char16_t* units, size_t count);

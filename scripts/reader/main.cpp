@@ -58,7 +58,7 @@ int main(int argc, char** argv) {
         options.patience = static_cast<int>(base::ParseInteger(patience).value_or(options.patience));
     }
     std::vector<std::u16string> files;
-    for (int i = 2; i < argc; ++i) files.push_back(base::DecodeUtf8(argv[i]));
+    for (int i = 2; i < argc; ++i) files.push_back(base::DecodePath(argv[i]));
 
     const desktop::Session session(argc, argv);
     const ApplicationState state;

@@ -17,7 +17,7 @@ class OpenedFile {
         pdfCreateNewPDF(document, nullptr);
         pdfSetImportFlags(document, kImportForEditing);
         pdfSetDocFlags(document, pdfGetDocFlags(document) | kDocumentOnDemand);
-        if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, password) == 0) {
+        if (OpenImportFile(document, base::DecodePath(path).c_str(), 0, password) == 0) {
             if (!firstPage) ImportPDFFile(document);
             for (int32_t page = firstPage; page && page <= lastPage && pdfImportPage(document, page);) ++page;
             return;

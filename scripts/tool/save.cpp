@@ -18,11 +18,11 @@ ToolError LastProblem(Handle document) {
 
 void WriteOut(Handle document, const char* path) {
     pdfImportCatalog(document);
-    if (!pdfSaveCopy(document, base::DecodeUtf8(path).c_str())) throw LastProblem(document);
+    if (!pdfSaveCopy(document, base::DecodePath(path).c_str())) throw LastProblem(document);
 }
 
 bool AppendFile(Handle document, const std::string& path) {
-    if (OpenImportFile(document, base::DecodeUtf8(path).c_str(), 0, nullptr) != 0) throw LastProblem(document);
+    if (OpenImportFile(document, base::DecodePath(path).c_str(), 0, nullptr) != 0) throw LastProblem(document);
     const int32_t pages = ImportPDFFile(document);
     CloseImportFile(document);
     return pages > 0;
@@ -58,6 +58,6 @@ void Pages(Arguments arguments) {
 void Decrypt(Arguments arguments) {
     const char* password = arguments.size() > 2 ? arguments[2] : nullptr;
     const OpenedFile file(arguments[0], password);
-    if (pdfDecryptPDF(file.document, base::DecodeUtf8(arguments[1]).c_str(), 0, password) > 0) return;
+    if (pdfDecryptPDF(file.document, base::DecodePath(arguments[1]).c_str(), 0, password) > 0) return;
     throw LastProblem(file.document);
 }

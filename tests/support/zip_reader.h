@@ -29,9 +29,10 @@ inline std::vector<UnpackedEntry> ReadZip(const std::string& archive) {
     for (UnpackedEntry& entry : entries) {
         const size_t local = number(at + 42, 4), nameSize = number(at + 28, 2);
         require(number(at, 4) == 0x02014B50 && number(local, 4) == 0x04034B50);
-        require(archive.substr(at + 16, 16) == archive.substr(local + 14, 16));
-        entry = {archive.substr(at + 46, nameSize), archive.substr(local + 30 + nameSize, number(at + 20, 4)),
-                 number(at + 10, 2) == 8};
+        constexpr uint32_t kSizesFollow = 8;  // behind the data, as programs do that write without looking back
+        require((number(at + 8, 2) & kSizesFollow) || archive.substr(at + 16, 16) == archive.substr(local + 14, 16));
+        const size_t data = local + 30 + nameSize + number(local + 28, 2);
+        entry = {archive.substr(at + 46, nameSize), archive.substr(data, number(at + 20, 4)), number(at + 10, 2) == 8};
         if (entry.deflated) {
             std::string packed = std::move(entry.data);
             entry.data.assign(number(at + 24, 4), '\0');
@@ -44,7 +45,7 @@ inline std::vector<UnpackedEntry> ReadZip(const std::string& archive) {
             inflateEnd(&stream);
         }
         require(crc32_z(0, reinterpret_cast<const Bytef*>(entry.data.data()), entry.data.size()) == number(at + 16, 4));
-        at += 46 + nameSize;
+        at += 46 + nameSize + number(at + 30, 2) + number(at + 32, 2);
     }
     return entries;
 }

@@ -5,7 +5,7 @@
 #include "app/annotwriters/stamps/stamp_appearance.h"
 #include "app/annotwriters/stamps/stamp_catalogue.h"
 #include "app/annotwriters/stamps/stamp_record.h"
-#include "engine/api/annotation_data.h"
+#include "engine/api/annotation_details.h"
 
 namespace rireriredor::tools {
 namespace {

@@ -7,9 +7,9 @@
 #include "app/export/office/slides.h"
 #include "app/export/office/word_package.h"
 #include "app/export/targets/evernote.h"
+#include "app/export/targets/office_conversion.h"
 #include "app/export/targets/onenote.h"
 #include "app/export/targets/printer_export.h"
-#include "app/export/targets/word_conversion.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/saving.h"
@@ -26,21 +26,17 @@ namespace {
 
 using exports::ExportResult;
 using exports::Failure;
-using Writer = ExportResult (*)(tavro::Handle document, const std::u16string& path);
+using Writer = ExportResult (*)(tavro::Handle document, const std::u16string& path, const PageProgress& goOn);
 
 constexpr int32_t kSlideDpi = 150, kPagesToCheck = 5;
 
-ExportResult WriteSlides(tavro::Handle document, const std::u16string& path) {
-    return exports::WritePptx(document, path, kSlideDpi);
-}
-
-ExportResult WriteXps(tavro::Handle document, const std::u16string& path) {
-    return exports::ExportToXps(document, ActiveFileName(), path);
+ExportResult WriteSlides(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
+    return exports::WritePptx(document, path, kSlideDpi, goOn);
 }
 
 struct TargetRow {
     const char16_t *extension, *typeName, *title;
-    Writer write;  // null: the word processor converts the file on disk
+    Writer write;  // null: another program or a printer does it
 };
 constexpr TargetRow kTargets[] = {
     {u".docx", u"Word Document (*.docx)", u"Export to Word", nullptr},
@@ -48,7 +44,7 @@ constexpr TargetRow kTargets[] = {
     {u".xlsx", u"Excel Workbook (*.xlsx)", u"Export to Excel", exports::WriteXlsx},
     {u".xml", u"XML Spreadsheet 2003 (*.xml)", u"Export to XML Spreadsheet 2003", exports::WriteXmlSpreadsheet2003},
     {u".pptx", u"PowerPoint Presentation (*.pptx)", u"Export to PowerPoint", WriteSlides},
-    {u".xps", u"XPS Document (*.xps)", u"Export to XPS", WriteXps}};
+    {u".xps", u"XPS Document (*.xps)", u"Export to XPS", nullptr}};
 
 const TargetRow& RowOf(OfficeTarget kind) {
     return kTargets[static_cast<size_t>(kind)];
@@ -74,7 +70,7 @@ std::u16string AskSaveBeforeExport(const std::u16string& caption) {
 }
 
 std::u16string ChooseExportTarget(OfficeTarget kind) {
-    if (const char* target = ScriptedTarget(); target && *target) return base::DecodeUtf8(target);
+    if (const char* target = ScriptedTarget(); target && *target) return base::DecodePath(target);
     const TargetRow& row = RowOf(kind);
     return ChooseSaveFile(
                {.title = row.title,
@@ -83,20 +79,41 @@ std::u16string ChooseExportTarget(OfficeTarget kind) {
         .value_or(u"");
 }
 
-// No other thread reads the document meanwhile, and it stays as clean as it was.
-template <class Export>
-ExportResult FromDocument(const std::u16string& caption, Export run) {
-    const WaitCursor waiting;
-    EditScope scope(caption);
-    if (!scope.IsOpen()) return Failure(u"The document is busy.");
-    scope.Cancel();
-    return run(ActiveDocument());
+PageProgress Reporting(Progress& progress, std::function<bool()> goOn) {
+    return [&progress, goOn = std::move(goOn)](int32_t page, int32_t count) {
+        progress.Report(u"Exporting page " + base::IntToWide(page) + u" of " + base::IntToWide(count) + u"...",
+                        page - 1, count);
+        return goOn();
+    };
 }
 
-template <class Export>
-ExportResult ThroughProgram(const std::u16string& caption, const std::u16string& text, Export run) {
-    ProgressWindow window(caption, text);
-    return run([&] { return window.Pump(); });
+// The document is only read: it stays as clean as it was.
+ExportResult InBackground(const std::u16string& caption, const std::u16string& text,
+                          const std::function<ExportResult(Progress&)>& run) {
+    ExportResult result;
+    RunWithProgress(caption, text, [&](Progress& progress) { result = run(progress); });
+    return result;
+}
+
+ExportResult WritePages(const std::u16string& caption, const std::u16string& target, Writer write) {
+    return InBackground(caption, u"", [&, document = ActiveDocument()](Progress& progress) {
+        return write(document, target, Reporting(progress, [&] { return !progress.Cancelled(); }));
+    });
+}
+
+ExportResult ThroughProgram(const std::u16string& caption, const std::u16string& text,
+                            const std::function<ExportResult(const KeepWaiting&)>& run) {
+    return InBackground(caption, text, [&](Progress& progress) { return run([&] { return !progress.Cancelled(); }); });
+}
+
+// Printing stays on the thread of the windows.
+ExportResult ThroughPrinter(const std::u16string& caption,
+                            const std::function<ExportResult(const PageProgress&)>& run) {
+    EditScope scope(caption);  // keeps the page store still
+    if (!scope.IsOpen()) return Failure(u"The document is busy.");
+    scope.Cancel();
+    ProgressWindow window(caption, u"");
+    return run(Reporting(window, [&] { return window.Pump(); }));
 }
 
 // IDYES: export pictures. IDNO: convert the text all the same.
@@ -119,16 +136,12 @@ int AskAboutUnusableText(OfficeTarget kind) {
 
 ExportResult ExportToWord(OfficeTarget kind, const std::u16string& source, const std::u16string& target) {
     const std::u16string caption = RowOf(kind).title;
-    const bool lacksText = FromDocument(caption, [](tavro::Handle document) {
-                               return ExportResult{.ok = LacksTextMapping(document, kPagesToCheck)};
-                           }).ok;
-    const int answer = lacksText ? AskAboutUnusableText(kind) : IDNO;
-    if (answer == IDYES) {
-        return FromDocument(caption, [&](tavro::Handle document) { return exports::WriteDocx(document, target); });
-    }
+    const int answer = LacksTextMapping(ActiveDocument(), kPagesToCheck) ? AskAboutUnusableText(kind) : IDNO;
+    if (answer == IDYES) return WritePages(caption, target, exports::WriteDocx);
     if (answer != IDNO) return {.cancelled = true};
-    const auto convert = [&](const exports::KeepWaiting& pump) {
-        return exports::ExportViaWord(source, target, kind == OfficeTarget::Word97, pump);
+    const auto convert = [&](const exports::KeepWaiting& keepWaiting) {
+        const auto format = kind == OfficeTarget::Word97 ? exports::WordFormat::Doc : exports::WordFormat::Docx;
+        return exports::ConvertWithOffice(source, target, format, keepWaiting);
     };
     ExportResult result = ThroughProgram(caption, u"Converting " + FileNameOfPath(source) + u"...", convert);
     const DocumentFacts* facts = FindDocumentFacts(ActiveDocument());
@@ -186,17 +199,22 @@ void ExportToOffice(OfficeTarget kind) {
     if (!CommitTyping()) return;
     const TargetRow& row = RowOf(kind);
     std::u16string source;
-    if (!row.write && (source = AskSaveBeforeExport(row.title)).empty()) return;
+    const bool isConverted = kind == OfficeTarget::Word || kind == OfficeTarget::Word97;
+    if (isConverted && (source = AskSaveBeforeExport(row.title)).empty()) return;
     const std::u16string target = ChooseExportTarget(kind);
     if (target.empty()) return;
 
     ExportResult result;
     if (IsOpenInATab(target)) {
         result = Failure(u"This file is open in a tab and is not replaced:\n" + target);
-    } else if (row.write) {
-        result = FromDocument(row.title, [&](tavro::Handle document) { return row.write(document, target); });
-    } else {
+    } else if (isConverted) {
         result = ExportToWord(kind, source, target);
+    } else if (row.write) {
+        result = WritePages(row.title, target, row.write);
+    } else {
+        result = ThroughPrinter(row.title, [&](const PageProgress& goOn) {
+            return exports::ExportToXps(ActiveDocument(), ActiveFileName(), target, goOn);
+        });
     }
     ShowExportResult(result, row.title, target);
 }
@@ -206,7 +224,9 @@ void EvernoteCommand() {
     if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
-    const auto send = [&](const exports::KeepWaiting& pump) { return exports::SendToEvernote(source, title, pump); };
+    const auto send = [&](const exports::KeepWaiting& keepWaiting) {
+        return exports::SendToEvernote(source, title, keepWaiting);
+    };
     ShowSendResult(ThroughProgram(program, u"Sending " + title + u"...", send), program);
 }
 
@@ -215,8 +235,10 @@ void OneNoteCommand() {
     if (!CommitTyping()) return;
     const std::u16string source = AskSaveBeforeExport(program), title = FileNameOfPath(source);
     if (source.empty()) return;
-    const auto send = [&](tavro::Handle document) { return exports::SendToOneNote(document, source, title); };
-    ShowSendResult(FromDocument(program, send), program);
+    const auto send = [&](const PageProgress& goOn) {
+        return exports::SendToOneNote(ActiveDocument(), source, title, goOn);
+    };
+    ShowSendResult(ThroughPrinter(program, send), program);
 }
 
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind) {
@@ -228,19 +250,14 @@ std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget ki
 
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit) {
     constexpr int64_t kLeastToJudge = 40;
-    int64_t counted = 0, bad = 0;
+    int64_t glyphs = 0, unreadable = 0;
     for (int32_t page = 1; page <= std::min(tavro::pdfPageCount(document), pageLimit); ++page) {
-        const char16_t* text = nullptr;
-        uint32_t length = 0;
-        tavro::ExtractPageTextArea(document, page, 0, nullptr, &text, &length);
-        for (const char16_t unit : std::u16string_view(text, length)) {
-            if (unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r') continue;
-            ++counted;
-            const bool isPrivate = unit >= 0xE000 && unit <= 0xF8FF;
-            if (unit < u' ' || unit == u'\uFFFD' || isPrivate) ++bad;
-        }
+        tavro::TShownPage facts{};
+        tavro::pdfReadShownPage(document, page, &facts, nullptr, nullptr);
+        glyphs += facts.glyphs;
+        unreadable += facts.unreadable;
     }
-    return counted >= kLeastToJudge && 10 * bad > counted;
+    return glyphs >= kLeastToJudge && 10 * unreadable > glyphs;
 }
 
 }  // namespace rireriredor::exports

@@ -18,7 +18,7 @@ void OneNoteCommand();
 // A path in the document's folder, with the document's name and the target's extension.
 std::u16string DefaultExportFileName(const std::u16string& path, OfficeTarget kind);
 
-// Whether the text of the first pages is mostly glyph codes that stand for no character.
+// Whether the file does not say which characters much of the text on its first pages is.
 bool LacksTextMapping(tavro::Handle document, int32_t pageLimit);
 
 }  // namespace rireriredor::exports

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <span>
+#include <tuple>
 #include <utility>
 
 #include "engine/tavro.h"
@@ -37,15 +39,40 @@ std::vector<Line> SortIntoLines(std::vector<PageTextItem>& items) {
 
 enum class Joint { Touching, Word, Cell };  // between an item and what stands before it on its line
 
-std::vector<Joint> JointsOf(Line line, double gapFactor) {
-    std::vector<Joint> joints{Joint::Cell};
+// The free stretches in front of its items; empty or negative where they overlap.
+struct Gap {
+    double start, end;
+    double Width() const { return end - start; }
+};
+std::vector<Gap> GapsOf(Line line) {
+    std::vector<Gap> gaps{{-HUGE_VAL, line[0].left}};
     double reach = line[0].right;
     for (size_t i = 1; i < line.size(); ++i) {
-        const double gap = line[i].left - reach, height = std::max(line[i].height, line[i - 1].height);
-        joints.push_back(gap > gapFactor * height  ? Joint::Cell
-                         : gap > kWordGap * height ? Joint::Word
-                                                   : Joint::Touching);
+        gaps.push_back({reach, line[i].left});
         reach = std::max(reach, line[i].right);
+    }
+    return gaps;
+}
+
+// In mathematics TeX sets a narrow space behind the comma of "1,200".
+bool GoesOnAsNumber(const PageTextItem& before, const PageTextItem& item, double gap) {
+    constexpr double kThinSpace = 0.22;
+    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+    const size_t length = before.text.size();
+    const auto digits = std::ranges::find_if_not(item.text, isDigit) - item.text.begin();
+    return length > 1 && before.text[length - 1] == u',' && isDigit(before.text[length - 2]) && digits == 3 &&
+           gap < kThinSpace * item.height;
+}
+
+std::vector<Joint> JointsOf(Line line, double gapFactor) {
+    const std::vector<Gap> gaps = GapsOf(line);
+    std::vector<Joint> joints{Joint::Cell};
+    for (size_t i = 1; i < line.size(); ++i) {
+        const double gap = gaps[i].Width(), height = std::max(line[i].height, line[i - 1].height);
+        joints.push_back(GoesOnAsNumber(line[i - 1], line[i], gap)         ? Joint::Touching
+                         : line[i].opensCell || gap > gapFactor * height   ? Joint::Cell
+                         : line[i].followsBlank || gap > kWordGap * height ? Joint::Word
+                                                                           : Joint::Touching);
     }
     return joints;
 }
@@ -103,25 +130,94 @@ class ColumnEdges {
     std::vector<Edge> edges_;  // from left to right
 };
 
+// Headings that are centred over right-aligned numbers line up with nothing, and may stand close together. A gap that
+// is wider than the blanks of its line begins a cell when it lies where neighbouring lines have a gap between cells.
+void SplitOverColumns(const std::vector<Line>& lines, std::vector<std::vector<Joint>>& joints) {
+    constexpr double kUsualBlank = 0.35, kWider = 1.5, kFarthestLine = 3;  // text heights but for the second
+    constexpr size_t kLinesToAsk = 3, kLeastLines = 2, kLineOfText = 6;
+    std::vector<std::vector<Gap>> gaps;
+    for (const Line line : lines) gaps.push_back(GapsOf(line));
+    const std::vector<std::vector<Joint>> before = joints;
+
+    const auto hasColumns = [&](size_t line, const Gap& gap) {
+        const std::vector<Gap>& others = gaps[line];  // both their ends rise
+        auto other = std::ranges::upper_bound(others, gap.start, {}, &Gap::end);
+        for (; other != others.end() && other->start < gap.end; ++other) {
+            const auto i = static_cast<size_t>(other - others.begin());
+            if (i > 0 && before[line][i] == Joint::Cell && other->Width() > 0) return true;
+        }
+        return false;
+    };
+    // The blank of the cell that begins at an item. Columns of text are stretched each for itself.
+    const auto blankOf = [&](size_t line, size_t first) {
+        double blank = HUGE_VAL;
+        size_t end = first + 1;
+        for (; end < lines[line].size() && before[line][end] != Joint::Cell; ++end) {
+            if (before[line][end] == Joint::Word) blank = std::min(blank, gaps[line][end].Width());
+        }
+        return end - first < kLineOfText ? std::min(blank, kUsualBlank * lines[line][first].height) : blank;
+    };
+    for (size_t line = 0; line < lines.size(); ++line) {
+        double blank = 0;
+        for (size_t i = 0; i < lines[line].size(); ++i) {
+            if (before[line][i] == Joint::Cell) blank = blankOf(line, i);
+            if (before[line][i] != Joint::Word || gaps[line][i].Width() <= kWider * blank) continue;
+            size_t found = 0;
+            for (const int step : {1, -1}) {
+                size_t other = line;
+                for (size_t asked = 0; asked < kLinesToAsk; ++asked) {
+                    const size_t next = other + static_cast<size_t>(step);
+                    if (next >= lines.size() ||
+                        std::abs(lines[next][0].y - lines[other][0].y) > kFarthestLine * lines[line][0].height)
+                        break;
+                    found += hasColumns(other = next, gaps[line][i]);
+                }
+            }
+            if (found >= kLeastLines) joints[line][i] = Joint::Cell;
+        }
+    }
+}
+
 void Trim(std::u16string& text) {
     text.erase(text.find_last_not_of(u" \t") + 1);
     text.erase(0, text.find_first_not_of(u" \t"));
 }
 
+bool IsRightToLeft(char16_t unit) {
+    return (unit >= 0x0590 && unit <= 0x08FF) || (unit >= 0xFB1D && unit <= 0xFDFF) ||
+           (unit >= 0xFE70 && unit <= 0xFEFC);
+}
+
+// Words of Hebrew and Arabic are read in another order than they stand in.
+std::u16string TextOf(Line items, std::span<const Joint> joints) {
+    std::u16string text;
+    const auto isRightToLeft = [](const PageTextItem& item) { return std::ranges::any_of(item.text, IsRightToLeft); };
+    if (std::ranges::any_of(items, isRightToLeft)) {
+        std::vector<const PageTextItem*> read;
+        for (const PageTextItem& item : items) read.push_back(&item);
+        std::ranges::stable_sort(read, {}, &PageTextItem::order);
+        for (const PageTextItem* item : read) text += (text.empty() ? u"" : u" ") + item->text;
+    } else {
+        for (size_t i = 0; i < items.size(); ++i) {
+            if (joints[i] == Joint::Word && !text.ends_with(u' ') && !items[i].text.starts_with(u' ')) text += u' ';
+            text += items[i].text;
+        }
+    }
+    Trim(text);
+    return text;
+}
+
 PageTextRow RowOf(Line line, const std::vector<Joint>& joints) {
     PageTextRow row{.y = line[0].y, .height = 0, .cells = {}};
-    for (size_t i = 0; i < line.size(); ++i) {
-        const PageTextItem& item = line[i];
-        const tavro::Rect origin{item.origin.x, item.origin.y, item.origin.x, item.origin.y};
-        if (joints[i] == Joint::Cell) row.cells.push_back({u"", item.left, item.right, 0, origin});
-        PageTextCell& cell = row.cells.back();
-        if (joints[i] == Joint::Word && !cell.text.ends_with(u' ') && !item.text.starts_with(u' ')) cell.text += u' ';
-        cell.text += item.text;
-        cell.right = std::max(cell.right, item.right);
-        cell.origins = cell.origins.United(origin);
-        row.height = std::max(row.height, item.height);
+    for (size_t first = 0, end = 0; first < line.size(); first = end) {
+        PageTextCell cell{.text = {}, .left = line[first].left, .right = line[first].right};
+        for (end = first; end < line.size() && (end == first || joints[end] != Joint::Cell); ++end) {
+            cell.right = std::max(cell.right, line[end].right);
+            row.height = std::max(row.height, line[end].height);
+        }
+        cell.text = TextOf(line.subspan(first, end - first), std::span(joints).subspan(first, end - first));
+        row.cells.push_back(std::move(cell));
     }
-    for (PageTextCell& cell : row.cells) Trim(cell.text);
     return row;
 }
 
@@ -190,121 +286,109 @@ void AssignColumns(PageTextLayout& layout, double tolerance) {
         int32_t previous = -1;
         for (PageTextCell& cell : row.cells) {
             const Column& column = columns[NearestCluster(centres, cell.left)];
+            cell.column = previous = std::max(column.index, previous + 1);
+            // An outline is told by its indents. In other columns texts are centred or set to the right.
+            if (cell.column > 0) continue;
             const double indent = std::clamp(std::floor((cell.left - column.x) / unit + 0.5), 0.0, kMostIndent);
             cell.text.insert(0, static_cast<size_t>(indent), u' ');
-            cell.column = previous = std::max(column.index, previous + 1);
         }
         FoldLastColumns(row.cells);
         layout.columnCount = std::max(layout.columnCount, row.cells.back().column + 1);
     }
 }
 
-// ---- The engine's runs
+// ---- Leaders
 
-constexpr int32_t kMostRuns = 400000;
+bool IsDots(const PageTextItem& item) {
+    return item.text.find_first_not_of(u".\u00B7\u2024\u2026") == std::u16string::npos;
+}
 
-struct Run {
-    tavro::Matrix toPage;
-    double fontSize, advance;
-    std::u16string text;
-};
-
-class OpenPage {
-  public:
-    OpenPage(tavro::Handle document, int32_t page) : document_(document) {
-        tavro::pdfCloseOpenPage(document);
-        tavro::EditPage(document, page);
-    }
-    ~OpenPage() { tavro::pdfCloseOpenPage(document_); }
-    OpenPage(const OpenPage&) = delete;
-    OpenPage& operator=(const OpenPage&) = delete;
-
-  private:
-    tavro::Handle document_;
-};
-
-std::vector<Run> ReadRuns(tavro::Handle document, int32_t page) {
-    const OpenPage open(document, page);
-    std::vector<Run> runs;
-    tavro::PageTextRecord record{};
-    if (!tavro::pdfInitPageText(document, &record)) return runs;
-    for (int32_t count = 0; count < kMostRuns && tavro::GetPageText(document, &record); ++count) {
-        std::u16string text;
-        for (int32_t i = 0; i < record.textViewCount; ++i) {
-            if (record.textViews[i].text) text.append(record.textViews[i].text, record.textViews[i].length);
+// Rows of dots that lead the eye to a number begin its cell, and are no text themselves.
+void DropLeaders(std::vector<PageTextItem>& items) {
+    constexpr double kFarthestDot = 3;  // text heights
+    constexpr size_t kLeastDots = 4;
+    std::vector<PageTextItem> kept;
+    bool hasLeaders = false;
+    for (size_t first = 0, end = 0; first < items.size(); first = end) {
+        end = first + 1;
+        if (!IsDots(items[first])) {
+            kept.push_back(std::move(items[first]));
+            continue;
         }
-        if (text.find_first_not_of(u"\t \u00A0") == std::u16string::npos) continue;
-        const double* m = record.textMatrix;
-        runs.push_back({{m[0], m[1], m[2], m[3], m[4], m[5]}, record.fontSize, record.advance, std::move(text)});
+        const auto goesOn = [&](const PageTextItem& item) {
+            const PageTextItem& before = items[end - 1];
+            return std::abs(item.y - before.y) < kSameLine * before.height &&
+                   std::abs(item.left - before.right) < kFarthestDot * before.height;
+        };
+        size_t dots = items[first].text.size();
+        for (; end < items.size() && IsDots(items[end]) && goesOn(items[end]); ++end) dots += items[end].text.size();
+        const bool isLeader = dots >= kLeastDots;
+        hasLeaders |= isLeader;
+        if (isLeader && end < items.size() && goesOn(items[end])) items[end].opensCell = true;
+        if (!isLeader)
+            std::move(items.begin() + static_cast<ptrdiff_t>(first), items.begin() + static_cast<ptrdiff_t>(end),
+                      std::back_inserter(kept));
     }
-    return runs;
+    // Beside long leaders there are short ones.
+    if (hasLeaders) std::erase_if(kept, IsDots);
+    items = std::move(kept);
+}
+
+// ---- The page's words
+
+struct Words {
+    std::vector<PageTextItem> items;
+    std::vector<tavro::Rect> baselines;  // from start to end, in the page's user space
+};
+
+void AddWord(void* target, const tavro::TShownWord* word) {
+    auto& words = *static_cast<Words*>(target);
+    words.baselines.push_back({word->startX, word->startY, word->endX, word->endY});
+    words.items.push_back({.left = 0,
+                           .right = 0,
+                           .y = 0,
+                           .height = word->size,
+                           .text = {word->text, static_cast<size_t>(word->length)},
+                           .followsBlank = word->followsBlank != 0,
+                           .order = static_cast<int32_t>(words.items.size())});
 }
 
 // The quarter turn after which most characters run to the right. A landscape table is often drawn sideways, with or
 // without a /Rotate that shows it upright.
-tavro::Matrix TurnForReading(const std::vector<Run>& runs) {
+tavro::Matrix TurnForReading(const Words& words) {
     constexpr tavro::Matrix kTurns[] = {{1, 0, 0, 1}, {0, -1, 1, 0}, {-1, 0, 0, -1}, {0, 1, -1, 0}};
     size_t characters[4] = {};
-    for (const Run& run : runs) {
-        const double x = run.toPage.a, y = run.toPage.b;
-        characters[std::abs(x) >= std::abs(y) ? (x >= 0 ? 0 : 2) : (y > 0 ? 1 : 3)] += run.text.size();
+    for (size_t i = 0; i < words.items.size(); ++i) {
+        const double x = words.baselines[i].x1 - words.baselines[i].x0,
+                     y = words.baselines[i].y1 - words.baselines[i].y0;
+        characters[std::abs(x) >= std::abs(y) ? (x >= 0 ? 0 : 2) : (y > 0 ? 1 : 3)] += words.items[i].text.size();
     }
     return kTurns[std::ranges::max_element(characters) - characters];
 }
 
-std::vector<PageTextItem> ItemsOf(std::vector<Run> runs) {
+std::vector<PageTextItem> ItemsOf(Words words) {
     constexpr double kLeastHeight = 0.01, kFarthest = 1e12;
-    const tavro::Matrix turn = TurnForReading(runs);
-    std::vector<PageTextItem> items;
-    for (Run& run : runs) {
-        const tavro::Matrix m = run.toPage * turn;
-        const double across = std::hypot(m.a, m.b), height = std::abs(run.fontSize) * std::hypot(m.c, m.d);
-        const double right = m.e + std::max(0.0, run.advance * across);
-        const bool isSane = std::abs(m.e) + std::abs(m.f) + std::abs(right) + height < kFarthest;
-        if (!isSane || across <= 0 || height <= kLeastHeight) continue;
-        items.push_back({m.e, right, m.f, height, std::move(run.text), {run.toPage.e, run.toPage.f}});
+    const tavro::Matrix turn = TurnForReading(words);
+    for (size_t i = 0; i < words.items.size(); ++i) {
+        const tavro::Rect& line = words.baselines[i];
+        const tavro::Point start = turn.Apply(tavro::Point{line.x0, line.y0});
+        const tavro::Point end = turn.Apply(tavro::Point{line.x1, line.y1});
+        PageTextItem& item = words.items[i];
+        std::tie(item.left, item.right) = std::minmax(start.x, end.x);
+        item.y = start.y;
     }
-    return items;
-}
-
-bool IsRightToLeft(char16_t unit) {
-    return (unit >= 0x0590 && unit <= 0x08FF) || (unit >= 0xFB1D && unit <= 0xFDFF) ||
-           (unit >= 0xFE70 && unit <= 0xFEFC);
-}
-
-// Runs hold Hebrew and Arabic as it is drawn, which is backwards. The engine knows the order of reading.
-void MendRightToLeftCells(tavro::Handle document, int32_t page, PageTextLayout& layout) {
-    constexpr size_t kMostCells = 5000;  // each costs a walk over the page's runs
-    std::vector<PageTextCell*> cells;
-    for (PageTextRow& row : layout.rows) {
-        for (PageTextCell& cell : row.cells) {
-            if (cells.size() < kMostCells && std::ranges::any_of(cell.text, IsRightToLeft)) cells.push_back(&cell);
-        }
-    }
-    if (cells.empty()) return;
-    tavro::Handle context = tavro::pdfCreatePSRContext(document, 0, 0);
-    tavro::PsrCommandList objects{};
-    if (!tavro::pdfPSRLoadPage(document, context, 0, nullptr, page, tavro::kPsrLoadNoPathBounds, 0, &objects))
-        cells.clear();
-    for (PageTextCell* cell : cells) {
-        const tavro::Rect& box = cell->origins;
-        const float area[] = {static_cast<float>(box.x0), static_cast<float>(box.y0), static_cast<float>(box.x1),
-                              static_cast<float>(box.y1)};
-        const char16_t* units = nullptr;
-        int32_t length = 0;
-        if (!tavro::pdfPSRRunsInRect(document, context, 0, area, &units, &length)) continue;
-        std::u16string text(units, static_cast<size_t>(length));
-        std::ranges::replace(text, u'\n', u' ');
-        Trim(text);
-        if (!text.empty()) cell->text.replace(cell->text.find_first_not_of(u' '), std::u16string::npos, text);
-    }
-    tavro::pdfDeletePSRContext(&context);
+    std::erase_if(words.items, [](const PageTextItem& item) {
+        const double extent = std::abs(item.left) + std::abs(item.right) + std::abs(item.y) + item.height;
+        return !(extent < kFarthest) || item.height <= kLeastHeight;
+    });
+    return std::move(words.items);
 }
 
 }  // namespace
 
 PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spacing) {
     PageTextLayout layout;
+    DropLeaders(items);
     if (items.empty()) return layout;
     const std::vector<Line> lines = SortIntoLines(items);
     std::vector<std::vector<Joint>> joints;
@@ -312,17 +396,18 @@ PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spa
     ColumnEdges edges;
     for (size_t i = 0; i < lines.size(); ++i) edges.AddLine(lines[i], joints[i]);
     edges.Finish();
+    SplitOverColumns(lines, joints);
     for (size_t i = 0; i < lines.size(); ++i) layout.rows.push_back(RowOf(lines[i], joints[i]));
     AssignColumns(layout, spacing.columnTolerance);
     return layout;
 }
 
-PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, CellSpacing spacing) {
-    // Opening a page beyond the last would add it.
-    if (page < 1 || page > tavro::pdfPageCount(document)) return {};
-    PageTextLayout layout = ArrangeTextItems(ItemsOf(ReadRuns(document, page)), spacing);
-    MendRightToLeftCells(document, page, layout);
-    return layout;
+PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics) {
+    Words words;
+    tavro::TShownPage facts{};
+    tavro::pdfReadShownPage(document, page, &facts, AddWord, &words);
+    if (hasGraphics) *hasGraphics = facts.hasGraphics != 0;
+    return ArrangeTextItems(ItemsOf(std::move(words)));
 }
 
 }  // namespace rireriredor::exports

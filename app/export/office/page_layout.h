@@ -4,7 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
 // The text of a page in rows and columns. Positions are in points, y up, on the page turned so that most of its text
@@ -16,14 +15,15 @@ constexpr int32_t kMostColumns = 16384;  // of a spreadsheet
 struct PageTextItem {
     double left, right, y, height;
     std::u16string text;
-    tavro::Point origin = {};  // in the page's user space
+    bool followsBlank = false;  // however narrow that is
+    bool opensCell = false;
+    int32_t order = 0;  // in which the page is read
 };
 
 struct PageTextCell {
-    std::u16string text;  // never empty; with blanks in front where it is indented within its column
+    std::u16string text;  // never empty; in the first column with blanks in front where it is indented
     double left = 0, right = 0;
     int32_t column = 0;
-    tavro::Rect origins = {};  // of its items
 };
 
 struct PageTextRow {
@@ -41,9 +41,11 @@ struct CellSpacing {
     double columnTolerance = 6.0;  // left edges that are no further apart stand in one column
 };
 
+// Items come in the order of reading. The dots of leaders are left out.
 PageTextLayout ArrangeTextItems(std::vector<PageTextItem> items, CellSpacing spacing = {});
 
-// Empty for a page without text or one that cannot be read. It opens the page: one call at a time for a document.
-PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, CellSpacing spacing = {});
+// What the page shows, annotations and fields included. Empty for a page without text or one that cannot be read. Any
+// number of threads may ask at once. `hasGraphics` tells whether there is more to see than text and rules.
+PageTextLayout CollectPageTextItems(tavro::Handle document, int32_t page, bool* hasGraphics = nullptr);
 
 }  // namespace rireriredor::exports

@@ -17,18 +17,24 @@ PageSize GetDisplayPageSize(tavro::Handle document, int32_t page);
 // Empty when the page cannot be drawn. A poster gets fewer dots than asked for.
 std::string RenderPageToPng(tavro::Handle document, int32_t page, int32_t dpi);
 
+// Told before each page, on the caller's thread; false gives up.
+using PageProgress = std::function<bool(int32_t page, int32_t count)>;
+
 struct ExportedPage {
     int32_t number;
-    PageSize size;
+    PageSize size = {};
     PageTextLayout text = {};
     std::string png = {};
 };
 struct PageRequest {
-    int32_t dpi;
+    int32_t dpi = 0;  // of the picture; 0 for none
     bool withText = false;
+    bool onlyGraphics = false;  // no picture of a page with nothing but text and rules
     int32_t mostPages = INT32_MAX;
 };
-// Hands over the pages in their order, on the caller's thread, until `take` says false. Several are drawn at a time.
-void ForEachPage(tavro::Handle document, const PageRequest& request, const std::function<bool(ExportedPage&)>& take);
+// Hands over the pages in their order, on the caller's thread, until `take` says false. Several are made at a time.
+// False when `goOn` gave up.
+bool ForEachPage(tavro::Handle document, const PageRequest& request, const PageProgress& goOn,
+                 const std::function<bool(ExportedPage&)>& take);
 
 }  // namespace rireriredor::exports

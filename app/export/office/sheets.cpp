@@ -13,7 +13,15 @@ namespace {
 constexpr size_t kLongestCell = 32767;
 constexpr int32_t kPictureDpi = 120;
 
-constexpr char kWorkbookPart[] = "xl/workbook.xml";
+constexpr char kWorkbookPart[] = "xl/workbook.xml", kStylesPart[] = "xl/styles.xml";
+
+// Excel asks for one of each. The formats of numbers that files define themselves begin at 164.
+constexpr int64_t kFirstOwnFormat = 164;
+constexpr char kStyles[] =
+    R"(<styleSheet xmlns="{0}"><numFmts count="{1}">{2}</numFmts><fonts count="1"><font><sz val="11"/>)"
+    R"(<name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill>)"
+    R"(<patternFill patternType="gray125"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1">)"
+    R"(<xf/></cellStyleXfs><cellXfs count="{3}"><xf xfId="0"/>{4}</cellXfs></styleSheet>)";
 
 constexpr char kDrawing[] =
     R"(<xdr:wsDr xmlns:xdr="http://schemas.openxmlformats.org/drawingml/2006/spreadsheetDrawing" xmlns:a="{0}" )"
@@ -61,15 +69,40 @@ std::string ColumnWidthsXml(const PageTextLayout& layout) {
     return xml + "</cols>";
 }
 
-std::string RowXml(int64_t number, const std::vector<PageTextCell>& cells) {
+std::string TextCellXml(int32_t column, int64_t row, std::u16string_view text) {
+    return FillXml(R"(<c r="{0}{1}" t="inlineStr"><is><t xml:space="preserve">{2}</t></is></c>)",
+                   {ColumnLetters(column), row, CellText(text)});
+}
+
+std::string RowXml(int64_t row, const std::vector<PageTextCell>& cells, const NumberReader& numbers,
+                   NumberFormats& formats) {
     if (cells.empty()) return {};
-    std::string xml = FillXml(R"(<row r="{0}">)", {number});
+    std::string xml = FillXml(R"(<row r="{0}">)", {row});
     for (const PageTextCell& cell : cells) {
         if (cell.text.empty()) continue;
-        xml += FillXml(R"(<c r="{0}{1}" t="inlineStr"><is><t xml:space="preserve">{2}</t></is></c>)",
-                       {ColumnLetters(cell.column), number, CellText(cell.text)});
+        if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+            xml += FillXml(R"(<c r="{0}{1}" s="{2}"><v>{3}</v></c>)",
+                           {ColumnLetters(cell.column), row, formats.IndexOf(number->format), number->value});
+        } else {
+            xml += TextCellXml(cell.column, row, cell.text);
+        }
     }
     return xml + "</row>";
+}
+
+std::string FormatXml(const std::string& format) {
+    return base::XmlEscape(base::DecodeUtf8(format));
+}
+
+std::string BuildStylesXml(const NumberFormats& formats) {
+    std::string codes, styles;
+    int64_t id = kFirstOwnFormat;
+    for (const std::string& format : formats.All()) {
+        codes += FillXml(R"(<numFmt numFmtId="{0}" formatCode="{1}"/>)", {id, FormatXml(format)});
+        styles += FillXml(R"(<xf numFmtId="{0}" xfId="0" applyNumberFormat="1"/>)", {id++});
+    }
+    const int64_t count = std::ssize(formats.All());
+    return PartXml(kStyles, {kSpreadsheetNamespace, count, codes, count + 1, styles});
 }
 
 // The page's picture at its own size, anchored in the first column of a row (from 0).
@@ -79,8 +112,8 @@ std::string BuildSheetDrawingXml(int64_t row, PageSize size) {
                     static_cast<int64_t>(size.height * kEmuPerPoint)});
 }
 
-void AddSheet(OfficePackage& package, const std::string& sheet, const ExportedPage& page) {
-    package.Add(sheet, BuildXlsxWorksheetXml(page.text, !page.png.empty()));
+void AddSheet(OfficePackage& package, const std::string& sheet, const ExportedPage& page, NumberFormats& formats) {
+    package.Add(sheet, BuildXlsxWorksheetXml(page.text, !page.png.empty(), formats));
     package.DeclareType(sheet, "spreadsheetml.worksheet");
     if (page.png.empty()) return;
     const std::string image = FillXml("media/image{0}.png", {page.number});
@@ -98,25 +131,37 @@ std::string PageSheetName(int32_t page) {
     return FillXml("Page {0}", {page});
 }
 
-std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture) {
+std::string BuildXlsxWorksheetXml(const PageTextLayout& layout, bool hasPicture, NumberFormats& formats) {
     std::string rows;
     int64_t number = 0;
-    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row.cells);
-    if (hasPicture) rows += RowXml(++number, {{u"▼ Page image below (charts / graphics)"}});
+    const NumberReader numbers(layout);
+    for (const PageTextRow& row : layout.rows) rows += RowXml(++number, row.cells, numbers, formats);
+    if (hasPicture) {
+        rows += FillXml(R"(<row r="{0}">{1}</row>)",
+                        {number + 1, TextCellXml(0, number + 1, u"▼ Page image below (charts / graphics)")});
+    }
     return PartXml(R"(<worksheet xmlns="{0}" xmlns:r="{1}">{2}<sheetData>{3}</sheetData>{4}</worksheet>)",
                    {kSpreadsheetNamespace, kRelationshipsNamespace, ColumnWidthsXml(layout), std::move(rows),
                     hasPicture ? R"(<drawing r:id="rId1"/>)" : ""});
 }
 
-std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16string& sheetName) {
+std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16string& sheetName,
+                                   NumberFormats& formats) {
     std::string xml = FillXml(R"(<Worksheet ss:Name="{0}"><Table>)", {base::XmlEscape(sheetName)});
+    const NumberReader numbers(layout);
     for (const PageTextRow& row : layout.rows) {
         xml += "<Row>";
         int32_t expected = 0;
         for (const PageTextCell& cell : row.cells) {
-            xml += FillXml(R"(<Cell{0}><Data ss:Type="String"{1}>{2}</Data></Cell>)",
-                           {cell.column == expected ? "" : FillXml(R"( ss:Index="{0}")", {cell.column + 1}),
-                            cell.text.starts_with(u' ') ? R"( xml:space="preserve")" : "", CellText(cell.text)});
+            const std::string index = cell.column == expected ? "" : FillXml(R"( ss:Index="{0}")", {cell.column + 1});
+            if (const std::optional<CellNumber> number = numbers.Read(cell.text)) {
+                xml += FillXml(R"(<Cell{0} ss:StyleID="n{1}"><Data ss:Type="Number">{2}</Data></Cell>)",
+                               {index, formats.IndexOf(number->format), number->value});
+            } else {
+                xml += FillXml(
+                    R"(<Cell{0}><Data ss:Type="String"{1}>{2}</Data></Cell>)",
+                    {index, cell.text.starts_with(u' ') ? R"( xml:space="preserve")" : "", CellText(cell.text)});
+            }
             expected = cell.column + 1;
         }
         xml += "</Row>";
@@ -124,34 +169,49 @@ std::string BuildXmlssWorksheetXml(const PageTextLayout& layout, const std::u16s
     return xml + "</Table></Worksheet>";
 }
 
-ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path) {
+ExportResult WriteXlsx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     OfficePackage package(path);
     package.DeclareType(kWorkbookPart, "spreadsheetml.sheet.main");
+    package.DeclareType(kStylesPart, "spreadsheetml.styles");
     std::string sheetList;
-    std::vector<PackageRelationship> sheets;
-    ForEachPage(document, {.dpi = kPictureDpi, .withText = true}, [&](const ExportedPage& page) {
-        sheets.push_back({"worksheet", FillXml("worksheets/sheet{0}.xml", {page.number})});
+    std::vector<PackageRelationship> parts;
+    NumberFormats formats;
+    const PageRequest request{.dpi = kPictureDpi, .withText = true, .onlyGraphics = true};
+    const bool isComplete = ForEachPage(document, request, goOn, [&](const ExportedPage& page) {
+        parts.push_back({"worksheet", FillXml("worksheets/sheet{0}.xml", {page.number})});
         sheetList +=
             FillXml(R"(<sheet name="{0}" sheetId="{1}" r:id="rId{1}"/>)", {PageSheetName(page.number), page.number});
-        AddSheet(package, "xl/" + sheets.back().target, page);
+        AddSheet(package, "xl/" + parts.back().target, page, formats);
         return !package.Failed();
     });
+    if (!isComplete) return {.cancelled = true};
+    const auto pages = static_cast<int32_t>(parts.size());
+    parts.push_back({"styles", "styles.xml"});
     package.AddRoot(kWorkbookPart);
     package.Add(kWorkbookPart, PartXml(R"(<workbook xmlns="{0}" xmlns:r="{1}"><sheets>{2}</sheets></workbook>)",
                                        {kSpreadsheetNamespace, kRelationshipsNamespace, sheetList}));
-    package.AddRelationships(kWorkbookPart, sheets);
-    return package.Commit(static_cast<int32_t>(sheets.size()));
+    package.Add(kStylesPart, BuildStylesXml(formats));
+    package.AddRelationships(kWorkbookPart, parts);
+    return package.Commit(pages);
 }
 
-ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path) {
+ExportResult WriteXmlSpreadsheet2003(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
-    ExportResult result{.pages = tavro::pdfPageCount(document)};
-    std::string xml = kXmlssHeader;
-    for (int32_t page = 1; page <= result.pages; ++page) {
-        xml += BuildXmlssWorksheetXml(CollectPageTextItems(document, page), base::DecodeUtf8(PageSheetName(page)));
+    std::string sheets, styles;
+    NumberFormats formats;
+    const bool isComplete = ForEachPage(document, {.withText = true}, goOn, [&](const ExportedPage& page) {
+        sheets += BuildXmlssWorksheetXml(page.text, base::DecodeUtf8(PageSheetName(page.number)), formats);
+        return true;
+    });
+    if (!isComplete) return {.cancelled = true};
+    for (const std::string& format : formats.All()) {
+        styles += FillXml(R"(<Style ss:ID="n{0}"><NumberFormat ss:Format="{1}"/></Style>)",
+                          {formats.IndexOf(format), FormatXml(format)});
     }
-    result.ok = WriteBytesToFile(path, xml.append("</Workbook>"), &result.error);
+    if (!styles.empty()) styles = "<Styles>" + styles + "</Styles>";
+    ExportResult result{.pages = tavro::pdfPageCount(document)};
+    result.ok = WriteBytesToFile(path, kXmlssHeader + styles + sheets + "</Workbook>", &result.error);
     return result;
 }
 

@@ -130,7 +130,7 @@ void AddDesign(OfficePackage& package) {
 
 }  // namespace
 
-ExportResult WritePptx(tavro::Handle document, const std::u16string& path, int32_t dpi) {
+ExportResult WritePptx(tavro::Handle document, const std::u16string& path, int32_t dpi, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     OfficePackage package(path);
     package.DeclareType("ppt/" + kPresentationPart, "presentationml.presentation.main");
@@ -142,18 +142,19 @@ ExportResult WritePptx(tavro::Handle document, const std::u16string& path, int32
     std::vector<PackageRelationship> parts{{"slideMaster", kMasterPart}};
     std::string slideList;
     int32_t failedPage = 0;
-    ForEachPage(
-        document, {.dpi = std::clamp(dpi, kLeastDpi, kMostDpi), .withText = true}, [&](const ExportedPage& page) {
-            if (page.png.empty()) {
-                failedPage = page.number;
-                return false;
-            }
-            parts.push_back({"slide", FillXml("slides/slide{0}.xml", {page.number})});
-            slideList +=
-                FillXml(R"(<p:sldId id="{0}" r:id="rId{1}"/>)", {kFirstSlideId + page.number - 1, std::ssize(parts)});
-            AddSlide(package, "ppt/" + parts.back().target, page, slide);
-            return !package.Failed();
-        });
+    const PageRequest request{.dpi = std::clamp(dpi, kLeastDpi, kMostDpi), .withText = true};
+    const bool isComplete = ForEachPage(document, request, goOn, [&](const ExportedPage& page) {
+        if (page.png.empty()) {
+            failedPage = page.number;
+            return false;
+        }
+        parts.push_back({"slide", FillXml("slides/slide{0}.xml", {page.number})});
+        slideList +=
+            FillXml(R"(<p:sldId id="{0}" r:id="rId{1}"/>)", {kFirstSlideId + page.number - 1, std::ssize(parts)});
+        AddSlide(package, "ppt/" + parts.back().target, page, slide);
+        return !package.Failed();
+    });
+    if (!isComplete) return {.cancelled = true};
     if (failedPage) return Failure(u"Page " + base::IntToWide(failedPage) + u" could not be rendered.");
 
     package.AddRoot("ppt/" + kPresentationPart);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/export/office/page_pictures.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::exports {
@@ -10,7 +9,6 @@ namespace {
 
 constexpr int32_t kPictureDpi = 150;
 constexpr double kTwipsPerPoint = 20;
-constexpr double kLeastPaper = 7.2, kMostPaper = 1584;  // points: Word opens no other
 
 constexpr char kDocumentPart[] = "word/document.xml", kDocumentType[] = "wordprocessingml.document.main";
 constexpr char kWordNamespace[] = "http://schemas.openxmlformats.org/wordprocessingml/2006/main";
@@ -54,14 +52,14 @@ int64_t PaperTwips(double points) {
 
 }  // namespace
 
-ExportResult WriteDocx(tavro::Handle document, const std::u16string& path) {
+ExportResult WriteDocx(tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     OfficePackage package(path);
     std::vector<PackageRelationship> pictures;
     std::string body;
     PageSize paper;
     int32_t missing = 0;
-    ForEachPage(document, {.dpi = kPictureDpi}, [&](const ExportedPage& page) {
+    const bool isComplete = ForEachPage(document, {.dpi = kPictureDpi}, goOn, [&](const ExportedPage& page) {
         if (page.png.empty()) {
             ++missing;
             return true;
@@ -74,6 +72,7 @@ ExportResult WriteDocx(tavro::Handle document, const std::u16string& path) {
         body += PictureParagraph(page.number, size);
         return !package.Failed();
     });
+    if (!isComplete) return {.cancelled = true};
     if (pictures.empty()) return Failure(u"No page could be rendered.");
 
     package.DeclareType(kDocumentPart, kDocumentType);

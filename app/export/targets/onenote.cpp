@@ -5,7 +5,6 @@
 #include "app/export/office/page_pictures.h"
 #include "app/export/targets/printer_export.h"
 #include "app/shell/paths.h"
-#include "platform/automation/automation.h"
 #include "platform/base/base64.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -14,10 +13,7 @@
 namespace rireriredor::exports {
 namespace {
 
-using automation::Variant;
-
-constexpr int32_t kPictureDpi = 96, kMostPictures = 50, kMostFakePictures = 2;
-constexpr int32_t kUnfiledNotes = 1, kCreateNothing = 0, kDefaultStyle = 0, kSchema2013 = 2;
+constexpr int32_t kPictureDpi = 96, kMostPictures = 2;
 
 constexpr char kPage[] =
     "<?xml version=\"1.0\"?>\n"
@@ -45,7 +41,7 @@ struct PageImages {
 
 PageImages RenderPageImages(tavro::Handle document, int32_t mostPages) {
     PageImages result;
-    ForEachPage(document, {.dpi = kPictureDpi, .mostPages = mostPages}, [&](ExportedPage& page) {
+    ForEachPage(document, {.dpi = kPictureDpi, .mostPages = mostPages}, {}, [&](ExportedPage& page) {
         const auto whole = [](double points) { return static_cast<int32_t>(std::lround(points)); };
         if (page.png.empty()) {
             ++result.missing;
@@ -58,70 +54,13 @@ PageImages RenderPageImages(tavro::Handle document, int32_t mostPages) {
 }
 
 ExportResult WriteFakePage(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title) {
-    const auto [images, missing] = RenderPageImages(document, kMostFakePictures);
+    const auto [images, missing] = RenderPageImages(document, kMostPictures);
     const std::u16string path = GetOfficeFakeFolder() + u"onenote_page.xml";
     ExportResult result{.missingPages = missing,
                         .status = u"fake: page XML (" + base::IntToWide(std::ssize(images)) +
                                   u" page image(s) + the PDF as InsertedFile) written to " + path};
     result.ok = WriteBytesToFile(path, BuildOneNotePageXml(u"{fake-page-id}", title, pdfPath, images), &result.error);
     return result;
-}
-
-class OneNote {
-  public:
-    OneNote() { object_ = automation::CreateAutomationObject(kOneNoteClass, &error_); }
-
-    const std::u16string& Error() const { return error_; }
-
-    // Returns the new page's id; empty after a failure.
-    std::u16string CreateUnfiledPage() {
-        std::u16string path, section, page;
-        const auto answered = [&](const std::u16string& answer, const char16_t* what) {
-            if (answer.empty()) error_ = u"OneNote returned no " + std::u16string(what);
-            return !answer.empty();
-        };
-        const bool created = object_ && Call(u"GetSpecialLocation", {kUnfiledNotes, &path}) &&
-                             answered(path, u"Unfiled Notes section") &&
-                             Call(u"OpenHierarchy", {path, std::u16string(), &section, kCreateNothing}) &&
-                             answered(section, u"section id") &&
-                             Call(u"CreateNewPage", {section, &page, kDefaultStyle}) && answered(page, u"page id");
-        return created ? page : u"";
-    }
-
-    // OneNote 2010 has a namespace of its own, and takes the page as its only argument.
-    bool Fill(std::u16string xml) {
-        constexpr bool kForce = false;
-        if (Call(u"UpdatePageContent", {xml, automation::Date{}, kSchema2013, kForce})) return true;
-        xml.replace(xml.find(u"2013/onenote"), 4, u"2010");
-        return automation::AutomationCall(object_, u"UpdatePageContent", automation::InvokeKind::Method, {xml});
-    }
-
-    void Show(const std::u16string& page) {
-        constexpr bool kNewWindow = false;
-        Call(u"NavigateTo", {page, std::u16string(), kNewWindow});
-    }
-
-  private:
-    bool Call(const char16_t* member, const std::vector<Variant>& arguments) {
-        return automation::AutomationCall(object_, member, automation::InvokeKind::Method, arguments, nullptr, &error_);
-    }
-
-    std::u16string error_;
-    automation::Object object_;
-};
-
-ExportResult SendByAutomation(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title) {
-    OneNote oneNote;
-    const std::u16string page = oneNote.CreateUnfiledPage();
-    if (page.empty()) return Failure(oneNote.Error());
-    const auto [images, missing] = RenderPageImages(document, kMostPictures);
-    if (!oneNote.Fill(base::DecodeUtf8(BuildOneNotePageXml(page, title, pdfPath, images))))
-        return Failure(oneNote.Error());
-    oneNote.Show(page);
-    return {.ok = true,
-            .missingPages = missing,
-            .status = u"OneNote COM: new page in Unfiled Notes (" + base::IntToWide(std::ssize(images)) +
-                      u" page image(s) + the PDF attached)"};
 }
 
 }  // namespace
@@ -137,14 +76,11 @@ std::string BuildOneNotePageXml(const std::u16string& pageId, const std::u16stri
 }
 
 ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title,
-                           const OfficeTargetAvailability& targets) {
+                           const PageProgress& goOn, const OfficeTargetAvailability& targets) {
     if (!document) return Failure(u"No document.");
     if (IsOfficeFakeMode()) return WriteFakePage(document, pdfPath, title);
-    ExportResult result =
-        Failure(u"OneNote is not installed (no OneNote.Application COM server and no OneNote printer).");
-    if (targets.oneNoteApplication) result = SendByAutomation(document, pdfPath, title);
-    if (result.ok || targets.oneNotePrinter.empty()) return result;
-    result = PrintToOneNote(document, targets.oneNotePrinter, title);
+    if (targets.oneNotePrinter.empty()) return Failure(u"OneNote is not installed: there is no OneNote printer.");
+    ExportResult result = PrintToOneNote(document, targets.oneNotePrinter, title, goOn);
     result.status = u"printed " + base::IntToWide(result.pages) + u" page(s) to \"" + targets.oneNotePrinter + u"\"";
     return result;
 }

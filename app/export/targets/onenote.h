@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/export/office/office_package.h"
+#include "app/export/office/page_pictures.h"
 #include "app/export/targets/outside_targets.h"
 
 namespace rireriredor::exports {
@@ -14,8 +15,9 @@ struct PageImage {
 std::string BuildOneNotePageXml(const std::u16string& pageId, const std::u16string& title,
                                 const std::u16string& pdfPath, const std::vector<PageImage>& images);
 
-// Sends the document as a new page of the unfiled notes; where that fails, through a OneNote printer.
+// Prints the document through a OneNote printer; in the fake mode it writes the page instead.
 ExportResult SendToOneNote(tavro::Handle document, const std::u16string& pdfPath, const std::u16string& title,
+                           const PageProgress& goOn = {},
                            const OfficeTargetAvailability& targets = ProbeOfficeTargets());
 
 }  // namespace rireriredor::exports

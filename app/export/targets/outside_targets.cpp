@@ -5,9 +5,9 @@
 
 #include <algorithm>
 
+#include "app/export/targets/office_conversion.h"
 #include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
-#include "platform/automation/automation.h"
 #include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
@@ -55,9 +55,8 @@ bool MakePrivateFolder(const std::string& path) {
 
 OfficeTargetAvailability FindOfficeTargets() {
     const bool fake = IsOfficeFakeMode();
-    OfficeTargetAvailability found{.word = fake || automation::ProgIdRegistered(kWordClass),
+    OfficeTargetAvailability found{.word = fake || IsOfficeInstalled(),
                                    .xpsPrinter = PrinterExists(kXpsPrinter),
-                                   .oneNoteApplication = fake || automation::ProgIdRegistered(kOneNoteClass),
                                    .oneNotePrinter = FindPrinterContaining(u"OneNote"),
                                    .enScriptPath = FindEnScriptPath()};
     if (fake && found.enScriptPath.empty()) found.enScriptPath = u"(fake) ENScript.exe";

@@ -6,10 +6,8 @@
 // The programs and printers outside the reader to which exports go.
 namespace rireriredor::exports {
 
-inline constexpr char16_t kWordClass[] = u"Word.Application", kOneNoteClass[] = u"OneNote.Application";
-
 struct OfficeTargetAvailability {
-    bool word = false, xpsPrinter = false, oneNoteApplication = false;
+    bool word = false, xpsPrinter = false;
     std::u16string oneNotePrinter = {}, enScriptPath = {};  // empty when there is none
 };
 OfficeTargetAvailability FindOfficeTargets();
@@ -25,8 +23,7 @@ std::u16string FindEnScriptPath();
 bool PrinterExists(const std::u16string& name);
 std::u16string FindPrinterContaining(const std::u16string& fragment);
 
-// Asked every few milliseconds while another program works, which is where a window paints; false gives up. Without
-// one the call just waits.
+// Asked every few milliseconds while another program works; false gives up. Without one the call just waits.
 using KeepWaiting = std::function<bool()>;
 
 }  // namespace rireriredor::exports

@@ -35,11 +35,12 @@ DEVMODEW PaperOf(PageSize size) {
 
 // Prints the pages and ends the job. A page that cannot be drawn stays blank; a job without any is taken back.
 ExportResult PrintPages(tavro::Handle document, HDC dc, const std::u16string& whenNothingPrinted,
-                        const std::function<void(int32_t page)>& prepare = {}) {
+                        const PageProgress& goOn, const std::function<void(int32_t page)>& prepare = {}) {
     const int32_t count = tavro::pdfPageCount(document);
     const auto giveUp = [&](const std::u16string& error) { return AbortDoc(dc), Failure(error); };
     int32_t printed = 0;
     for (int32_t page = 1; page <= count; ++page) {
+        if (goOn && !goOn(page, count)) return AbortDoc(dc), ExportResult{.cancelled = true};
         if (prepare) prepare(page);
         if (StartPage(dc) < 1) break;
         if (PrintPage(document, page, dc)) ++printed;
@@ -52,7 +53,8 @@ ExportResult PrintPages(tavro::Handle document, HDC dc, const std::u16string& wh
 
 }  // namespace
 
-ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, const std::u16string& path) {
+ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, const std::u16string& path,
+                         const PageProgress& goOn) {
     if (auto refusal = RefuseEmptyDocument(document)) return *refusal;
     if (!PrinterExists(kXpsPrinter))
         return Failure(u"The printer \"" + std::u16string(kXpsPrinter) + u"\" is not installed.");
@@ -63,7 +65,7 @@ ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, 
     const DOCINFOW job{.lpszDocName = jobName.c_str(), .lpszOutput = path.c_str()};
     if (StartDocW(dc.get(), &job) < 1) return Failure(u"StartDoc on the XPS printer failed: " + LastError());
 
-    return PrintPages(document, dc.get(), u"No page could be printed.", [&](int32_t page) {
+    return PrintPages(document, dc.get(), u"No page could be printed.", goOn, [&](int32_t page) {
         constexpr double kSamePaper = 0.5;  // points
         const PageSize size = GetDisplayPageSize(document, page);
         if (std::abs(size.width - paper.width) <= kSamePaper && std::abs(size.height - paper.height) <= kSamePaper)
@@ -73,12 +75,13 @@ ExportResult ExportToXps(tavro::Handle document, const std::u16string& jobName, 
     });
 }
 
-ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printer, const std::u16string& jobName) {
+ExportResult PrintToOneNote(tavro::Handle document, const std::u16string& printer, const std::u16string& jobName,
+                            const PageProgress& goOn) {
     const PrinterDc dc = OpenPrinter(printer, nullptr);
     if (!dc) return Failure(u"CreateDC for \"" + printer + u"\" failed: " + LastError());
     const DOCINFOW job{.lpszDocName = jobName.c_str()};
     if (StartDocW(dc.get(), &job) < 1) return Failure(u"StartDoc failed: " + LastError());
-    return PrintPages(document, dc.get(), u"No page could be printed to " + printer);
+    return PrintPages(document, dc.get(), u"No page could be printed to " + printer, goOn);
 }
 
 }  // namespace rireriredor::exports

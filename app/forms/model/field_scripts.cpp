@@ -1,5 +1,7 @@
 #include "app/forms/model/field_scripts.h"
 
+#include <utility>
+
 #include "app/forms/model/field_values.h"
 #include "platform/base/text.h"
 
@@ -28,13 +30,23 @@ std::string FieldScripts::FieldScriptText(int32_t number, FieldScriptKind kind) 
     return {};
 }
 
-std::string FieldScripts::FieldsJson() const {
-    std::string json;
-    for (const auto& [name, records] : model_.byName) {
-        json += json.empty() ? "\"" : ",\"";
-        json += JsonEscape(name) + "\":\"" + JsonEscape(FieldValueText(model_, model_.fields[records.front()])) + '"';
+void FieldScripts::NoteValue(std::string& json, const std::u16string& name) const {
+    const FormField& field = model_.fields[model_.byName.at(name).front()];
+    json += json.empty() ? "{\"" : ",\"";
+    json += JsonEscape(name) + "\":\"" + JsonEscape(FieldValueText(model_, field)) + '"';
+}
+
+// Scripts get all values once, and then only those that have changed: a form may have thousands of each.
+const char* FieldScripts::Run(const std::string& script) {
+    if (!std::exchange(knowValues_, true)) {
+        std::string values;
+        for (const auto& [name, records] : model_.byName) NoteValue(values, name);
+        if (!values.empty()) values += '}';
+        tavro::pdfSetFormScriptValues(model_.document, values.c_str());
+        changes_.clear();
     }
-    return '{' + json + '}';
+    if (!changes_.empty()) changes_ += '}';
+    return tavro::pdfRunFormScript(model_.document, script.c_str(), std::exchange(changes_, {}).c_str());
 }
 
 FieldScripts::FieldScriptResult FieldScripts::RunFieldScript(const FormField& field, FieldScriptKind kind,
@@ -46,8 +58,7 @@ FieldScripts::FieldScriptResult FieldScripts::RunFieldScript(const FormField& fi
     script = "event.value=\"" + JsonEscape(value) + "\";event.rc=true;event.willCommit=true;event.target=getField(\"" +
              JsonEscape(field.name) + "\");event.change=\"\";\n" + script +
              "\n;JSON.stringify({v:String(event.value),rc:!!event.rc});";
-    const std::u16string answer =
-        base::Utf8CStringToWide(tavro::pdfRunFormScript(model_.document, script.c_str(), FieldsJson().c_str()));
+    const std::u16string answer = base::Utf8CStringToWide(Run(script));
     wasStopped_ = answer == u"JSERROR: interrupted" || answer == u"JSERROR: out of memory";
     const std::optional<JsonMembers> members = ParseJsonObject(answer);
     if (!members) return result;
@@ -61,12 +72,18 @@ FieldScripts::FieldScriptResult FieldScripts::RunFieldScript(const FormField& fi
     return result;
 }
 
+bool FieldScripts::ApplyValue(const FormField& field, const std::u16string& value) {
+    const bool isSet = ApplyFieldValue(model_, field, value);
+    if (!field.name.empty()) NoteValue(changes_, field.name);
+    return isSet;
+}
+
 void FieldScripts::SetOtherFields(const FieldScriptResult& result) {
     for (const auto& [name, value] : result.otherFields) {
         const auto records = model_.byName.find(name);
         if (records == model_.byName.end()) continue;
         const FormField& field = model_.fields[records->second.front()];
-        if (FieldValueText(model_, field) != value) ApplyFieldValue(model_, field, value);
+        if (FieldValueText(model_, field) != value) ApplyValue(field, value);
     }
 }
 
@@ -81,7 +98,7 @@ bool FieldScripts::CommitFieldValue(const FormField& field, const std::u16string
         error = Refusal(u"validation", validation.alerts);
         return false;
     }
-    if (!ApplyFieldValue(model_, field, keystroke.value)) return false;
+    if (!ApplyValue(field, keystroke.value)) return false;
     SetOtherFields(keystroke);
     SetOtherFields(validation);
     return true;
@@ -94,7 +111,7 @@ void FieldScripts::RunCalculations() {
         const std::u16string before = FieldValueText(model_, *field);
         const FieldScriptResult result = RunFieldScript(*field, FieldScriptKind::Calculation, before);
         SetOtherFields(result);
-        if (result.value != before) ApplyFieldValue(model_, *field, result.value);
+        if (result.value != before) ApplyValue(*field, result.value);
     }
 }
 

@@ -33,11 +33,15 @@ class FieldScripts {
     };
 
     std::string FieldScriptText(int32_t number, FieldScriptKind kind) const;
-    std::string FieldsJson() const;
+    void NoteValue(std::string& json, const std::u16string& name) const;
+    const char* Run(const std::string& script);
+    bool ApplyValue(const FormField& field, const std::u16string& value);
     FieldScriptResult RunFieldScript(const FormField& field, FieldScriptKind kind, const std::u16string& value);
     void SetOtherFields(const FieldScriptResult& result);
 
     FormModel& model_;
+    bool knowValues_ = false;
+    std::string changes_;  // since the last script, as JSON that is still open
     bool wasStopped_ = false;
 };
 

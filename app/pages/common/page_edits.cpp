@@ -80,9 +80,10 @@ void KeptContent::PutBack() const {
     snapshots_->Exchange();
 }
 
-void KeptContent::PushUndo(const std::u16string& label) const {
+void KeptContent::PushUndo(const std::u16string& label, uint64_t series) const {
     const auto exchange = [snapshots = snapshots_] { return snapshots->Exchange(); };
-    rireriredor::PushUndo({label, exchange, exchange, snapshots_->pages.size() == 1 ? snapshots_->pages[0] : 0});
+    const int32_t page = snapshots_->pages.size() == 1 ? snapshots_->pages[0] : 0;
+    rireriredor::PushUndo({.label = label, .undo = exchange, .redo = exchange, .page = page, .series = series});
 }
 
 PageDrawing::PageDrawing(tavro::Handle document, int32_t page)

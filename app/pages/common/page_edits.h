@@ -23,8 +23,8 @@ tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
 class KeptContent {
   public:
     explicit KeptContent(PageList pages);
-    void PutBack() const;                              // after a change that failed half way
-    void PushUndo(const std::u16string& label) const;  // after a change that succeeded
+    void PutBack() const;                                                   // after a change that failed half way
+    void PushUndo(const std::u16string& label, uint64_t series = 0) const;  // after a change that succeeded
 
   private:
     class Snapshots;

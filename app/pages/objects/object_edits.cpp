@@ -7,7 +7,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/shell/package.h"
-#include "engine/api/shown_text.h"
+#include "engine/api/text.h"
 
 namespace rireriredor::pages {
 namespace {
@@ -20,7 +20,7 @@ constexpr uint32_t kAllKinds = 0;
 enum class Undoable { No, Yes };
 
 bool ChangePage(const std::u16string& label, int32_t page, Undoable undoable,
-                const std::function<bool(Handle document, PageObjectList& list)>& change) {
+                const std::function<bool(Handle document, PageObjectList& list)>& change, uint64_t series = 0) {
     EditScope scope(label, page);
     if (!scope.IsOpen()) return false;
     const KeptContent before({page});
@@ -31,7 +31,7 @@ bool ChangePage(const std::u16string& label, int32_t page, Undoable undoable,
         return false;
     }
     if (undoable == Undoable::Yes) {
-        before.PushUndo(label);
+        before.PushUndo(label, series);
     } else {
         DropUndoHistory();  // an older step would put the content back as it was without this change
     }
@@ -129,8 +129,8 @@ std::u16string ObjectText(const PageObjectList& list, const PageObject& object) 
 }
 
 bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObject object, const tavro::Matrix& matrix,
-                            int32_t furtherRecords) {
-    return ChangePage(label, page, Undoable::Yes, [&](Handle document, PageObjectList& list) {
+                            int32_t furtherRecords, uint64_t series) {
+    const auto transform = [&](Handle document, PageObjectList& list) {
         if (object.kind != PageObjectKind::Text) {
             return TransformPageObject(document, list, object.kind, object.ordinal, matrix, kAllKinds);
         }
@@ -141,7 +141,8 @@ bool TransformObjectCommand(const std::u16string& label, int32_t page, PageObjec
             if (isPart && !TransformText(list.context, part, matrix)) return false;
         }
         return tavro::pdfPSRWriteBack(document, list.context, 0, 0) != 0;
-    });
+    };
+    return ChangePage(label, page, Undoable::Yes, transform, series);
 }
 
 std::optional<int32_t> ReplaceObjectText(int32_t page, PageObject object, const std::u16string& oldText,

@@ -1,6 +1,7 @@
 #include "app/pages/objects/object_mode.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <optional>
 #include <utility>
@@ -30,6 +31,12 @@ struct ObjectEditState {
     tavro::Handle page = nullptr;                             // whose objects these are, wherever it moves
     const PageObject *selection = nullptr, *hover = nullptr;  // in the list
     std::optional<Press> press;
+
+    // Arrow keys move the selection in one step for undo. Where a page takes long to write, a held key moves only the
+    // frame, and the object when it rests.
+    uint64_t keysSeries = 0;
+    tavro::Point wayOfKeys;  // that the object has not gone yet
+    bool isSlow = false;
 };
 
 std::optional<ObjectEditState> mode;
@@ -79,8 +86,15 @@ const PageObject* HitTestObject(const PagePoint& point) {
     return FindObjectAt(point);
 }
 
-void MoveSelection(double dx, double dy) {
-    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(dx, dy));
+void Select(const PageObject* object) {
+    static uint64_t lastSeries = 0;
+    mode->selection = object;
+    mode->keysSeries = ++lastSeries;
+}
+
+void MoveSelection(tavro::Point way, uint64_t series = 0) {
+    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(way.x, way.y), 0,
+                           series);
 }
 
 // Moves the selection in the direction that the key has on the screen, however page and view are rotated.
@@ -89,16 +103,23 @@ void Nudge(tavro::Point onScreen, double step) {
     if (!mapping) return;
     const tavro::Point way = mapping->UserToView().Inverted().ApplyVector(onScreen);
     const double length = std::hypot(way.x, way.y);
-    MoveSelection(step * way.x / length, step * way.y / length);
+    mode->wayOfKeys.x += step * way.x / length;
+    mode->wayOfKeys.y += step * way.y / length;
+    if (!mode->isSlow) return FinishObjectMove();
+    constexpr uint32_t kRest = 150;  // milliseconds; a held key comes more often
+    StartTimer(kPagesTimer, kRest, FinishObjectMove);
+    InvalidateDocumentArea();
 }
 
 void DeleteSelection() {
+    FinishObjectMove();
     if (DeletePageObject(mode->list.page, *mode->selection)) mode->selection = nullptr;
 }
 
 bool OnDoubleClick(int x, int y) {
+    FinishObjectMove();
     const std::optional<PagePoint> point = PointAt(x, y);
-    if (const PageObject* hit = point ? HitTestObject(*point) : nullptr) mode->selection = hit;
+    if (const PageObject* hit = point ? HitTestObject(*point) : nullptr) Select(hit);
     if (!mode->selection) return false;
     EndPress();
     InvalidateDocumentArea();
@@ -110,7 +131,8 @@ bool OnPress(int x, int y) {
     const std::optional<PagePoint> point = PointAt(x, y);
     if (!point) return false;
     FocusPages();  // for the arrow keys
-    mode->selection = HitTestObject(*point);
+    FinishObjectMove();
+    Select(HitTestObject(*point));
     if (mode->selection) {
         HoldMouse();
         mode->press = Press{{point->x, point->y}, {x, y}, {x, y}};
@@ -149,7 +171,7 @@ void OnRelease(int x, int y) {
     EndPress();
     InvalidateDocumentArea();
     constexpr double kNoWay = 0.001;
-    if (mode->selection && std::hypot(way.x, way.y) > kNoWay) MoveSelection(way.x, way.y);
+    if (mode->selection && std::hypot(way.x, way.y) > kNoWay) MoveSelection(way);
 }
 
 }  // namespace
@@ -166,9 +188,25 @@ void ToggleObjectEditMode(int32_t kind) {
 
 void EndObjectEditMode() {
     if (!mode) return;
+    FinishObjectMove();
     EndPress();
     mode.reset();
     InvalidateWindow();
+}
+
+bool HasUnfinishedObjectMove() {
+    return mode && (mode->wayOfKeys.x || mode->wayOfKeys.y);
+}
+
+void FinishObjectMove() {
+    StopTimer(kPagesTimer);
+    if (!HasUnfinishedObjectMove()) return;
+    const tavro::Point way = std::exchange(mode->wayOfKeys, {});
+    if (!mode->selection || mode->document != DocumentSerial()) return;
+    constexpr std::chrono::milliseconds kLong(30);  // how often a held key comes
+    const auto start = std::chrono::steady_clock::now();
+    MoveSelection(way, mode->keysSeries);
+    if (mode) mode->isSlow = std::chrono::steady_clock::now() - start > kLong;
 }
 
 bool IsObjectEditModeOn() {
@@ -241,8 +279,10 @@ void PaintObjectFrames(const Painter& painter) {
         painter.Outline(mapping->ToView(BoxOf(*mode->hover)), kHoverColour);
     }
     if (mode->selection) {
-        const tavro::Point way = DraggedWay(*mapping);
-        RECT frame = mapping->ToView(tavro::Matrix::Translate(way.x, way.y).Apply(BoxOf(*mode->selection)));
+        const tavro::Point way = DraggedWay(*mapping), ofKeys = mode->wayOfKeys;
+        const tavro::Rect box =
+            tavro::Matrix::Translate(way.x + ofKeys.x, way.y + ofKeys.y).Apply(BoxOf(*mode->selection));
+        RECT frame = mapping->ToView(box);
         InflateRect(&frame, 1, 1);
         painter.Outline(frame, kSelectionColour, 2);
     }

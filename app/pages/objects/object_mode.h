@@ -11,6 +11,9 @@ constexpr int32_t kTextObjects = 1;
 void ToggleObjectEditMode(int32_t kind);
 void EndObjectEditMode();
 bool IsObjectEditModeOn();
+// A move by arrow keys that the page does not show yet, and putting it there.
+bool HasUnfinishedObjectMove();
+void FinishObjectMove();
 bool IsEditKindChecked(int32_t kind);
 
 void OnObjectsDocChanged();

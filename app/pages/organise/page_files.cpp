@@ -68,7 +68,7 @@ std::vector<std::u16string> ListPdfFiles(const std::u16string& folder) {
     for (std::filesystem::directory_iterator entry(base::EncodeUtf8(folder), failure), end; !failure && entry != end;
          entry.increment(failure)) {
         const std::string& path = entry->path().native();
-        if (base::Extension(path) == ".pdf" && entry->is_regular_file(unknown)) paths.push_back(base::DecodeUtf8(path));
+        if (base::Extension(path) == ".pdf" && entry->is_regular_file(unknown)) paths.push_back(base::DecodePath(path));
     }
     std::ranges::sort(paths, [](const std::u16string& a, const std::u16string& b) {
         return std::ranges::lexicographical_compare(a, b, {}, base::FoldCase, base::FoldCase);

@@ -8,7 +8,7 @@
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
-#include "engine/api/passwords.h"
+#include "engine/api/permissions.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "app/shell/dialogs/dialog.h"
-#include "engine/api/passwords.h"
+#include "engine/api/permissions.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

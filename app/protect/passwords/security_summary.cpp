@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "app/protect/saving/engine_document.h"
-#include "engine/api/passwords.h"
+#include "engine/api/permissions.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
 

@@ -8,7 +8,7 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/page_assembly.h"
-#include "engine/api/passwords.h"
+#include "engine/api/permissions.h"
 #include "engine/api/signatures.h"
 
 namespace rireriredor::protect {

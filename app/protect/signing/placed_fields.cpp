@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
-#include "engine/api/signature_appearance.h"
+#include "engine/api/fields.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {

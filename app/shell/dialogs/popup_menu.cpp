@@ -1,9 +1,11 @@
 #include "app/shell/dialogs/popup_menu.h"
 
+#include "app/chrome/commands.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/host.h"
 #include "app/shell/window/bands.h"
+#include "platform/base/text.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/menu.h"
 #include "platform/ui/window.h"
@@ -30,11 +32,18 @@ PopupMenu& PopupMenu::Add(std::u16string text, std::function<void()> run, bool e
     return *this;
 }
 
-PopupMenu& PopupMenu::Command(std::u16string text, int32_t command, int32_t argument) {
+PopupMenu& PopupMenu::Command(int32_t command) {
     ui::Host* host = AppHost();
     return Add(
-        std::move(text), [=] { host->Execute(command, argument); }, host->IsEnabled(command),
-        host->IsCheckedFor(command, argument));
+               CommandLabel(command), [=] { host->Execute(command, 0); }, host->IsEnabled(command),
+               host->IsChecked(command))
+        .KeyOf(command);
+}
+
+PopupMenu& PopupMenu::KeyOf(int32_t command) {
+    const CommandDef* row = CommandByNumber(command);
+    if (row && *row->shortcut) rows_.back().text += u"\t" + base::DecodeUtf8(row->shortcut);
+    return *this;
 }
 
 PopupMenu& PopupMenu::Sub(std::u16string text, PopupMenu menu) {

@@ -22,9 +22,10 @@ class PopupMenu {
     using FacePainter = std::function<void(const Painter&)>;
 
     PopupMenu& Add(std::u16string text, std::function<void()> run, bool enabled = true, bool checked = false);
-    PopupMenu& Command(std::u16string text, int32_t command, int32_t argument = 0);  // greyed and ticked as it is now
+    PopupMenu& Command(int32_t command);  // with its label and shortcut, greyed and ticked as it is now
     PopupMenu& Sub(std::u16string text, PopupMenu menu);
     PopupMenu& Line();
+    PopupMenu& KeyOf(int32_t command);  // the row that was added last does the same as the command: shows its shortcut
     // The row that was added last shows a drawing in place of its text: what `paint` draws in black on a white bitmap.
     PopupMenu& Face(SIZE size, FacePainter paint);
 

@@ -4,7 +4,7 @@
 #include <sstream>
 
 #include "app/shell/state.h"
-#include "engine/api/file_facts.h"
+#include "engine/api/imports.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 

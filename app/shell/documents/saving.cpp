@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <utility>
 
@@ -82,6 +83,17 @@ bool MayLosePages(const std::u16string& caption) {
                    caption, Tone::Warning, Enter::Declines);
 }
 
+// The new file replaces the old one under this name alone.
+bool MayPartFromOtherNames(const std::u16string& path, const std::u16string& caption) {
+    std::error_code isNew;
+    const uintmax_t names = std::filesystem::hard_link_count(base::EncodeUtf8(path), isNew);
+    if (isNew || names < 2) return true;
+    return ShowMessage(u"The file " + FileNameOfPath(path) +
+                           u" has another name on its disk (a hard link). Under that name it will stay as it is "
+                           u"now.\n\nContinue and save?",
+                       caption, MB_OKCANCEL | MB_ICONINFORMATION) == IDOK;
+}
+
 // The file holds what the tab shows. When it cannot be opened, the tab goes on with the document that it has.
 bool ShowSavedFile(const std::u16string& path, const std::string& password, const std::u16string& caption) {
     if (!ReopenActive(path, password)) {
@@ -94,14 +106,16 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
 }
 
 bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& caption) {
-    if (!MayLosePages(caption)) return false;
+    if (!MayLosePages(caption) || !MayPartFromOtherNames(path, caption)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
     if (WriteActiveDocument(path, error, password)) return ShowSavedFile(path, password, caption);
-    ReportError(
-        caption + u" failed.\n\n" + error +
-            u"\n\nThe file on disk was not changed. Your changes are still in the reader; try again or use Save As.",
-        caption);
+    const char16_t* advice =
+        tavro::pdfHasLostItsFile(ActiveDocument())
+            ? u"The reader needs that file to save this document, under any name. You can still save your comments: "
+              u"choose Export on the Comment tab."
+            : u"The file on disk was not changed. Your changes are still in the reader; try again or use Save As.";
+    ReportError(caption + u" failed.\n\n" + error + u"\n\n" + advice, caption);
     return false;
 }
 
@@ -118,6 +132,7 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 
 // Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
+    if (!MayPartFromOtherNames(path, u"Save As")) return false;
     const WaitCursor wait;
     std::u16string error;
     if (SafeSave([&](const PieceWriter& write) { return ReadInPieces(ActivePath(), write, error); }, path, &error)) {

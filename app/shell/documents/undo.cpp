@@ -54,10 +54,12 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
 
 void PushUndo(UndoEntry entry) {
     TabRecord& document = App().document;
-    document.undo.push_back(std::move(entry));
+    Stack& undo = document.undo;
+    const bool goesOn = entry.series && document.redo.empty() && !undo.empty() && undo.back().series == entry.series;
+    if (!goesOn) undo.push_back(std::move(entry));
     document.redo.clear();
-    if (document.undo.size() > kUndoSteps) {
-        document.undo.erase(document.undo.begin(), document.undo.end() - static_cast<ptrdiff_t>(kUndoSteps));
+    while (undo.size() > kUndoSteps || (undo.size() > 1 && tavro::pdfSnapshotBytes(ActiveDocument()) > kUndoBytes)) {
+        undo.erase(undo.begin());
     }
     InvalidateWindow();
 }

@@ -14,10 +14,13 @@ struct UndoEntry {
     std::function<bool()> undo, redo;
     int32_t page = 0;             // drawn anew and brought into view; 0 or less for the whole document
     const void* owner = nullptr;  // only for DropUndoSteps
+    // Entries of one series, not 0, that follow each other are one step: the first stays and has to take back all.
+    uint64_t series = 0;
 };
 
-// The limit of a document's history.
+// The limits of a document's history: its steps, and what they keep of the pages' content.
 constexpr size_t kUndoSteps = 200;
+constexpr uint64_t kUndoBytes = uint64_t{256} << 20;
 void PushUndo(UndoEntry entry);  // after a successful change
 bool Undo();
 bool Redo();

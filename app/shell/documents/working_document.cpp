@@ -5,7 +5,7 @@
 #include <memory>
 #include <utility>
 
-#include "engine/api/file_facts.h"
+#include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"

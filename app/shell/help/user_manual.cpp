@@ -7,7 +7,7 @@
 
 #include "app/chrome/commands.h"
 #include "app/chrome/ribbon_tables.h"
-#include "app/shell/help/button_texts.h"
+#include "app/shell/feature_hooks.h"
 #include "app/shell/help/help.h"
 #include "app/shell/help/manual_writer.h"
 #include "app/shell/paths.h"
@@ -103,24 +103,24 @@ void WriteFilePage(ManualWriter& writer) {
 
 void WriteMenu(ManualWriter& writer, std::string_view menu) {
     for (const RibbonMenuItem& item : RibbonMenuItems()) {
-        if (item.menuId != menu || (item.flags & kMenuSeparator)) continue;
-        if (item.flags & kMenuHeading) {
-            writer.WriteParagraph(DecodeUtf8(item.label), kMenuHeadingStyle);
+        if (item.menuId != menu || item.IsSeparator()) continue;
+        const std::u16string label = DecodeUtf8(LabelOf(item));
+        if (!item.command) {
+            writer.WriteParagraph(label, kMenuHeadingStyle);
             continue;
         }
-        const CommandDef* command = CommandByNumber(CommandFromId(item.commandId));
-        const bool isAvailable = command && !std::string_view(command->shortcut).starts_with("not available");
-        const char16_t* tail = *item.subMenuId ? u"  >" : isAvailable ? u"" : u"   (not available)";
-        writer.WriteParagraph(u"> " + DecodeUtf8(item.label) + tail, kMenuRow);
+        const char16_t* tail = *item.subMenuId                       ? u"  >"
+                               : features::FindCommand(item.command) ? u""
+                                                                     : u"   (not available)";
+        writer.WriteParagraph(u"> " + label + tail, kMenuRow);
     }
 }
 
 std::u16string ButtonLine(const RibbonButton& button) {
-    std::string line = std::string("- ") + button.label;
-    std::ranges::replace(line, '\n', ' ');
-    const CommandDef* command = CommandByNumber(CommandFromId(button.commandId));
-    if (command && *command->shortcut) line += std::string("  (") + command->shortcut + ")";
-    if (!command && !*button.menuId) line += "   (not available)";
+    std::string line = std::string("- ") + LabelOf(button);
+    const CommandDef* command = CommandByNumber(button.command);
+    const char* note = !command ? "" : *command->obstacle ? command->obstacle : command->shortcut;
+    if (*note) line += std::string("  (") + note + ")";
     return DecodeUtf8(line);
 }
 
@@ -133,7 +133,7 @@ void WriteTab(ManualWriter& writer, std::string_view tab) {
         if (button.tab != tab) continue;
         if (group && group != button.group) writer.Skip(kBetweenGroups);
         group = button.group;
-        if (const char* explanation = ButtonExplanation(button); *explanation) {
+        if (const char* explanation = ExplanationOf(button); *explanation) {
             writer.WriteEntry(ButtonLine(button), kBody, kButtonColumn, DecodeUtf8(explanation), kExplanation);
         } else {
             writer.WriteParagraph(ButtonLine(button), kBody);
@@ -153,7 +153,7 @@ void WriteQuickAccess(ManualWriter& writer) {
 void WriteShortcuts(ManualWriter& writer) {
     writer.Heading(u"Keyboard shortcuts");
     for (const CommandDef& command : CommandTable()) {
-        if (!*command.shortcut || command.HasNote()) continue;
+        if (!*command.shortcut) continue;
         writer.WriteEntry(DecodeUtf8(command.shortcut), kKey, kKeyColumn, DecodeUtf8(command.label), kBody);
     }
     writer.Skip(kBetweenParagraphs);

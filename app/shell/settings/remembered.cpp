@@ -75,7 +75,7 @@ std::vector<std::u16string> ReadRecentFiles() {
     std::vector<std::u16string> files;
     for (size_t i = 0; i < kRecentFiles; ++i) {
         std::u16string path;
-        if (settings.ReadString(RecentName(i), path) && !path.empty()) files.push_back(path);
+        if (settings.ReadString(RecentName(i), path) && !path.empty()) files.push_back(PathFromSettings(path));
     }
     return files;
 }
@@ -84,7 +84,7 @@ void WriteRecentFiles(const std::vector<std::u16string>& files) {
     SettingsGroup settings;
     for (size_t i = 0; i < kRecentFiles; ++i) {
         if (i < files.size()) {
-            settings.WriteString(RecentName(i), files[i]);
+            settings.WriteString(RecentName(i), PathForSettings(files[i]));
         } else {
             settings.Delete(RecentName(i));
         }

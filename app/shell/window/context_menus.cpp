@@ -11,7 +11,7 @@ namespace rireriredor {
 
 void ShowTextMenu(int x, int y) {
     PopupMenu menu;
-    menu.Add(u"Copy\tCtrl+C", CopySelection).Line();
+    menu.Add(u"Copy", CopySelection).KeyOf(cmd::kCopy).Line();
     int markup = 0;  // in the order of tools::Markup
     for (const char16_t* text : {u"Highlight", u"Underline", u"Strikethrough", u"Squiggly Underline"}) {
         const auto mark = [kind = static_cast<tools::Markup>(markup++)] {

@@ -37,7 +37,7 @@ bool IsShortcut(const char* text, const Shortcut& pressed) {
 
 const CommandDef* CommandForKey(const Shortcut& pressed) {
     for (const CommandDef& command : CommandTable()) {
-        if (HasOwnKeys(command) || command.HasNote()) continue;
+        if (HasOwnKeys(command)) continue;
         if (IsShortcut(command.shortcut, pressed) || IsShortcut(command.secondShortcut, pressed)) return &command;
     }
     return nullptr;

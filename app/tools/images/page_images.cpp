@@ -122,7 +122,8 @@ bool ImageContextMenu(int x, int y) {
     const std::optional<RECT> rect = SelectedImageRect();
     if (!(rect && PtInRect(&*rect, {x, y})) && !ImageSelectAt(x, y)) return false;
     PopupMenu()
-        .Add(u"Copy Image\tCtrl+C", CopySelectedImage)
+        .Add(u"Copy Image", CopySelectedImage)
+        .KeyOf(cmd::kCopy)
         .Add(u"Save Image As...", SaveSelectedImageAs)
         .Line()
         .Add(u"Deselect", ClearImageSelection)

@@ -1,5 +1,6 @@
 #include "app/tools/signatures/fill_sign.h"
 
+#include "app/chrome/commands.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
@@ -70,21 +71,23 @@ void ManageSignatures() {
 
 // Unlike the commands, the rows of this menu do not put a tool away that is chosen already.
 void FillSignMenu() {
-    const auto tool = [](ToolKind kind, int32_t command) { return [=] { SelectTool(kind, command); }; };
-    ShowAtPointer(PopupMenu()
-                      .Add(u"Add Text", tool(ToolKind::FsText, cmd::kFillText))
-                      .Add(u"Check Mark", tool(ToolKind::FsCheck, cmd::kFillCheck))
-                      .Add(u"Cross", tool(ToolKind::FsCross, cmd::kFillCross))
-                      .Add(u"Dot", tool(ToolKind::FsDot, cmd::kFillDot))
-                      .Add(u"Line", tool(ToolKind::FsLine, cmd::kFillLine))
-                      .Add(u"Rectangle", tool(ToolKind::FsRect, cmd::kFillRect))
-                      .Add(u"Rounded Rectangle", tool(ToolKind::FsRoundRect, cmd::kFillRoundrect))
-                      .Line()
-                      .Add(u"Place Saved Signature...", PlaceSavedSignatureMenu)
-                      .Add(u"Draw Signature", tool(ToolKind::FsSignDraw, cmd::kFillSignDraw))
-                      .Add(u"Type Signature", tool(ToolKind::FsSignType, cmd::kFillSignType))
-                      .Add(u"Signature from Image...", SignatureFromImage)
-                      .Add(u"Manage Signatures...", ManageSignatures));
+    PopupMenu menu;
+    const auto add = [&](int32_t command, std::function<void()> run) { menu.Add(CommandLabel(command), run); };
+    const auto addTool = [&](int32_t command, ToolKind kind) { add(command, [=] { SelectTool(kind, command); }); };
+    addTool(cmd::kFillText, ToolKind::FsText);
+    addTool(cmd::kFillCheck, ToolKind::FsCheck);
+    addTool(cmd::kFillCross, ToolKind::FsCross);
+    addTool(cmd::kFillDot, ToolKind::FsDot);
+    addTool(cmd::kFillLine, ToolKind::FsLine);
+    addTool(cmd::kFillRect, ToolKind::FsRect);
+    addTool(cmd::kFillRoundrect, ToolKind::FsRoundRect);
+    menu.Line();
+    add(cmd::kFillSignSaved, PlaceSavedSignatureMenu);
+    addTool(cmd::kFillSignDraw, ToolKind::FsSignDraw);
+    addTool(cmd::kFillSignType, ToolKind::FsSignType);
+    add(cmd::kFillSignImage, SignatureFromImage);
+    add(cmd::kFillSignManage, ManageSignatures);
+    ShowAtPointer(menu);
 }
 
 }  // namespace

@@ -1,54 +1,173 @@
+#include "engine/api/annotations.h"
+
 #include <algorithm>
 
-#include "engine/annots/annotation_entries.h"
+#include "engine/annots/annotation_copies.h"
+#include "engine/annots/annotation_creation.h"
 #include "engine/annots/annotation_info.h"
+#include "engine/annots/annotation_order.h"
 #include "engine/annots/annotation_properties.h"
-#include "engine/annots/api/arguments.h"
-#include "engine/annots/appearance/free_text_layout.h"
+#include "engine/annots/annotation_snapshots.h"
+#include "engine/annots/api/annotation_frame.h"
 #include "engine/annots/appearance/kept_appearance.h"
-#include "engine/annots/free_text_entries.h"
 #include "engine/annots/measurements.h"
-#include "engine/annots/taking_back.h"
-#include "engine/api/annotation_data.h"
-#include "engine/api/annotation_details.h"
-#include "engine/api/contents.h"
-#include "engine/document/annotations.h"
-#include "engine/document/api/api_frame.h"
-#include "engine/document/values/values.h"
+#include "platform/base/text.h"
 
 namespace tavro {
 namespace {
 
-// More than a page holds. Shaping all of a megabyte that was pasted would take many seconds.
-constexpr size_t kMostFreeTextLines = 1000;
-constexpr char kPrivateTextKey[] = "TavroPrivate";
-
-// A question about one annotation. It does not wait for pages that are being drawn, and imports nothing unless the
-// handle is one that nobody has been given yet.
-template <class Ask, class Result = decltype(PlainResult(std::declval<Ask>()(std::declval<TTavroPdfDoc&>(),
-                                                                             std::declval<AnnotRecord&>())))>
-Result AskAnnot(Handle document, int32_t handle, Ask ask, Result failure = {}) {
-    if (handle > 0 && !ReadDocument(document, [&](const TTavroPdfDoc& doc) { return !!doc.annots.Find(handle); })) {
-        ChangeDocument(document, [&](TTavroPdfDoc& doc) { return FindAnnotation(doc, handle) != nullptr; });
-    }
-    const auto call = [&](const TTavroPdfDoc&) -> Result {
-        TTavroPdfDoc& doc = *DocFromHandle(document);
-        AnnotRecord* annot = doc.annots.Find(handle);
-        return annot ? PlainResult(ask(doc, *annot)) : failure;
-    };
-    return ReadDocument(document, call, failure);
+AnnotTexts Texts(const AnnotText& author, const AnnotText& subject, const AnnotText& contents) {
+    return {TextArgument(author), TextArgument(subject), TextArgument(contents)};
 }
 
-// For a change that is given coordinates on the annotation's page.
-template <class Change>
-int32_t ChangeOnPage(Handle document, int32_t handle, Change change) {
+// `add` gets the document and the rectangle in the user space of its open page.
+template <class Add>
+int32_t AddInRect(Handle document, double x, double y, double width, double height, Add add) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        const AnnotRecord* annot = FindLiveAnnotation(doc, handle);
-        return annot && change(doc, annot->page);
+        const TTavroPdfPage* page = doc.PageAt(doc.openPage);
+        return page ? add(doc, ToPdfRect(doc, page, x, y, width, height)) : 0;
+    });
+}
+
+int32_t AddThroughPoints(Handle document, TAnnotType type, const float* points, int32_t count, const ShapeStyle& style,
+                         const AnnotText& author, const AnnotText& subject, const AnnotText& contents) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return AddPointShape(doc, type, PointsArgument(doc, doc.PageAt(doc.openPage), points, count), style,
+                             Texts(author, subject, contents));
     });
 }
 
 }  // namespace
+
+int32_t pdfCaretAnnot(Handle document, double x, double y, double width, double height, int32_t color, int32_t,
+                      AnnotText author, AnnotText subject, AnnotText contents) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddCaret(doc, rect, color, Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfSquareAnnot(Handle document, double x, double y, double width, double height, double borderWidth,
+                       int32_t interiorColor, int32_t color, int32_t, AnnotText author, AnnotText subject,
+                       AnnotText contents) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddBoxShape(doc, kTypeSquare, rect, {borderWidth, color, interiorColor},
+                           Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfCircleAnnot(Handle document, double x, double y, double width, double height, double borderWidth,
+                       int32_t interiorColor, int32_t color, int32_t, AnnotText author, AnnotText subject,
+                       AnnotText contents) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddBoxShape(doc, kTypeCircle, rect, {borderWidth, color, interiorColor},
+                           Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfFreeTextAnnot(Handle document, double x, double y, double width, double height, AnnotText author,
+                         AnnotText contents, int32_t alignment) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddFreeText(doc, rect, alignment, Texts(author, nullptr, contents));
+    });
+}
+
+int32_t HighlightAnnot(Handle document, int32_t type, double x, double y, double width, double height, int32_t color,
+                       AnnotText author, AnnotText subject, AnnotText contents) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddTextMarkup(doc, type, rect, color, Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfInkAnnot(Handle document, const float* points, int32_t pointCount, double lineWidth, int32_t color, int32_t,
+                    AnnotText author, AnnotText subject, AnnotText contents) {
+    return AddThroughPoints(document, kTypeInk, points, pointCount, {lineWidth, color}, author, subject, contents);
+}
+
+int32_t pdfLineAnnot(Handle document, double x1, double y1, double x2, double y2, double borderWidth,
+                     int32_t startEnding, int32_t endEnding, int32_t interiorColor, int32_t color, int32_t,
+                     AnnotText author, AnnotText subject, AnnotText contents) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        if (!std::isfinite(x1 + y1 + x2 + y2)) return 0;
+        const TTavroPdfPage* page = doc.PageAt(doc.openPage);
+        const Point ends[] = {PointArgument(doc, page, x1, y1), PointArgument(doc, page, x2, y2)};
+        return AddPointShape(doc, kTypeLine, ends, {borderWidth, color, interiorColor, startEnding, endEnding},
+                             Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfPolygonAnnot(Handle document, const float* points, int32_t pointCount, double borderWidth,
+                        int32_t interiorColor, int32_t color, int32_t, AnnotText author, AnnotText subject,
+                        AnnotText contents) {
+    return AddThroughPoints(document, kTypePolygon, points, pointCount, {borderWidth, color, interiorColor}, author,
+                            subject, contents);
+}
+
+int32_t pdfPolyLineAnnot(Handle document, const float* points, int32_t pointCount, double borderWidth,
+                         int32_t startEnding, int32_t endEnding, int32_t interiorColor, int32_t color, int32_t,
+                         AnnotText author, AnnotText subject, AnnotText contents) {
+    return AddThroughPoints(document, kTypePolyLine, points, pointCount,
+                            {borderWidth, color, interiorColor, startEnding, endEnding}, author, subject, contents);
+}
+
+int32_t pdfStampAnnot(Handle document, int32_t name, double x, double y, double width, double height, AnnotText author,
+                      AnnotText subject, AnnotText contents) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddStamp(doc, rect, name, Texts(author, subject, contents));
+    });
+}
+
+int32_t pdfTextAnnot(Handle document, double x, double y, double width, double height, AnnotText author,
+                     AnnotText contents, int32_t icon, int32_t open) {
+    return AddInRect(document, x, y, width, height, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddNote(doc, rect, icon, open != 0, Texts(author, nullptr, contents));
+    });
+}
+
+int32_t pdfFileAttachAnnot(Handle document, double x, double y, int32_t icon, AnnotText fileName, AnnotText author,
+                           AnnotText contents, const void* bytes, size_t length) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const TTavroPdfPage* page = doc.PageAt(doc.openPage);
+        if (!page) return 0;
+        const Rect size = AttachmentRect({}, icon, page->Geometry().Rotate());
+        std::u16string name = PdfTextToWide(TextArgument(fileName));
+        name.erase(0, name.find_last_of(u"/\\") + 1);  // its folder is nobody else's business
+        return AddAttachment(doc, ToPdfRect(doc, page, x, y, size.Width(), size.Height()), icon, EncodePdfText(name),
+                             {static_cast<const char*>(bytes), bytes ? length : 0}, Texts(author, nullptr, contents));
+    });
+}
+
+int32_t pdfAddAnnotReply(Handle document, int32_t annotation, AnnotText author, AnnotText contents) {
+    return ChangeDocument(
+        document, [&](TTavroPdfDoc& doc) { return AddReply(doc, annotation, Texts(author, nullptr, contents)); });
+}
+
+int32_t pdfAddAnnotReviewState(Handle document, int32_t annotation, AnnotText author, AnnotText state) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        return AddReviewState(doc, annotation, TextArgument(author), NarrowPdfText(TextArgument(state)));
+    });
+}
+
+int32_t pdfAddAnnotPopup(Handle document, int32_t annotation) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return AddPopup(doc, annotation); });
+}
+
+int32_t pdfAddViewport(Handle document, const char* name, double x0, double y0, double x1, double y1) {
+    return AddInRect(document, x0, y0, x1 - x0, y1 - y0, [&](TTavroPdfDoc& doc, const Rect& rect) {
+        return AddViewport(doc, EncodePdfText(base::Utf8CStringToWide(name)), rect);
+    });
+}
+
+int32_t pdfSetAnnotMeasure(Handle document, int32_t viewport, double factor, AnnotText xUnit, AnnotText distanceUnit,
+                           AnnotText areaUnit) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        const MeasureUnits units{TextArgument(xUnit), TextArgument(distanceUnit), TextArgument(areaUnit)};
+        return SetViewportMeasure(doc, viewport, factor, units) ? viewport : 0;
+    });
+}
+
+int32_t pdfAnnotCount(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) { return AnnotCount(doc); });
+}
 
 int32_t pdfGetAnnotType(Handle document, int32_t annotation) {
     return AskAnnot(
@@ -131,15 +250,6 @@ int32_t pdfSetInkStroke(Handle document, int32_t annotation, int32_t stroke, con
     });
 }
 
-int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<std::vector<float>>& strokes) {
-    return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
-        std::vector<std::vector<Point>> points;
-        for (const std::vector<float>& stroke : strokes)
-            points.push_back(PointsArgument(doc, page, stroke.data(), static_cast<int32_t>(stroke.size() / 2)));
-        return SetInkStrokes(doc, annotation, points);
-    });
-}
-
 int32_t pdfSetAnnotColor(Handle document, int32_t annotation, int32_t which, int32_t, int32_t color) {
     return Forward(document, SetAnnotColor, annotation, which != kAnnotInteriorColor, color);
 }
@@ -176,16 +286,6 @@ int32_t pdfSetLineCaption(Handle document, int32_t annotation, int32_t shown, do
     return Forward(document, SetLineCaption, annotation, shown != 0, size);
 }
 
-int32_t pdfGetLineDetails(Handle document, int32_t annotation, TLineDetails* details) {
-    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        if (!details || AnnotType(doc, annot) != kTypeLine) return false;
-        const ObjectSource table(&doc.objects);
-        *details = {table.RealKey(annot.dict, "LL", 0), table.RealKey(annot.dict, "LLE", 0),
-                    table.RealKey(annot.dict, "LLO", 0), GetBoolOr(table.ResolveKey(annot.dict, "Cap"), false)};
-        return true;
-    });
-}
-
 int32_t pdfSetAnnotFlags(Handle document, int32_t annotation, int32_t flags) {
     return Forward(document, SetAnnotFlags, annotation, flags);
 }
@@ -203,19 +303,6 @@ int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target
     return Forward(document, SetAnnotInReplyTo, annotation, target);
 }
 
-int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
-        if (annot) annot->dict->Set(kPrivateTextKey, NewPdfLitStr(TextArgument(text)));
-        return annot != nullptr;
-    });
-}
-std::u16string pdfGetAnnotPrivateText(Handle document, int32_t annotation) {
-    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        return AnnotTextEntry(ObjectSource(&doc.objects), annot.dict, kPrivateTextKey);
-    });
-}
-
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation) {
     return ChangeDocument(
         document, [&](TTavroPdfDoc& doc) { return CreateAnnotAP(doc, annotation); }, -1);
@@ -228,51 +315,6 @@ int32_t pdfSetAnnotMeasurement(Handle document, int32_t annotation, const TAnnot
 int32_t pdfGetAnnotMeasurement(Handle document, int32_t annotation, TAnnotMeasurement* measurement) {
     return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
         return measurement && GetAnnotMeasurement(doc, annot, *measurement);
-    });
-}
-
-int32_t pdfGetFreeTextStrings(Handle document, int32_t annotation, TFreeTextStrings* strings) {
-    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        if (!strings || AnnotType(doc, annot) != kTypeFreeText) return false;
-        const ObjectSource table(&doc.objects);
-        *strings = {GetStringBytes(table.ResolveKey(annot.dict, "DA")), DefaultStyleText(table, annot.dict)};
-        return true;
-    });
-}
-int32_t pdfSetFreeTextStrings(Handle document, int32_t annotation, const TFreeTextStrings* strings) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        return strings &&
-               SetFreeTextStrings(doc, annotation, strings->defaultAppearance, TextArgument(strings->defaultStyle));
-    });
-}
-
-int32_t pdfSetFreeTextStyle(Handle document, int32_t annotation, const TFreeTextStyle* style, const Rect* box) {
-    return ChangeDocument(document,
-                          [&](TTavroPdfDoc& doc) { return style && SetFreeTextStyle(doc, annotation, *style, box); });
-}
-int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle* style, Rect* box) {
-    return AskAnnot(document, annotation, [&](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        if (!style || !annot.page || AnnotType(doc, annot) != kTypeFreeText) return false;
-        const ObjectSource table(&doc.objects);
-        const int pageRotation = annot.page->Geometry().Rotate();
-        const TextFrame frame = ReadTextFrame(table, annot.dict);
-        *style = ReadFreeTextStyle(table, annot.dict);
-        style->rotation = frame.ShownRotation(pageRotation);
-        if (box) *box = frame.Box(pageRotation);
-        return true;
-    });
-}
-int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchorX, double anchorY, float kneeOffset,
-                              int32_t ending) {
-    return ChangeOnPage(document, annotation, [&](TTavroPdfDoc& doc, const TTavroPdfPage* page) {
-        return SetFreeTextCallout(doc, annotation, PointArgument(doc, page, anchorX, anchorY), kneeOffset, ending);
-    });
-}
-int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
-                          double height, TFreeTextLayout* layout) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {  // it may load fonts
-        if (style && layout) *layout = FreeTextSetter(&doc, text, *style).Layout(width, height, kMostFreeTextLines);
-        return style && layout;
     });
 }
 

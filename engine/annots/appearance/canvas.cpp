@@ -10,7 +10,7 @@ std::string AppearanceCanvas::Color(const char* key, bool stroking, int32_t abse
 }
 
 AppearanceText AppearanceCanvas::Text(const std::string& font, std::u16string_view text, bool bold, bool italic) const {
-    return AppearanceText::InStyle(doc, font, text, bold, italic);
+    return AppearanceText::InStyle(fonts, font, text, bold, italic);
 }
 
 void AppearanceCanvas::Transform(const Matrix& m) {

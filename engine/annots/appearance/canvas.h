@@ -13,13 +13,12 @@ namespace tavro {
 // One appearance while it is drawn, in the user space of its annotation's page.
 class AppearanceCanvas {
   public:
-    AppearanceCanvas(const ObjectSource& objects, const IPtr<IPdfDict>& annotation, TTavroPdfDoc* document,
-                     int rotation)
-        : source(objects), dict(annotation), doc(document), pageRotation(rotation) {}
+    AppearanceCanvas(const TextFonts& textFonts, const IPtr<IPdfDict>& annotation, int rotation)
+        : fonts(textFonts), source(textFonts.source), dict(annotation), pageRotation(rotation) {}
 
+    const TextFonts& fonts;
     const ObjectSource& source;
     const IPtr<IPdfDict>& dict;
-    TTavroPdfDoc* const doc;  // null for an appearance that is only looked at
     const int pageRotation;
 
     ContentStreamWriter content;

@@ -66,7 +66,7 @@ void DrawFreeText(AppearanceCanvas& canvas) {
     canvas.Rectangle(box);
     canvas.content({}, "W n");
     const std::u16string text = AnnotTextEntry(canvas.source, canvas.dict, "Contents");
-    canvas.resources = FreeTextSetter(canvas.doc, text, style).Show(canvas.content, frame.width, frame.height);
+    canvas.resources = FreeTextSetter(canvas.fonts, text, style).Show(canvas.content, frame.width, frame.height);
 }
 
 }  // namespace tavro

@@ -31,13 +31,13 @@ double BlankCount(std::u16string_view line) {
 
 }  // namespace
 
-FreeTextSetter::FreeTextSetter(TTavroPdfDoc* doc, std::u16string_view text, const TFreeTextStyle& style)
+FreeTextSetter::FreeTextSetter(const TextFonts& fonts, std::u16string_view text, const TFreeTextStyle& style)
     : text_(text),
       style_(style),
       size_(style.size * (style.script == kScriptNone ? 1 : kScriptScale)),
       scale_(style.horizontalScale > 0 ? style.horizontalScale / 100 : 1),
       lineStep_(style.size * (style.lineSpacing > 0 ? style.lineSpacing : 1)),
-      font_(AppearanceText::InStyle(doc, style.font.empty() ? "Helv" : base::EncodeUtf8(style.font),
+      font_(AppearanceText::InStyle(fonts, style.font.empty() ? "Helv" : base::EncodeUtf8(style.font),
                                     AllCharacters(text, style), style.bold, style.italic)) {}
 
 double FreeTextSetter::Width(std::u16string_view line) {

@@ -11,8 +11,7 @@ namespace tavro {
 // outlive it.
 class FreeTextSetter {
   public:
-    // Without a document the result is for display only; see AppearanceText.
-    FreeTextSetter(TTavroPdfDoc* doc, std::u16string_view text, const TFreeTextStyle& style);
+    FreeTextSetter(const TextFonts& fonts, std::u16string_view text, const TFreeTextStyle& style);
 
     TFreeTextLayout Layout(double width, double height, size_t mostLines);
     // Shows the text, measured from the box's lower left corner. Returns the resource dictionary.

@@ -58,18 +58,20 @@ IPtr<IPdfDict> OpacityState(double opacity) {
 
 }  // namespace
 
-std::optional<GeneratedAppearance> GenerateAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                                           int pageRotation, TTavroPdfDoc* doc, RectFit fit) {
+std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& annotation,
+                                                           int pageRotation, RectFit fit) {
+    const ObjectSource& source = fonts.source;
     const Kind* kind = std::ranges::find(kKinds, source.NameKey(annotation, "Subtype"), &Kind::subtype);
     const std::optional<Rect> given = AnnotRect(source, annotation);
     if (kind == std::end(kKinds) || !given) return {};
-    AppearanceCanvas canvas(source, annotation, doc, pageRotation);
+    AppearanceCanvas canvas(fonts, annotation, pageRotation);
     kind->draw(canvas);
 
     GeneratedAppearance result{{}, *given, AnnotInnerRect(source, annotation), canvas.content.text.empty()};
     if (fit == RectFit::Tight && kind->extent == Extent::InnerBox) result.rect = result.inner;
     if (fit == RectFit::Tight && kind->extent == Extent::Points) result.rect = canvas.bounds.value_or(*given);
     if (canvas.bounds) result.rect = result.rect.United(*canvas.bounds);
+    result.rect = Rounded(result.rect);
     if (kind->extent == Extent::Points) result.inner = result.rect;
 
     const double opacity = AnnotOpacity(source, annotation);

@@ -3,7 +3,7 @@
 #include <optional>
 #include <string>
 
-#include "engine/document/document.h"
+#include "engine/annots/appearance_text.h"
 
 // The one generator of annotations' appearances, for screen, print and file. It draws from their entries alone.
 namespace tavro {
@@ -20,11 +20,9 @@ struct GeneratedAppearance {
     bool isBlank = false;
 };
 
-// Nothing for a kind that is not drawn here. With a document, the fonts that the text needs are added to that. Without
-// one the appearance is only for looking at, and any thread may ask.
-std::optional<GeneratedAppearance> GenerateAnnotAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation,
-                                                           int pageRotation, TTavroPdfDoc* doc = nullptr,
-                                                           RectFit fit = RectFit::Grow);
+// Nothing for a kind that is not drawn here. `fonts` say whether it is to be kept or only looked at.
+std::optional<GeneratedAppearance> GenerateAnnotAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& annotation,
+                                                           int pageRotation, RectFit fit = RectFit::Grow);
 
 // A form XObject that shows another one, which fills `box`; and one that shows another as a transparency group with an
 // opacity.

@@ -61,7 +61,7 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
         const bool isPicture = AnnotType(doc, annot) == kTypeStamp && !HasGeneratedAppearance(table, annot.dict);
         if (isPicture || present == annot.drawnAppearance) return false;
     }
-    const auto generated = GenerateAnnotAppearance(table, annot.dict, annot.page->Geometry().Rotate(), &doc, fit);
+    const auto generated = GenerateAnnotAppearance(doc, annot.dict, annot.page->Geometry().Rotate(), fit);
     if (!generated) return false;
     SetAppearance(annot.dict, generated->form);
     if (generated->rect != AnnotRect(table, annot.dict)) SetAnnotRects(annot.dict, generated->rect, generated->inner);

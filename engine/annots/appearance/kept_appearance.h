@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annots/appearance/generated_appearance.h"
+#include "engine/document/records/annotation_records.h"
 
 // Keeps an annotation's /AP in step with its other entries.
 namespace tavro {

@@ -1,5 +1,8 @@
+#include <span>
+
 #include "engine/annots/appearance/canvas.h"
 #include "engine/annots/free_text_entries.h"
+#include "engine/api/annotation_icons.h"
 #include "engine/document/annotations.h"
 #include "platform/base/text.h"
 

@@ -1,3 +1,5 @@
+#include <array>
+
 #include "engine/annots/appearance/canvas.h"
 
 namespace tavro {
@@ -34,6 +36,9 @@ std::vector<Quad> Quads(AppearanceCanvas& canvas) {
     const Rect r = AnnotInnerRect(canvas.source, canvas.dict);
     if (quads.empty()) quads.push_back({{r.x0, r.y0}, {r.x1, r.y0}, {r.x0, r.y1}, {r.x1, r.y1}});
     std::erase_if(quads, [](const Quad& quad) { return !(quad.Length() > 0 && quad.Height() > 0); });
+    for (const Quad& quad : quads) {
+        canvas.Cover(BoxAround(std::array{quad.bottomLeft, quad.bottomRight, quad.topLeft, quad.topRight}));
+    }
     return quads;
 }
 

@@ -100,7 +100,7 @@ bool ImportFormData(TTavroPdfDoc& doc, std::string_view file) {
     const std::optional<ValuesByName> values = FdfFile(file).Values();
     if (!values) return false;
     for (const int32_t handle : FieldHandles(doc)) {
-        const FormFieldEntry& field = *doc.forms.Fields.Find(handle);
+        const FormFieldEntry& field = *doc.forms->Fields.Find(handle);
         const auto found = values->find(FullFieldName(doc, field));
         if (found == values->end() || SetFieldValue(doc, handle, found->second)) continue;
         // Buttons that are one group only by their name: the state is that of another one.

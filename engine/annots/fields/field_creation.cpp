@@ -46,15 +46,15 @@ std::u16string PartialName(std::u16string name) {
 // Directly inside the parent, or at the top of the form without one.
 FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& name) {
     const auto isMeant = [&](const FormFieldEntry& entry) {
-        return PdfTextToWide(GetStringBytes(ResolveObject(doc, entry.FieldDict->Get("T")))) == name &&
+        return PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(entry.FieldDict, "T"))) == name &&
                IsFieldPresent(doc, entry);
     };
     if (parent) {
         for (const int32_t handle : parent->KidHandles) {
-            if (FormFieldEntry* kid = doc.forms.Fields.Find(handle); isMeant(*kid)) return kid;
+            if (FormFieldEntry* kid = doc.forms->Fields.Find(handle); isMeant(*kid)) return kid;
         }
-    } else if (doc.forms.importedNames.contains(name)) {
-        for (FormFieldEntry& entry : doc.forms.Fields) {
+    } else if (doc.forms->importedNames.contains(name)) {
+        for (FormFieldEntry& entry : doc.forms->Fields) {
             if (!entry.ParentHandle && isMeant(entry)) return &entry;
         }
     }
@@ -64,7 +64,7 @@ FormFieldEntry* FieldNamed(TTavroPdfDoc& doc, const FormFieldEntry* parent, cons
 std::u16string FreeName(TTavroPdfDoc& doc, const FormFieldEntry* parent, const std::u16string& wanted) {
     std::u16string name = wanted;
     for (int n = 1; FieldNamed(doc, parent, name); ++n) name = wanted + u'_' + base::DecodeUtf8(std::to_string(n));
-    if (!parent) doc.forms.importedNames.try_emplace(name, kMadeHere);
+    if (!parent) doc.forms->importedNames.try_emplace(name, kMadeHere);
     return name;
 }
 
@@ -100,7 +100,7 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
     const IPtr<IPdfDict> widget = NewPdfDict(), look = NewPdfDict();
     widget->Set("Type", NewPdfName("Annot"));
     widget->Set("Subtype", NewPdfName("Widget"));
-    widget->Set("Rect", MakeRectArray(rect));
+    widget->Set("Rect", MakeRectArray(Rounded(rect)));
     widget->Set("F", NewPdfInt(kAnnotPrint));
     if (page.Geometry().Rotate()) look->Set("R", NewPdfInt(page.Geometry().Rotate()));  // upright as the page is seen
     if (look->Count()) widget->Set("MK", look);
@@ -118,7 +118,7 @@ IPtr<IPdfDict> NewWidget(TFieldType type, const TTavroPdfPage& page, const Rect&
 }
 
 int32_t ObjectOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry) {
-    return entry.HasWidget ? doc.annots.Find(entry.WidgetAnnotHandle)->object : entry.SourceObjectNumber;
+    return entry.HasWidget ? doc.annots->Find(entry.WidgetAnnotHandle)->object : entry.SourceObjectNumber;
 }
 
 // Sets `object` in the place of `replaced` among the parent's /Kids, or behind them all.
@@ -139,10 +139,10 @@ FormFieldEntry& Insert(TTavroPdfDoc& doc, FormFieldEntry entry, const FormFieldE
         entry.FieldDict->Set("Parent", NewPdfRef(parent->SourceObjectNumber, 0));
         entry.ParentHandle = parent->Handle;
     } else {
-        doc.forms.ImportedFieldRefs.push_back(
+        doc.forms->ImportedFieldRefs.push_back(
             {!entry.HasWidget, entry.HasWidget ? entry.WidgetAnnotHandle : entry.SourceObjectNumber, {kMadeHere, 0}});
     }
-    return *doc.forms.Fields.Find(RegisterField(doc, std::move(entry)));
+    return *doc.forms->Fields.Find(RegisterField(doc, std::move(entry)));
 }
 
 // A field's dictionary that is no widget's.
@@ -150,7 +150,7 @@ FormFieldEntry NewNode(TTavroPdfDoc& doc) {
     FormFieldEntry node;
     node.FieldDict = NewPdfDict();
     node.SourceObjectNumber = static_cast<int32_t>(doc.objects.Append(node.FieldDict));
-    doc.forms.importedNodes.push_back(node.SourceObjectNumber);
+    doc.forms->importedNodes.push_back(node.SourceObjectNumber);
     return node;
 }
 
@@ -182,10 +182,10 @@ void SeparateWidget(TTavroPdfDoc& doc, FormFieldEntry& field) {
     field.SourceObjectNumber = node.SourceObjectNumber;
     MoveFieldEntries(widget.FieldDict, field.FieldDict);
 
-    if (const FormFieldEntry* parent = doc.forms.Fields.Find(field.ParentHandle)) {
+    if (const FormFieldEntry* parent = doc.forms->Fields.Find(field.ParentHandle)) {
         SetKid(doc, *parent, field.SourceObjectNumber, widgetObject);
     }
-    for (ImportedFieldRef& top : doc.forms.ImportedFieldRefs) {
+    for (ImportedFieldRef& top : doc.forms->ImportedFieldRefs) {
         if (!top.IsObject && top.Number == widget.WidgetAnnotHandle) top = {true, field.SourceObjectNumber, top.Place};
     }
     const int32_t kid = Insert(doc, std::move(widget), &field).Handle;
@@ -195,15 +195,15 @@ void SeparateWidget(TTavroPdfDoc& doc, FormFieldEntry& field) {
         const FieldState& shared = step.fields[kid] = step.fields[field.Handle];
         MoveFieldEntries(shared.entries, step.fields[field.Handle].entries = NewPdfDict());
     };
-    std::ranges::for_each(doc.forms.steps, separate);
-    if (doc.forms.openStep) separate(*doc.forms.openStep);
+    std::ranges::for_each(doc.forms->steps, separate);
+    if (doc.forms->openStep) separate(*doc.forms->openStep);
 }
 
 // The group or field, ready to take kids. Null for a kid widget, and for a file's field that is its own widget.
 FormFieldEntry* AsParent(TTavroPdfDoc& doc, int32_t handle) {
     FormFieldEntry* entry = FindFieldEntry(doc, handle);
     if (!entry || !entry->HasWidget) return entry;
-    if (entry->IsKid || doc.annots.Find(entry->WidgetAnnotHandle)->imported) return nullptr;
+    if (entry->IsKid || doc.annots->Find(entry->WidgetAnnotHandle)->imported) return nullptr;
     SeparateWidget(doc, *entry);
     return entry;
 }
@@ -291,7 +291,7 @@ int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::
     TNewField field;
     field.type = kFieldPushButton;
     field.name = name;
-    const FormFieldEntry& button = *doc.forms.Fields.Find(AddField(doc, field, page, rect));
+    const FormFieldEntry& button = *doc.forms->Fields.Find(AddField(doc, field, page, rect));
     if (!caption.empty()) {
         OwnCopy(doc, button.FieldDict, "MK")->Set("CA", NewTextString(caption));
         Redraw(doc, button);
@@ -300,7 +300,7 @@ int32_t AddPushButton(TTavroPdfDoc& doc, const std::u16string& name, const std::
 }
 
 void SetXfaPacket(TTavroPdfDoc& doc, XfaPacket packet) {
-    FormRecords& forms = doc.forms;
+    FormRecords& forms = *doc.forms;
     const auto known = std::ranges::find(forms.XfaPackets, packet.name, &XfaPacket::name);
     (known == forms.XfaPackets.end() ? forms.XfaPackets.emplace_back() : *known) = std::move(packet);
     forms.valuesChanged = false;

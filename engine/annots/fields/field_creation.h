@@ -6,6 +6,7 @@
 
 #include "engine/api/fields.h"
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 
 // New fields. From the start they are what imported ones are: a dictionary in the object table, which is a widget
 // annotation of its page. Rectangles are in default user space; the result is the field's handle.

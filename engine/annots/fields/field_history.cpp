@@ -36,23 +36,23 @@ void SetState(FormFieldEntry& entry, const FieldState& state) {
 }  // namespace
 
 void BeginFieldChanges(TTavroPdfDoc& doc) {
-    doc.forms.openStep = FieldStep{{}, doc.forms.defaults.needAppearances, doc.forms.valuesChanged};
+    doc.forms->openStep = FieldStep{{}, doc.forms->defaults.needAppearances, doc.forms->valuesChanged};
 }
 
 int32_t EndFieldChanges(TTavroPdfDoc& doc) {
-    std::optional<FieldStep> step = std::exchange(doc.forms.openStep, std::nullopt);
+    std::optional<FieldStep> step = std::exchange(doc.forms->openStep, std::nullopt);
     if (!step || step->fields.empty()) return 0;
-    doc.forms.steps.push_back(std::move(*step));
-    return static_cast<int32_t>(doc.forms.steps.size());
+    doc.forms->steps.push_back(std::move(*step));
+    return static_cast<int32_t>(doc.forms->steps.size());
 }
 
 void RememberField(TTavroPdfDoc& doc, const FormFieldEntry& entry) {
-    std::optional<FieldStep>& step = doc.forms.openStep;
+    std::optional<FieldStep>& step = doc.forms->openStep;
     if (step && !step->fields.contains(entry.Handle)) step->fields.emplace(entry.Handle, StateOf(entry));
 }
 
 bool SetFieldChangesUndone(TTavroPdfDoc& doc, int32_t number, bool undone) {
-    FormRecords& forms = doc.forms;
+    FormRecords& forms = *doc.forms;
     if (number < 1 || static_cast<size_t>(number) > forms.steps.size()) return false;
     FieldStep& step = forms.steps[static_cast<size_t>(number) - 1];
     if (std::exchange(step.isUndone, undone) == undone) return false;

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 
 // Taking changes of values back. A step keeps the very objects that its changes have pushed out of the dictionaries.
 namespace tavro {

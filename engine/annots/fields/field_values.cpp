@@ -27,41 +27,18 @@ void SetWidgetState(TTavroPdfDoc& doc, FormFieldEntry& widget, bool on) {
     widget.FieldDict->Set("AS", NewPdfName(on ? state : kOffState));
 }
 
-// Whether a form that asks for appearances may have the wrong one here. A formatted value can't be made again.
-bool MayBeStale(const FieldView& widget) {
-    const TFieldType type = widget.Type();
-    if (type == kFieldSignature || type == kFieldOther) return false;
-    if (!widget.NormalAppearance()) return true;
-    if (type == kFieldPushButton)
-        return !widget.AppearanceHasText() &&
-               widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
-    const bool isFormatted = bool(widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F"));
-    return widget.AppearanceHasText() ? !isFormatted : type == kFieldListBox || !widget.Text("V").empty();
-}
-
-// Whether a state's appearance sets its mark in a font that it does not have. Some producers write "/ 12 Tf" and count
-// on /NeedAppearances; without that flag, readers show a letter or nothing.
-bool LacksFontOfMark(const FieldView& widget, const std::string& state) {
-    const ObjectSource& source = widget.source;
-    const IPtr<IPdfStreamObj> form = AsStream(source.ResolveKey(AsDict(widget.NormalAppearance()), state.c_str()));
-    if (!form) return false;
-    const DefaultAppearance style = ParseDefaultAppearance(source.GetDecodedStream(form));
-    const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "Font");
-    return style.hasFont && !source.ResolveKeyDict(fonts, style.font.c_str());
-}
-
 // With /NeedAppearances, other readers would throw our appearances away and draw the values in fonts that may lack
 // their characters. So the appearances of the whole form are made here, and the flag is cleared.
 void SupplyAppearances(TTavroPdfDoc& doc) {
-    if (!std::exchange(doc.forms.defaults.needAppearances, false)) return;
-    for (FormFieldEntry& entry : doc.forms.Fields) {
+    if (!std::exchange(doc.forms->defaults.needAppearances, false)) return;
+    for (FormFieldEntry& entry : doc.forms->Fields) {
         if (!entry.HasWidget) continue;
         const FieldView view = ViewOf(doc, entry);
         if (view.HasStates()) {
             SetWidgetState(doc, entry, view.IsOn());
-            const std::string state = GetOnStateName(doc, entry);
-            if (LacksFontOfMark(view, state)) UpdateStateAppearances(doc, entry.FieldDict, state);
-        } else if (MayBeStale(view)) {
+            if (LacksAppearance(view, true, &doc.cache))
+                UpdateStateAppearances(doc, entry.FieldDict, GetOnStateName(doc, entry));
+        } else if (LacksAppearance(view, true, &doc.cache)) {
             RememberField(doc, entry);
             UpdateWidgetAppearance(doc, entry.FieldDict, entry.TypedPassword);
         }
@@ -71,7 +48,7 @@ void SupplyAppearances(TTavroPdfDoc& doc) {
 // Sets the field's /V, which no /V of a widget may hide. Null removes the value.
 void StoreValue(TTavroPdfDoc& doc, FormFieldEntry& field, const IPtr<IPdfObj>& value) {
     SupplyAppearances(doc);
-    doc.forms.valuesChanged = true;
+    doc.forms->valuesChanged = true;
     std::vector<FormFieldEntry*> family = WidgetsOf(doc, field);
     family.push_back(&field);
     for (FormFieldEntry* entry : family) {
@@ -166,7 +143,7 @@ std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
     const FieldView view = ViewOf(doc, widget);
     if (std::string state = view.OnState(); !state.empty()) return state;
     // Buttons of a group that no appearance tells apart go by their places in it.
-    const FormFieldEntry* group = widget.IsKid ? doc.forms.Fields.Find(widget.ParentHandle) : nullptr;
+    const FormFieldEntry* group = widget.IsKid ? doc.forms->Fields.Find(widget.ParentHandle) : nullptr;
     if (!group || view.Type() != kFieldRadioButton) return "Yes";
     return std::to_string(std::ranges::find(group->KidHandles, widget.Handle) - group->KidHandles.begin());
 }

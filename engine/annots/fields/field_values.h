@@ -6,6 +6,7 @@
 
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 
 // Filling a form. A handle names a field or one of its widgets; the value is set on the field, and all its widgets show
 // it at once. False, and nothing changed, when there is no such field or it takes no such value.

@@ -5,6 +5,9 @@
 #include <numbers>
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/content/characters.h"
+#include "engine/content/text_interpreter.h"
+#include "engine/content/text_layout.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
@@ -37,20 +40,58 @@ std::u16string Masked(std::u16string_view text) {
     return stars;
 }
 
+std::u16string ShownValue(const FieldView& field, std::span<const TFieldOption> options) {
+    const auto selected = std::ranges::find_if(options, &TFieldOption::isSelected);
+    return selected != options.end() ? selected->displayText : field.Text("V");
+}
+
+std::vector<TFieldOption> OptionsOf(const FieldView& field) {
+    return field.Type() == kFieldText ? std::vector<TFieldOption>() : field.Options();
+}
+
+std::u16string WithoutBlanks(std::u16string text) {
+    std::erase_if(text, IsBlank);
+    return text;
+}
+
+// Whether the text of its appearance is the field's value, wherever the lines break.
+bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
+    constexpr Rect kEverything{-1e6, -1e6, 1e6, 1e6};
+    PageContent blank;
+    blank.source = widget.source;
+    blank.geometry = PageGeometry(kEverything, {}, 0);
+    const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
+    const auto text = CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+    return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) ==
+           WithoutBlanks(ShownValue(widget, OptionsOf(widget)));
+}
+
+// Whether the mark of its state is set in a font that the appearance does not have. Some producers write "/ 12 Tf" and
+// count on /NeedAppearances; without that flag, readers show a letter or nothing.
+bool LacksFontOfMark(const FieldView& widget) {
+    const ObjectSource& source = widget.source;
+    const IPtr<IPdfStreamObj> form =
+        AsStream(source.ResolveKey(AsDict(widget.NormalAppearance()), widget.OnState().c_str()));
+    if (!form) return false;
+    const DefaultAppearance style = ParseDefaultAppearance(source.GetDecodedStream(form));
+    const IPtr<IPdfDict> fonts = source.ResolveKeyDict(source.ResolveKeyDict(form, "Resources"), "Font");
+    return style.hasFont && !source.ResolveKeyDict(fonts, style.font.c_str());
+}
+
 // Draws one appearance stream, upright in a box at the origin; its matrix does the turning.
 class WidgetPainter {
   public:
-    // Without a document, the result is for display only.
-    WidgetPainter(const FieldView& widget, const FormDefaults& defaults, TTavroPdfDoc* doc)
+    WidgetPainter(const FieldView& widget, const FormDefaults& defaults, const TextFonts& fonts)
         : widget_(widget),
-          doc_(doc),
+          fonts_(fonts),
           look_(widget.source.ResolveKeyDict(widget.dict, "MK")),
           style_(DefaultAppearanceOf(widget, defaults)),
           alignment_(AlignmentOf(widget, defaults)),
           border_(ReadAnnotBorder(widget.source, widget.dict)) {
         const Rect rect = AnnotRect(widget.source, widget.dict).value_or(Rect{});
-        width_ = rect.Width() > 0 ? rect.Width() : 1;
-        height_ = rect.Height() > 0 ? rect.Height() : 1;
+        const Rect box = Rounded({0, 0, rect.Width(), rect.Height()});
+        width_ = box.x1 > 0 ? box.x1 : 1;
+        height_ = box.y1 > 0 ? box.y1 : 1;
         if (widget.Rotation() % 180) std::swap(width_, height_);
     }
 
@@ -59,9 +100,8 @@ class WidgetPainter {
         if (type == kFieldSignature) return PaintSignaturePlaceholder();
         PaintFrame();
         if (type == kFieldPushButton) return PaintButtonFace();
-        const std::vector<TFieldOption> options = type == kFieldText ? std::vector<TFieldOption>() : widget_.Options();
-        const auto selected = std::ranges::find_if(options, &TFieldOption::isSelected);
-        std::u16string text = shown ? *shown : selected != options.end() ? selected->displayText : widget_.Text("V");
+        const std::vector<TFieldOption> options = OptionsOf(widget_);
+        std::u16string text = shown ? *shown : ShownValue(widget_, options);
         const int32_t flags = type == kFieldText ? widget_.Flags() : 0;
         if (flags & kFieldFlagPassword) text = Masked(text);
         const bool isComb = flags & kFieldFlagComb && !(flags & kFieldFlagMultiline) && widget_.MaxLength() > 0;
@@ -124,7 +164,10 @@ class WidgetPainter {
     }
 
     IPtr<IPdfStreamObj> Form() const {
-        const IPtr<IPdfStreamObj> form = NewFormXObject(content_.text, {0, 0, width_, height_}, resources_);
+        // What is made anew for each drawing is not worth compressing.
+        const int32_t compression = fonts_.doc ? 1 : 0;
+        const IPtr<IPdfStreamObj> form =
+            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
         const Matrix turn = Rotation(widget_.Rotation());
         if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
         return form;
@@ -132,8 +175,7 @@ class WidgetPainter {
 
   private:
     AppearanceText FontFor(std::u16string_view text) const {
-        if (!doc_) return {style_.font, text};
-        return {*doc_, style_.font, text, AsDict(widget_.Inherited("DR"))};
+        return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
     }
     std::string Color(const char* key, bool stroking) const {
         return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
@@ -300,7 +342,7 @@ class WidgetPainter {
     }
 
     const FieldView& widget_;
-    TTavroPdfDoc* const doc_;
+    const TextFonts fonts_;
     const IPtr<IPdfDict> look_;
     const DefaultAppearance style_;
     const int32_t alignment_;
@@ -325,7 +367,8 @@ void SetNormalAppearance(const IPtr<IPdfDict>& widget, const IPtr<IPdfObj>& norm
 
 FormDefaults ReadFormDefaults(const ObjectSource& source, const IPtr<IPdfDict>& acroForm) {
     return {GetStringBytes(source.ResolveKey(acroForm, "DA")), source.IntKey(acroForm, "Q", 0),
-            GetBoolOr(source.ResolveKey(acroForm, "NeedAppearances"), false)};
+            GetBoolOr(source.ResolveKey(acroForm, "NeedAppearances"), false),
+            source.ResolveKeyDict(source.ResolveKeyDict(acroForm, "DR"), "Font")};
 }
 
 DefaultAppearance DefaultAppearanceOf(const FieldView& widget, const FormDefaults& defaults) {
@@ -341,7 +384,7 @@ int32_t AlignmentOf(const FieldView& widget, const FormDefaults& defaults) {
 void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
                             const std::optional<std::u16string>& text) {
     const FieldView view(ObjectSource(&doc.objects), widget);
-    WidgetPainter painter(view, doc.forms.defaults, &doc);
+    WidgetPainter painter(view, doc.forms->defaults, doc);
     painter.PaintValue(text);
     SetNormalAppearance(widget, Keep(doc, painter));
 }
@@ -350,24 +393,40 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
     const FieldView view(ObjectSource(&doc.objects), widget);
     const IPtr<IPdfDict> states = NewPdfDict();
     for (const bool on : {false, true}) {
-        WidgetPainter painter(view, doc.forms.defaults, &doc);
+        WidgetPainter painter(view, doc.forms->defaults, doc);
         painter.PaintState(on);
         states->Set(on ? onState : kOffState, Keep(doc, painter));
     }
     SetNormalAppearance(widget, states);
 }
 
-IPtr<IPdfStreamObj> GenerateWidgetAppearance(const ObjectSource& source, const IPtr<IPdfDict>& widget,
+bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {
+    const TFieldType type = widget.Type();
+    if (type == kFieldSignature || type == kFieldOther) return false;
+    if (!widget.NormalAppearance()) return true;
+    if (!formAsks) return false;
+    if (widget.HasStates()) return LacksFontOfMark(widget);
+    const bool hasText = widget.AppearanceHasText();
+    if (type == kFieldPushButton)
+        return !hasText && widget.source.ResolveKey(widget.source.ResolveKeyDict(widget.dict, "MK"), "CA");
+    if (type == kFieldListBox) return true;  // its text does not tell what is selected
+    if (!hasText) return !ShownValue(widget, OptionsOf(widget)).empty();
+    // A formatted value cannot be made again.
+    if (widget.source.ResolveKey(AsDict(widget.Inherited("AA")), "F")) return false;
+    ObjectCache own;
+    return !ShowsValue(widget, cache ? *cache : own);
+}
+
+IPtr<IPdfStreamObj> GenerateWidgetAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& widget,
                                              const FormDefaults& defaults) {
-    const FieldView view(source, widget);
-    const TFieldType type = view.Type();
-    if (type == kFieldSignature || type == kFieldOther) return {};
-    if (view.NormalAppearance()) {
-        const bool showsText =
-            type == kFieldListBox || ((type == kFieldText || type == kFieldComboBox) && !view.Text("V").empty());
-        if (!defaults.needAppearances || !showsText || view.AppearanceHasText()) return {};
+    const FieldView view(fonts.source, widget);
+    if (!LacksAppearance(view, defaults.needAppearances, fonts.cache)) {
+        // Without /AS, the value says whether the box is checked.
+        const bool isChecked = defaults.needAppearances && view.HasStates() && !widget->Has("AS") && view.IsOn();
+        return isChecked ? AsStream(view.source.ResolveKey(AsDict(view.NormalAppearance()), view.OnState().c_str()))
+                         : nullptr;
     }
-    WidgetPainter painter(view, defaults, nullptr);
+    WidgetPainter painter(view, defaults, fonts);
     if (view.HasStates()) {
         painter.PaintState(view.IsOn());
     } else {

@@ -6,6 +6,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_view.h"
 #include "engine/document/document.h"
+#include "engine/document/records/form_records.h"
 
 // What a widget looks like, from its /MK, its border style, its field's /DA and the value.
 namespace tavro {
@@ -20,9 +21,11 @@ void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
 // The same for a check box or radio button, with its two states.
 void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, const std::string& onState);
 
-// For a widget whose file leaves the drawing to the reader: it has no appearance, or the form says that appearances are
-// needed and this one lacks the value. Null for any other. Only to be looked at; nothing changes.
-IPtr<IPdfStreamObj> GenerateWidgetAppearance(const ObjectSource& source, const IPtr<IPdfDict>& widget,
+// Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
+// this one does not show what the field holds. The cache may be null.
+bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache);
+// What such a widget will look like when the form is filled in. Null for any other.
+IPtr<IPdfStreamObj> GenerateWidgetAppearance(const TextFonts& fonts, const IPtr<IPdfDict>& widget,
                                              const FormDefaults& defaults);
 
 }  // namespace tavro

@@ -2,9 +2,10 @@
 
 #include <vector>
 
-#include "engine/api/fields.h"
 #include "engine/data/packed_data.h"
-#include "engine/document/api/api_frame.h"
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/records/form_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/name_tree.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -16,8 +17,8 @@ namespace {
 // then they are in its file.
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
-    if (doc.import.primary && !doc.catalog.isImported) {
-        const ObjectSource file(doc.import.primary->parser.get());
+    if (doc.import->primary && !doc.catalog->isImported) {
+        const ObjectSource file = doc.import->primary->Objects();
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
         uint64_t budget = kScriptBudget;
         WalkTree(file, file.ResolveKeyDict(names, "JavaScript"), "Names",
@@ -26,48 +27,51 @@ std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
                      scripts.push_back(file.TextBytes(text, budget).value_or(""));
                  });
     }
-    for (const DocumentScript& script : doc.catalog.scripts) scripts.push_back(script.script);
+    for (const DocumentScript& script : doc.catalog->scripts) scripts.push_back(script.script);
     return scripts;
 }
 
 // A script of the document that fails has still defined its functions. All of them together get the time of one.
-void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+void RunDocumentScripts(const TTavroPdfDoc& doc, FormScripts& scripts) {
     const auto deadline = std::chrono::steady_clock::now() + scripts.timeLimit;
-    scripts.interpreter->Call("formHost.begin", fields);
+    scripts.interpreter->Call("formHost.begin", "");
     for (const std::string& script : DocumentScripts(doc)) {
         scripts.interpreter->Evaluate(base::EncodeUtf8(PdfTextToWide(script)));
         if (scripts.interpreter->IsSpent() || std::chrono::steady_clock::now() > deadline) break;
     }
 }
 
-Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts, const std::string& fields) {
+Interpreter& ReadyInterpreter(const TTavroPdfDoc& doc, FormScripts& scripts) {
     while (!scripts.interpreter || scripts.interpreter->IsSpent()) {
         scripts.interpreter = std::make_unique<Interpreter>(scripts.timeLimit);
         for (const char* name : {"script/form_objects", "script/form_util", "script/form_functions"}) {
             scripts.interpreter->Evaluate(std::string(PackedFile(name)));
         }
+        scripts.interpreter->Call("formHost.setValues", scripts.values);
         if (scripts.skipsDocumentScripts) break;
-        RunDocumentScripts(doc, scripts, fields);
+        RunDocumentScripts(doc, scripts);
         scripts.skipsDocumentScripts = scripts.interpreter->IsSpent();
     }
     return *scripts.interpreter;
 }
 
-const char* HandOut(Handle document, std::string FormScripts::*text) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return (FormScriptsOf(doc).*text).c_str(); });
-}
-
 }  // namespace
 
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc) {
-    if (!doc.forms.scripts) doc.forms.scripts = std::make_shared<FormScripts>();
-    return *doc.forms.scripts;
+    if (!doc.forms->scripts) doc.forms->scripts = std::make_shared<FormScripts>();
+    return *doc.forms->scripts;
 }
 
-const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields) {
+void SetScriptValues(TTavroPdfDoc& doc, const std::string& values) {
     FormScripts& scripts = FormScriptsOf(doc);
-    Interpreter& interpreter = ReadyInterpreter(doc, scripts, fields);
-    Interpreter::Result result = interpreter.Call("formHost.begin", fields);
+    scripts.values = values;
+    if (scripts.interpreter) scripts.interpreter->Call("formHost.setValues", values);
+}
+
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes) {
+    FormScripts& scripts = FormScriptsOf(doc);
+    Interpreter& interpreter = ReadyInterpreter(doc, scripts);
+    Interpreter::Result result = interpreter.Call("formHost.begin", changes);
     // Through eval, what a script declares with let and const is its own, and it can run again.
     if (result.ok) result = interpreter.Call("eval", script);
     const auto ask = [&](const char* question) {
@@ -80,21 +84,6 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
     scripts.console = ask("formHost.console()");
     if (interpreter.IsSpent()) scripts.interpreter.reset();
     return scripts;
-}
-
-const char* pdfRunFormScript(Handle document, const char* script, const char* fields) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> const char* {
-        const std::string& result = RunJavaScript(doc, ByteArgument(script), ByteArgument(fields)).result;
-        return result.empty() ? nullptr : result.c_str();
-    });
-}
-
-const char* pdfGetFormScriptFields(Handle document) {
-    return HandOut(document, &FormScripts::fields);
-}
-
-const char* pdfGetFormScriptAlerts(Handle document) {
-    return HandOut(document, &FormScripts::alerts);
 }
 
 }  // namespace tavro

@@ -15,6 +15,8 @@ struct FormScripts {
     std::chrono::milliseconds timeLimit = Interpreter::kTimeLimit;
     bool skipsDocumentScripts = false;  // they have run into a limit before
 
+    std::string values;  // a JSON object of all fields' values by name
+
     std::string result;  // "JSERROR" and the reason, when it failed
     std::string fields;  // a JSON object of the values that it has set
     std::string alerts, console;
@@ -22,8 +24,10 @@ struct FormScripts {
 
 FormScripts& FormScriptsOf(TTavroPdfDoc& doc);
 
+// What scripts see from now on.
+void SetScriptValues(TTavroPdfDoc& doc, const std::string& values);
 // Runs a script where the objects and functions of forms are known, and those that the document's own scripts define.
-// `fields` is a JSON object of the fields' values by name.
-const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& fields);
+// `changes` is a JSON object of the values that have changed since the last run. What a script sets is only reported.
+const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes = {});
 
 }  // namespace tavro

@@ -4,10 +4,16 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
 (function (doc) {
     'use strict';
-    let valuesText = '', values, changed, alerts, log, fields;
+    const {parse, stringify} = JSON;
+    // Texts are read when a script asks for a field. `before` is what the script has overwritten: what it did counts
+    // only when it is handed in again.
+    let values, unread, changed, before, alerts, log, fields;
 
     const nothing = function () {};
-    const allValues = () => values || (values = Object.setPrototypeOf(JSON.parse(valuesText || '{}'), null));
+    const allValues = () => {
+        while (unread.length) Object.assign(values, parse(unread.shift()));
+        return values;
+    };
     const namesBelow = name => Object.keys(allValues()).filter(each => each.startsWith(name + '.'));
 
     class Field {
@@ -22,7 +28,10 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         }
         set value(value) {
             const text = String(value ?? '');
-            for (const field of this.getArray()) allValues()[field.name] = changed[field.name] = text;
+            for (const {name} of this.getArray()) {
+                if (!(name in changed)) before[name] = allValues()[name];
+                allValues()[name] = changed[name] = text;
+            }
         }
         getArray() { return this.name in allValues() ? [this] : namesBelow(this.name).map(getField); }
         isBoxChecked() { return this.valueAsString !== '' && this.valueAsString !== 'Off'; }
@@ -63,11 +72,16 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         },
     });
 
-    const stringify = JSON.stringify;
     formHost = {
-        begin(text) {
-            valuesText = text;
-            values = undefined;
+        setValues(text) {
+            values = Object.create(null);
+            before = Object.create(null);
+            unread = text ? [text] : [];
+        },
+        begin(changes) {
+            Object.assign(values, before);
+            if (changes) unread.push(changes);
+            before = Object.create(null);
             changed = Object.create(null);
             fields = new Map();
             alerts = [];

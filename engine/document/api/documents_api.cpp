@@ -3,6 +3,8 @@
 #include "engine/document/catalog.h"
 #include "engine/document/output.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/handed_out.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
 
@@ -99,7 +101,7 @@ int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value) {
 
 int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.output.XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);
+        doc.output->XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);
         return true;
     });
 }
@@ -123,16 +125,16 @@ int32_t pdfGetMessage(Handle document, int32_t index, TPdfMessage* message) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         LoggedMessage logged;
         if (!message || !doc.messages.Get(index, logged)) return false;
-        doc.handedOut.message = logged.text;
-        *message = {message->structSize, doc.handedOut.message.c_str(), {0, 0}, 0, logged.code, logged.flags};
+        doc.handedOut->message = logged.text;
+        *message = {message->structSize, doc.handedOut->message.c_str(), {0, 0}, 0, logged.code, logged.flags};
         return true;
     });
 }
 
 const char* pdfLastMessage(Handle document) {
     return ReadDocument(document, [](const TTavroPdfDoc& doc) -> const char* {
-        doc.handedOut.lastMessage = doc.messages.Last();
-        return doc.handedOut.lastMessage.empty() ? nullptr : doc.handedOut.lastMessage.c_str();
+        doc.handedOut->lastMessage = doc.messages.Last();
+        return doc.handedOut->lastMessage.empty() ? nullptr : doc.handedOut->lastMessage.c_str();
     });
 }
 

@@ -1,8 +1,12 @@
 #include "engine/api/pages.h"
 
+#include <unordered_set>
+
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/content_snapshot.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/handed_out.h"
 
 namespace tavro {
 namespace {
@@ -11,6 +15,14 @@ namespace {
 template <class Value>
 auto OfOpenPage(Handle document, Value value) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) { return value(doc, doc.PageAt(doc.openPage)); });
+}
+
+const ContentSnapshot* LastSnapshot(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    int32_t last = 0;
+    for (const auto& [handle, snapshot] : doc.contentSnapshots) {
+        if (handle > last && snapshot->IsOf(page)) last = handle;
+    }
+    return last ? doc.contentSnapshots.at(last).get() : nullptr;
 }
 
 // Pages are looked at under the lock of their document, like all else.
@@ -66,8 +78,10 @@ int32_t pdfRestorePage(Handle document, Handle handle, int32_t position) {
 int32_t pdfSnapshotPageContent(Handle document, int32_t number) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         TTavroPdfPage* page = doc.PageAt(number - 1);
-        if (page) doc.contentSnapshots[++doc.lastSnapshot] = std::make_shared<ContentSnapshot>(doc, *page);
-        return page ? doc.lastSnapshot : 0;
+        if (!page) return 0;
+        const auto snapshot = std::make_shared<ContentSnapshot>(doc, *page, LastSnapshot(doc, *page));
+        doc.contentSnapshots[++doc.lastSnapshot] = snapshot;
+        return doc.lastSnapshot;
     });
 }
 
@@ -81,6 +95,19 @@ int32_t pdfRestorePageContent(Handle document, int32_t snapshot) {
 
 int32_t pdfDeleteSnapshot(Handle document, int32_t snapshot) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return doc.contentSnapshots.erase(snapshot) != 0; });
+}
+
+uint64_t pdfSnapshotBytes(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        std::unordered_set<const std::string*> parts;
+        uint64_t bytes = 0;
+        for (const auto& [handle, snapshot] : doc.contentSnapshots) {
+            for (const SharedText::Part& part : snapshot->Text().Parts()) {
+                if (parts.insert(part.get()).second) bytes += part->size();
+            }
+        }
+        return bytes;
+    });
 }
 
 int32_t pdfMovePage(Handle document, int32_t from, int32_t to) {
@@ -119,12 +146,12 @@ int32_t pdfGetPageRotation(Handle document) {
 }
 
 int32_t pdfGetOrigin(Handle document) {
-    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return doc.drawing.origin; });
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return doc.drawing->origin; });
 }
 
 int32_t pdfSetOrigin(Handle document, int32_t origin) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
-        doc.drawing.origin = origin;
+        doc.drawing->origin = origin;
         return true;
     });
 }
@@ -133,7 +160,7 @@ int32_t GetCurrentPageContent(Handle document, const char** text) {
     if (!text) return 0;
     *text = nullptr;
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
-        std::string& content = doc.handedOut.pageContent;
+        std::string& content = doc.handedOut->pageContent;
         GetPageContent(doc, doc.openPage, content);
         if (!content.empty()) *text = content.c_str();
         return static_cast<int32_t>(content.size());
@@ -149,8 +176,9 @@ int32_t GetPageBox(Handle handle, int32_t type, TPageBox* box) {
     return WithPage<ReadLock>(handle, [&](const TTavroPdfPage& page) {
         const std::optional<Rect>* const boxes[] = {&page.artBox, &page.bleedBox, &page.cropBox, &page.trimBox};
         const bool isPage = type < 0 || type > 3;
+        const Rect whole{0, 0, page.width, page.height};
         if (!box || (!isPage && !*boxes[type])) return false;
-        const Rect rect = isPage ? Rect{0, 0, page.width, page.height} : **boxes[type];
+        const Rect rect = type == kMediaBox ? page.mediaBox.value_or(whole) : isPage ? whole : **boxes[type];
         *box = {static_cast<float>(rect.x0), static_cast<float>(rect.y0), static_cast<float>(rect.x1),
                 static_cast<float>(rect.y1)};
         return true;

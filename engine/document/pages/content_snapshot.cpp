@@ -1,7 +1,9 @@
 #include "engine/document/pages/content_snapshot.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
@@ -20,18 +22,23 @@ IPtr<IPdfDict> CopyOfResources(const IPtr<IPdfDict>& resources) {
 
 }  // namespace
 
-ContentSnapshot::ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page)
+ContentSnapshot::ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page, const ContentSnapshot* earlier)
     : page_(page),
       source_(page.contentPending ? page.source : nullptr),
       drawnOn_(page.drawnOn),
       resourcesObject_(page.resourcesObject),
       resources_(CopyOfResources(AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject))))),
       otherEntries_(page.otherEntries) {
-    if (page.writer) content_ = *page.writer;
+    if (!page.writer) return;
+    text_ = SharedText(page.writer->text, earlier ? earlier->text_ : SharedText());
+    std::string text = std::exchange(page.writer->text, {});
+    content_ = *page.writer;
+    page.writer->text = std::move(text);
 }
 
 void ContentSnapshot::Restore(TTavroPdfDoc& doc) const {
     page_.writer = content_ ? std::make_unique<ContentStreamWriter>(*content_) : nullptr;
+    if (content_) page_.writer->text = text_.Text();
     page_.drawnOn = drawnOn_;
     page_.resourcesObject = resourcesObject_;
     if (resources_) doc.objects.Store(static_cast<uint32_t>(resourcesObject_), CopyOfResources(resources_));
@@ -40,7 +47,7 @@ void ContentSnapshot::Restore(TTavroPdfDoc& doc) const {
     if (!source_) return;
     page_.source = source_;
     // The document lets go of a closed file that no page needs.
-    if (!std::ranges::count(doc.import.sources, source_)) doc.import.sources.push_back(source_);
+    if (!std::ranges::count(doc.import->sources, source_)) doc.import->sources.push_back(source_);
 }
 
 }  // namespace tavro

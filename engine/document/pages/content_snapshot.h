@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/document/document.h"
+#include "engine/document/pages/shared_text.h"
 
 namespace tavro {
 
@@ -11,14 +12,18 @@ namespace tavro {
 // untouched again afterwards.
 class ContentSnapshot {
   public:
-    ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page);
+    // An earlier one of the same page saves memory.
+    ContentSnapshot(const TTavroPdfDoc& doc, TTavroPdfPage& page, const ContentSnapshot* earlier = nullptr);
     // Any number of times, also while the page is removed from its document.
     void Restore(TTavroPdfDoc& doc) const;
+    bool IsOf(const TTavroPdfPage& page) const { return &page_ == &page; }
+    const SharedText& Text() const { return text_; }
 
   private:
     TTavroPdfPage& page_;
-    std::shared_ptr<ImportSource> source_;  // while the content stands in its file
-    std::optional<ContentStreamWriter> content_;
+    std::shared_ptr<ImportSource> source_;        // while the content stands in its file
+    std::optional<ContentStreamWriter> content_;  // without its text
+    SharedText text_;
     bool drawnOn_;
     int32_t resourcesObject_;
     IPtr<IPdfDict> resources_;

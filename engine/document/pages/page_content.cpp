@@ -20,7 +20,7 @@ bool ReadPageContent(PdfParserContext& file, int32_t pageIndex, PageContent& res
     result.source = ObjectSource(&file);
     result.page = file.GetPageDict(pageIndex);
     if (!result.page) return false;
-    result.resources = file.ResolveKeyDict(result.page, "Resources");
+    result.resources = result.source.ResolveKeyDict(result.page, "Resources");
     if (!result.resources) result.resources = NewPdfDict();
     result.geometry = ReadPageGeometry(result.source, result.page);
     return file.GetPageContents(pageIndex, result.content);

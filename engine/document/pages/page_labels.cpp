@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/document/records/catalog_records.h"
+
 namespace tavro {
 namespace {
 
@@ -28,7 +30,7 @@ std::vector<const TTavroPdfPage*> PagesThatStayed(const TTavroPdfDoc& doc, uint3
 }  // namespace
 
 void UpdatePageLabels(TTavroPdfDoc& doc) {
-    CatalogRecords& records = doc.catalog;
+    CatalogRecords& records = *doc.catalog;
     const std::vector<PageLabelRecord>& ranges = records.importedLabels;
     if (ranges.empty()) return;
     records.pageLabels.clear();

@@ -2,12 +2,16 @@
 
 #include <utility>
 
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/output_records.h"
+#include "engine/document/source/import_source.h"
+
 namespace tavro {
 
 bool CreateNewPDF(TTavroPdfDoc& doc, const std::string& path) {
     doc.Clear();
-    doc.output.path = path;
-    doc.output.buffer.clear();
+    doc.output->path = path;
+    doc.output->buffer.clear();
     doc.isOpen = true;
     return true;
 }
@@ -37,7 +41,7 @@ int32_t CloseOpenPage(TTavroPdfDoc& doc) {
 }
 
 TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc) {
-    if (!doc.drawing.openTemplates.empty()) return doc.drawing.openTemplates.back().page.get();
+    if (!doc.drawing->openTemplates.empty()) return doc.drawing->openTemplates.back().page.get();
     return doc.isOpen ? doc.PageAt(doc.openPage) : nullptr;
 }
 
@@ -68,7 +72,7 @@ bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height) {
     if (!page) return false;
     width = page->width;
     height = page->height;
-    if (doc.drawing.useCropBox && doc.drawing.openTemplates.empty() && page->cropBox) {
+    if (doc.drawing->useCropBox && doc.drawing->openTemplates.empty() && page->cropBox) {
         width = page->cropBox->Width();
         height = page->cropBox->Height();
     }
@@ -80,7 +84,7 @@ bool OpenPageSize(const TTavroPdfDoc& doc, double& width, double& height) {
 double OpenPageHeight(const TTavroPdfDoc& doc) {
     const TTavroPdfPage* page = doc.PageAt(doc.openPage);
     if (!page) return doc.defaultHeight;
-    const bool cropped = doc.drawing.useCropBox && doc.drawing.openTemplates.empty() && page->cropBox;
+    const bool cropped = doc.drawing->useCropBox && doc.drawing->openTemplates.empty() && page->cropBox;
     return cropped ? page->cropBox->Height() : page->height;
 }
 

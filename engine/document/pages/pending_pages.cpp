@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "engine/document/pages/pages.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/source/listed_annotations.h"
 
 namespace tavro {
@@ -19,14 +20,14 @@ struct ScopedFlag {
 bool HasOnlyPendingLinks(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
     if (!page.annotationsPending) return false;
     if (!doc.pendingPageCount) return true;  // or it would have had its turn
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const auto listed = ListedAnnotations(file, file.File()->GetPageDict(page.sourcePage.index));
     return !listed.empty() && std::ranges::all_of(listed, [&](const auto& one) { return IsLink(file, one); });
 }
 
 void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page) {
     if (!std::exchange(page.annotationsPending, false)) return;
-    const ScopedFlag processing(doc.import.processingPending);
+    const ScopedFlag processing(doc.import->processingPending);
     const std::shared_ptr<ImportSource> source = page.source;
     if (!page.contentPending) page.source.reset();
     source->ImportPageAnnotations(doc, page.sourcePage.index, page.Index());
@@ -35,7 +36,7 @@ void ImportPendingAnnotations(TTavroPdfDoc& doc, TTavroPdfPage& page) {
 int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
     if (value < 0 || !doc.pendingPageCount) return doc.pendingPageCount;
     EditLock lock(doc.lock, value & kDontWait ? WhenBusy::GiveUp : WhenBusy::Wait);
-    ImportRecords& import = doc.import;
+    ImportRecords& import = *doc.import;
     if (!lock.Owns() || import.processingPending) return doc.pendingPageCount;
 
     const ScopedFlag processing(import.processingPending);
@@ -57,7 +58,7 @@ int32_t ProcessPendingPages(TTavroPdfDoc& doc, int32_t value) {
 
 void ImportAllAnnotations(TTavroPdfDoc& doc) {
     const EditLock lock(doc.lock, WhenBusy::Wait);
-    if (!lock.Owns() || doc.import.processingPending) return;
+    if (!lock.Owns() || doc.import->processingPending) return;
     for (int32_t i = 0; i < doc.PageCount(); ++i) ImportPendingAnnotations(doc, *doc.PageAt(i));
     ProcessPendingPages(doc);
 }

@@ -8,7 +8,6 @@
 
 #include "engine/document/records/annotation_records.h"
 #include "engine/document/records/dict_entry.h"
-#include "engine/document/records/structure_records.h"
 
 namespace tavro {
 
@@ -76,29 +75,6 @@ struct EmbeddedFileRecord {
     std::string relationship;
 };
 
-struct CollectionFieldRecord {
-    int32_t kind = 0, order = 0;
-    std::string displayName, key;
-    bool visible = true, editable = false;
-};
-
-struct CollectionItemRecord {
-    int32_t file = 0;
-    std::string key;
-    bool isNumber = false;
-    std::string text;
-    double number = 0;
-    std::string prefix;
-};
-
-struct CollectionRecords {
-    bool isCollection = false;
-    int32_t initialFile = 0, view = 0, sortField = 0;
-    bool sortAscending = false;
-    std::vector<CollectionFieldRecord> schema;
-    std::vector<CollectionItemRecord> items;
-};
-
 struct ViewerPreferences {
     int32_t flags =
         0;  // 1 HideToolbar, 2 HideMenubar, 4 HideWindowUI, 8 FitWindow, 0x10 CenterWindow, 0x20 DisplayDocTitle
@@ -122,9 +98,8 @@ struct CatalogRecords {
     std::vector<ArticleThread> threads;
     std::vector<EmbeddedFileRecord> embeddedFiles;
     std::vector<PdfDictEntry> externalFiles;  // listed among the embedded ones, but without data
-    CollectionRecords collection;
-    int32_t pageLayout = 6;  // 0 SinglePage .. 5 TwoPageRight, 6 not set
-    int32_t pageMode = 0;    // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 FullScreen, 4 UseOC, 5 UseAttachments
+    int32_t pageLayout = 6;                   // 0 SinglePage .. 5 TwoPageRight, 6 not set
+    int32_t pageMode = 0;  // 0 UseNone, 1 UseOutlines, 2 UseThumbs, 3 FullScreen, 4 UseOC, 5 UseAttachments
     ViewerPreferences viewer;
     bool showsAttachments = false;  // when no page mode is set and there are no bookmarks
 
@@ -135,8 +110,6 @@ struct CatalogRecords {
     std::string tabOrder;  // of every page
     double userUnit = 1;   // of every page
     std::u16string headerFooterData;
-    StructureRecords structure;
-    DocumentParts parts;
 
     bool isImported = false;       // ImportCatalog has run: the document is a whole file, not just pages out of one
     int32_t structTreeRoot = 0;    // the imported structure tree in the object table

@@ -61,8 +61,8 @@ struct FontRecords {
     std::map<std::pair<std::string, int>, base::FontFile> fileOfFamily;  // by family and style; also those not found
     std::set<std::string> unusableFiles;
     int32_t defaultFallback = -1;
-    std::vector<int32_t> fallbacks;  // fonts that were added for single characters
-    std::set<char32_t> uncovered;    // characters that no font of the system has
+    std::vector<int32_t> fallbacks;           // fonts that were added for single characters
+    std::map<char32_t, int32_t> systemFonts;  // what the system proposed for such a character; -1 for nothing
 };
 
 }  // namespace tavro

@@ -40,9 +40,10 @@ struct ImportedFieldRef {
 
 // What the AcroForm says for all fields.
 struct FormDefaults {
-    std::string appearance;  // /DA
-    int64_t alignment = 0;   // /Q
+    std::string appearance{};  // /DA
+    int64_t alignment = 0;     // /Q
     bool needAppearances = false;
+    IPtr<IPdfDict> fonts{};  // of its /DR, by the names that /DA uses; null without any
 };
 
 // What filling changes of an entry.
@@ -69,9 +70,7 @@ struct FormRecords {
     HandleList<FormFieldEntry, &FormFieldEntry::Handle> Fields;  // parents before their kids
     std::vector<ImportedFieldRef> ImportedFieldRefs;
     std::vector<int32_t> CalculationOrder;  // field handles
-    std::vector<std::string> DRFontNames;
-    std::vector<IPtr<IPdfObj>> DRFonts;
-    FormDefaults defaults;              // of the document's own file; any file may ask for appearances
+    FormDefaults defaults;              // of the document's own file; any file may ask for appearances, or bring fonts
     OtherEntries acroForm;              // all but /Fields, /CO and the fonts of /DR
     std::vector<XfaPacket> XfaPackets;  // made here; they are written in place of a file's /XFA
     // Name of each top-level field and the file that brought it: the same name from another file is a clash.

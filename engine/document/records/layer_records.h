@@ -34,14 +34,6 @@ struct LayerOrderEntry {
     bool removed = false;
 };
 
-struct LayerConfigRecord {
-    std::string name, creator;
-    int32_t intent = 0;  // 2 design, else view
-    bool baseStateOff = false;
-    std::vector<uint8_t> onFlags, offFlags;
-    std::vector<std::vector<int32_t>> radioGroups;
-};
-
 struct OCMDRecord {
     std::vector<int32_t> layers;  // from 0
     int32_t policy = 3;           // 0 AllOff, 1 AllOn, 2 AnyOff, 3 AnyOn
@@ -54,7 +46,6 @@ constexpr int32_t kFirstMembershipHandle = 1000001;
 struct LayerRecords {
     std::vector<LayerRecord> layers;
     std::vector<LayerOrderEntry> order;
-    std::vector<LayerConfigRecord> configs;
     std::vector<std::vector<int32_t>> radioGroups;
     std::vector<OCMDRecord> memberships;
 

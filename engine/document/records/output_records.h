@@ -4,9 +4,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/cos/object.h"
-#include "engine/document/records/page_stamp_settings.h"
-
 namespace tavro {
 
 struct EncryptionSettings {
@@ -14,31 +11,6 @@ struct EncryptionSettings {
     int32_t strength = 0;  // 0 RC4 40, 1 and 2 RC4 128, 3 AES 128, 4 and 5 AES 256
     std::string userPassword, ownerPassword;
     int32_t permissions = 0;  // /P
-};
-
-struct OutputIntentProfile {
-    std::string profile;
-    int32_t components = 0;
-    std::string condition;
-};
-
-struct ConformanceFinding {
-    int32_t code = 0;
-    std::string text;
-};
-
-struct ConformanceRecords {
-    int32_t ConformanceLevel = -1;  // PDF/A; -1 for none
-    std::string PdfXVersion, PdfVTVersion;
-    bool PdfUAClaim = false;
-    std::vector<OutputIntentProfile> OutputIntents;
-    bool HasImportedContent = false;
-    bool ImportedContentVerified = false;
-    std::vector<ConformanceFinding> ConformanceFindings;
-
-    bool HasConformanceClaim() const {
-        return ConformanceLevel >= 0 || !PdfXVersion.empty() || !PdfVTVersion.empty() || PdfUAClaim;
-    }
 };
 
 struct OutputRecords {
@@ -52,8 +24,6 @@ struct OutputRecords {
     std::vector<std::string> headerComments;  // lines at the head of the file
     int32_t imageResolution = 150;            // to which photographs are reduced; 0 leaves them
     int32_t jpegQuality = 70;
-    PageStampSettings pageStamp;
-    RunningTextSettings header, footer;
 };
 
 struct SigningRecords {

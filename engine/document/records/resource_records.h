@@ -16,7 +16,7 @@ namespace tavro {
 
 struct ImageRecord {
     int32_t object = 0;
-    uint32_t width = 0, height = 0;
+    int32_t orientation = 1;                   // as Exif numbers it: the file's own rows may lie on their side
     double placedWidth = 0, placedHeight = 0;  // the largest size at which it was drawn; infinite when that is unknown
     size_t fileHash = 0, fileSize = 0;         // of the image file, to know it again
 };

@@ -11,6 +11,8 @@
 
 namespace tavro {
 
+class DocImporter;
+class IPdfImportSink;
 class TTavroPdfDoc;
 
 // An opened file from which pages came. It lives for as long as a page, a bookmark or the catalogue of the document
@@ -18,7 +20,7 @@ class TTavroPdfDoc;
 // document's lock.
 class ImportSource {
   public:
-    virtual ~ImportSource() = default;
+    virtual ~ImportSource();
     // Brings the annotations and form fields of a source page into the document, onto the page at `pageIndex`.
     virtual void ImportPageAnnotations(TTavroPdfDoc& doc, int32_t sourcePageIndex, int32_t pageIndex) = 0;
     // The same for a source page that is drawn on another page as a template; `toPage` leads from one to the other.
@@ -29,6 +31,8 @@ class ImportSource {
     // Copies what no record of the document holds: the rest of the catalogue, of the form and of the layer settings.
     virtual void ImportOtherEntries(TTavroPdfDoc& doc) = 0;
 
+    ObjectSource Objects() const { return ObjectSource(parser.get()); }
+
     const uint32_t id;  // never used twice in a process
     std::string path;   // empty when it came from memory
     std::unique_ptr<PdfParserContext> parser;
@@ -37,12 +41,6 @@ class ImportSource {
 
   protected:
     ImportSource();
-};
-
-// An object of the document's table that stands for a page: copied values refer to pages by such objects.
-struct PagePlaceholder {
-    uint32_t objectNumber;
-    SourcePage page;
 };
 
 // What the scripts of all fields, or those of the document, may decode to. A few bytes can name one stream any number

@@ -1,6 +1,8 @@
+#include "engine/cos/doc_importer.h"
 #include "engine/document/objects.h"
 #include "engine/document/pages/page_content.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {

@@ -13,4 +13,10 @@ struct SourcePage {
     friend bool operator==(const SourcePage&, const SourcePage&) = default;
 };
 
+// An object of the document's table that stands for a page: copied values refer to pages by such objects.
+struct PagePlaceholder {
+    uint32_t objectNumber;
+    SourcePage page;
+};
+
 }  // namespace tavro

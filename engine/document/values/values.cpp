@@ -84,14 +84,4 @@ IPtr<IPdfStreamObj> NewDataStream(std::string_view data, int32_t compression) {
     return stream;
 }
 
-IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict) {
-    const IPtr<IPdfDict> copy = NewPdfDict();
-    SetEntries(copy, dict);
-    return copy;
-}
-
-void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries) {
-    for (uint32_t i = 0; entries && i < entries->Count(); ++i) dict->Set(entries->KeyAt(i), entries->ValueAt(i));
-}
-
 }  // namespace tavro

@@ -24,6 +24,12 @@ std::optional<int32_t> PackedColor(std::vector<double> components);  // grey, RG
 // How a measured length is shown: `factor` leads to the unit.
 IPtr<IPdfDict> BuildNumberFormat(const std::string& unit, double factor);
 
+// How many records there are. A new one's handle is often the count with it.
+template <class Records>
+int32_t CountOf(const Records& records) {
+    return static_cast<int32_t>(records.size());
+}
+
 // Sets the name that stands in a table for a code, and nothing for a code outside of it.
 void SetNamed(const IPtr<IPdfDict>& dict, const char* key, std::span<const char* const> names, int32_t code);
 // Sets a string, unless it is empty.
@@ -31,10 +37,5 @@ void SetIfGiven(const IPtr<IPdfDict>& dict, const char* key, const std::string& 
 IPtr<IPdfArray> MakeNameArray(std::span<const std::string> names);
 // A stream with the data, compressed as DeflateBuffer takes `compression`; as it is for 0 or less, and when empty.
 IPtr<IPdfStreamObj> NewDataStream(std::string_view data, int32_t compression);
-
-// A dictionary of its own with the same entries, whose values are shared; an empty one for null.
-IPtr<IPdfDict> CopyOfDict(const IPtr<IPdfDict>& dict);
-// Sets every entry of `entries`, which may be null.
-void SetEntries(const IPtr<IPdfDict>& dict, const IPtr<IPdfDict>& entries);
 
 }  // namespace tavro

@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <optional>
-#include <unordered_map>
 
 #include "engine/fonts/encoding/glyph_list.h"
 #include "platform/base/text.h"
@@ -63,17 +62,6 @@ class NameIndex {
     uint32_t places_[kSlots] = {};
 };
 
-const std::unordered_map<char32_t, std::string_view>& NamesByCharacter() {
-    static const auto names = [] {
-        std::unordered_map<char32_t, std::string_view> read;
-        ForEachListedName([&](std::string_view name, std::string_view characters) {
-            if (const auto single = ParseCharacter(characters)) read.emplace(*single, name);
-        });
-        return read;
-    }();
-    return names;
-}
-
 // A name without "_" and suffix.
 std::u16string TextOfPart(std::string_view name) {
     std::u16string text;
@@ -108,16 +96,6 @@ uint32_t GlyphNameToUnicode(std::string_view name) {
     size_t position = 0;
     const uint32_t first = text.empty() ? 0 : base::NextCodePoint(text, position);
     return position == text.size() ? first : 0;
-}
-
-std::string UnicodeToGlyphName(char32_t character) {
-    const auto& names = NamesByCharacter();
-    if (const auto found = names.find(character); found != names.end()) return std::string(found->second);
-    char digits[8];
-    char* const end = std::to_chars(digits, digits + sizeof digits, static_cast<uint32_t>(character), 16).ptr;
-    std::string name(digits, end);
-    for (char& c : name) c = c >= 'a' ? static_cast<char>(c - 32) : c;
-    return character > 0xFFFF ? "u" + name : "uni" + std::string(4 - name.size(), '0') + name;
 }
 
 }  // namespace tavro

@@ -11,7 +11,5 @@ namespace tavro {
 uint32_t GlyphNameToUnicode(std::string_view name);
 // The same for names that stand for several characters ("f_f_i", "uni00410301"). Empty when unknown.
 std::u16string GlyphNameToText(std::string_view name);
-// The usual name for a character; "uniXXXX" or "uXXXXX" for those without.
-std::string UnicodeToGlyphName(char32_t character);
 
 }  // namespace tavro

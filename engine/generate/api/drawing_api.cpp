@@ -1,6 +1,7 @@
 #include "engine/api/drawing.h"
 
 #include "engine/document/api/api_frame.h"
+#include "engine/generate/content_builder.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/graphics_states.h"
 #include "engine/generate/rich_text.h"
@@ -48,6 +49,17 @@ int32_t pdfScaleCoords(Handle document, double sx, double sy) {
 }
 int32_t pdfRotateCoords(Handle document, double degrees, double x, double y) {
     return Forward(document, RotateCoords, degrees, x, y);
+}
+int32_t pdfUseShownCoords(Handle document) {
+    return ChangeDocument(document, [](TTavroPdfDoc& doc) {
+        std::optional<ContentBuilder> target = CurrentContentBuilder(doc);
+        if (!target) return false;
+        const PageGeometry geometry = target->page.Geometry();
+        const Rect media = target->page.mediaBox.value_or(Rect{});  // drawing counts from its corner
+        target->Concat(Matrix{1, 0, 0, -1, 0, geometry.Height()} * geometry.ShownToUser() *
+                       Matrix::Translate(-media.x0, -media.y0));
+        return true;
+    });
 }
 int32_t pdfSetFillColor(Handle document, int32_t color) {
     return Forward(document, SetFillColor, color);

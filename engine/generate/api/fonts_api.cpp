@@ -2,6 +2,9 @@
 
 #include "engine/data/builtin_fonts.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/handed_out.h"
 #include "engine/fonts/system/substitute_font.h"
 #include "engine/generate/document_fonts.h"
 #include "platform/base/text.h"
@@ -15,13 +18,14 @@ int32_t SetFont(Handle document, const char16_t* name, uint32_t style, double si
     const int bits = (isBold ? kStyleBold : 0) | (style & kFontItalic ? kStyleItalic : 0);
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         const int32_t font = SetFont(doc, base::EncodeUtf8(WideArgument(name)), bits, size, embed != 0);
-        doc.drawing.underline = (style & kFontUnderline) != 0;
+        doc.drawing->underline = (style & kFontUnderline) != 0;
         return font;
     });
 }
 
 int32_t pdfFontCount(Handle document) {
-    return ReadDocument(document, [](const TTavroPdfDoc& doc) { return static_cast<int32_t>(doc.fonts.fonts.size()); });
+    return ReadDocument(document,
+                        [](const TTavroPdfDoc& doc) { return static_cast<int32_t>(doc.fonts->fonts.size()); });
 }
 
 int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info) {
@@ -31,7 +35,7 @@ int32_t pdfGetFontInfo(Handle document, int32_t font, TPdfFontInfo* info) {
         info->structSize = sizeof(TPdfFontInfo);
         DocumentFontDescription description;
         if (!ClassifyFontName(doc, font, description)) return false;
-        HandedOut& out = doc.handedOut;
+        HandedOut& out = *doc.handedOut;
         out.fontBaseName = description.baseName;
         out.fontFamilyName = description.familyName;
         out.fontFullName = description.fullName;

@@ -29,6 +29,7 @@ int32_t DescribeImage(Handle document, std::string_view file, int32_t* width, in
     return ReadDocument(document, [&](const TTavroPdfDoc&) {
         ImageData image;
         if (!LoadImageMemory(file, image)) return false;
+        if (image.LiesOnItsSide()) std::swap(image.width, image.height);
         if (width) *width = image.width;
         if (height) *height = image.height;
         if (bitsPerPixel) *bitsPerPixel = image.bitsPerComponent * image.components;

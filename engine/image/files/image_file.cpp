@@ -45,6 +45,8 @@ bool ParseJpegHeader(std::string_view data, ImageData& image) {
         if (length < 2) return false;
         const uint64_t next = reader.Position() + length - 2;
         if (marker == 0xEE && reader.Bytes(5) == "Adobe") hasAdobeMarker = true;
+        if (marker == 0xE1 && reader.Bytes(6) == std::string_view("Exif\0\0", 6))
+            image.orientation = ReadTiffOrientation(reader.Bytes(length - 8));
         const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
         if (isFrame) {
             image.bitsPerComponent = reader.U8();

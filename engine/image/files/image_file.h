@@ -18,6 +18,10 @@ struct ImageData {
     std::vector<uint8_t> alpha;  // one byte a pixel, 255 opaque; with hasAlpha
     bool hasAlpha = false;
     float dpiX = 0, dpiY = 0;  // 0 when the file does not say
+    // Where its first row and first column belong, as Exif and TIFF number it: phones do not turn the picture, but say
+    // how they were held.
+    int32_t orientation = 1;
+    bool LiesOnItsSide() const { return orientation > 4; }
 };
 
 // Leaves it as a new one, without its memory.

@@ -7,6 +7,7 @@
 
 #include "engine/cos/filters.h"
 #include "engine/image/coding/ccitt_fax.h"
+#include "engine/image/color/color_space_kinds.h"
 #include "engine/image/files/image_formats.h"
 #include "engine/image/unpack_samples.h"
 #include "platform/base/jpeg.h"
@@ -22,6 +23,7 @@ enum Tag : uint32_t {
     kPhotometric = 262,
     kFillOrder = 266,
     kStripOffsets = 273,
+    kOrientation = 274,
     kSamplesPerPixel = 277,
     kRowsPerStrip = 278,
     kStripByteCounts = 279,
@@ -38,7 +40,8 @@ enum Tag : uint32_t {
     kTileByteCounts = 325,
     kExtraSamples = 338,
     kSampleFormat = 339,
-    kJpegTables = 347
+    kJpegTables = 347,
+    kColorSubsampling = 530
 };
 
 enum Compression : uint32_t {
@@ -53,7 +56,17 @@ enum Compression : uint32_t {
     kPackBits = 32773
 };
 
-enum Photometric : uint32_t { kWhiteIsZero = 0, kBlackIsZero = 1, kRgb = 2, kPalette = 3, kCmyk = 5 };
+enum Photometric : uint32_t {
+    kWhiteIsZero = 0,
+    kBlackIsZero = 1,
+    kRgb = 2,
+    kPalette = 3,
+    kCmyk = 5,
+    kYCbCr = 6,
+    kCieLab = 8,
+    kIccLab = 9,
+    kItuLab = 10
+};
 
 // The numbers of one image file directory, read where they are asked for.
 class Directory {
@@ -101,6 +114,11 @@ class Directory {
         return static_cast<float>(std::nearbyint(static_cast<double>(ratio[0]) / ratio[1] * perCentimetre));
     }
 
+    int32_t Orientation() const {
+        const uint32_t value = ReadTiffTagValue(kOrientation, 1);
+        return value >= 1 && value <= 8 ? static_cast<int32_t>(value) : 1;
+    }
+
     bool IsLittle() const { return isLittle_; }
 
   private:
@@ -133,10 +151,12 @@ class TiffDecoder {
         if (!directory_.Find(frame)) return false;
         image_.dpiX = directory_.Resolution(kXResolution);
         image_.dpiY = directory_.Resolution(kYResolution);
+        image_.orientation = directory_.Orientation();
         ReadLayout();
         if (!ReadChunks()) return false;
         if (compression_ == kJpeg && offsets_.size() == 1 && KeepJpeg()) return true;
         if (!ChooseColors() || !DecodeChunks()) return false;
+        if (colors_ == 3) ConvertToRgb();
         if (image_.hasAlpha && directory_.ReadTiffTagValue(kExtraSamples, 0) == 1) DivideByAlpha();
         return true;
     }
@@ -186,7 +206,57 @@ class TiffDecoder {
             return false;
         colors_ = samples_ >= 4 && photometric_ == kCmyk ? 4 : samples_ >= 3 ? 3 : 1;
         if (photometric_ == kPalette && colors_ == 1) colorMap_ = directory_.ReadTiffTagArray(kColorMap);
+        if (photometric_ == kYCbCr && compression_ != kJpeg && !ChooseBlocks()) return false;
+        if (photometric_ == kItuLab) return false;
         return colorMap_.empty() || (colorMap_.size() >= 3 && bits_ <= 8);
+    }
+
+    // The pixels that share their colour differences; two by two, unless the file says otherwise.
+    bool ChooseBlocks() {
+        const std::vector<uint32_t> given = directory_.ReadTiffTagArray(kColorSubsampling);
+        blockWidth_ = given.size() > 1 ? given[0] : 2;
+        blockHeight_ = given.size() > 1 ? given[1] : 2;
+        if (blockWidth_ == 1 && blockHeight_ == 1) return true;
+        const auto isPossible = [](uint32_t size) { return size == 1 || size == 2 || size == 4; };
+        return isPossible(blockWidth_) && isPossible(blockHeight_) && !isPlanar_ && samples_ == 3 && bits_ == 8 &&
+               predictor_ == 1;
+    }
+
+    // A block has the brightness of all its pixels, and then one pair of colour differences.
+    bool SpreadBlocks(uint32_t rows, std::string& data) const {
+        if (blockWidth_ * blockHeight_ == 1) return true;
+        const size_t perBlock = size_t{blockWidth_} * blockHeight_, across = (chunkWidth_ - 1) / blockWidth_ + 1;
+        if (data.size() < across * ((rows - 1) / blockHeight_ + 1) * (perBlock + 2)) return false;
+        std::string pixels;
+        pixels.reserve(RowBytes() * rows);
+        for (uint32_t y = 0; y < rows; ++y) {
+            for (uint32_t x = 0; x < chunkWidth_; ++x) {
+                const char* block = &data[(y / blockHeight_ * across + x / blockWidth_) * (perBlock + 2)];
+                pixels += block[y % blockHeight_ * blockWidth_ + x % blockWidth_];
+                pixels.append(block + perBlock, 2);
+            }
+        }
+        data = std::move(pixels);
+        return true;
+    }
+
+    void ConvertToRgb() {
+        std::vector<uint8_t>& pixels = image_.pixels;
+        if (photometric_ == kYCbCr && compression_ != kJpeg) {
+            for (size_t i = 0; i + 2 < pixels.size(); i += 3) {
+                const double y = pixels[i], blue = pixels[i + 1] - 128.0, red = pixels[i + 2] - 128.0;
+                const auto byte = [](double v) { return static_cast<uint8_t>(std::clamp(v + 0.5, 0.0, 255.0)); };
+                pixels[i] = byte(y + 1.402 * red);
+                pixels[i + 1] = byte(y - 0.344136 * blue - 0.714136 * red);
+                pixels[i + 2] = byte(y + 1.772 * blue);
+            }
+        }
+        if (photometric_ != kCieLab && photometric_ != kIccLab) return;
+        // The one has a* and b* as signed bytes, the other from 0 for -128.
+        for (size_t i = 0; photometric_ == kCieLab && i < pixels.size(); ++i) pixels[i] ^= i % 3 ? 0x80 : 0;
+        std::vector<uint8_t> rgb(pixels.size());
+        NewLabSpace(kD50, {-128, 127, -128, 127})->RowToRgb(pixels.data(), pixels.size() / 3, rgb.data());
+        pixels = std::move(rgb);
     }
 
     // Only when the first rows have turned out to be there.
@@ -257,7 +327,8 @@ class TiffDecoder {
         const uint32_t rows = std::min(chunkHeight_, height_ - y);
         const size_t rowSamples = RowSamples(), rowBytes = RowBytes(), samples = rowSamples / chunkWidth_;
         std::string data;
-        if (!DecompressTiffChunk(SliceFileBytes(index), rows, data) || data.size() < rowBytes * rows) return false;
+        if (!DecompressTiffChunk(SliceFileBytes(index), rows, data) || !SpreadBlocks(rows, data)) return false;
+        if (data.size() < rowBytes * rows) return false;
         surplus_ += data.size() - rowBytes * rows;
         if (surplus_ > 2 * base::kMaxPicturePixels || (index == 0 && !MakeRoom())) return false;
 
@@ -369,6 +440,7 @@ class TiffDecoder {
     uint32_t compression_ = 0, photometric_ = 0, predictor_ = 1;
     int bits_ = 0;
     uint32_t samples_ = 0, colors_ = 0;
+    uint32_t blockWidth_ = 1, blockHeight_ = 1;  // of pixels that share colour differences
     bool isPlanar_ = false, isMixedFax_ = false, hasTurnedBits_ = false;
     std::string jpegTables_;
     uint64_t surplus_ = 0;  // bytes that were unpacked for nothing
@@ -377,6 +449,11 @@ class TiffDecoder {
 };
 
 }  // namespace
+
+int32_t ReadTiffOrientation(std::string_view data) {
+    Directory directory(data);
+    return directory.Find(0) ? directory.Orientation() : 1;
+}
 
 bool DecodeTiff(std::string_view data, ImageData& image, int32_t frame) {
     return TiffDecoder(data, image).Decode(frame);

@@ -21,7 +21,6 @@ class PdfFunction {
     // has no result for this input. Missing inputs count as 0.
     int Evaluate(std::span<const double> in, std::span<double> out) const;
 
-    int InputCount() const { return static_cast<int>(domain_.size() / 2); }
     // 0 when only an evaluation can tell.
     virtual int OutputCount() const = 0;
 

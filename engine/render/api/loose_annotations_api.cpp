@@ -1,6 +1,7 @@
 #include "engine/api/loose_annotations.h"
 
 #include "engine/document/api/api_frame.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/render/document_page.h"
 #include "engine/render/raster/pixel_ops.h"
 
@@ -9,7 +10,7 @@ namespace tavro {
 int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         LiftAnnot(doc, annotation, lifted);
-        return doc.annots.Find(annotation) != nullptr;
+        return doc.annots->Find(annotation) != nullptr;
     });
 }
 

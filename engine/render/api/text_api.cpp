@@ -4,11 +4,14 @@
 #include <functional>
 #include <map>
 
-#include "engine/api/shown_text.h"
+#include "engine/api/words.h"
 #include "engine/content/document_search.h"
 #include "engine/content/font_text_metrics.h"
+#include "engine/content/page_words.h"
 #include "engine/content/psr_context.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/records/handed_out.h"
+#include "engine/document/source/import_source.h"
 #include "engine/generate/replacement_fonts.h"
 #include "engine/render/annotation_appearances.h"
 
@@ -69,20 +72,23 @@ void FillQuad(const TextQuad& from, TTextQuad& quad) {
     }
 }
 
-std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations) {
+std::shared_ptr<const PageText> TextOfPage(const TTavroPdfDoc& doc, int32_t pageIndex, bool withAnnotations,
+                                           ContentObserver* observer = nullptr) {
     PageContent page;
     // A file that is open but was not imported is read where it is.
-    const bool isOfSource = doc.PageCount() == 0 && doc.import.current;
-    if (!(isOfSource ? ReadPageContent(*doc.import.current->parser, pageIndex, page)
+    const bool isOfSource = doc.PageCount() == 0 && doc.import->current;
+    if (!(isOfSource ? ReadPageContent(*doc.import->current->parser, pageIndex, page)
                      : PageContentOf(doc, pageIndex, page))) {
         return nullptr;
     }
     const OptionalContent layers =
-        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import.current->parser->GetCatalog(),
+        isOfSource ? OptionalContent(page.source, page.source.ResolveKeyDict(doc.import->current->parser->GetCatalog(),
                                                                              "OCProperties"))
                    : DocumentLayers(doc);
     const auto above = withAnnotations ? PrepareAnnotAppearances(doc, pageIndex, &layers) : std::vector<ExtraForm>();
-    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers});
+    // Few annotations are nothing but text.
+    if (observer && !above.empty()) observer->Image({});
+    return CollectTextRuns(page, ParseContentOps(std::move(page.content)), doc.cache, {above, &layers, observer});
 }
 
 std::vector<int32_t> RunsIn(const PageText& page, const float* area) {
@@ -97,7 +103,7 @@ int32_t HandOutText(Handle document, int32_t number, const float* area, bool wit
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
         const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, withAnnotations);
         if (!page) return false;
-        const std::u16string& result = doc.handedOut.areaText = JoinTextRuns(*page, RunsIn(*page, area)).text;
+        const std::u16string& result = doc.handedOut->areaText = JoinTextRuns(*page, RunsIn(*page, area)).text;
         if (!result.empty()) *text = result.c_str();
         *length = static_cast<uint32_t>(result.size());
         return true;
@@ -113,6 +119,28 @@ int32_t ExtractPageTextArea(Handle document, int32_t page, int32_t, const float*
 
 int32_t pdfExtractShownText(Handle document, int32_t page, const char16_t** text, uint32_t* length) {
     return HandOutText(document, page, nullptr, true, text, length);
+}
+
+int32_t pdfReadShownPage(Handle document, int32_t number, TShownPage* facts, WordCallback callback, void* userData) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        GraphicsFinder graphics;
+        const std::shared_ptr<const PageText> page = TextOfPage(doc, number - 1, true, &graphics);
+        if (!page) return false;
+        const std::vector<int32_t> runs = ReadableRuns(*page);
+        if (facts) {
+            const GlyphCount count = CountGlyphs(*page, runs);
+            *facts = {count.all, count.unreadable, graphics.HasFound()};
+        }
+        if (!callback) return true;
+        ForEachWord(*page, JoinTextRuns(*page, runs), [&](const PageWord& word) {
+            const TShownWord shown{word.text.data(),  static_cast<int32_t>(word.text.size()),
+                                   word.followsBlank, word.start.x,
+                                   word.start.y,      word.end.x,
+                                   word.end.y,        word.size};
+            callback(userData, &shown);
+        });
+        return true;
+    });
 }
 
 Handle pdfCreatePSRContext(Handle, int32_t, int32_t) {
@@ -345,7 +373,7 @@ int32_t pdfInitPageText(Handle document, PageTextRecord* run) {
         std::ranges::copy(kIdentity, run->textMatrix);
         run->horizScalePercent = 100;
         run->startIndex = -1;
-        doc.handedOut.pageText.reset();
+        doc.handedOut->pageText.reset();
         return true;
     });
 }
@@ -357,13 +385,13 @@ int32_t GetPageText(Handle document, PageTextRecord* run) {
             doc.messages.ReportMessage(131, 0x8000000, "GetPageText: Object is not initialized!");
             return false;
         }
-        auto runs = std::static_pointer_cast<PageTextCache>(doc.handedOut.pageText);
+        auto runs = std::static_pointer_cast<PageTextCache>(doc.handedOut->pageText);
         if (!runs || runs->page != doc.openPage) {
             runs = std::make_shared<PageTextCache>();
             runs->page = doc.openPage;
             runs->text = TextOfPage(doc, doc.openPage, false);
             if (runs->text) runs->order = ReadableRuns(*runs->text);
-            doc.handedOut.pageText = runs;
+            doc.handedOut->pageText = runs;
         }
         run->rawBytes = nullptr;
         run->rawLength = run->textViewCount = 0;

@@ -34,7 +34,7 @@ Blending Scan(RenderSession& session, const Scope& scope, const PsrContent& cont
 }
 
 Blending ScanForm(RenderSession& session, const Scope& around, const IPtr<IPdfStreamObj>& form, size_t depth) {
-    if (depth > StreamGuard::kMaxDepth) return Blending::None;
+    if (depth > kMaxFormDepth) return Blending::None;
     const auto [known, isNew] = session.formBlending.try_emplace(form.get(), Blending::None);
     if (!isNew) return known->second;
     const std::shared_ptr<const PsrContent> content = StreamContent(session.cache.Values(), around->Source(), form);

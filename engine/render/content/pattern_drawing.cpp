@@ -148,6 +148,7 @@ class Tiling {
 
     Bitmap DrawTiles(const IntRect& tiles, const Matrix& toSurface, const IntRect& area) {
         session_.work.Spend(area, WorkBudget::kComposited);
+        const OpenCanvas open(session_);
         Canvas canvas(area, 0, session_.scratch, session_.cancel);
         for (int row = tiles.y0; row < tiles.y1; ++row) {
             for (int column = tiles.x0; column < tiles.x1; ++column) {

@@ -34,10 +34,12 @@ void WorkBudget::Spend(const IntRect& area, PixelCost cost) {
 StreamGuard::StreamGuard(RenderSession& session, const ObjectSource& source, const IPtr<IPdfStreamObj>& stream)
     : session_(session), isRepeat_(!session.drawnStreams.insert(stream.get()).second) {
     constexpr size_t kEnteringCost = 20;
+    constexpr int kMostCanvases = 28;  // each may come to need all its pixels
     session.work.repeats_ += isRepeat_;
     session.work.Spend(kEnteringCost);
     std::vector<const void*>& active = session.activeStreams;
-    if (session.IsStopped() || active.size() >= kMaxDepth || std::ranges::count(active, stream.get())) return;
+    if (session.IsStopped() || active.size() >= kMaxFormDepth || session.openCanvases >= kMostCanvases) return;
+    if (std::ranges::count(active, stream.get())) return;
     content_ = StreamContent(session.cache.Values(), source, stream);
     active.push_back(stream.get());
     if (!isRepeat_) session.work.Earn(*content_);

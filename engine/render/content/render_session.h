@@ -60,17 +60,28 @@ struct RenderSession {
     PreparedPaints<Mask> softMasks{};
     std::unordered_map<const void*, Blending> formBlending{};
     std::vector<const void*> activeStreams{};
+    int openCanvases = 0;
     std::unordered_set<const void*> drawnStreams{};
 
     bool IsStopped() const { return work.RefusesWork() || (cancel && cancel->load(std::memory_order_relaxed)); }
+};
+
+// Holds while a group, soft mask or pattern cell is drawn on a canvas of its own.
+class OpenCanvas {
+  public:
+    explicit OpenCanvas(RenderSession& session) : session_(session) { ++session_.openCanvases; }
+    ~OpenCanvas() { --session_.openCanvases; }
+    OpenCanvas(const OpenCanvas&) = delete;
+    OpenCanvas& operator=(const OpenCanvas&) = delete;
+
+  private:
+    RenderSession& session_;
 };
 
 // Holds while a form, pattern cell or glyph is being drawn. False when it must not be: it is inside itself or too deep,
 // or there is no work left for it.
 class StreamGuard {
   public:
-    static constexpr size_t kMaxDepth = 28;
-
     StreamGuard(RenderSession& session, const ObjectSource& source, const IPtr<IPdfStreamObj>& stream);
     ~StreamGuard();
     StreamGuard(const StreamGuard&) = delete;

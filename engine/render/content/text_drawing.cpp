@@ -40,16 +40,18 @@ struct PixelPlace {
     }
 };
 
-// Whether there is ink, and none of it on the border.
-bool KeepsInside(const Bitmap& bitmap) {
-    const IntRect& box = bitmap.box;
-    for (int y = box.y0; y < box.y1; ++y) {
-        const int step = y == box.y0 || y == box.y1 - 1 ? 1 : box.Width() - 1;
-        for (int x = box.x0; x < box.x1; x += step) {
-            if (*bitmap.At(x, y)) return false;
+// Whether there is ink, and none of it on the border of the box.
+bool KeepsInside(const Bitmap& bitmap, const IntRect& box) {
+    bool hasInk = false;
+    for (int y = bitmap.box.y0; y < bitmap.box.y1; ++y) {
+        const bool isBorderRow = y == box.y0 || y == box.y1 - 1;
+        for (int x = bitmap.box.x0; x < bitmap.box.x1; ++x) {
+            if (*bitmap.At(x, y) == 0) continue;
+            if (isBorderRow || x == box.x0 || x == box.x1 - 1) return false;
+            hasInk = true;
         }
     }
-    return std::ranges::any_of(bitmap.pixels, [](Pixel p) { return p != 0; });
+    return hasInk;
 }
 
 }  // namespace
@@ -188,18 +190,25 @@ GlyphBitmap ContentRenderer::MakeType3Glyph(const PageFont::Type3& font, const T
 
     // Some fonts state their boxes a little too small.
     const double margin = size / 4 + kFiner;
-    const auto low = [&](double v) { return static_cast<int>(std::floor((v - margin) / kFiner)); };
-    const auto high = [&](double v) { return static_cast<int>(std::ceil((v + margin) / kFiner)); };
-    glyph = GlyphBitmap({low(marks.x0), low(marks.y0), high(marks.x1), high(marks.y1)});
+    const auto low = [](double v) { return static_cast<int>(std::floor(v / kFiner)); };
+    const auto high = [](double v) { return static_cast<int>(std::ceil(v / kFiner)); };
+    const auto inFinePixels = [](const IntRect& box) {
+        return IntRect{box.x0 * kFiner, box.y0 * kFiner, box.x1 * kFiner, box.y1 * kFiner};
+    };
     RenderGraphicsState state;
     state.ctm = toFine;
-    state.clip.box = {glyph.box.x0 * kFiner, glyph.box.y0 * kFiner, glyph.box.x1 * kFiner, glyph.box.y1 * kFiner};
+    state.clip.box = inFinePixels(
+        {low(marks.x0 - margin), low(marks.y0 - margin), high(marks.x1 + margin), high(marks.y1 + margin)});
     Canvas canvas(state.clip.box, 0, session_.scratch);
     RunGlyphProcedure(font, font.glyphProcedures[code.code], canvas, state);
+
+    // Others state one huge box for all glyphs, and each marks a corner of it.
+    const IntRect marked = canvas.Marked();
+    glyph = GlyphBitmap({low(marked.x0), low(marked.y0), high(marked.x1), high(marked.y1)});
     Bitmap fine;
-    canvas.Finish(fine);
+    canvas.Finish(fine, inFinePixels(glyph.box));
     // Neither a glyph that was cut short nor one that does not keep to its box must be what later renders show.
-    glyph.isDrawnEachTime = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(fine);
+    glyph.isDrawnEachTime = session_.IsStopped() || session_.work.IsSpent() || !KeepsInside(fine, state.clip.box);
     for (int y = glyph.box.y0; y < glyph.box.y1; ++y) {
         for (int x = glyph.box.x0; x < glyph.box.x1; ++x) {
             uint32_t sum = 0;

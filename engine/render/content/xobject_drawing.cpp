@@ -105,7 +105,10 @@ void ContentRenderer::PaintGroup(const Group& group, const std::function<void(Ca
     const IntRect& area = group.clip.box;
     if (area.IsEmpty()) return;
     auto canvas = std::make_unique<Canvas>(canvas_, area, Canvas::Group{group.isIsolated, group.isKnockout});
-    draw(*canvas);
+    {
+        const OpenCanvas open(session_);
+        draw(*canvas);
+    }
     const IntRect marked = canvas->Marked();
     if (marked.IsEmpty()) return;
     session_.work.Spend(marked, WorkBudget::kComposited);
@@ -141,6 +144,7 @@ std::shared_ptr<const Mask> ContentRenderer::DrawSoftMask(const SoftMask& soft, 
     state.ctm = soft.ctm;
     state.clip.box = area;
     state.exactEdges = state_.exactEdges;
+    const OpenCanvas open(session_);
     Canvas canvas(area, ground, session_.scratch, session_.cancel);
     ContentRenderer(session_, canvas, soft.scope, state).DrawForm(soft.form);
     canvas.Finish([&](const Bitmap& strip) {

@@ -2,15 +2,12 @@
 
 #include <array>
 
+#include "engine/document/values/named_codes.h"
 #include "engine/render/raster/pixel_ops.h"
 
 namespace tavro {
 
 namespace {
-
-constexpr std::string_view kNames[] = {"Normal",    "Color",      "ColorBurn", "ColorDodge", "Darken",     "Difference",
-                                       "Exclusion", "HardLight",  "Hue",       "Lighten",    "Luminosity", "Multiply",
-                                       "Overlay",   "Saturation", "Screen",    "SoftLight"};
 
 using Color = std::array<float, 3>;
 
@@ -105,8 +102,8 @@ Color Straight(Pixel p) {
 }  // namespace
 
 TBlendMode BlendModeFromName(std::string_view name) {
-    const auto found = std::find(std::begin(kNames), std::end(kNames), name);
-    return found == std::end(kNames) ? TBlendMode::Normal : static_cast<TBlendMode>(found - std::begin(kNames) + 1);
+    const int32_t place = CodeOfName(kBlendModes, name);
+    return place < std::ssize(kBlendModes) ? static_cast<TBlendMode>(place + 1) : TBlendMode::Normal;
 }
 
 void BlendWithBackdrop(TBlendMode mode, const Pixel* backdrop, Pixel* source, int count) {

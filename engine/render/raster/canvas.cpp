@@ -227,10 +227,10 @@ void Canvas::Finish(const std::function<void(const Bitmap&)>& sink) {
     scratch_.ReturnStrip(std::move(surface));
 }
 
-void Canvas::Finish(Bitmap& result) {
+void Canvas::Finish(Bitmap& result, const IntRect& part) {
     if (!settled_) {
         settled_.emplace().bitmap = std::move(result);
-        Prepare(*settled_, box_, nullptr);
+        Prepare(*settled_, part, nullptr);
     }
     Settle();
     result = std::move(settled_->bitmap);

@@ -45,7 +45,9 @@ class Canvas {
 
     // Either ends the drawing: the pixels as strips from the top, each good for the time of the call, or all in one.
     void Finish(const std::function<void(const Bitmap& strip)>& sink);
-    void Finish(Bitmap& result);  // uses its memory again
+    void Finish(Bitmap& result) { Finish(result, box_); }  // uses its memory again
+    // The same for a part that holds all marks; the result may be larger.
+    void Finish(Bitmap& result, const IntRect& part);
 
   private:
     struct AreaMark {

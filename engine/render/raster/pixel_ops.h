@@ -47,8 +47,4 @@ constexpr Pixel OpaquePixel(uint32_t r, uint32_t g, uint32_t b) {
     return r | g << 8 | b << 16 | 0xFF000000;
 }
 
-constexpr Pixel Premultiplied(uint32_t r, uint32_t g, uint32_t b, uint32_t alpha) {
-    return MulShare(r, alpha) | MulShare(g, alpha) << 8 | MulShare(b, alpha) << 16 | alpha << 24;
-}
-
 }  // namespace tavro

@@ -89,9 +89,10 @@ class OutlineWriter {
         line.resize(kept);
     }
 
-    // A line without length shows only through its caps.
+    // A line without length shows only through round caps: square ones would not know which way to lie (ISO 32000-2,
+    // 8.5.3.2).
     void WriteDot(Point at) {
-        if (style_.cap == LineCap::Butt) return;
+        if (style_.cap != LineCap::Round) return;
         Cap(at, {0, half_});
         Cap(at, {0, -half_});
         result_.EndContour(true);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/cos/lexer.h"
+#include "engine/cos/object_source.h"
 #include "engine/cos/serialize.h"
 #include "engine/cos/xref_writer.h"
 #include "engine/document/values/values.h"
@@ -60,7 +61,7 @@ IPtr<IPdfObj> IncrementalUpdate::ReferenceTo(int32_t number) const {
 
 IPtr<IPdfObj> IncrementalUpdate::Resolve(const IPtr<IPdfObj>& value) {
     const auto changed = objects_.find(RefObjNum(value));
-    return changed != objects_.end() ? changed->second : file_.Resolve(value);
+    return changed != objects_.end() ? changed->second : ObjectSource(&file_).Resolve(value);
 }
 
 IPtr<IPdfDict> IncrementalUpdate::CopyOf(int32_t number) {

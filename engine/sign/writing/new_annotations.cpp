@@ -4,6 +4,8 @@
 #include <unordered_map>
 
 #include "engine/document/objects.h"
+#include "engine/document/records/annotation_records.h"
+#include "engine/document/records/resource_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/generate/font_objects.h"
 #include "engine/sign/writing/signature_widget.h"
@@ -74,7 +76,7 @@ std::optional<std::u16string> NewSignatureName(const AnnotRecord& annot) {
 std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpdate& update) {
     std::vector<SignatureField> fields;
     TableCopier copier(doc, update);
-    for (const AnnotRecord& annot : doc.annots) {
+    for (const AnnotRecord& annot : *doc.annots) {
         if (!IsNew(annot)) continue;
         const int32_t number = copier.NumberOf(annot.object);
         AddToPage(update, number, annot.PageIndex());
@@ -85,19 +87,23 @@ std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpda
     return fields;
 }
 
+int32_t CopyObject(const TTavroPdfDoc& doc, int32_t object, IncrementalUpdate& update) {
+    return TableCopier(doc, update).NumberOf(object);
+}
+
 std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc) {
-    for (const AnnotRecord& annot : doc.annots) {
+    for (const AnnotRecord& annot : *doc.annots) {
         if (std::optional<std::u16string> name = NewSignatureName(annot)) return name;
     }
     return std::nullopt;
 }
 
 bool ShowsPlaceholder(const TTavroPdfDoc& doc, const std::u16string& name) {
-    return std::ranges::any_of(doc.annots, [&](const AnnotRecord& annot) {
+    return std::ranges::any_of(*doc.annots, [&](const AnnotRecord& annot) {
         if (NewSignatureName(annot) != name) return false;
         const IPtr<IPdfDict> appearances = ObjectSource(&doc.objects).ResolveKeyDict(annot.dict, "AP");
         return !appearances ||
-               !std::ranges::count(doc.resources.templates, RefObjNum(appearances->Get("N")), &TemplateRecord::object);
+               !std::ranges::count(doc.resources->templates, RefObjNum(appearances->Get("N")), &TemplateRecord::object);
     });
 }
 

@@ -14,6 +14,9 @@ namespace tavro {
 // appearances. Answers with the signature fields among them.
 std::vector<SignatureField> AddNewAnnotations(TTavroPdfDoc& doc, IncrementalUpdate& update);
 
+// Copies an object of any document into the update, with all that it refers to. Its number there.
+int32_t CopyObject(const TTavroPdfDoc& doc, int32_t object, IncrementalUpdate& update);
+
 // The name of the first signature field that was made in the document.
 std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc);
 // Whether the new signature field of this name shows only the engine's placeholder, and nothing that its maker has

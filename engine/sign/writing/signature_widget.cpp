@@ -10,6 +10,7 @@
 #include "engine/document/values/values.h"
 #include "engine/generate/templates.h"
 #include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/new_annotations.h"
 #include "platform/base/system.h"
 
 namespace tavro {
@@ -24,11 +25,11 @@ std::u16string DateNow() {
 }
 
 // Four small lines over a large question mark.
-IPtr<IPdfStreamObj> NewAppearance(double width, double height, const std::u16string& signer,
+IPtr<IPdfStreamObj> NewAppearance(TTavroPdfDoc& doc, double width, double height, const std::u16string& signer,
                                   const std::u16string& reason) {
     constexpr double kTextSize = 7, kLeading = 8, kMargin = 2;
     const std::u16string lines[] = {u"Digitally signed by:", signer, u"Reason: " + reason, u"Date: " + DateNow()};
-    AppearanceText text("Helv", u"?" + lines[0] + lines[1] + lines[2] + lines[3]);
+    AppearanceText text(doc, "Helv", u"?" + lines[0] + lines[1] + lines[2] + lines[3]);
     ContentStreamWriter content;
     const double markSize = std::nearbyint(height * 0.95);
     content({1, 0.82, 0}, "rg");
@@ -91,7 +92,9 @@ void SetSignerAppearance(IncrementalUpdate& update, int32_t field, const std::u1
     if (box.size() != 4) return;
     const double width = std::abs(box[2] - box[0]), height = std::abs(box[3] - box[1]);
     if (width <= 1 || height <= 1) return;
-    appearances->Set("N", update.ReferenceTo(update.Add(NewAppearance(width, height, signer, reason))));
+    TTavroPdfDoc drawing;  // gets the fonts that a name may need
+    const uint32_t appearance = drawing.objects.Append(NewAppearance(drawing, width, height, signer, reason));
+    appearances->Set("N", update.ReferenceTo(CopyObject(drawing, static_cast<int32_t>(appearance), update)));
     widget->Set("AP", appearances);
     update.Replace(field, widget);
 }

@@ -2,9 +2,11 @@
 
 #include <filesystem>
 
+#include "engine/api/documents.h"
 #include "engine/cos/security.h"
 #include "engine/document/fields.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/document/source/import_source.h"
 #include "engine/sign/encoding/cms.h"
 #include "engine/sign/encoding/time_stamp.h"
 #include "engine/sign/signature_fields.h"
@@ -53,13 +55,13 @@ std::optional<std::u16string> WantedFieldName(TTavroPdfDoc& doc, int32_t field) 
 
 // The password that opens the file which these options make.
 std::string PasswordOf(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    if (!options.keepsProtection) return options.encryption.value_or(doc.output.encryption).userPassword;
-    const SecurityHandlerState* security = doc.import.primary ? doc.import.primary->parser->Security() : nullptr;
+    if (!options.keepsProtection) return options.encryption.value_or(doc.output->encryption).userPassword;
+    const SecurityHandlerState* security = doc.import->primary ? doc.import->primary->parser->Security() : nullptr;
     return security ? security->password : "";
 }
 
 bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* security, const WriteOptions& options) {
-    if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output.encryption).encrypt;
+    if (!options.keepsProtection) return !security && !options.encryption.value_or(doc.output->encryption).encrypt;
     // An update has one cipher for all that it holds.
     return !security || (security->ready && security->streamCipher != kCipherNone &&
                          security->stringCipher == security->streamCipher);
@@ -68,7 +70,7 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
 }  // namespace
 
 bool CanSignIncrementally(const TTavroPdfDoc& doc, const WriteOptions& options) {
-    const ImportSource* source = doc.import.primary.get();
+    const ImportSource* source = doc.import->primary.get();
     return (doc.flags & kDocSignIncrementally) && source && base::FileExists(source->path) && options.pages.empty() &&
            HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
            !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
@@ -87,7 +89,7 @@ void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
     });
-    isIncremental ? CopyOpenedFile(doc.import.primary->path, out) : WriteDocument(doc, out, options);
+    isIncremental ? CopyOpenedFile(doc.import->primary->path, out) : WriteDocument(doc, out, options);
     out->Flush();
     if (!std::filesystem::is_regular_file(file_.TemporaryPath()))
         throw StreamError("Only an ordinary file can be signed");

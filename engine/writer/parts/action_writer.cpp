@@ -3,6 +3,7 @@
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/action_records.h"
 #include "engine/writer/writer_parts.h"
 #include "platform/base/text.h"
 
@@ -110,7 +111,7 @@ struct Owner {
 };
 
 Owner OwnerOf(SaveContext& save, const ActionLink& link, uint32_t catalog) {
-    if (link.ownerKind == kOwnerDocument) return {catalog, save.doc.catalog.catalog};
+    if (link.ownerKind == kOwnerDocument) return {catalog, save.doc.catalog->catalog};
     if (link.ownerKind == kOwnerField) return {FieldNumber(save, link.ownerId), FindField(save.doc, link.ownerId)};
     if (link.ownerKind == kOwnerPage) {
         if (!save.choice.Has(link.ownerId - 1)) return {};
@@ -119,14 +120,14 @@ Owner OwnerOf(SaveContext& save, const ActionLink& link, uint32_t catalog) {
         return {save.pages[static_cast<size_t>(page.Index())], page.otherEntries};
     }
     const auto annot = save.annotNumbers.find(link.ownerId);
-    return annot == save.annotNumbers.end() ? Owner{} : Owner{annot->second, save.doc.annots.Find(link.ownerId)->dict};
+    return annot == save.annotNumbers.end() ? Owner{} : Owner{annot->second, save.doc.annots->Find(link.ownerId)->dict};
 }
 
 }  // namespace
 
 IPtr<IPdfDict> WriteActionDict(SaveContext& save, int32_t number) {
     constexpr const char* kMovieOperations[] = {"Play", "Stop", "Pause", "Resume"};
-    const ActionRecords& records = save.doc.actions;
+    const ActionRecords& records = *save.doc.actions;
     const size_t index = static_cast<size_t>(number) - 1;
     if (index >= records.actions.size()) return nullptr;
     const ActionRecord& action = records.actions[index];
@@ -188,7 +189,7 @@ IPtr<IPdfDict> WriteActionDict(SaveContext& save, int32_t number) {
 }
 
 void AddLinkedActions(SaveContext& save, uint32_t catalog) {
-    for (const ActionLink& link : save.doc.actions.links) {
+    for (const ActionLink& link : save.doc.actions->links) {
         const int32_t kind = link.ownerKind == kOwnerAnnotationToo ? kOwnerAnnotation : link.ownerKind;
         if (link.imported || kind < kOwnerAnnotation || kind > kOwnerPage) continue;
         const EventKey* event = std::ranges::find_if(

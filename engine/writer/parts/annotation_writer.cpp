@@ -1,5 +1,6 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/measurements.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
 
@@ -17,7 +18,7 @@ IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) 
         packed->SetSharedData(stream->SharedData(), stream->DataSize());
         copy = packed;
     } else if (stream) {
-        copy = DataStream(save.doc, ObjectSource(&save.doc.objects).GetDecodedStream(stream));
+        copy = save.DataStream(ObjectSource(&save.doc.objects).GetDecodedStream(stream));
     }
     for (uint32_t i = 0; i < dict->Count(); ++i) {
         const std::string key = dict->KeyAt(i);
@@ -30,10 +31,10 @@ IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) 
 
 void NumberAnnotations(SaveContext& save) {
     save.pageAnnots.resize(save.pages.size());
-    for (const AnnotRecord& annot : save.doc.annots) save.carried.Replace(annot.object, 0);
+    for (const AnnotRecord& annot : *save.doc.annots) save.carried.Replace(annot.object, 0);
     for (const int32_t page : save.choice.Order()) {
         for (const int32_t handle : save.doc.PageAt(page)->annotations) {
-            AnnotRecord& annot = *save.doc.annots.Find(handle);
+            AnnotRecord& annot = *save.doc.annots->Find(handle);
             if (!save.choice.Has(annot.PageIndex())) continue;
             uint32_t& number = save.annotNumbers[handle];
             if (!number) save.carried.Replace(annot.object, number = save.file.Allocate());
@@ -56,8 +57,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
 }
 
 void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource from =
-        page.contentPending ? ObjectSource(page.source->parser.get()) : ObjectSource(&save.doc.objects);
+    const ObjectSource from = page.contentPending ? page.source->Objects() : ObjectSource(&save.doc.objects);
     const IPtr<IPdfDict> entries =
         page.contentPending ? from.File()->GetPageDict(page.sourcePage.index) : page.otherEntries;
     const IPtr<IPdfArray> old = from.ResolveKeyArray(entries, "VP"), viewports = NewPdfArray();

@@ -1,21 +1,16 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/document/records/action_records.h"
+#include "engine/document/records/resource_records.h"
+#include "engine/document/values/name_tree.h"
+#include "engine/document/values/named_codes.h"
 #include "engine/document/values/pdf_date.h"
-#include "engine/writer/name_tree.h"
 #include "engine/writer/writer_parts.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-constexpr const char* kLayouts[] = {"SinglePage",     "OneColumn",   "TwoColumnLeft",
-                                    "TwoColumnRight", "TwoPageLeft", "TwoPageRight"};
-constexpr const char* kModes[] = {"UseNone", "UseOutlines", "UseThumbs", "FullScreen", "UseOC", "UseAttachments"};
-constexpr const char* kLabelStyles[] = {"D", "R", "r", "A", "a"};
-constexpr const char* kViewerFlags[] = {"HideToolbar", "HideMenubar",  "HideWindowUI",
-                                        "FitWindow",   "CenterWindow", "DisplayDocTitle"};
-constexpr const char* kDuplex[] = {"", "Simplex", "DuplexFlipShortEdge", "DuplexFlipLongEdge"};
 
 constexpr int32_t kUseOutlines = 1, kUseAttachments = 5;
 constexpr std::string_view kReservedKeys[] = {"Type",     "Pages",    "Root",           "URI",     "Names",
@@ -34,7 +29,7 @@ IPtr<IPdfObj> ScriptAction(SaveContext& save, const DocumentScript& script) {
 
 // Attachments with an /AFRelationship, such as the data of an invoice, are listed in the catalogue's /AF too.
 void SetAttachments(SaveContext& save, const IPtr<IPdfDict>& catalog, NameTree& tree) {
-    const CatalogRecords& records = save.doc.catalog;
+    const CatalogRecords& records = *save.doc.catalog;
     const std::vector<uint32_t> numbers = WriteEmbeddedFiles(save);
     const IPtr<IPdfArray> associated = save.CarryArray(save.IsWholeFile() ? records.catalog : nullptr, "AF");
     for (size_t i = 0; i < numbers.size(); ++i) {
@@ -45,7 +40,6 @@ void SetAttachments(SaveContext& save, const IPtr<IPdfDict>& catalog, NameTree& 
     }
     for (const PdfDictEntry& file : records.externalFiles) tree.AddUnderFreeName(file.key, save.Carry(file.value));
     if (associated->Size()) catalog->Set("AF", associated);
-    if (records.collection.isCollection) catalog->Set("Collection", CollectionDictionary(records));
 }
 
 IPtr<IPdfObj> NamedTarget(SaveContext& save, const NamedDest& dest) {
@@ -58,7 +52,7 @@ IPtr<IPdfObj> NamedTarget(SaveContext& save, const NamedDest& dest) {
 }
 
 void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const CatalogRecords& records = save.doc.catalog;
+    const CatalogRecords& records = *save.doc.catalog;
     NameTree scripts, files, destinations;
     const IPtr<IPdfDict> oldDestinations = NewPdfDict();
     for (const DocumentScript& script : records.scripts) {
@@ -79,14 +73,14 @@ void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 }
 
 void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    std::vector<PageLabelRecord> labels = save.doc.catalog.pageLabels;
+    std::vector<PageLabelRecord> labels = save.doc.catalog->pageLabels;
     if (labels.empty()) return;
     std::ranges::stable_sort(labels, {}, &PageLabelRecord::firstPage);
     const IPtr<IPdfArray> ranges = NewPdfArray();
     for (const PageLabelRecord& label : labels) {
         if (label.firstPage >= save.doc.PageCount()) continue;
         const IPtr<IPdfDict> dict = NewPdfDict();
-        SetNamed(dict, "S", kLabelStyles, label.style);
+        SetNamed(dict, "S", kPageLabelStyles, label.style);
         SetIfGiven(dict, "P", label.prefix);
         if (label.firstNumber != 1) dict->Set("St", NewPdfInt(label.firstNumber));
         ranges->Append(NewPdfInt(label.firstPage));
@@ -98,22 +92,22 @@ void SetPageLabels(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 }
 
 void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) {
-    const CatalogRecords& records = save.doc.catalog;
-    SetNamed(catalog, "PageLayout", kLayouts, records.pageLayout);
+    const CatalogRecords& records = *save.doc.catalog;
+    SetNamed(catalog, "PageLayout", kPageLayouts, records.pageLayout);
     // A new document opens with its outline shown; an opened one keeps its author's /PageMode.
     const TTavroPdfPage* first = save.doc.PageAt(0);
     const bool isNew = !first || !first->sourcePage;
     const int32_t usual = hasOutline && isNew ? kUseOutlines : records.showsAttachments ? kUseAttachments : 0;
     const int32_t mode = records.pageMode ? records.pageMode : usual;
-    if (mode > 0) SetNamed(catalog, "PageMode", kModes, mode);
+    if (mode > 0) SetNamed(catalog, "PageMode", kPageModes, mode);
 
     const ViewerPreferences& viewer = records.viewer;
     const IPtr<IPdfDict> preferences = save.CarryEntries(viewer.other);
-    if (save.claims.PdfUAClaim) preferences->Set("DisplayDocTitle", NewPdfBool(true));
+    if (save.authored.showsTitle) preferences->Set("DisplayDocTitle", NewPdfBool(true));
     for (size_t i = 0; i < std::size(kViewerFlags); ++i) {
         if (viewer.flags >> i & 1) preferences->Set(kViewerFlags[i], NewPdfBool(true));
     }
-    if (viewer.duplex > 0) SetNamed(preferences, "Duplex", kDuplex, viewer.duplex);
+    if (viewer.duplex > 0) SetNamed(preferences, "Duplex", kDuplexModes, viewer.duplex);
     if (viewer.copies >= 2) preferences->Set("NumCopies", NewPdfInt(viewer.copies));
     if (viewer.pickTrayByPdfSize) preferences->Set("PickTrayByPDFSize", NewPdfBool(true));
     if (viewer.noPrintScaling) preferences->Set("PrintScaling", NewPdfName("None"));
@@ -127,35 +121,19 @@ void SetView(SaveContext& save, const IPtr<IPdfDict>& catalog, bool hasOutline) 
 }
 
 void SetMetadata(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const std::string& packet = save.claims.xmp;
-    if (packet.empty() && save.claims.ConformanceLevel < 0) return;
+    const std::optional<std::string>& packet = save.authored.metadata;
+    if (!packet) return;
     const IPtr<IPdfStreamObj> metadata = NewPdfStreamObj();
     metadata->Set("Type", NewPdfName("Metadata"));
     metadata->Set("Subtype", NewPdfName("XML"));
-    metadata->SetData(packet.data(), packet.size());  // plain, for programs that know nothing of PDF
+    metadata->SetData(packet->data(), packet->size());  // plain, for programs that know nothing of PDF
     catalog->Set("Metadata", Reference(save.file.Add(metadata)));
 }
 
-void SetOutputIntents(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const IPtr<IPdfArray> intents = NewPdfArray();
-    for (const OutputIntentProfile& record : save.claims.OutputIntents) {
-        const IPtr<IPdfStreamObj> profile = DataStream(save.doc, record.profile);
-        profile->Set("N", NewPdfInt(record.components));
-        const IPtr<IPdfDict> intent = NewPdfDict();
-        intent->Set("Type", NewPdfName("OutputIntent"));
-        intent->Set("S", NewPdfName(save.claims.PdfXVersion.empty() ? "GTS_PDFA1" : "GTS_PDFX"));
-        intent->Set("OutputConditionIdentifier", NewPdfLitStr(record.condition));
-        intent->Set("Info", NewPdfLitStr(record.condition));
-        intent->Set("DestOutputProfile", Reference(save.file.Add(profile)));
-        intents->Append(intent);
-    }
-    if (intents->Size()) catalog->Set("OutputIntents", intents);
-}
-
 void SetPrivateEntries(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const CatalogRecords& records = save.doc.catalog;
+    const CatalogRecords& records = *save.doc.catalog;
     const IPtr<IPdfArray> programs = NewPdfArray();
-    for (const int32_t object : save.doc.resources.postScriptObjects)
+    for (const int32_t object : save.doc.resources->postScriptObjects)
         programs->Append(Reference(save.NumberOf(object)));
     if (programs->Size()) catalog->Set("TavroPSXObjects", programs);
     if (!records.headerFooterData.empty()) {
@@ -173,27 +151,30 @@ void SetPrivateEntries(SaveContext& save, const IPtr<IPdfDict>& catalog) {
 }
 
 void SetStructure(SaveContext& save, const IPtr<IPdfDict>& catalog) {
-    const int32_t imported = save.doc.catalog.structTreeRoot;
-    const uint32_t root = save.authoredStructure ? save.authoredStructure : imported ? save.NumberOf(imported) : 0;
-    if (!root) return;
-    catalog->Set("StructTreeRoot", Reference(root));
-    if (catalog->Has("MarkInfo")) return;
+    const int32_t imported = save.doc.catalog->structTreeRoot;
+    if (const uint32_t root = imported && !catalog->Has("StructTreeRoot") ? save.NumberOf(imported) : 0) {
+        catalog->Set("StructTreeRoot", Reference(root));
+    }
+    if (!catalog->Has("StructTreeRoot") || catalog->Has("MarkInfo")) return;
     const IPtr<IPdfDict> marks = NewPdfDict();
     marks->Set("Marked", NewPdfBool(true));
     catalog->Set("MarkInfo", marks);
 }
 
 IPtr<IPdfDict> OtherCatalogEntries(SaveContext& save) {
-    const CatalogRecords& records = save.doc.catalog;
+    const CatalogRecords& records = *save.doc.catalog;
     const IPtr<IPdfDict> entries = CopyOfDict(records.catalog);
     if (save.IsLostTarget(entries->Get("OpenAction"))) entries->Remove("OpenAction");
     for (const char* key : kEntriesOfWholeFile) {
         if (!save.IsWholeFile()) entries->Remove(key);
     }
-    // Old metadata and output intents that were carried over and then replaced would stay in the file unseen.
+    // What was carried over and then replaced would stay in the file unseen.
     entries->Remove("Metadata");
-    if (!save.claims.OutputIntents.empty()) entries->Remove("OutputIntents");
-    return save.CarryEntries(entries);
+    const IPtr<IPdfDict>& authored = save.authored.catalog;
+    for (uint32_t i = 0; i < authored->Count(); ++i) entries->Remove(authored->KeyAt(i));
+    const IPtr<IPdfDict> carried = save.CarryEntries(entries);
+    SetEntries(carried, authored);
+    return carried;
 }
 
 }  // namespace
@@ -211,15 +192,13 @@ void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree) {
     if (form) catalog->Set("AcroForm", Reference(form));
     if (!KeepsXfa(save)) catalog->Remove("NeedsRendering");  // went with the form's XFA
     SetMetadata(save, catalog);
-    if (const IPtr<IPdfDict> start = WriteActionDict(save, save.doc.actions.openAction))
+    if (const IPtr<IPdfDict> start = WriteActionDict(save, save.doc.actions->openAction))
         catalog->Set("OpenAction", start);
-    SetOutputIntents(save, catalog);
     SetStructure(save, catalog);
     if (const IPtr<IPdfDict> layers = WriteLayers(save)) catalog->Set("OCProperties", layers);
     SetNames(save, catalog);
     if (!save.choice.IsExcerpt()) SetPageLabels(save, catalog);
-    SetIfGiven(catalog, "Lang", save.doc.catalog.language);
-    if (save.documentParts) catalog->Set("DPartRoot", save.documentParts);
+    SetIfGiven(catalog, "Lang", save.doc.catalog->language);
     SetView(save, catalog, outline != 0);
     save.file.Write(number, catalog);
 }

@@ -3,6 +3,7 @@
 #include "engine/annots/appearance_text.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/document/fields.h"
+#include "engine/document/source/import_source.h"
 #include "engine/writer/writer_parts.h"
 
 namespace tavro {
@@ -11,7 +12,7 @@ namespace {
 IPtr<IPdfArray> Fields(SaveContext& save) {
     const IPtr<IPdfArray> fields = NewPdfArray();
     // Fields were imported page by page; the /Fields of their files give their order.
-    std::vector<ImportedFieldRef> listed = save.doc.forms.ImportedFieldRefs;
+    std::vector<ImportedFieldRef> listed = save.doc.forms->ImportedFieldRefs;
     std::ranges::stable_sort(listed, {}, &ImportedFieldRef::Place);
     for (const ImportedFieldRef& field : listed) {
         const auto widget = field.IsObject ? save.annotNumbers.end() : save.annotNumbers.find(field.Number);
@@ -24,11 +25,11 @@ IPtr<IPdfArray> Fields(SaveContext& save) {
 }
 
 IPtr<IPdfDict> FormFonts(SaveContext& save) {
-    const FormRecords& forms = save.doc.forms;
+    const IPtr<IPdfDict>& kept = save.doc.forms->defaults.fonts;
     const IPtr<IPdfDict> fonts = NewPdfDict();
-    for (size_t i = 0; i < forms.DRFonts.size(); ++i) {
-        const IPtr<IPdfObj> font = save.Carry(forms.DRFonts[i]);
-        if (font->Type() != kPdfNull) fonts->Set(forms.DRFontNames[i], font);
+    for (uint32_t i = 0; kept && i < kept->Count(); ++i) {
+        const IPtr<IPdfObj> font = save.Carry(kept->ValueAt(i));
+        if (font->Type() != kPdfNull) fonts->Set(kept->KeyAt(i), font);
     }
     return fonts;
 }
@@ -36,7 +37,7 @@ IPtr<IPdfDict> FormFonts(SaveContext& save) {
 constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;
 
 bool HasSignatureField(const SaveContext& save) {
-    return std::ranges::any_of(save.doc.forms.Fields, [&](const FormFieldEntry& entry) {
+    return std::ranges::any_of(save.doc.forms->Fields, [&](const FormFieldEntry& entry) {
         return save.choice.Has(PageOfField(save.doc, entry)) && ViewOf(save.doc, entry).Type() == kFieldSignature;
     });
 }
@@ -53,7 +54,7 @@ uint32_t WriteHelvetica(SaveContext& save) {
 
 // Readers that regenerate check boxes look for ZapfDingbats in the form's /DR.
 bool NamesDingbats(const TTavroPdfDoc& doc) {
-    return std::ranges::any_of(doc.forms.Fields, [&](const FormFieldEntry& entry) {
+    return std::ranges::any_of(doc.forms->Fields, [&](const FormFieldEntry& entry) {
         return GetStringBytes(ViewOf(doc, entry).Inherited("DA")).find("/ZaDb") != std::string::npos;
     });
 }
@@ -61,14 +62,14 @@ bool NamesDingbats(const TTavroPdfDoc& doc) {
 // Whether pages were deleted from the file that the form came from.
 bool HasLostPages(const TTavroPdfDoc& doc) {
     return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) {
-        const bool isOfOtherFile = doc.import.primary && doc.import.primary->id != page->sourcePage.source;
+        const bool isOfOtherFile = doc.import->primary && doc.import->primary->id != page->sourcePage.source;
         return page->sourcePage && !isOfOtherFile && doc.PageOfSource(page->sourcePage) < 0;
     });
 }
 
 IPtr<IPdfArray> WriteXfaPackets(SaveContext& save) {
     const IPtr<IPdfArray> packets = NewPdfArray();
-    for (const XfaPacket& packet : save.doc.forms.XfaPackets) {
+    for (const XfaPacket& packet : save.doc.forms->XfaPackets) {
         packets->Append(NewPdfLitStr(packet.name));
         packets->Append(Reference(save.file.Add(NewDataStream(packet.data, 0))));
     }
@@ -79,13 +80,13 @@ IPtr<IPdfArray> WriteXfaPackets(SaveContext& save) {
 
 // /XFA holds every page of the form and its own copy of the values, which other readers would show in place of ours.
 bool KeepsXfa(const SaveContext& save) {
-    const FormRecords& forms = save.doc.forms;
+    const FormRecords& forms = *save.doc.forms;
     if (forms.valuesChanged || save.choice.IsExcerpt()) return false;
     return !forms.XfaPackets.empty() || (save.IsWholeFile() && !HasLostPages(save.doc));
 }
 
 uint32_t FieldNumber(SaveContext& save, int32_t handle) {
-    const FormFieldEntry* field = save.doc.forms.Fields.Find(handle);
+    const FormFieldEntry* field = save.doc.forms->Fields.Find(handle);
     if (!field) return 0;
     if (field->SourceObjectNumber) return save.NumberOf(field->SourceObjectNumber);
     const auto widget = save.annotNumbers.find(field->WidgetAnnotHandle);
@@ -94,9 +95,10 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle) {
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
-    const FormRecords& forms = save.doc.forms;
+    const FormRecords& forms = *save.doc.forms;
     const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
-    if (!fields->Size() && !forms.acroForm && forms.DRFonts.empty() && !hasOwnXfa) return 0;
+    const bool hasFonts = forms.defaults.fonts && forms.defaults.fonts->Count();
+    if (!fields->Size() && !forms.acroForm && !hasFonts && !hasOwnXfa) return 0;
     const IPtr<IPdfDict> settings = CopyOfDict(forms.acroForm);
     if (hasOwnXfa || !KeepsXfa(save)) settings->Remove("XFA");
     if (forms.defaults.needAppearances) {
@@ -119,7 +121,7 @@ uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfDict> fonts = FormFonts(save), resources = CopyOfDict(AsDict(form->Get("DR")));
     if (fields->Size()) {
         if (!fonts->Has("Helv")) fonts->Set("Helv", Reference(WriteHelvetica(save)));
-        if (!fonts->Has("ZaDb") && !save.claims.HasConformanceClaim() && NamesDingbats(save.doc)) {
+        if (!fonts->Has("ZaDb") && !save.authored.needsFontPrograms && NamesDingbats(save.doc)) {
             fonts->Set("ZaDb", Reference(save.file.Add(StandardFontDictionary("ZapfDingbats"))));
         }
         if (!form->Has("DA")) form->Set("DA", NewPdfLitStr("/Helv 0 Tf 0 g"));

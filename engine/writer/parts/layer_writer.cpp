@@ -16,7 +16,7 @@ constexpr struct {
 
 // One of the lists of the default configuration, out of all files that pages came from.
 IPtr<IPdfArray> JoinedList(SaveContext& save, const char* key) {
-    const LayerRecords& records = save.doc.layers;
+    const LayerRecords& records = *save.doc.layers;
     const IPtr<IPdfArray> list = save.CarryArray(records.defaultConfig, key);
     for (const PdfDictEntry& added : records.addedLists) {
         const IPtr<IPdfArray> more = added.key == key ? AsArray(save.Carry(added.value)) : nullptr;
@@ -29,11 +29,6 @@ void SetUnlessEmpty(const IPtr<IPdfDict>& dict, const char* key, const IPtr<IPdf
     if (array->Size()) dict->Set(key, array);
 }
 
-// The reference to an optional content group; null for a number that is no layer's.
-IPtr<IPdfObj> LayerReference(const SaveContext& save, int32_t layer) {
-    return LayerAt(save.doc, layer) ? Reference(OptionalContentNumber(save, layer)) : nullptr;
-}
-
 // `isWanted` is asked with a layer's position.
 template <class Condition>
 IPtr<IPdfArray> LayersWhere(const SaveContext& save, Condition isWanted) {
@@ -44,18 +39,6 @@ IPtr<IPdfArray> LayersWhere(const SaveContext& save, Condition isWanted) {
     return groups;
 }
 
-IPtr<IPdfArray> WithRadioGroups(const SaveContext& save, const std::vector<std::vector<int32_t>>& groups,
-                                const IPtr<IPdfArray>& list) {
-    for (const std::vector<int32_t>& members : groups) {
-        const IPtr<IPdfArray> group = NewPdfArray();
-        for (const int32_t member : members) {
-            if (const IPtr<IPdfObj> layer = LayerReference(save, member)) group->Append(layer);
-        }
-        if (group->Size()) list->Append(group);
-    }
-    return list;
-}
-
 using OrderChildren = std::unordered_map<int32_t, std::vector<int32_t>>;  // by entry; -1 for the top
 
 void WriteOrderEntries(const SaveContext& save, const OrderChildren& children, int32_t parent,
@@ -63,9 +46,9 @@ void WriteOrderEntries(const SaveContext& save, const OrderChildren& children, i
     const auto below = children.find(parent);
     if (below == children.end()) return;
     for (const int32_t index : below->second) {
-        const LayerOrderEntry& entry = save.doc.layers.order[static_cast<size_t>(index)];
+        const LayerOrderEntry& entry = save.doc.layers->order[static_cast<size_t>(index)];
         const std::string label = NarrowPdfText(entry.label);
-        const IPtr<IPdfObj> layer = LayerReference(save, entry.layer);
+        const IPtr<IPdfObj> layer = save.LayerReference(entry.layer);
         const IPtr<IPdfArray> inner = layer || !label.empty() ? NewPdfArray() : list;
         if (!label.empty()) (layer ? list : inner)->Append(NewPdfLitStr(label));
         if (layer) list->Append(layer);
@@ -75,7 +58,7 @@ void WriteOrderEntries(const SaveContext& save, const OrderChildren& children, i
 }
 
 IPtr<IPdfArray> Order(SaveContext& save) {
-    const LayerRecords& records = save.doc.layers;
+    const LayerRecords& records = *save.doc.layers;
     const IPtr<IPdfArray> order = JoinedList(save, "Order");
     OrderChildren children;
     std::vector<bool> isPlaced(records.layers.size());
@@ -96,7 +79,7 @@ IPtr<IPdfArray> AutomaticStates(SaveContext& save) {
     const IPtr<IPdfArray> states = JoinedList(save, "AS");
     for (const auto& usage : kUsages) {
         const IPtr<IPdfArray> groups =
-            LayersWhere(save, [&](size_t i) { return save.doc.layers.layers[i].usageEvents & usage.bit; });
+            LayersWhere(save, [&](size_t i) { return save.doc.layers->layers[i].usageEvents & usage.bit; });
         if (!groups->Size()) continue;
         const IPtr<IPdfDict> state = NewPdfDict();
         state->Set("Event", NewPdfName(usage.event));
@@ -108,30 +91,16 @@ IPtr<IPdfArray> AutomaticStates(SaveContext& save) {
 }
 
 IPtr<IPdfDict> DefaultConfiguration(SaveContext& save) {
-    const LayerRecords& records = save.doc.layers;
+    const LayerRecords& records = *save.doc.layers;
     const IPtr<IPdfDict> config = save.CarryEntries(records.defaultConfig);
     config->Set("ON", LayersWhere(save, [&](size_t i) { return records.layers[i].state; }));
     config->Set("OFF", LayersWhere(save, [&](size_t i) { return !records.layers[i].state; }));
     SetUnlessEmpty(config, "Order", Order(save));
     SetUnlessEmpty(config, "AS", AutomaticStates(save));
-    SetUnlessEmpty(config, "RBGroups", WithRadioGroups(save, records.radioGroups, JoinedList(save, "RBGroups")));
+    const IPtr<IPdfArray> radioGroups = JoinedList(save, "RBGroups");
+    AppendRadioGroups(save, records.radioGroups, radioGroups);
+    SetUnlessEmpty(config, "RBGroups", radioGroups);
     SetUnlessEmpty(config, "Locked", LayersWhere(save, [&](size_t i) { return records.layers[i].locked; }));
-    return config;
-}
-
-IPtr<IPdfDict> Configuration(const SaveContext& save, const LayerConfigRecord& record) {
-    constexpr int32_t kDesignIntent = 2;
-    const auto flagged = [&](const std::vector<uint8_t>& flags) {
-        return LayersWhere(save, [&](size_t i) { return i < flags.size() && flags[i]; });
-    };
-    const IPtr<IPdfDict> config = NewPdfDict();
-    SetIfGiven(config, "Name", record.name);
-    SetIfGiven(config, "Creator", record.creator);
-    config->Set("BaseState", NewPdfName(record.baseStateOff ? "OFF" : "ON"));
-    config->Set("Intent", NewPdfName(record.intent == kDesignIntent ? "Design" : "View"));
-    SetUnlessEmpty(config, "ON", flagged(record.onFlags));
-    SetUnlessEmpty(config, "OFF", flagged(record.offFlags));
-    SetUnlessEmpty(config, "RBGroups", WithRadioGroups(save, record.radioGroups, NewPdfArray()));
     return config;
 }
 
@@ -156,7 +125,7 @@ IPtr<IPdfDict> Usage(const LayerRecord& layer) {
 }
 
 void WriteAuthoredObjects(SaveContext& save) {
-    const LayerRecords& records = save.doc.layers;
+    const LayerRecords& records = *save.doc.layers;
     for (size_t i = 0; i < records.layers.size(); ++i) {
         const LayerRecord& layer = records.layers[i];
         if (layer.importedObject) continue;
@@ -175,11 +144,11 @@ void WriteAuthoredObjects(SaveContext& save) {
 }  // namespace
 
 void NumberLayers(SaveContext& save) {
-    for (const LayerRecord& layer : save.doc.layers.layers) {
+    for (const LayerRecord& layer : save.doc.layers->layers) {
         save.layerNumbers.push_back(layer.importedObject ? save.NumberOf(layer.importedObject) : save.file.Allocate());
         save.carried.Replace(layer.authoredObject, save.layerNumbers.back());
     }
-    for (const OCMDRecord& membership : save.doc.layers.memberships) {
+    for (const OCMDRecord& membership : save.doc.layers->memberships) {
         save.membershipNumbers.push_back(save.file.Allocate());
         save.carried.Replace(membership.object, save.membershipNumbers.back());
     }
@@ -192,15 +161,16 @@ uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle) {
 }
 
 IPtr<IPdfDict> WriteLayers(SaveContext& save) {
-    const LayerRecords& records = save.doc.layers;
+    const LayerRecords& records = *save.doc.layers;
     WriteAuthoredObjects(save);
     if (records.layers.empty()) return {};
     const IPtr<IPdfDict> properties = save.CarryEntries(records.properties);
     properties->Set("OCGs", LayersWhere(save, [](size_t) { return true; }));
     properties->Set("D", DefaultConfiguration(save));
-    if (records.configs.empty()) return properties;
+    const IPtr<IPdfArray>& own = save.authored.layerConfigurations;
+    if (!own->Size()) return properties;
     const IPtr<IPdfArray> configs = save.CarryArray(records.properties, "Configs");
-    for (const LayerConfigRecord& record : records.configs) configs->Append(Configuration(save, record));
+    for (uint32_t i = 0; i < own->Size(); ++i) configs->Append(own->Get(i));
     properties->Set("Configs", configs);
     return properties;
 }

@@ -1,6 +1,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "engine/document/records/action_records.h"
+#include "engine/document/records/outline_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
@@ -26,12 +28,12 @@ void Hang(std::vector<Neighbours>& all, int child, Neighbours& parent) {
 // What bookmarks can lead to besides pages.
 struct Targets {
     explicit Targets(SaveContext& save) {
-        for (const ActionLink& link : save.doc.actions.links) {
+        for (const ActionLink& link : save.doc.actions->links) {
             if (link.ownerKind != kOwnerOutlineEntry || link.imported) continue;
             IPtr<IPdfDict>& action = actions[link.ownerId];
             if (!action) action = WriteActionDict(save, link.actionNumber);
         }
-        for (const NamedDest& dest : save.doc.catalog.namedDests) {
+        for (const NamedDest& dest : save.doc.catalog->namedDests) {
             if (save.choice.Has(dest.page - 1)) names.insert(dest.name);
         }
     }
@@ -57,7 +59,7 @@ void SetTarget(SaveContext& save, const Targets& targets, const OutlineEntry& en
 std::vector<OutlineEntry> EntriesOfExcerpt(const SaveContext& save) {
     std::vector<OutlineEntry> kept;
     std::unordered_map<int32_t, int32_t> keptFor;  // by handle: the entry itself, else that nearest one
-    for (const OutlineEntry& entry : save.doc.outline.entries) {
+    for (const OutlineEntry& entry : save.doc.outline->entries) {
         const int32_t parent = keptFor[entry.parent];
         const bool isKept = save.choice.Has(entry.page - 1);
         keptFor[entry.handle] = isKept ? entry.handle : parent;
@@ -71,7 +73,7 @@ std::vector<OutlineEntry> EntriesOfExcerpt(const SaveContext& save) {
 uint32_t WriteOutline(SaveContext& save) {
     const std::vector<OutlineEntry> excerpt =
         save.choice.IsExcerpt() ? EntriesOfExcerpt(save) : std::vector<OutlineEntry>();
-    const std::vector<OutlineEntry>& entries = save.choice.IsExcerpt() ? excerpt : save.doc.outline.entries;
+    const std::vector<OutlineEntry>& entries = save.choice.IsExcerpt() ? excerpt : save.doc.outline->entries;
     if (entries.empty()) return 0;
 
     std::unordered_map<int32_t, int> positions;

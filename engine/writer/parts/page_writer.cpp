@@ -2,7 +2,9 @@
 
 #include "engine/cos/object_parser.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/resource_records.h"
 #include "engine/document/resources.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 #include "engine/writer/used_resources.h"
 #include "engine/writer/writer_parts.h"
@@ -13,8 +15,6 @@ namespace {
 void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
     dict->Set("MediaBox", MakeRectArray(media));
-    const bool isForPrinting = !save.claims.PdfXVersion.empty() || !save.claims.PdfVTVersion.empty();
-    if (isForPrinting && !page.trimBox && !page.artBox) dict->Set("TrimBox", MakeRectArray(media));
     if (page.cropBox) {
         const Rect crop = page.cropBox->Intersected(media);
         dict->Set("CropBox", MakeRectArray(crop.IsEmpty() ? *page.cropBox : crop));
@@ -22,7 +22,7 @@ void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPd
     if (page.bleedBox) dict->Set("BleedBox", MakeRectArray(*page.bleedBox));
     if (page.trimBox) dict->Set("TrimBox", MakeRectArray(*page.trimBox));
     if (page.artBox) dict->Set("ArtBox", MakeRectArray(*page.artBox));
-    const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog.userUnit;
+    const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog->userUnit;
     if (unit > 0 && unit != 1) dict->Set("UserUnit", NewPdfReal(unit));
     if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
 }
@@ -33,7 +33,7 @@ void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSour
         if (!page.contentPending) return page.writer ? page.writer->text : std::string();
         std::string text;
         const IPtr<IPdfObj> streams = from.ResolveKey(from.File()->GetPageDict(page.sourcePage.index), "Contents");
-        return from.File()->JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
+        return from.JoinStreams(streams, text) ? std::optional(std::move(text)) : std::nullopt;
     };
     if (save.carried.dropsUnusedResources) resources = UsedResources(from, resources, content);
     resources = save.carried.Carry(from, resources);
@@ -42,7 +42,7 @@ void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSour
 
 // A page that nobody has touched goes from its file into the new one; nothing is decoded.
 void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     for (uint32_t i = 0; original && i < original->Count(); ++i) {
         const std::string key = original->KeyAt(i);
@@ -54,7 +54,7 @@ void SetUntouchedContent(SaveContext& save, const TTavroPdfPage& page, const IPt
 }
 
 void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const ObjectSource file(page.source->parser.get());
+    const ObjectSource file = page.source->Objects();
     const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
     const IPtr<IPdfArray> listed = file.ResolveKeyArray(original, "Annots"), annots = NewPdfArray();
     if (!listed || !listed->Size()) return;
@@ -71,13 +71,13 @@ void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const
 
 void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     SetResources(save, page, ObjectSource(&save.doc.objects), NewPdfRef(page.resourcesObject, 0), dict);
-    if (page.writer) dict->Set("Contents", Reference(save.file.Add(DataStream(save.doc, page.writer->text))));
+    if (page.writer) dict->Set("Contents", Reference(save.file.Add(save.DataStream(page.writer->text))));
     SetEntries(dict, save.CarryEntries(page.otherEntries));
 }
 
 void SetThumbnail(SaveContext& save, const TTavroPdfPage::Thumbnail& thumbnail, const IPtr<IPdfDict>& dict) {
     if (thumbnail.pixels.empty()) return;
-    const IPtr<IPdfStreamObj> image = DataStream(save.doc, thumbnail.pixels);
+    const IPtr<IPdfStreamObj> image = save.DataStream(thumbnail.pixels);
     image->Set("Subtype", NewPdfName("Image"));
     image->Set("Width", NewPdfInt(thumbnail.width));
     image->Set("Height", NewPdfInt(thumbnail.height));
@@ -88,7 +88,7 @@ void SetThumbnail(SaveContext& save, const TTavroPdfPage::Thumbnail& thumbnail, 
 
 void SetSeparation(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
     const int32_t index = FindColorSpace(save.doc, page.separation);
-    const ColorSpaceRecord* space = index < 0 ? nullptr : &save.doc.resources.colorSpaces[static_cast<size_t>(index)];
+    const ColorSpaceRecord* space = index < 0 ? nullptr : &save.doc.resources->colorSpaces[static_cast<size_t>(index)];
     if (!space || space->spotName.empty()) return;
     const IPtr<IPdfDict> info = NewPdfDict();
     const IPtr<IPdfArray> pages = NewPdfArray();
@@ -115,7 +115,7 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
     dict->Set("Type", NewPdfName("Page"));
     dict->Set("Parent", Reference(pageTree));
     SetBoxes(save, page, dict);
-    const std::string& tabs = save.doc.catalog.tabOrder.empty() ? page.tabs : save.doc.catalog.tabOrder;
+    const std::string& tabs = save.doc.catalog->tabOrder.empty() ? page.tabs : save.doc.catalog->tabOrder;
     if (!tabs.empty()) dict->Set("Tabs", NewPdfName(tabs));
     if (page.structParents >= 0 && IsInStructure(save.doc, page)) {
         dict->Set("StructParents", NewPdfInt(page.structParents));

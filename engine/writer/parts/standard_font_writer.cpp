@@ -1,5 +1,6 @@
 #include <map>
 
+#include "engine/document/records/output_records.h"
 #include "engine/generate/font_objects.h"
 #include "engine/writer/writer_parts.h"
 
@@ -22,7 +23,7 @@ void EmbedStandardFonts(SaveContext& save) {
         if (!IsPlainStandardFont(from, font)) return nullptr;
         const auto [known, isNew] = written.try_emplace(from.NameKey(font, "BaseFont"));
         const auto add = [&](const IPtr<IPdfObj>& object) { return Reference(save.file.Add(object)); };
-        if (isNew) known->second = TrueTypeSubstitute(known->first, save.doc.output.compression, add);
+        if (isNew) known->second = TrueTypeSubstitute(known->first, save.doc.output->compression, add);
         return known->second;
     };
 }

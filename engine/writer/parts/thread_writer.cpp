@@ -59,7 +59,7 @@ void WriteThread(SaveContext& save, const WrittenThread& thread) {
 
 IPtr<IPdfArray> WriteThreads(SaveContext& save) {
     const IPtr<IPdfArray> result = NewPdfArray();
-    for (const ArticleThread& record : save.doc.catalog.threads) {
+    for (const ArticleThread& record : save.doc.catalog->threads) {
         const WrittenThread thread = NumberThread(save, record);
         if (!thread.number) continue;
         WriteThread(save, thread);

@@ -118,7 +118,7 @@ void AskToEnd(QSessionManager& manager) {
 }  // namespace
 
 Session::Session(int argc, char** argv) {
-    for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodeUtf8(argv[i]));
+    for (int i = 0; i < argc; ++i) arguments.push_back(base::DecodePath(argv[i]));
     if (!Has("QT_QPA_PLATFORM")) {
         if (!Has("DISPLAY") && !Has("WAYLAND_DISPLAY")) {
             std::fprintf(stderr, "%s: no display to show a window on\n", argc > 0 ? argv[0] : "");

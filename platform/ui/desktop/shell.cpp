@@ -6,6 +6,7 @@
 #include <QUrl>
 
 #include "platform/base/process.h"
+#include "platform/base/text.h"
 #include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/windows/window_object.h"
 
@@ -14,7 +15,10 @@ namespace desktop {
 QStringList LocalFiles(const QMimeData& data) {
     QStringList files;
     for (const QUrl& url : data.urls()) {
-        if (url.isLocalFile()) files << url.toLocalFile();
+        if (!url.isLocalFile()) continue;
+        // The address keeps the bytes of a name that is not UTF-8; its text does not.
+        const QByteArray path = QByteArray::fromPercentEncoding(url.path(QUrl::FullyEncoded).toLatin1());
+        files << QString::fromStdU16String(base::DecodePath({path.constData(), static_cast<size_t>(path.size())}));
     }
     return files;
 }

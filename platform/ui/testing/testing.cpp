@@ -236,7 +236,9 @@ void Drop(HWND handle, int x, int y, const std::vector<std::string>& files) {
     if (!target) return;
     QMimeData data;
     QList<QUrl> urls;
-    for (const std::string& file : files) urls << QUrl::fromLocalFile(QString::fromStdString(file));
+    for (const std::string& file : files) {
+        urls << QUrl::fromEncoded("file://" + QByteArray::fromStdString(file).toPercentEncoding("/"));
+    }
     data.setUrls(urls);
     const QPoint point = target->mapFromGlobal(screen);
     QDragEnterEvent enter(point, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);

@@ -343,10 +343,20 @@ HWND GetForegroundWindow() {
     return GetActiveWindow();
 }
 
+// A window that waits for the answer to a question comes with its dialog, which gets the keys.
 BOOL SetForegroundWindow(HWND handle) {
     Window* window = Find(handle);
     if (!window) return FALSE;
-    BringToFront(window->Root()->widget);
+    Window* root = window->Root();
+    QWidget* frame = root->widget;
+    if (frame->isMinimized()) frame->setWindowState(frame->windowState() & ~Qt::WindowMinimized);
+    BringToFront(frame);
+    if (root->enabled) return TRUE;
+    QWidget* dialog = QApplication::activeModalWidget();
+    for (Window* each : TopLevelWindows()) {
+        if (!dialog && each->parent && each->visible && each->enabled) dialog = each->widget;
+    }
+    if (dialog) BringToFront(dialog);
     return TRUE;
 }
 

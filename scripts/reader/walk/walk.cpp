@@ -88,7 +88,7 @@ class Walk {
         }
         if (isModal) return {};
         if (verb == "check") return watch_.Check(rest);
-        if (verb == "open") return {[rest] { OpenDocument(base::DecodeUtf8(rest)); }};
+        if (verb == "open") return {[rest] { OpenDocument(base::DecodePath(rest)); }};
         return {[rest] { ActivateTab(static_cast<int32_t>(base::ParseInteger(rest).value_or(0)) - 1); }};
     }
 

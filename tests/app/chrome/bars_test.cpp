@@ -66,7 +66,8 @@ TEST(FileView, WorksByKeyboardAlone) {
     Key(VK_DOWN);
     Key(VK_DOWN);
     Key(VK_RETURN);  // Open, Properties, Save
-    EXPECT_EQ(reader.files.calls, (std::vector<std::string>{"close", "save"}));
+    EXPECT_EQ(reader.files.calls, std::vector<std::string>{"close"});
+    EXPECT_EQ(reader.host.executed, (std::vector<std::pair<int32_t, int32_t>>{{41, 0}}));
     Key(VK_ESCAPE);
     EXPECT_EQ(reader.files.calls.back(), "close");
 }

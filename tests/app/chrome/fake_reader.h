@@ -72,13 +72,6 @@ class FakeBackstageHost : public rireriredor::ui::BackstageHost {
     void ClearRecent() override { recent.clear(); }
     void OpenPath(const std::u16string& path) override { opened.push_back(path); }
     void OpenDialog(const std::u16string&) override { calls.push_back("open"); }
-    void SaveAs() override { calls.push_back("save as"); }
-    bool CanSave() override { return hasDocument; }
-    bool CanRevert() override { return false; }
-    void Save() override { calls.push_back("save"); }
-    void Print() override { calls.push_back("print"); }
-    void CloseTab() override { calls.push_back("close tab"); }
-    void Email() override { calls.push_back("email"); }
     rireriredor::ui::DocumentProperties GetProperties() override { return properties; }
     bool IsDark() override { return dark; }
     void SetDark(bool on) override {

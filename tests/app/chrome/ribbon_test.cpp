@@ -44,11 +44,13 @@ TEST(RibbonTables, NameOnlyKnownCommandsMenusAndPictures) {
     for (std::string line; std::getline(list, line);) pictures.insert(line.substr(0, line.find('\t')));
     for (const RibbonMenuItem& item : RibbonMenuItems()) {
         menus.insert(item.menuId);
-        EXPECT_TRUE(item.flags || *item.subMenuId || CommandFromId(item.commandId)) << item.label;
+        EXPECT_TRUE(!item.command || CommandByNumber(item.command)) << LabelOf(item);
+        EXPECT_TRUE(item.IsSeparator() || *LabelOf(item)) << item.menuId;
         EXPECT_TRUE(!*item.icon || pictures.contains(item.icon)) << item.icon;
     }
     for (const RibbonButton& button : RibbonButtons()) {
-        EXPECT_TRUE(CommandFromId(button.commandId) || *button.menuId) << button.label;
+        EXPECT_TRUE(button.command ? CommandByNumber(button.command) != nullptr : *button.menuId) << button.icon;
+        EXPECT_TRUE(*LabelOf(button)) << button.icon;
         EXPECT_TRUE(!*button.menuId || menus.contains(button.menuId)) << button.menuId;
         EXPECT_TRUE(pictures.contains(button.icon)) << button.icon;
     }
@@ -70,7 +72,7 @@ TEST(RibbonLayout, MovesWholeGroupsIntoTheOverflowAndNeverOverlaps) {
                     EXPECT_LE(rect.right, width);
                     for (size_t j = 0; j < i; ++j) {
                         RECT both;
-                        EXPECT_FALSE(IntersectRect(&both, &rect, &layout.buttons[j].rect)) << button->label;
+                        EXPECT_FALSE(IntersectRect(&both, &rect, &layout.buttons[j].rect)) << button->icon;
                     }
                     for (const RibbonButton* hidden : layout.overflow) EXPECT_LT(button->group, hidden->group);
                 }

@@ -72,6 +72,15 @@ TEST_F(Editing, AnEditOfManyPagesReadsOnlyTheCommentsThatWereKnown) {
     }});
 }
 
+TEST_F(Editing, CommandsAreThereForTheCommentsThatAreSeenInALongDocument) {
+    Write("long.pdf", ReviewedPdf(std::vector<ReviewPage>(200, {{kNote}})));
+    Run({[&] {
+        OpenDocument(base::DecodeUtf8(Path("long.pdf")));
+        EXPECT_TRUE(IsEnabled("f-comments-export"));
+        EXPECT_TRUE(HasPendingPages(ActiveDocument()));
+    }});
+}
+
 TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
     Open(ReviewedPdf({{{kRedBox, "/Subtype/Text/Rect[30 30 50 50]/IRT 4 0 R", kNote}}}));
     const AnnotInfo before = First();

@@ -12,14 +12,18 @@
 #include "platform/base/text.h"
 #include "platform/base/xml.h"
 #include "reader/reader_test.h"
+#include "stand_in_programs.h"
 #include "zip_reader.h"
 
 // Beside /F, /H shows "a", "b" and "c" as the first three Hebrew letters, and /P "a" as a sign of the private use area.
+// /S is a subset that does not say what its codes mean.
 inline std::string SamplePdf(const std::vector<rireriredor::TestPage>& pages) {
     const auto font = [](const std::string& differences) {
         return "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[97" + differences + "]>>>>";
     };
-    return PagesPdf(pages, "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000"));
+    return PagesPdf(pages, "/H" + font("/uni05D0/uni05D1/uni05D2") + "/P" + font("/uniE000") +
+                               "/S<</Type/Font/Subtype/TrueType/BaseFont/ABCDEF+Own/FirstChar 1/LastChar 1/Widths[500]"
+                               "/FontDescriptor<</Type/FontDescriptor/FontName/ABCDEF+Own/Flags 4>>>>");
 }
 
 inline std::string TextAt(int x, int y, const std::string& text, const std::string& font = "F") {
@@ -80,6 +84,25 @@ class ReadPackage {
 
     std::vector<UnpackedEntry> entries_;
 };
+
+// Stands for LibreOffice. It reads a PDF file as one shape on each of its pages, keeping the file as "read.pdf", and
+// writes a document as it has got it.
+inline void AddOffice(const StandInPrograms& programs) {
+    programs.AddRecorder("soffice", R"(
+for file; do :; done
+while [ "$1" != --convert-to ]; do shift; done
+result=$4/document.$2
+case $file in *.fodt) cp "$file" "$result.new"; mv "$result.new" "$result"; exit;; esac
+cp "$file" "$HERE/read.pdf"
+{
+    echo '<office:document><office:automatic-styles></office:automatic-styles><office:master-styles></office:master-styles>'
+    echo '<office:text>'
+    for page in 2 1 3; do
+        echo "<draw:frame text:anchor-type=\"page\" text:anchor-page-number=\"$page\" svg:x=\"1in\" svg:y=\"2in\">$page</draw:frame>"
+    done
+    echo '<text:p/></office:text></office:document>'
+} > "$result")");
+}
 
 // For code that takes its paths as UTF-16.
 struct WithFolder : testing::Test, rireriredor::TestFiles {

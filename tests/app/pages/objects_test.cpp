@@ -30,6 +30,19 @@ TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
     EXPECT_EQ(Difference(PictureOf(original, 1), PictureOf(Saved(), 1)), (tavro::Rect{200, 199, 250, 220}));
 }
 
+TEST_F(Objects, ArrowKeysInARowAreOneStepForUndo) {
+    const std::string original = Open(PagesPdf({{"100 100 50 50 re f 300 300 50 50 re f"}}));
+    Run({"command f-edit-object 0", "page 1 drag 310 310 320 310", "key Right", "key Right", "key Shift+Up"});
+    const Picture moved = PictureOf(Saved(), 1);
+    Run({"command f-edit-undo", "command f-edit-redo"});
+    EXPECT_EQ(PictureOf(Saved(), 1), moved);
+    Run({"page 1 click 110 110", "key Up", "key Up"});
+    int steps = 0;
+    for (; CanUndo(); ++steps) Undo();
+    EXPECT_EQ(steps, 3);
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
 TEST_F(Objects, TheTextThatWasPickedIsReplacedAndNoOther) {
     Open(PagesPdf({{"BT /F 12 Tf 12 TL 72 700 Td (Pay ten) Tj (Pay ten) ' (Pay ten) ' ET"}}));
     Run({"command f-edit-text", "page 1 click 90 690 double", "expect Text object", "set Text = Pay two",

@@ -441,15 +441,17 @@ std::vector<Effect> OtherEffects() {
     };
 }
 
-bool IsInMenu(std::string_view menu, std::string_view id) {
+bool IsInMenu(std::string_view menu, int32_t command) {
     return std::ranges::any_of(RibbonMenuItems(), [&](const RibbonMenuItem& item) {
-        return item.menuId == menu && (item.commandId == id || (*item.subMenuId && IsInMenu(item.subMenuId, id)));
+        if (item.menuId != menu) return false;
+        return *item.subMenuId ? IsInMenu(item.subMenuId, command) : item.command == command;
     });
 }
 
-bool IsOnRibbon(std::string_view id) {
-    return IsInMenu("quick-access", id) || std::ranges::any_of(RibbonButtons(), [&](const RibbonButton& button) {
-               return button.commandId == id || IsInMenu(button.menuId, id);
+bool IsOnRibbon(const char* id) {
+    const int32_t command = CommandFromId(id);
+    return IsInMenu("quick-access", command) || std::ranges::any_of(RibbonButtons(), [&](const RibbonButton& button) {
+               return button.command == command || IsInMenu(button.menuId, command);
            });
 }
 
@@ -457,7 +459,7 @@ Steps RoadOf(const Effect& effect) {
     const CommandDef& command = *CommandByNumber(CommandFromId(effect.id.c_str()));
     if (!effect.road.empty()) return effect.road;
     if (*command.shortcut) return {std::string("key ") + command.shortcut};
-    EXPECT_TRUE(IsOnRibbon(effect.id)) << "nothing in the window leads to it";
+    EXPECT_TRUE(IsOnRibbon(effect.id.c_str())) << "nothing in the window leads to it";
     return {"command " + effect.id + " " + std::to_string(effect.argument)};
 }
 

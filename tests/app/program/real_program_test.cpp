@@ -59,5 +59,29 @@ TEST_F(RealProgram, AnnotatesAndSaves) {
     EXPECT_NE(TextOfPdf(path).find("Approved"), std::string::npos);
 }
 
+TEST_F(RealProgram, ComesToTheFrontForAFileThatIsOpenedElsewhere) {
+    if (std::string_view(std::getenv("QT_QPA_PLATFORM")) != "xcb") GTEST_SKIP() << "needs an X server";
+    const base::Process manager({.program = "openbox"});  // without one, no window can be minimised
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) Write(name, ThreePages());
+    Run({"close"});
+    reader.reset();
+
+    const base::Process program({.program = READER_PROGRAM, .arguments = {Path("a.pdf")}});
+    const auto openElsewhere = [this](const char* name) {
+        EXPECT_TRUE(base::RunProgram({.program = READER_PROGRAM, .arguments = {Path(name)}}).Succeeded());
+    };
+    const std::string shown = "search --sync --onlyvisible --name ";
+    Xdotool(shown + "a.pdf windowminimize --sync %1");
+    openElsewhere("b.pdf");
+    Xdotool(shown + "b.pdf windowactivate --sync %1 key ctrl+k");
+    Xdotool(shown + "Preferences");
+    Xdotool("search --name b.pdf windowminimize --sync %1");
+    openElsewhere("c.pdf");
+    EXPECT_EQ(Xdotool(shown + "Preferences getwindowname %1"), "Preferences\n");
+    while (Xdotool("getactivewindow getwindowname") != "Preferences\n") ASSERT_FALSE(HasFailure());
+    Xdotool("key Escape");
+    Xdotool(shown + "c.pdf");
+}
+
 }  // namespace
 }  // namespace rireriredor

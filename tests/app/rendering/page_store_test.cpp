@@ -97,8 +97,8 @@ TEST(RenderPlanner, LooksAheadAsFarAsItPays) {
     } cases[] = {{0, 2, 0, 4, 1}, {50, 2, 5, 7, 1}, {900, 1, 0, 1, 1}, {2000, 1, 0, 0, 0}};
     for (const auto& c : cases) {
         Plan plan(100);
-        plan.stats.renderTime = c.renderTime;
-        plan.stats.workersStarted = c.workers;
+        for (int32_t i = 0; i < c.workers; ++i) plan.planner.WorkerStarted();
+        plan.planner.RenderTook(c.renderTime);
         for (int32_t i = 0; i <= 1; ++i) plan.planner.RequestView(1 + i * c.pagesASecond, 100, 0, plan.now + i * 1s);
         PageStoreStats stats;
         plan.planner.FillStats(stats);

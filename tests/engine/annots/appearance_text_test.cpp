@@ -4,6 +4,8 @@
 
 #include "engine/content/content_ops.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/font_records.h"
+#include "engine/document/records/form_records.h"
 #include "engine/fonts/page_font.h"
 #include "saved_fonts.h"
 
@@ -48,8 +50,8 @@ class AppearanceTexts : public testing::Test {
 };
 
 TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
-    doc.forms.DRFontNames = {"Own"};
-    doc.forms.DRFonts = {StandardFontDictionary("Courier-Bold")};
+    doc.forms->defaults.fonts = NewPdfDict();
+    doc.forms->defaults.fonts->Set("Own", StandardFontDictionary("Courier-Bold"));
     const struct {
         const char* font;
         std::u16string_view text, seen;
@@ -77,12 +79,20 @@ TEST_F(AppearanceTexts, ShowEveryScriptInAFontThatHasIt) {
 }
 
 TEST_F(AppearanceTexts, NeedNoDocumentToBeLookedAt) {
-    AppearanceText text("Helv", u"a \u0416\u05D0\u05D1");
-    ContentStreamWriter content;
-    text.Show(content, u"a \u0416\u05D0\u05D1", 10, 0, 0);
-    const Seen seen = Read(content, text.Resources());
-    EXPECT_EQ(seen.text, u"a \u0416\u05D1\u05D0");
-    EXPECT_TRUE(seen.hasAllGlyphs);
+    // All Latin, Greek and Cyrillic letters, and Hebrew
+    std::u16string many, backwards = u"\u05D1\u05D0";
+    for (char16_t c = 0x100; c < 0x180; ++c) many += c;
+    for (char16_t c = 0x3B1; c < 0x3CA; ++c) many += c;
+    for (char16_t c = 0x400; c < 0x482; ++c) many += c;
+    for (const std::u16string& value : {std::u16string(u"a \u0416\u05D0\u05D1"), many}) {
+        AppearanceText text(TextFonts(ObjectSource(&doc.objects)), "Helv", value);
+        ContentStreamWriter content;
+        text.Show(content, value, 10, 0, 0);
+        const Seen seen = Read(content, text.Resources());
+        EXPECT_EQ(seen.text, value == many ? many : u"a \u0416" + backwards);
+        EXPECT_TRUE(seen.hasAllGlyphs);
+    }
+    EXPECT_TRUE(doc.fonts->fonts.empty());
 }
 
 TEST(LineBreaking, FindsThePlacesOfEveryScript) {

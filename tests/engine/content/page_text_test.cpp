@@ -174,6 +174,10 @@ TEST(PageText, TakesTheActualTextOfMarkedContent) {
     EXPECT_EQ(std::pair(end.x0, end.x1), std::pair(20.0, 35.0));
 }
 
+TEST(PageText, EndsAtTheEdgeOfThePage) {
+    EXPECT_EQ(TextPage("BT /F1 10 Tf 588 700 Td (abcd) Tj -600 -20 Td (efgh) Tj ET").Flow(), "abc\ngh");
+}
+
 TEST(PageText, MeasuresType3FontsByTheirWidths) {
     // The letters are 10 points high, with a font size of 0.1.
     const TextPage page(

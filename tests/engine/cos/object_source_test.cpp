@@ -4,6 +4,7 @@
 
 #include <thread>
 
+#include "engine/cos/doc_importer.h"
 #include "pdf_file.h"
 
 namespace tavro {

@@ -99,7 +99,7 @@ TEST(ParserContext, WhatIsNoPdfHasNothing) {
 
 TEST(ParserContext, FormDataNeedsNeitherTableNorPages) {
     OpenedFile file("%FDF-1.2\n1 0 obj<</FDF<</N 7>>>>endobj trailer<</Root 1 0 R>>");
-    EXPECT_EQ(file.Int(file.ResolveKeyDict(file.GetCatalog(), "FDF"), "N"), 7);
+    EXPECT_EQ(file.Int(file.Objects().ResolveKeyDict(file.GetCatalog(), "FDF"), "N"), 7);
 }
 
 TEST(ParserContext, ReadsACrossReferenceStreamThroughItsFiltersAndPredictor) {
@@ -162,8 +162,8 @@ TEST(ParserContext, ObjectsThatNeedThemselvesEnd) {
         .Object(8, "8 0 R");
     file.Table();
     OpenedFile opened(file);
-    EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(5, 0)), "abc");
-    EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(6, 0)), "abc");
+    EXPECT_EQ(opened.Objects().GetDecodedStream(NewPdfRef(5, 0)), "abc");
+    EXPECT_EQ(opened.Objects().GetDecodedStream(NewPdfRef(6, 0)), "abc");
     EXPECT_EQ(opened.GetObject(8)->Type(), kPdfRef);
 }
 
@@ -176,7 +176,7 @@ TEST(ParserContext, ARepairLeavesTheObjectsOfAttachmentsOut) {
         OpenedFile opened(file);
         EXPECT_EQ(opened.Int(5), 50);
         EXPECT_FALSE(opened.HasObject(7));
-        EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(8, 0)), inner);
+        EXPECT_EQ(opened.Objects().GetDecodedStream(NewPdfRef(8, 0)), inner);
     }
 }
 
@@ -249,14 +249,14 @@ TEST(ParserContext, OnlyAnAttachmentNeedsThePassword) {
     file.Table("/Encrypt 12 0 R");
 
     OpenedFile without(file);
-    EXPECT_EQ(without.GetDecodedStream(NewPdfRef(4, 0)), "page");
+    EXPECT_EQ(without.Objects().GetDecodedStream(NewPdfRef(4, 0)), "page");
     EXPECT_EQ(without.missedData, MissedData::None);
     EXPECT_FALSE(AsStream(without.GetObject(5)));
     EXPECT_EQ(without.missedData, MissedData::Locked);
     EXPECT_FALSE(OpenedFile(file.bytes, "wrong").hasTrailer);
 
     OpenedFile with(file.bytes, "user");
-    EXPECT_EQ(with.GetDecodedStream(NewPdfRef(5, 0)), "AB");
+    EXPECT_EQ(with.Objects().GetDecodedStream(NewPdfRef(5, 0)), "AB");
     EXPECT_EQ(AsArray(AsDict(with.GetObject(5))->Get("Filter"))->Size(), 1u);  // a saved file would not have "StdCF"
 }
 
@@ -390,7 +390,7 @@ TEST(ParserContext, LetsGoOfPicturesThatNobodyHolds) {
     for (int i = 0; i < 100 * kPictures; ++i) ASSERT_TRUE(opened.GetObject(12 + i % (kPictures - 2))) << i;
     EXPECT_TRUE(dropped.expired());
     EXPECT_EQ(opened.GetObject(10), held);
-    EXPECT_EQ(opened.GetDecodedStream(NewPdfRef(11, 0)).size(), 1'000'000u);
+    EXPECT_EQ(opened.Objects().GetDecodedStream(NewPdfRef(11, 0)).size(), 1'000'000u);
 }
 
 // What guards against hostile files must not run out on a large one that is merely sloppy.
@@ -399,7 +399,7 @@ TEST(ParserContext, ReadsThousandsOfStreamsWithoutLengths) {
     PdfFile file = OnePage();
     for (int i = 0; i < kStreams; ++i) file.Stream(10 + i, "/Length 0", "data");
     OpenedFile opened(file.Table());
-    for (int i = 0; i < kStreams; ++i) ASSERT_EQ(opened.GetDecodedStream(NewPdfRef(10 + i, 0)), "data") << i;
+    for (int i = 0; i < kStreams; ++i) ASSERT_EQ(opened.Objects().GetDecodedStream(NewPdfRef(10 + i, 0)), "data") << i;
 }
 
 // Between two pages stands a node, which their count does not give away.
@@ -427,7 +427,7 @@ TEST(PageTree, PagesInheritWhatTheyLack) {
     OpenedFile opened(file.Table());
     const IPtr<IPdfDict> page = opened.GetPageDict(0);
     EXPECT_EQ(opened.Int(page, "Rotate"), 180);
-    EXPECT_EQ(opened.Int(opened.ResolveKeyDict(page, "Resources"), "A"), 2);
+    EXPECT_EQ(opened.Int(opened.Objects().ResolveKeyDict(page, "Resources"), "A"), 2);
     EXPECT_FALSE(page->Has("Tabs"));
     double x0, y0, x1, y1;
     EXPECT_TRUE(opened.GetMediaBox(0, x0, y0, x1, y1));
@@ -458,7 +458,8 @@ TEST(ParserContext, ServesManyThreads) {
             for (int i = 20; i < kObjects; ++i) {
                 const int objNum = 20 + (i * 7 + t * 31) % (kObjects - 20);
                 const IPtr<IPdfObj> object = opened.GetObject(objNum);
-                wrong += opened.Int(AsDict(object), "N") != objNum || opened.GetDecodedStream(object).size() != 200;
+                wrong += opened.Int(AsDict(object), "N") != objNum ||
+                         opened.Objects().GetDecodedStream(object).size() != 200;
                 wrong += opened.GetPageCount() != 1 || !opened.GetPageDict(0) || !opened.GetCatalog();
             }
         });

@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-#include "engine/cos/parser_context.h"
+#include "engine/cos/object_source.h"
 
 namespace tavro {
 
@@ -59,7 +59,8 @@ class OpenedFile : public PdfParserContext {
     explicit OpenedFile(const PdfFile& file) : OpenedFile(file.bytes) {}
 
     int64_t Int(int32_t objNum) { return GetIntOr(GetObject(objNum), -1); }
-    int64_t Int(const IPtr<IPdfDict>& dict, const char* key) { return GetIntOr(ResolveKey(dict, key), -1); }
+    int64_t Int(const IPtr<IPdfDict>& dict, const char* key) { return GetIntOr(Objects().ResolveKey(dict, key), -1); }
+    ObjectSource Objects() { return ObjectSource(this); }
 };
 
 inline PdfFile OnePage() {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 #include "string_stream.h"
 
 namespace tavro {
@@ -43,14 +45,14 @@ TEST(Serialize, SingleValues) {
         {NewPdfNull(), "null"},
         {NewPdfBool(true), "true"},
         {NewPdfInt(INT64_MIN), "-9223372036854775808"},
-        {NewPdfReal(612), "612."},
-        {NewPdfReal(-0.0), "0."},
-        {NewPdfReal(1e15), "1000000000000000"},
-        {NewPdfReal(999999999999999.0), "999999999999999."},
-        {NewPdfReal(6.1e-17), "0"},
+        {NewPdfReal(612), "612"},
+        {NewPdfReal(-0.0), "0"},
+        {NewPdfReal(-2147483648.0), "-2147483648.0"},
         {NewPdfReal(-0.75), "-0.75"},
-        {NewPdfReal(0.000001), "0.000001"},
-        {NewPdfReal(1.2345678), "1.234568"},
+        {NewPdfReal(0.000000244), "0.000000244"},
+        {NewPdfReal(0.00048828125), "0.00048828125"},
+        {NewPdfReal(1.2345678), "1.2345678"},
+        {NewPdfReal(std::numeric_limits<double>::infinity()), "0"},
         {NewPdfLitStr(""), "()"},
         {NewPdfLitStr(std::string("a\r\n()\\\0\xFF", 8)), std::string("(a\\r\\n\\(\\)\\\\\0\xFF)", 15)},
         {NewPdfHexStr("\x01\xAB"), "<01AB>"},

@@ -5,6 +5,8 @@
 #include "engine/document/catalog.h"
 #include "engine/document/document.h"
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/outline_records.h"
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 
 namespace tavro {
@@ -66,10 +68,10 @@ TEST(Document, ANewOneKeepsOnlyWhatNoFileHadAPartIn) {
     AddBookmark(doc, u"mark", 0, 1, true);
     AddPageLabel(doc, {});
     CreateNewPDF(doc, "");
-    EXPECT_EQ(doc.outline.entries.size() + doc.catalog.pageLabels.size(), 2u);
-    doc.import.hasRead = true;
+    EXPECT_EQ(doc.outline->entries.size() + doc.catalog->pageLabels.size(), 2u);
+    doc.import->hasRead = true;
     CreateNewPDF(doc, "");
-    EXPECT_EQ(doc.outline.entries.size() + doc.catalog.pageLabels.size(), 0u);
+    EXPECT_EQ(doc.outline->entries.size() + doc.catalog->pageLabels.size(), 0u);
     EXPECT_EQ(GetInfoEntry(doc, kInfoProducer), "Tavro PDF Engine");
 }
 

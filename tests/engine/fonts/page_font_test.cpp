@@ -78,6 +78,8 @@ TEST(PageFont, WidthsOfSimpleFonts) {
     EXPECT_EQ(WidthsOf(*given, "ABC"), (std::vector<double>{700, 0, 333}));
     EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Helvetica-Bold>>"), "Wi"), (std::vector<double>{944, 278}));
     EXPECT_EQ(WidthsOf(*Load("<</Subtype/Type1/BaseFont/Symbol>>"), "a"), (std::vector<double>{631}));
+    const auto blank = Load("<</Subtype/Type1/BaseFont/Times-Roman/Encoding<</Differences[1/.notdef 32/.notdef]>>>>");
+    EXPECT_EQ(WidthsOf(*blank, "\1 A"), (std::vector<double>{0, 250, 722}));
     // Glyph space is what the font's matrix says.
     const auto drawn = Load(
         "<</Subtype/Type3/FontMatrix[.01 0 0 .01 0 0]/FirstChar 65/Widths[50]"

@@ -4,6 +4,8 @@
 
 #include "engine/api/fonts.h"
 #include "engine/data/builtin_fonts.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
 #include "fonts_folder.h"
 #include "platform/base/files.h"
 
@@ -14,7 +16,7 @@ using namespace tavro;
 class DocumentFonts : public testing::Test {
   protected:
     void SetUp() override { doc.isOpen = true; }
-    const FontRecord& Current() const { return doc.fonts.fonts.at(static_cast<size_t>(doc.fonts.current)); }
+    const FontRecord& Current() const { return doc.fonts->fonts.at(static_cast<size_t>(doc.fonts->current)); }
 
     TTavroPdfDoc doc;
 };
@@ -24,10 +26,10 @@ TEST_F(DocumentFonts, StandardFontsNeedNoProgram) {
     EXPECT_EQ(SetFont(doc, "Arial", kStyleBold, 14, false), 2);
     EXPECT_EQ(Current().fontName, "Helvetica-Bold");
     EXPECT_EQ(SetFont(doc, "Helvetica", 0, 0, false), 1);
-    EXPECT_EQ(doc.fonts.fonts.size(), 2u);
+    EXPECT_EQ(doc.fonts->fonts.size(), 2u);
     EXPECT_EQ(Current().size, 12);
     EXPECT_EQ(Current().requestedName, "Helvetica");
-    EXPECT_TRUE(doc.fonts.programs.empty());
+    EXPECT_TRUE(doc.fonts->programs.empty());
     // Nothing to embed for this one
     EXPECT_GT(SetFont(doc, "ZapfDingbats", 0, 12, true), 0);
     EXPECT_TRUE(Current().IsStandard() || Current().HasProgram());
@@ -61,7 +63,7 @@ TEST_F(DocumentFonts, FilesOfOneNameAreDifferentFonts) {
     EXPECT_EQ(LoadFontFile(doc, b, 10), 2);
     EXPECT_EQ(Current().fontName, "Carlito");
     EXPECT_EQ(LoadFontFile(doc, a, 11), 1);
-    EXPECT_EQ(doc.fonts.programs.size(), 2u);
+    EXPECT_EQ(doc.fonts->programs.size(), 2u);
     // Nor does the name inside a file say that it is the same.
     ASSERT_TRUE(base::WriteFileSafely(a + ".otf", LoadBuiltinFont("Calibri", 0)));
     EXPECT_EQ(LoadFontFile(doc, a + ".otf", 11), 3);
@@ -72,7 +74,7 @@ TEST_F(DocumentFonts, FilesOfOneNameAreDifferentFonts) {
     EXPECT_EQ(doc.messages.Last(), "Invalid or unsupported font: " + b + ".txt");
     EXPECT_EQ(LoadFontFile(doc, b + ".none", 10), 0);
     EXPECT_EQ(doc.messages.Last(), "Font file not found: " + b + ".none");
-    EXPECT_EQ(doc.fonts.current, 0);
+    EXPECT_EQ(doc.fonts->current, 0);
 }
 
 TEST_F(DocumentFonts, AProgramWithoutOutlinesIsRefused) {
@@ -90,7 +92,7 @@ TEST_F(DocumentFonts, AProgramWithoutOutlinesIsRefused) {
 
 TEST_F(DocumentFonts, OtherFontsHelpOut) {
     SetFont(doc, "Helvetica", 0, 12, false);
-    const int32_t current = doc.fonts.current;
+    const int32_t current = doc.fonts->current;
     const int32_t common = FontCoveringChar(doc, u'\u0416', current);
     EXPECT_TRUE(FontHasGlyph(doc, common, u'\u0416'));
     EXPECT_EQ(FontCoveringChar(doc, u'A', current), common);
@@ -98,7 +100,7 @@ TEST_F(DocumentFonts, OtherFontsHelpOut) {
     EXPECT_EQ(FontCoveringChar(doc, u'\uFFFE', current), current);  // no character at all
     EXPECT_FALSE(FontHasGlyph(doc, current, u'A'));
     EXPECT_FALSE(FontHasGlyph(doc, 99, u'A'));
-    EXPECT_EQ(doc.fonts.current, current);
+    EXPECT_EQ(doc.fonts->current, current);
 }
 
 TEST_F(DocumentFonts, ScriptsHaveTheirOwnFamilies) {
@@ -111,7 +113,7 @@ TEST_F(DocumentFonts, ScriptsHaveTheirOwnFamilies) {
     ASSERT_TRUE(hangul);
     const std::string gulim = folder.Add("gulim.ttf", base::ReadWholeFile(hangul->path).value());
     const auto fileFor = [&](char32_t c) {
-        return doc.fonts.fonts.at(static_cast<size_t>(FallbackFontForScript(doc, c))).fontFile;
+        return doc.fonts->fonts.at(static_cast<size_t>(FallbackFontForScript(doc, c))).fontFile;
     };
     EXPECT_EQ(fileFor(U'\uAC00'), gulim);
     EXPECT_NE(fileFor(U'\u3042'), gulim);  // has it too, but is not asked
@@ -123,7 +125,7 @@ TEST_F(DocumentFonts, ScriptsHaveTheirOwnFamilies) {
     folder.Add("yugothic.ttf", LoadBuiltinFont("Arial", 0));
     EXPECT_EQ(TryFallbackFamily(doc, "Yu Gothic", U'A'), -1);
     EXPECT_EQ(Current().fontName, "Helvetica");
-    EXPECT_EQ(doc.drawing.fontSize, 12);
+    EXPECT_EQ(doc.drawing->fontSize, 12);
     EXPECT_EQ(doc.messages.Count(), 0);
 }
 
@@ -133,12 +135,12 @@ TEST_F(DocumentFonts, StylesThatAFamilyLacksAreMadeUp) {
     EXPECT_EQ(SetFont(doc, "Impact", kStyleBold | kStyleItalic, 10, false), 1);
     EXPECT_EQ(Current().fontName, "Carlito-SynBold-SynItal");
     EXPECT_EQ(SetFont(doc, "Impact", 0, 10, false), 2);
-    EXPECT_EQ(doc.fonts.programs.size(), 1u);
+    EXPECT_EQ(doc.fonts->programs.size(), 1u);
     EXPECT_EQ(FindFontRecord(doc, "Carlito"), 1);
 
     const base::TemporaryFolder own;
     ASSERT_TRUE(base::WriteFileSafely(own.Path() + "/impact.otf", LoadBuiltinFont("Arial", 0)));
-    doc.fonts.extraDirectories = {own.Path()};
+    doc.fonts->extraDirectories = {own.Path()};
     EXPECT_EQ(SetFont(doc, "Impact", 0, 10, false), 3);
     EXPECT_EQ(Current().fontName, "LiberationSans");
 }
@@ -156,7 +158,7 @@ TEST_F(DocumentFonts, FlatFunctionsReadTheStyleWord) {
     for (const auto& test : kCases) {
         EXPECT_GT(SetFont(handle, u"Arial", test.style, 10, 0), 0);
         EXPECT_EQ(Current().fontName, test.fontName) << test.style;
-        EXPECT_EQ(doc.drawing.underline, test.underline);
+        EXPECT_EQ(doc.drawing->underline, test.underline);
     }
     SetFont(handle, u"Times New Roman", 1, 10, -1);
     ASSERT_EQ(pdfFontCount(handle), 4);

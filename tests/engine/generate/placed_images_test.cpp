@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/document/records/resource_records.h"
 #include "platform/base/files.h"
 
 namespace {
@@ -13,7 +14,7 @@ TEST(PlacedImages, ATiffWithOneJpegStripBecomesADctImage) {
     TTavroPdfDoc doc;
     doc.isOpen = true;
     ASSERT_EQ(AddImage(doc, base::ReadWholeFile(TEST_DATA "/../../image/data/picture-jpeg.tif").value()), 1);
-    const IPtr<IPdfDict> image = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.resources.images[0].object)));
+    const IPtr<IPdfDict> image = AsDict(doc.objects.Get(static_cast<uint32_t>(doc.resources->images[0].object)));
     EXPECT_EQ(GetNameStr(image->Get("Filter")), "DCTDecode");
 }
 

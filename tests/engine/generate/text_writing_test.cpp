@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/document/pages/pages.h"
+#include "engine/document/records/font_records.h"
 #include "engine/fonts/page_font.h"
 #include "engine/fonts/system/substitute_font.h"
 #include "engine/generate/document_fonts.h"
@@ -24,14 +25,14 @@ class TextWriting : public testing::Test {
     }
     std::u16string Shown(std::u16string_view text) {
         std::u16string shown;
-        for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts.current)) {
+        for (const TextPiece& piece : CutIntoPieces(doc, text, doc.fonts->current)) {
             for (const TextPiece::Glyph& glyph : piece.glyphs) shown += glyph.text;
         }
         return shown;
     }
     std::shared_ptr<const PageFont> Font(size_t index = 0) {
         const ObjectSource source(&doc.objects);
-        return PageFont::Load(source, AsDict(source.GetObject(static_cast<uint32_t>(doc.fonts.fonts[index].object))));
+        return PageFont::Load(source, AsDict(source.GetObject(static_cast<uint32_t>(doc.fonts->fonts[index].object))));
     }
     TTavroPdfDoc doc;
 };

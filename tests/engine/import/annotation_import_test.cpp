@@ -13,8 +13,8 @@ TEST(AnnotationImport, LinksAnnotationsWithEachOtherInAnyOrder) {
                   "<</Subtype/Text/Contents(reply)/IRT 6 0 R/P 3 0 R>>", "<</Subtype/Popup/Parent 6 0 R/Open true>>",
                   "<</Subtype/Text/Contents(note)/Popup 5 0 R/Custom 4 0 R>>"}));
     ProcessPendingPages(doc);
-    ASSERT_EQ(doc.annots.size(), 3u);  // one is listed twice
-    const AnnotRecord &reply = doc.annots[0], &popup = doc.annots[1], &note = doc.annots[2];
+    ASSERT_EQ(doc.annots->size(), 3u);  // one is listed twice
+    const AnnotRecord &reply = (*doc.annots)[0], &popup = (*doc.annots)[1], &note = (*doc.annots)[2];
     EXPECT_EQ(ReadAnnotInfo(doc, reply).inReplyTo, note.handle);
     EXPECT_EQ(ReadAnnotInfo(doc, popup).parent, note.handle);
     EXPECT_EQ(ReadAnnotInfo(doc, note).popup, popup.handle);
@@ -35,10 +35,10 @@ TEST(AnnotationImport, FindsRepliesAcrossPagesAndPopupsThatAreNotNamed) {
                   "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Text/IRT 5 0 R>>]>>",
                   "<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Popup/Parent 5 0 R>>5 0 R]>>", "<</Subtype/Text>>"}));
     ProcessPendingPages(doc);
-    EXPECT_EQ(ReadAnnotInfo(doc, doc.annots[0]).inReplyTo, 3);
+    EXPECT_EQ(ReadAnnotInfo(doc, (*doc.annots)[0]).inReplyTo, 3);
     EXPECT_TRUE(DeleteAnnot(doc, 3));
-    EXPECT_TRUE(doc.annots.Find(1)->deleted);
-    EXPECT_TRUE(doc.annots.Find(2)->deleted);
+    EXPECT_TRUE(doc.annots->Find(1)->deleted);
+    EXPECT_TRUE(doc.annots->Find(2)->deleted);
 }
 
 TEST(AnnotationImport, ReadsProperties) {
@@ -49,7 +49,7 @@ TEST(AnnotationImport, ReadsProperties) {
          "<</Subtype/Stamp/Name/Draft/Border[0 0 2]/C[]>><</Subtype/Text/Name/Mine>><</Subtype/Text/Name/Note>>"
          "<</Subtype/Link/A<</S/URI/URI(http://x)>>>><</Subtype/Link/A<</S/GoToR/F<</UF(b.pdf)>>/D[0/Fit]>>>>]>>"}));
     ProcessPendingPages(doc);
-    const auto info = [&](size_t position) { return ReadAnnotInfo(doc, doc.annots[position]); };
+    const auto info = [&](size_t position) { return ReadAnnotInfo(doc, (*doc.annots)[position]); };
     const TAnnotationInfo line = info(0), stamp = info(1);
     EXPECT_EQ(line.color, 0xFF0000);
     EXPECT_EQ(line.interiorColor, 0);

@@ -1,6 +1,7 @@
 #include "engine/document/catalog.h"
 #include "engine/document/layers.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/document/records/form_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/source_facts.h"
 #include "opened_document.h"
@@ -31,11 +32,11 @@ TEST(CatalogImport, KeepsEntriesThatTheDocumentDoesNotModel) {
     ImportCatalog(doc);
     LoadAllImportedContent(doc);
     CompleteImport(doc);
-    EXPECT_EQ(Keys(doc.catalog.catalog), "Lang OpenAction ");
-    EXPECT_EQ(Keys(doc.catalog.viewer.other), "FitWindow Direction ");
-    EXPECT_EQ(doc.catalog.viewer.flags, 8);
-    EXPECT_EQ(Keys(doc.catalog.names), "AP ");
-    EXPECT_EQ(Keys(doc.forms.acroForm), "NeedAppearances ");
+    EXPECT_EQ(Keys(doc.catalog->catalog), "Lang OpenAction ");
+    EXPECT_EQ(Keys(doc.catalog->viewer.other), "FitWindow Direction ");
+    EXPECT_EQ(doc.catalog->viewer.flags, 8);
+    EXPECT_EQ(Keys(doc.catalog->names), "AP ");
+    EXPECT_EQ(Keys(doc.forms->acroForm), "NeedAppearances ");
     EXPECT_EQ(Keys(page.otherEntries), "Group ");
 
     ASSERT_TRUE(PageContentOf(doc, 0, after));
@@ -51,9 +52,6 @@ TEST(CatalogImport, LayersStartAsTheFileSays) {
                       "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>", "<</Type/OCG/Name(a)>>",
                       "<</Type/OCG>>"}));
         EXPECT_EQ(LayerAt(doc, 2)->name, "Layer 2");
-        const ObjectSource file(doc.import.current->parser.get());
-        EXPECT_EQ(LayerOfGroup(doc, file, 5), 2);
-        EXPECT_EQ(LayerOfGroup(doc, ObjectSource(&doc.objects), LayerAt(doc, 2)->importedObject), 2);
         return std::string(LayerAt(doc, 1)->state ? "on " : "off ") + (LayerAt(doc, 2)->state ? "on" : "off");
     };
     EXPECT_EQ(states(""), "on on");

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"

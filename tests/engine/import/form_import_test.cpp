@@ -1,6 +1,7 @@
 #include "engine/document/annotations.h"
 #include "engine/document/fields.h"
 #include "engine/document/objects.h"
+#include "engine/document/records/action_records.h"
 #include "opened_document.h"
 #include "platform/base/text.h"
 
@@ -44,13 +45,14 @@ TEST(FormImport, KeepsTheTreeOfFields) {
     EXPECT_EQ(FindFieldByName(doc, "other.town"), 0);
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, town, "FT")), "Tx");
     EXPECT_EQ(GetNameStr(GetInheritedFieldValue(doc, FindFieldEntry(doc, choice)->KidHandles.at(0), "V")), "b");
-    EXPECT_EQ(doc.forms.CalculationOrder, (std::vector<int32_t>{FindFieldByName(doc, "name"), town}));
-    EXPECT_EQ(doc.forms.DRFontNames, Names{"F1"});
+    EXPECT_EQ(doc.forms->CalculationOrder, (std::vector<int32_t>{FindFieldByName(doc, "name"), town}));
+    ASSERT_EQ(doc.forms->defaults.fonts->Count(), 1u);
+    EXPECT_EQ(doc.forms->defaults.fonts->KeyAt(0), "F1");
 
-    ASSERT_EQ(doc.actions.links.size(), 1u);
-    EXPECT_EQ(doc.actions.links[0].ownerId, town);
-    EXPECT_EQ(doc.actions.links[0].event, kEventValidate);
-    EXPECT_EQ(doc.actions.actions[0].text1, "check()");
+    ASSERT_EQ(doc.actions->links.size(), 1u);
+    EXPECT_EQ(doc.actions->links[0].ownerId, town);
+    EXPECT_EQ(doc.actions->links[0].event, kEventValidate);
+    EXPECT_EQ(doc.actions->actions[0].text1, "check()");
 }
 
 // The buttons of a group belong to its options by their order in the file, not by the order of pages.
@@ -63,7 +65,7 @@ TEST(FormImport, KidsOfAFieldStayInOrderAndGoWithTheirPages) {
         const IPtr<IPdfArray> kids =
             field ? AsArray(AsDict(saved.at(field->SourceObjectNumber))->Get("Kids")) : IPtr<IPdfArray>();
         for (uint32_t i = 0; kids && i < kids->Size(); ++i) {
-            for (const AnnotRecord& annot : doc.annots) {
+            for (const AnnotRecord& annot : *doc.annots) {
                 if (annot.object == RefObjNum(kids->Get(i))) marks += GetNameStr(annot.dict->Get("AS")) + " ";
             }
         }

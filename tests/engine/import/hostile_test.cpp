@@ -1,3 +1,5 @@
+#include "engine/document/records/catalog_records.h"
+#include "engine/document/records/outline_records.h"
 #include "opened_document.h"
 #include "opened_pdf.h"
 
@@ -12,7 +14,7 @@ TEST(HostileFiles, TreesThatLeadBackAreWalkedOnce) {
          "<</Kids[5 0 R 5 0 R 4 0 R 4 0 R]>>", "<</Kids[4 0 R 5 0 R]/Names[(a)<</EF<</F 6 0 R>>>>]>>",
          PdfStreamText("x"), "<</S/GoTo/D[3 0 R/Fit]/Next[7 0 R 7 0 R 7 0 R]>>"}));
     ImportCatalog(doc);
-    EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
+    EXPECT_EQ(doc.catalog->embeddedFiles.size(), 1u);
 }
 
 TEST(HostileFiles, SharedListsDoNotMultiply) {
@@ -27,10 +29,10 @@ TEST(HostileFiles, SharedListsDoNotMultiply) {
                                  "<</Type/Pages/Count " + std::to_string(kCount) + "/Kids[" + pages + "]>>",
                                  "[" + annotations + "]", "[(a)<</EF<</F 5 0 R>>>>]", PdfStreamText("x")}));
     ImportCatalog(doc);
-    EXPECT_EQ(doc.catalog.embeddedFiles.size(), 1u);
+    EXPECT_EQ(doc.catalog->embeddedFiles.size(), 1u);
     ProcessPendingPages(doc);
-    EXPECT_GT(doc.annots.size(), size_t{kCount});
-    EXPECT_LT(doc.annots.size(), size_t{kCount * kCount});
+    EXPECT_GT(doc.annots->size(), size_t{kCount});
+    EXPECT_LT(doc.annots->size(), size_t{kCount * kCount});
 }
 
 TEST(HostileFiles, CountsAreNotBelieved) {
@@ -56,8 +58,8 @@ TEST(HostileFiles, BookmarksBelowAllReasonComeUp) {
                                      "<</Type/Pages/Count 0/Kids[]>>"};
     for (int i = 0; i < kItems; ++i) objects.push_back("<</First " + std::to_string(i + 4) + " 0 R>>");
     const OpenedDocument doc(SmallPdf(objects));
-    ASSERT_EQ(doc.outline.entries.size(), size_t{kItems});
-    EXPECT_EQ(doc.outline.entries.back().parent, 64);
+    ASSERT_EQ(doc.outline->entries.size(), size_t{kItems});
+    EXPECT_EQ(doc.outline->entries.back().parent, 64);
 }
 
 }  // namespace

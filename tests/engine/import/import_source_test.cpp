@@ -20,7 +20,7 @@ TEST(ImportSource, DoesNotDependOnItsFileForLong) {
         ASSERT_TRUE(base::WriteFileSafely(path, FileWithContent(content)));
         TTavroPdfDoc doc;
         CreateNewPDF(doc, {});
-        doc.import.flags = kReaderImportFlags;
+        doc.import->flags = kReaderImportFlags;
         doc.flags = kDocLazyContent;
         ASSERT_TRUE(OpenImportFile(doc, path, {}));
         ASSERT_EQ(ImportPage(doc, 1), 1);
@@ -39,7 +39,7 @@ TEST(ImportSource, OneFromMemoryDoesNotNameTheFileBefore) {
     TTavroPdfDoc doc;
     ASSERT_TRUE(OpenImportFile(doc, path, {}));
     ASSERT_TRUE(OpenImportBuffer(doc, FileWithContent("Q")));
-    EXPECT_EQ(doc.import.current->path, "");
+    EXPECT_EQ(doc.import->current->path, "");
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "engine/api/documents.h"
 #include "engine/document/document.h"
 #include "engine/document/pages/pages.h"
 #include "engine/import/catalog_import.h"
@@ -26,7 +27,7 @@ inline void Open(TTavroPdfDoc& doc, const std::string& file) {
 struct OpenedDocument : TTavroPdfDoc {
     explicit OpenedDocument(const std::string& file) {
         CreateNewPDF(*this, {});
-        import.flags = kReaderImportFlags;
+        import->flags = kReaderImportFlags;
         flags = kDocLazyContent | kDocLazyAnnotations;
         Open(*this, file);
         ImportBookmarks(*this);

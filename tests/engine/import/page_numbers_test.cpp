@@ -1,6 +1,7 @@
 #include "engine/import/page_links.h"
 
 #include "engine/document/annotations.h"
+#include "engine/document/records/catalog_records.h"
 #include "opened_document.h"
 
 namespace tavro {
@@ -25,14 +26,14 @@ Numbers NumbersOf(TTavroPdfDoc& doc) {
     ImportAllAnnotations(doc);
     ImportCatalog(doc);
     Numbers result{
-        ResolveBookmarkPage(doc, 1), 0, 0, std::max(doc.catalog.threads.at(0).beads.at(0).pageIndex, -1), 0, 0};
-    for (const NamedDest& dest : doc.catalog.namedDests) result[dest.name == "two" ? 1 : 2] = std::max(dest.page, 0);
-    for (const AnnotRecord& annot : doc.annots) {
+        ResolveBookmarkPage(doc, 1), 0, 0, std::max(doc.catalog->threads.at(0).beads.at(0).pageIndex, -1), 0, 0};
+    for (const NamedDest& dest : doc.catalog->namedDests) result[dest.name == "two" ? 1 : 2] = std::max(dest.page, 0);
+    for (const AnnotRecord& annot : *doc.annots) {
         if (annot.page && AnnotSubtype(doc, annot) == "Link")
             result[4] = PageLinks(doc, annot.PageIndex() + 1).at(0).page;
         if (annot.page && AnnotSubtype(doc, annot) == "Text") result[5] = annot.PageIndex();
     }
-    for (const PageLabelRecord& label : doc.catalog.pageLabels) result.push_back(label.firstPage);
+    for (const PageLabelRecord& label : doc.catalog->pageLabels) result.push_back(label.firstPage);
     return result;
 }
 
@@ -82,14 +83,14 @@ TEST(PageNumbers, AnotherFileBetweenLeavesTheFirstOnesIntact) {
     const std::string other = SmallPdf(
         {"<</Type/Catalog/Pages 2 0 R/Lang(xx)/PageLabels<</Nums[0<</S/A>>]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 7 7]/Contents 4 0 R>>", PdfStreamText("q Q")});
-    doc.import.flags = kImportAsPages;
+    doc.import->flags = kImportAsPages;
     Open(doc, other);
     CloseImportFile(doc);
     MovePage(doc, 5, 1);
 
     EXPECT_EQ(NumbersOf(doc), (Numbers{5, 3, 5, 4, 5, 3, 0, 3}));
     LoadAllImportedContent(doc);
-    EXPECT_FALSE(doc.catalog.catalog);
+    EXPECT_FALSE(doc.catalog->catalog);
     EXPECT_EQ(doc.PageAt(0)->writer->text, "q Q\n");
 }
 

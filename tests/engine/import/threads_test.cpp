@@ -36,7 +36,7 @@ TEST(Threads, DrawWhileAnnotationsAreImportedAndPagesChange) {
                 if (!PageContentOf(doc, i % doc.PageCount(), page)) continue;
                 const IPtr<IPdfDict> fonts = page.source.ResolveKeyDict(page.resources, "Font");
                 if (page.source.NameKey(page.source.ResolveKeyDict(fonts, "F"), "Type") != "Font") ++broken;
-                for (const AnnotRecord& annot : doc.annots) broken += GetNameStr(annot.dict->Get("Subtype")) != "Text";
+                for (const AnnotRecord& annot : *doc.annots) broken += GetNameStr(annot.dict->Get("Subtype")) != "Text";
                 ++drawn;
             }
         });

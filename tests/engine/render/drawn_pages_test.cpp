@@ -8,6 +8,7 @@
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/render.h"
+#include "engine/api/svg.h"
 #include "engine/api/templates.h"
 #include "engine/api/text.h"
 #include "opened_pdf.h"
@@ -157,6 +158,28 @@ TEST_F(DrawnPages, GraphicsStatesAndImages) {
     EXPECT_EQ(pdfSetExtGState(document, state), -1);
     Fill(kRed, 0, 20, 40, 20);
     EXPECT_EQ(Picture(document).Along(30, {20}), "w");
+}
+
+// Two rows of two pixels, red and green over blue and white.
+std::string TiffHeldIn(int orientation) {
+    constexpr int kPixels = 8 + 2 + 10 * 12 + 4;  // behind the directory
+    const std::pair<int, int> entries[] = {{256, 2},       {257, 2},           {258, 8}, {259, 1}, {262, 2},
+                                           {273, kPixels}, {274, orientation}, {277, 3}, {278, 2}, {279, 12}};
+    std::string file("II*\0\x08\0\0\0\x0A\0", 10);
+    for (const auto& [tag, value] : entries) {
+        for (const int byte : {tag & 255, tag >> 8, 3, 0, 1, 0, 0, 0, value, 0, 0, 0}) file += static_cast<char>(byte);
+    }
+    return file + std::string("\0\0\0\0\xFF\0\0\0\xFF\0\0\0\xFF\xFF\xFF\xFF", 16);
+}
+
+TEST_F(DrawnPages, PhotographsStandAsTheCameraWasHeld) {
+    const char* const seen[] = {"rgbw", "grwb", "wbgr", "bwrg", "rbgw", "brwg", "wgbr", "gwrb"};
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        const std::string file = TiffHeldIn(orientation);
+        ASSERT_GT(PlaceImageBuffer(document, 0, 0, 40, 40, file.data(), static_cast<uint32_t>(file.size())), 0);
+        const Picture picture(document);
+        EXPECT_EQ(picture.Along(35, {5, 35}) + picture.Along(5, {5, 35}), seen[orientation - 1]) << orientation;
+    }
 }
 
 TEST_F(DrawnPages, SvgDrawings) {

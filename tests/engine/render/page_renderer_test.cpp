@@ -61,6 +61,11 @@ TEST(PageRenderer, OddPaths) {
          "",
          "",
          {{5, 5, kBlack}, {15, 5, kWhite}, {25, 5, kBlack}}},
+        {"only round caps show a line without length",
+         "20 w 2 J 10 20 m h S 1 J 30 20 m 30 20 l S",
+         "",
+         "",
+         {{10, 20, kWhite}, {30, 20, kBlack}}},
         {"a stretched pen",
          "10 0 0 0.01 0 0 cm 2 0 m 2 4000 l S",
          "",
@@ -107,6 +112,17 @@ TEST(PageRenderer, ResourcesBelongToTheirStream) {
          TestPage::Form(13, "/Resources<</XObject<</X 13 0 R>>>>", "0 0 5 5 re f /X Do /X Do"),
          {{2, 2, kBlack}, {32, 32, kBlack}}},
     });
+}
+
+TEST(PageRenderer, FormsShowEachOtherInHundredsOfLevels) {
+    constexpr int kLevels = 200;
+    std::string forms;
+    for (int i = 0; i < kLevels; ++i) {
+        const std::string next = std::to_string(21 + i);
+        forms += TestPage::Form(20 + i, "/Resources<</XObject<</X " + next + " 0 R>>>>", "q 1 0 0 1 0 0 cm /X Do Q");
+    }
+    forms += TestPage::Form(20 + kLevels, "", "1 0 0 rg 0 0 40 40 re f");
+    Check({{"nested forms", "/X Do", "/XObject<</X 20 0 R>>", forms, {{20, 20, kRed}}}});
 }
 
 TEST(PageRenderer, GroupsAndMasks) {

@@ -1,4 +1,4 @@
-#include "engine/api/passwords.h"
+#include "engine/api/imports.h"
 
 #include "signing_desk.h"
 

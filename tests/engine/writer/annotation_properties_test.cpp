@@ -31,29 +31,29 @@ TEST_F(AnnotationProperties, BordersChangeOnlyWhatWasSet) {
     EXPECT_EQ(pdfSetAnnotDashPattern(document, kSquare, dashes, 2), -1);
     EXPECT_EQ(pdfSetAnnotBorderWidth(document, kSquare, 7), -1);
     EXPECT_EQ(pdfSetAnnotBorderEffect(document, kSquare, 2), -1);
-    ExpectSaved(kSquare, {{"BS/W", "7."}, {"BS/D", "[0.1 2.]"}, {"BS/S", "/D"}, {"BS/Own", "1"}, {"BE/I", "2"}});
+    ExpectSaved(kSquare, {{"BS/W", "7"}, {"BS/D", "[0.1 2]"}, {"BS/S", "/D"}, {"BS/Own", "1"}, {"BE/I", "2"}});
     ExpectSaved(kTwin, {{"BS/W", "3"}});  // they had one border style between them
 
     pdfSetAnnotBorderStyle(document, kSquare, 77);
     pdfSetAnnotDashPattern(document, kSquare, nullptr, 0);
     pdfSetAnnotBorderEffect(document, kSquare, 0);
-    ExpectSaved(kSquare, {{"BS/W", "7."}, {"BS/D", ""}, {"BS/S", "/S"}, {"BE", ""}});
+    ExpectSaved(kSquare, {{"BS/W", "7"}, {"BS/D", ""}, {"BS/S", "/S"}, {"BE", ""}});
 }
 
 TEST_F(AnnotationProperties, AnUnseenLinkGetsNoBorderByItsStyle) {
     pdfSetAnnotBorderStyle(document, kLink, 3);
     ExpectSaved(kLink, {{"BS/S", "/U"}, {"BS/W", "0"}});
     pdfSetAnnotBorderWidth(document, kLink, 2);
-    ExpectSaved(kLink, {{"Border", "[4 4 2.]"}, {"BS/W", "2."}});
+    ExpectSaved(kLink, {{"Border", "[4 4 2]"}, {"BS/W", "2"}});
 }
 
 TEST_F(AnnotationProperties, ColourDependsOnTheKind) {
     for (const int32_t annotation : {kSquare, kNote, kFreeText}) pdfSetAnnotColor(document, annotation, 0, 0, 0x0000FF);
     pdfSetAnnotColor(document, kTwin, 1, 0, 0x00FF00);
     pdfSetAnnotOpacity(document, kTwin, 0.25);
-    ExpectSaved(kSquare, {{"IC", "[1. 0. 0.]"}, {"C", "[0 0 1]"}});
-    ExpectSaved(kTwin, {{"IC", ""}, {"C", "[0. 1. 0.]"}, {"CA", "0.25"}});
-    ExpectSaved(kNote, {{"IC", ""}, {"C", "[1. 0. 0.]"}});
+    ExpectSaved(kSquare, {{"IC", "[1 0 0]"}, {"C", "[0 0 1]"}});
+    ExpectSaved(kTwin, {{"IC", ""}, {"C", "[0 1 0]"}, {"CA", "0.25"}});
+    ExpectSaved(kNote, {{"IC", ""}, {"C", "[1 0 0]"}});
     ExpectSaved(kFreeText, {{"DA", "(/F2 31 Tf 1 0 0 rg)"}, {"C", ""}});
 }
 
@@ -87,8 +87,8 @@ TEST_F(AnnotationProperties, QuadPointsMoveTheRectangle) {
     EXPECT_EQ(pdfSetAnnotQuadPoints(document, kLink, nullptr, 4), 0);
     EXPECT_EQ(pdfSetAnnotQuadPoints(document, 99, points, 4), 0);
     for (const int32_t annotation : {kLink, kHighlight}) pdfSetAnnotQuadPoints(document, annotation, points, 4);
-    ExpectSaved(kLink, {{"Rect", "[2. 1. 8. 9.]"}, {"QuadPoints/7", "1."}});
-    ExpectSaved(kHighlight, {{"Rect", "[0. 0. 8. 9.]"}});
+    ExpectSaved(kLink, {{"Rect", "[2 1 8 9]"}, {"QuadPoints/7", "1"}});
+    ExpectSaved(kHighlight, {{"Rect", "[0 0 8 9]"}});
 }
 
 }  // namespace

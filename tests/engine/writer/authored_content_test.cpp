@@ -1,15 +1,17 @@
 #include "complete_pdf.h"
 #include "engine/api/drawing.h"
+#include "engine/authoring/page_stamps.h"
 #include "engine/content/page_text.h"
 #include "engine/content/text_interpreter.h"
 #include "engine/document/layers.h"
 #include "engine/document/pages/page_content.h"
+#include "engine/document/records/drawing_state.h"
+#include "engine/document/records/font_records.h"
 #include "engine/generate/color_spaces.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/drawing.h"
 #include "engine/generate/graphics_states.h"
 #include "engine/generate/image_encoding.h"
-#include "engine/generate/page_stamps.h"
 #include "engine/generate/patterns.h"
 #include "engine/generate/placed_images.h"
 #include "engine/generate/rich_text.h"
@@ -56,9 +58,9 @@ TEST(ColorSpaces, AreDefinedAndTakeTheirColoursFromBytes) {
         {{.kind = Space::CalGray, .whitePoint = {1, 1, 1}, .gamma = {2}},
          "1",
          "/1",
-         "<< /WhitePoint [1. 1. 1.] /Gamma 2. >>"},
-        {{.kind = Space::CalRGB, .blackPoint = {{0, 0, 0}}}, "1 0 0", "/1/BlackPoint", "[0. 0. 0.]"},
-        {{.kind = Space::Lab}, "100 -100 -100", "/1/Range", "[-100. 100. -100. 100.]"},
+         "<< /WhitePoint [1 1 1] /Gamma 2 >>"},
+        {{.kind = Space::CalRGB, .blackPoint = {{0, 0, 0}}}, "1 0 0", "/1/BlackPoint", "[0 0 0]"},
+        {{.kind = Space::Lab}, "100 -100 -100", "/1/Range", "[-100 100 -100 100]"},
         {{.kind = Space::DeviceN, .baseMode = kColorCmyk, .names = {"a", "b"}, .tintProgram = "{0 0}"},
          "1 0",
          "/3/Range",
@@ -66,11 +68,11 @@ TEST(ColorSpaces, AreDefinedAndTakeTheirColoursFromBytes) {
         {{.kind = Space::Separation, .spotName = "Red", .color = 0xFF},
          "1",
          "/3",
-         "<< /FunctionType 2 /Domain [0 1] /C0 [1. 1. 1.] /C1 [1. 0. 0.] /N 1 >>"},
+         "<< /FunctionType 2 /Domain [0 1] /C0 [1 1 1] /C1 [1 0 0] /N 1 >>"},
     };
     for (const auto& c : cases) {
         AuthoredPdf doc;
-        doc.PageAt(0)->separation = doc.drawing.fillColorMode = AddColorSpace(doc, c.space);
+        doc.PageAt(0)->separation = doc.drawing->fillColorMode = AddColorSpace(doc, c.space);
         SetFillColor(doc, 0xFF);
         SavedFile file(doc.Bytes());
         EXPECT_EQ(file.Data("page 1/Contents"), "/CS1 cs\n" + std::string(c.operands) + " scn\n");
@@ -99,8 +101,8 @@ TEST(GraphicsStates, TakeMasksFunctionsAndHalftones) {
           {"BG2/Size", "[3]"},
           {"UCR2", "/Default"},
           {"HT/SpotFunction", "/Diamond"},
-          {"SMask/BC", "[0. 0. 0. 1.]"},
-          {"SMask/G/Matrix/0", "2."},
+          {"SMask/BC", "[0 0 0 1]"},
+          {"SMask/G/Matrix/0", "2"},
           {"SMask/G/Group", "<< /Type /Group /S /Transparency /K true /CS /DeviceCMYK >>"}}) {
         EXPECT_EQ(file.Text(state + path), text) << path;
     }
@@ -138,7 +140,7 @@ TEST(Patterns, AnUncolouredOneTakesTheColourThatItIsUsedWith) {
     EXPECT_FALSE(SetPattern(doc, stencil + 1, true));
     SetPattern(doc, stencil, true, 0x0000FF);
     SetPattern(doc, stencil, false, 0xFF0000);
-    doc.drawing.fillColorMode = kColorCmyk;
+    doc.drawing->fillColorMode = kColorCmyk;
     SetPattern(doc, stencil, true, 0x00FF00);
     SetPattern(doc, AddPattern(doc, NewHatchPattern({})), true, 0xFF);
     SavedFile file(doc.Bytes());
@@ -149,7 +151,7 @@ TEST(Patterns, AnUncolouredOneTakesTheColourThatItIsUsedWith) {
                          {"page 1/Resources/ColorSpace/CS2", "[/Pattern /DeviceCMYK]"},
                          {"page 1/Resources/Pattern/Pt1/PaintType", "2"},
                          {"page 1/Resources/Pattern/Pt1/TilingType", "3"},
-                         {"page 1/Resources/Pattern/Pt1/YStep", "20."},
+                         {"page 1/Resources/Pattern/Pt1/YStep", "20"},
                          {"page 1/Resources/Pattern/Pt1/Resources/ExtGState/GS1/Type", "/ExtGState"}});
 }
 
@@ -232,7 +234,7 @@ TEST(Fonts, WithCMapsOrOtherGlyphNamesOrWritingDownwardsCanBeReadBack) {
     EXPECT_NEAR(TextWidth(doc, u"W"), 9.44, 0.01);
     ASSERT_GT(SetVerticalFont(doc, "Arial", 0, 10), 0);
     WriteText(doc, 0, 40, u"up");
-    FontRecord& renamed = doc.fonts.fonts.at(static_cast<size_t>(SetFont(doc, "Courier", 0, 10, false)) - 1);
+    FontRecord& renamed = doc.fonts->fonts.at(static_cast<size_t>(SetFont(doc, "Courier", 0, 10, false)) - 1);
     renamed.glyphNames = {{200, "Lslash"}, {201, "lslash"}};
     renamed.widthOverrides = {{'a', 100}};
     WriteText(doc, 0, 60, u"\u0141a");
@@ -259,7 +261,7 @@ TEST(RichText, ChangesStyleWithinALineAndLeavesAllAsItWas) {
     const int32_t font = SetFont(doc, "Courier", 0, 10, false);
     ASSERT_EQ(
         DrawRichText(doc, 0, 842, 120, 0, TextAlignment::Right, u"[x] [[b][b][color= 255 ]red[/color][/b]!\n[/i]"), 2);
-    EXPECT_EQ(doc.fonts.current + 1, font);
+    EXPECT_EQ(doc.fonts->current + 1, font);
     const std::string bytes = doc.Bytes();
     const std::vector<SeenText> seen = TextsOf(bytes);
     ASSERT_EQ(seen.size(), 4u);
@@ -288,8 +290,8 @@ TEST(RichText, AFullBoxAsksForMoreRoomButNotForEver) {
     EXPECT_EQ(DrawRichText(doc, 0, 99, 50, 15, TextAlignment::Left, lines), 2001);
     EXPECT_EQ(doc.PageCount(), 2001);
     int32_t boxesLeft = 2;
-    doc.drawing.pageBreakData = &boxesLeft;
-    doc.drawing.onPageBreak = [](void* left, double, double, int32_t) { return --*static_cast<int32_t*>(left); };
+    doc.drawing->pageBreakData = &boxesLeft;
+    doc.drawing->onPageBreak = [](void* left, double, double, int32_t) { return --*static_cast<int32_t*>(left); };
     EXPECT_EQ(DrawRichText(doc, 0, 99, 50, 15, TextAlignment::Left, lines), 3);
     EXPECT_EQ(doc.PageCount(), 2001);
 }
@@ -305,8 +307,8 @@ TEST(PageStamps, StandUprightInEachSavedFileAndNeverInTheDocument) {
     const CompletePdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
                                        page, page, PdfStreamText("3 0 0 3 0 0 cm")}));
     TTavroPdfDoc& doc = *DocFromHandle(opened.document);
-    doc.output.header = {true, 2, 10, 0, u"head [page]/[pages]", u"", u""};
-    PageStampSettings& stamp = doc.output.pageStamp;
+    doc.authoring->header = {true, 2, 10, 0, u"head [page]/[pages]", u"", u""};
+    PageStampSettings& stamp = doc.authoring->pageStamp;
     stamp.numbered = stamp.hasShadow = true;
     stamp.prefix = u"AB";
     stamp.firstNumber = 41;

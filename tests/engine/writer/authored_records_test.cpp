@@ -2,6 +2,8 @@
 #include "engine/document/catalog.h"
 #include "engine/document/fields.h"
 #include "engine/document/layers.h"
+#include "engine/document/records/action_records.h"
+#include "engine/document/records/authoring_records.h"
 #include "small_pdf.h"
 
 namespace tavro {
@@ -16,7 +18,7 @@ const std::string kFile = SmallPdf(
 
 int32_t LinkHandle(TTavroPdfDoc& doc) {
     ProcessPendingPages(doc);
-    return doc.annots[0].handle;
+    return (*doc.annots)[0].handle;
 }
 
 TEST(Actions, EachTypeHasItsDictionary) {
@@ -24,11 +26,11 @@ TEST(Actions, EachTypeHasItsDictionary) {
         ActionRecord action;
         std::string_view entries;
     } cases[] = {
-        {{kActionGoTo, 9, kFitXYZ, 1, 0, 0, 0, "", ""}, "/GoTo /D [0 /XYZ 1. 0. 0.]"},
+        {{kActionGoTo, 9, kFitXYZ, 1, 0, 0, 0, "", ""}, "/GoTo /D [0 /XYZ 1 0 0]"},
         {{kActionJavaScript, 0, 0, 0, 0, 0, 0, "x='\xC3\xBC'", ""}, "/JavaScript /JS (x='\xFC')"},
         {{kActionNamed, 0, 0, 0, 0, 0, 0, "Print", ""}, "/Named /N /Print"},
         {{kActionUri, 0, 0, 0, 0, 0, 0, "", ""}, "/URI /URI ()"},
-        {{kActionGoToR, -1, kFitR, 1, 2, 3, 4, "b.pdf", ""}, "/GoToR /F (b.pdf) /D [0 /XYZ 1. 2. 3.]"},
+        {{kActionGoToR, -1, kFitR, 1, 2, 3, 4, "b.pdf", ""}, "/GoToR /F (b.pdf) /D [0 /XYZ 1 2 3]"},
         {{kActionLaunch, 0, 0, 1, 0, 0, 0, "c", ""}, "/Launch /F (c) /NewWindow true"},
         {{kActionHide, 999, 0, 1, 0, 0, 0, "", ""}, "/Hide /H true /T (a.b)"},
         {{kActionSubmitForm, 4, 0, 0, 0, 0, 0, "u", ""},
@@ -45,9 +47,9 @@ TEST(Actions, EachTypeHasItsDictionary) {
         const CompletePdf opened(kFile);
         TTavroPdfDoc& doc = *DocFromHandle(opened.document);
         const int32_t field = FindFieldByName(doc, "a.b");
-        doc.actions.actions.push_back(c.action);
-        doc.actions.fieldLists.assign(doc.actions.actions.size(), {field});
-        doc.actions.openAction = static_cast<int32_t>(doc.actions.actions.size());
+        doc.actions->actions.push_back(c.action);
+        doc.actions->fieldLists.assign(doc.actions->actions.size(), {field});
+        doc.actions->openAction = static_cast<int32_t>(doc.actions->actions.size());
         EXPECT_EQ(SavedFile(SavedFile::Save(opened.document)).Text("OpenAction"),
                   c.entries.empty() ? "" : "<< /Type /Action /S " + std::string(c.entries) + " >>");
     }
@@ -57,15 +59,15 @@ TEST(Actions, ReachTheirOwnersAndFollowTheirPages) {
     const CompletePdf opened(kFile);
     TTavroPdfDoc& doc = *DocFromHandle(opened.document);
     const int32_t field = FindFieldByName(doc, "a.b"), bookmark = AddBookmark(doc, u"x", 0, 1, true);
-    doc.actions.actions.push_back({kActionGoTo, 3, kFitPage, 0, 0, 0, 0, "", ""});
-    const auto action = static_cast<int32_t>(doc.actions.actions.size());
+    doc.actions->actions.push_back({kActionGoTo, 3, kFitPage, 0, 0, 0, 0, "", ""});
+    const auto action = static_cast<int32_t>(doc.actions->actions.size());
     for (const ActionLink& link : {ActionLink{kOwnerAnnotationToo, LinkHandle(doc), kEventActivate, action},
                                    {kOwnerAnnotation, LinkHandle(doc), kEventFormat, action},
                                    {kOwnerField, field, kEventFormat, action},
                                    {kOwnerPage, 2, kEventPageClosed, action},
                                    {kOwnerDocument, 0, kEventWillPrint, action},
                                    {kOwnerOutlineEntry, bookmark, 0, action}}) {
-        doc.actions.links.push_back(link);
+        doc.actions->links.push_back(link);
     }
     MovePage(doc, 3, 2);
     SavedFile file(SavedFile::Save(opened.document));
@@ -83,7 +85,7 @@ TEST(Actions, ReachTheirOwnersAndFollowTheirPages) {
 TEST(Layers, AreWrittenWithOrderConfigurationsAndUsage) {
     AuthoredPdf doc;
     for (const char* name : {"a", "b", "c", "d"}) AddLayer(doc, name, *name != 'b');
-    LayerRecords& records = doc.layers;
+    LayerRecords& records = *doc.layers;
     records.layers[0].printState = 0;
     records.layers[0].usageEvents = 2;
     records.layers[0].userNames = {"me"};
@@ -91,11 +93,11 @@ TEST(Layers, AreWrittenWithOrderConfigurationsAndUsage) {
     records.layers[3].listed = false;
     records.order = {{std::string("\xFE\xFF\0G", 4), 0, -1}, {"", 2, 0}, {"", 0, 1}, {"", 1, 2}, {"gone", 3, -1, true}};
     records.radioGroups = {{1, 9}, {9}};
-    records.configs = {{"dark", "", 2, true, {0, 1}, {}, {}}};
+    doc.authoring->layerConfigurations = {{"dark", "", 2, true, {0, 1}, {}, {}}};
     const int32_t both = AddMembership(doc, {{0, 1}, 1});
-    doc.actions.actions = {{kActionSetOcgState, 0, 0, 0, 0, 0, 0, "", ""}};
-    doc.actions.ocgStates = {{{}, {both, 77}, {}}};
-    doc.actions.openAction = 1;
+    doc.actions->actions = {{kActionSetOcgState, 0, 0, 0, 0, 0, 0, "", ""}};
+    doc.actions->ocgStates = {{{}, {both, 77}, {}}};
+    doc.actions->openAction = 1;
 
     SavedFile file(doc.Bytes());
     ExpectEntries(
@@ -122,14 +124,14 @@ TEST(Collections, DescribeTheirFiles) {
     AuthoredPdf doc;
     AddEmbeddedFile(doc, "C:\\docs\\b.XML", "", "<a/>");
     AddEmbeddedFile(doc, "a", "", "");
-    doc.catalog.embeddedFiles[0].relationship = "Data";
-    doc.catalog.collection = {true,
-                              1,
-                              2,
-                              2,
-                              false,
-                              {{4, 1, "Size", "", false}, {9, 2, "Topic", "t", true, true}},
-                              {{1, "t", false, "tax", 0, "Re: "}, {1, "n", true, "", 2.5, ""}}};
+    doc.catalog->embeddedFiles[0].relationship = "Data";
+    doc.authoring->collection = {true,
+                                 1,
+                                 2,
+                                 2,
+                                 false,
+                                 {{4, 1, "Size", "", false}, {9, 2, "Topic", "t", true, true}},
+                                 {{1, "t", false, "tax", 0, "Re: "}, {1, "n", true, "", 2.5, ""}}};
     SavedFile file(doc.Bytes());
     ExpectEntries(file, {{"Collection",
                           "<< /D (b.XML) /Schema << /Size << /Subtype /Size /N (Size) /O 1 /V false >> "
@@ -142,7 +144,7 @@ TEST(Collections, DescribeTheirFiles) {
 TEST(Structure, LeadsFromPagesAndAnnotationsToItsElements) {
     const CompletePdf opened(kFile);
     TTavroPdfDoc& doc = *DocFromHandle(opened.document);
-    StructureRecords& structure = doc.catalog.structure;
+    StructureRecords& structure = doc.authoring->structure;
     structure.elements = {{"Document"}, {"P", 2, 1, 0}, {"P", 0, 1, 0}, {"Link", -1, 0, 0}, {"P", 0, 2, 0, "secret"}};
     structure.elements[1].id = "b";
     structure.elements[2].id = "a";
@@ -169,7 +171,7 @@ TEST(Structure, LeadsFromPagesAndAnnotationsToItsElements) {
 
 TEST(Catalog, TakesWhatWasSetForTheDocumentAndItsPages) {
     AuthoredPdf doc(2);
-    CatalogRecords& records = doc.catalog;
+    CatalogRecords& records = *doc.catalog;
     records.customEntries = {{"Pages", "no"}, {"Lang", "xx"}, {"Own", "yes"}};
     records.customInfo = {{"Producer", "other"}};
     records.language = "de";
@@ -178,7 +180,7 @@ TEST(Catalog, TakesWhatWasSetForTheDocumentAndItsPages) {
     records.trapped = records.showsAttachments = true;
     records.headerFooterData = u"data";
     records.pageLabels = {{1, 1, "", 1}, {0, 0, "", 1}};
-    doc.output.headerComments = {"note\n1 0 obj"};
+    doc.output->headerComments = {"note\n1 0 obj"};
     doc.PageAt(0)->thumbnail = {1, 1, "rgb"};
     doc.PageAt(0)->privateObjects = {"", "<</A 1>>"};
     const std::string bytes = doc.Bytes();
@@ -190,7 +192,7 @@ TEST(Catalog, TakesWhatWasSetForTheDocumentAndItsPages) {
                          {"PageLabels/Nums/0", "0"},
                          {"PieceInfo/TavroHeaderFooter/Private", "(data)"},
                          {"page 2/Tabs", "/R"},
-                         {"page 2/UserUnit", "2."},
+                         {"page 2/UserUnit", "2"},
                          {"page 1/TavroPageObjects", "[<< /A 1 >>]"},
                          {"trailer/Info", "<< /Producer (other) /Trapped /True >>"}});
     EXPECT_EQ(file.Data("page 1/Thumb"), "rgb");

@@ -26,14 +26,14 @@ TEST(Save, WritesWhatChangedInAnAnnotation) {
     pdfAddAnnotPopup(opened.document, kReply);
     {
         SavedFile file(SavedFile::Save(opened.document));
-        EXPECT_EQ(file.Text("page 1/Annots/0/C"), "[1. 0. 0.]");
-        EXPECT_EQ(file.Text("page 1/Annots/0/BS"), "<< /W 5. /S /S >>");
+        EXPECT_EQ(file.Text("page 1/Annots/0/C"), "[1 0 0]");
+        EXPECT_EQ(file.Text("page 1/Annots/0/BS"), "<< /W 5 /S /S >>");
         EXPECT_EQ(file.Text("page 1/Annots/0/Contents"), "(new)");
         EXPECT_TRUE(file.IsSame("page 1/Annots/0/Popup", "page 1/Annots/1"));
         EXPECT_TRUE(file.IsSame("page 1/Annots/2/IRT", "page 1/Annots/0"));
         EXPECT_EQ(file.Text("page 1/Annots/2/Own"), "(kept)");
         EXPECT_TRUE(file.IsSame("page 1/Annots/2/Popup", "page 1/Annots/3"));
-        EXPECT_EQ(file.Text("page 1/Annots/3/Rect"), "[3. 2. 183. 102.]");
+        EXPECT_EQ(file.Text("page 1/Annots/3/Rect"), "[3 2 183 102]");
     }
     pdfDeleteAnnot(opened.document, kPopup);
     EXPECT_EQ(SavedFile(SavedFile::Save(opened.document)).Text("page 1/Annots/0/Popup"), "");

@@ -1,9 +1,11 @@
-#include "engine/conformance/claims.h"
+#include "engine/authoring/conformance/claims.h"
 #include "complete_pdf.h"
-#include "engine/conformance/checker.h"
-#include "engine/conformance/srgb_profile.h"
-#include "engine/conformance/xmp.h"
+#include "engine/authoring/conformance/checker.h"
+#include "engine/authoring/conformance/srgb_profile.h"
+#include "engine/authoring/conformance/xmp.h"
+#include "engine/authoring/document_parts.h"
 #include "engine/document/catalog.h"
+#include "engine/document/records/authoring_records.h"
 #include "engine/document/structure.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/text_writing.h"
@@ -49,7 +51,7 @@ TEST(Claims, AreIdentifiedInWellFormedMetadata) {
     };
     for (const auto& c : cases) {
         AuthoredPdf doc;
-        doc.conformance = c.claims;
+        *doc.conformance = c.claims;
         SetDocInfo(doc, kInfoTitle, "R&D \xFC");
         SetFont(doc, "Times-Italic", 0, 12, false);
         WriteText(doc, 9, 9, u"text");
@@ -89,16 +91,16 @@ TEST(Claims, StandOnlyWhenImportedContentAllowsThem) {
             SCOPED_TRACE(c.catalog + c.resources);
             const CompletePdf opened(FileWith(c.catalog, c.resources));
             TTavroPdfDoc& doc = *DocFromHandle(opened.document);
-            doc.conformance.ConformanceLevel = c.level;
+            doc.conformance->ConformanceLevel = c.level;
             EXPECT_EQ(CheckPdfAConformance(doc, c.level), 3 + static_cast<int32_t>(c.obstacles.size()));
             for (size_t i = 0; i < c.obstacles.size(); ++i)
-                EXPECT_EQ(doc.conformance.ConformanceFindings.at(3 + i).code, c.obstacles[i]);
-            doc.conformance.ImportedContentVerified = false;
+                EXPECT_EQ(doc.conformance->ConformanceFindings.at(3 + i).code, c.obstacles[i]);
+            doc.conformance->ImportedContentVerified = false;
             if (!isSourceOpen) CloseImportFile(opened.document);
             SavedFile file(SavedFile::Save(opened.document));
             EXPECT_EQ(Has(file.Data("Metadata"), "pdfaid"), c.obstacles.empty());
             EXPECT_EQ(Has(doc.messages.Last(), "claim withheld"), !c.obstacles.empty());
-            EXPECT_EQ(doc.conformance.ConformanceLevel, c.level);
+            EXPECT_EQ(doc.conformance->ConformanceLevel, c.level);
         }
     }
 }
@@ -113,7 +115,7 @@ TEST(Claims, ForPrintingAllowNoRgb) {
 TEST(Claims, ThePdfAOfPart1HasNoTransparencyGroups) {
     for (const int32_t level : {kPdfA1b, kPdfA2b}) {
         const CompletePdf opened(FileWith("", "/XObject<</X 6 0 R>>", "/X Do"));
-        DocFromHandle(opened.document)->conformance.ConformanceLevel = level;
+        DocFromHandle(opened.document)->conformance->ConformanceLevel = level;
         SavedFile file(SavedFile::Save(opened.document));
         EXPECT_EQ(bool(file.At("page 1/Group")), level == kPdfA2b);
         EXPECT_EQ(bool(file.At("page 1/Resources/XObject/X/Group")), level == kPdfA2b);
@@ -134,9 +136,20 @@ TEST(Claims, AnEditedFileNoLongerSaysThatItConforms) {
     EXPECT_TRUE(Has(left, "<rdf:Description xmlns:ab='urn:own' ab:kept='yes'><ab:note>a: b</ab:note>")) << left;
 }
 
+TEST(Claims, AnEditedFileForPrintingLosesItsClaimAndGetsNone) {
+    SavedFile file(Resave(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>",
+                  "<</GTS_PDFXVersion(PDF/X-1a:2001)/GTS_PDFXConformance(PDF/X-1a:2001)/Trapped/False"
+                  "/CreationDate(D:20010203)/GTS_PDFVTVersion(PDF/VT-1)>>"},
+                 "/Info 4 0 R")));
+    ExpectEntries(file,
+                  {{"trailer/Info", "<< /CreationDate (D:20010203) /Producer (Tavro PDF Engine) /Trapped /False >>"},
+                   {"Metadata", ""}});
+}
+
 TEST(DocumentParts, AreObjectsUnderPdfVTAndOneValueElse) {
     AuthoredPdf doc(3);
-    DocumentParts& parts = doc.catalog.parts;
+    DocumentParts& parts = doc.authoring->parts;
     EXPECT_EQ(AddDocumentPart(parts, 0, 0, 0, ""), 0);
     SetDocumentPartRoot(parts, {"Job"}, 1);
     const int32_t letter = AddDocumentPart(parts, 0, 0, 2, "letter");
@@ -149,7 +162,7 @@ TEST(DocumentParts, AreObjectsUnderPdfVTAndOneValueElse) {
                            {"DPartRoot/DPartRootNode/DParts/1", ""},
                            {"page 1/DPart", ""}});
 
-    doc.conformance.PdfVTVersion = "PDF/VT-1";
+    doc.conformance->PdfVTVersion = "PDF/VT-1";
     SavedFile file(doc.Bytes());
     ExpectEntries(file, {{"DPartRoot/NodeNameList", "[/Job /Level2 /Level3]"},
                          {"page 1/DPart/End", ""},

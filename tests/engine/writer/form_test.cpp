@@ -2,6 +2,7 @@
 #include "engine/api/contents.h"
 #include "engine/api/fields.h"
 #include "engine/api/templates.h"
+#include "engine/document/records/form_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "opened_pdf.h"
 #include "saved_file.h"
@@ -246,7 +247,7 @@ TEST(FormData, ThatIsBrokenChangesNothing) {
     for (int i = 0; i < 1000; ++i) references += "2 0 R ";
     EXPECT_FALSE(
         form.Import("<</T(pin)/V[" + references + "]>>", "2 0 obj (" + std::string(1 << 20, 'x') + ") endobj "));
-    EXPECT_FALSE(doc.forms.valuesChanged);
+    EXPECT_FALSE(doc.forms->valuesChanged);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "complete_pdf.h"
 #include "engine/api/contents.h"
+#include "engine/api/fields.h"
 #include "engine/api/templates.h"
 #include "small_pdf.h"
 
@@ -78,11 +79,11 @@ TEST(JoinedFiles, AWholeFileComesAsTemplatesAndLooksTheSame) {
     SavedFile file(SavedFile::Save(document));
     EXPECT_EQ(file.Data("page 1/Resources/XObject/Tpl1"), "10 20 9 9 re f");
     EXPECT_TRUE(file.IsSame("page 1/Annots/0/A/D/0", "page 2"));
-    ExpectEntries(file, {{"page 1/MediaBox", "[10. 20. 110. 220.]"},
-                         {"page 1/CropBox", "[20. 30. 90. 90.]"},
+    ExpectEntries(file, {{"page 1/MediaBox", "[10 20 110 220]"},
+                         {"page 1/CropBox", "[20 30 90 90]"},
                          {"page 1/Rotate", "90"},
                          {"page 1/Group/S", "/Transparency"},
-                         {"page 1/Annots/0/Rect", "[10. 20. 30. 40.]"},
+                         {"page 1/Annots/0/Rect", "[10 20 30 40]"},
                          {"PageLabels/Nums/1/S", "/r"},
                          {"StructTreeRoot", ""},
                          {"trailer/Info/Producer", "(Tavro PDF Engine)"}});
@@ -104,8 +105,7 @@ TEST(JoinedFiles, APlacedTemplateTakesItsAnnotationsAlong) {
     SavedFile file(SavedFile::Save(document));
     EXPECT_TRUE(file.IsSame("page 2/Annots/0/A/D/0", "page 1"));
     ExpectEntries(
-        file,
-        {{"page 2/Annots/0/Rect", "[100. 50. 140. 90.]"}, {"page 2/Annots/1/Subtype", "/Text"}, {"AcroForm", ""}});
+        file, {{"page 2/Annots/0/Rect", "[100 50 140 90]"}, {"page 2/Annots/1/Subtype", "/Text"}, {"AcroForm", ""}});
     pdfDeleteDocument(document);
 }
 

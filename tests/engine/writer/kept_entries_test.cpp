@@ -60,7 +60,7 @@ TEST(Save, LosesNothing) {
         {"PageLabels/Nums/1/S", "/r"},
         {"PageLabels/Nums/3/St", "5"},
         {"Outlines/First/A/URI", "(http://x)"},
-        {"Outlines/First/C", "[1. 0. 0.]"},
+        {"Outlines/First/C", "[1 0 0]"},
         {"Outlines/First/F", "2"},
         {"OCProperties/D/Name", "(d)"},
         {"OCProperties/D/OFF/0/Name", "(off)"},
@@ -78,8 +78,8 @@ TEST(Save, LosesNothing) {
         {"page 1/StructParents", "0"},
         {"page 1/Rotate", "90"},
         {"page 1/Resources/ProcSet/0", "/PDF"},
-        {"page 2/MediaBox", "[0. 0. 100. 200.]"},
-        {"page 2/CropBox", "[10. 10. 100. 90.]"},  // what was visible of it
+        {"page 2/MediaBox", "[0 0 100 200]"},
+        {"page 2/CropBox", "[10 10 100 90]"},  // what was visible of it
         {"trailer/Info/Title", "(T)"},
         {"trailer/Info/Trapped", "/True"},
         {"trailer/Info/Own", "(mine)"},

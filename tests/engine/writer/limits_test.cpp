@@ -1,6 +1,8 @@
 #include "complete_pdf.h"
 #include "engine/api/drawing.h"
 #include "engine/cos/filters.h"
+#include "engine/document/records/action_records.h"
+#include "engine/document/records/catalog_records.h"
 #include "small_pdf.h"
 
 // What the engine does not read for its size is either saved as it stands, or the save fails.
@@ -59,9 +61,9 @@ TEST(Limits, ScriptsThatAreNotReadAreStillSaved) {
                   "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[" + widgets + "]>>",
                   "<</S/JavaScript/JS 5 0 R>>", PdfStreamText(script, "/Filter/FlateDecode")}));
     const TTavroPdfDoc& doc = *DocFromHandle(opened.document);
-    EXPECT_EQ(doc.actions.actions.front().type, kActionJavaScript);
-    EXPECT_EQ(doc.actions.actions.back().type, kActionOther);
-    EXPECT_EQ(doc.catalog.scripts.back().script, "");
+    EXPECT_EQ(doc.actions->actions.front().type, kActionJavaScript);
+    EXPECT_EQ(doc.actions->actions.back().type, kActionOther);
+    EXPECT_EQ(doc.catalog->scripts.back().script, "");
 
     SavedFile saved(SavedFile::Save(opened.document));
     EXPECT_EQ(saved.StoredData("page 1/Annots/39/AA/K/JS"), script);

@@ -1,7 +1,8 @@
 #include "annotated_pdf.h"
-#include "engine/annots/other_kinds.h"
 #include "engine/api/contents.h"
 #include "engine/api/free_text.h"
+#include "engine/authoring/annotations.h"
+#include "engine/authoring/multimedia.h"
 #include "engine/import/page_links.h"
 
 namespace tavro {
@@ -142,19 +143,19 @@ TEST_F(NewAnnotations, AMeasurementHasOneViewportThatFollowsIt) {
     const int32_t circle = pdfCircleAnnot(document, 20, 20, 200, 200, 1, kNoColor, kRed, 0, nullptr, nullptr, "2 m");
     const TAnnotMeasurement scale{u"ours", 0.5, u"m", u"m\u00B2", 8};
     ASSERT_TRUE(pdfSetAnnotMeasurement(document, circle, &scale));
-    EXPECT_EQ(viewports(document), "(theirs)0(ours)18.(1 = 0.5 m)");
+    EXPECT_EQ(viewports(document), "(theirs)0(ours)18(1 = 0.5 m)");
 
     const OpenedPdf again(Saved(document));
     TAnnotMeasurement read;
     ASSERT_TRUE(pdfGetAnnotMeasurement(again.document, circle, &read));
     EXPECT_TRUE(read.factor == 0.5 && read.areaUnit == scale.areaUnit && read.labelSize == 8);
     pdfSetAnnotRect(again.document, circle, 50, 20, 200, 200);
-    EXPECT_EQ(viewports(again.document), "(theirs)0(ours)48.(1 = 0.5 m)");
+    EXPECT_EQ(viewports(again.document), "(theirs)0(ours)48(1 = 0.5 m)");
     pdfDeleteAnnot(again.document, circle);
     EditPage(again.document, 1);
     EXPECT_EQ(
         pdfSetAnnotMeasure(again.document, pdfAddViewport(again.document, "own", 7, 7, 9, 9), 2, "in", "in", "sq"), 1);
-    EXPECT_EQ(viewports(again.document), "(theirs)0(own)7.(1 = 2 in)");
+    EXPECT_EQ(viewports(again.document), "(theirs)0(own)7(1 = 2 in)");
 }
 
 TEST_F(NewAnnotations, TheStyleOfAFreeTextReadsBackAtAnyAngle) {
@@ -235,18 +236,18 @@ TEST_F(NewAnnotations, WebLinksTakeTheDocumentsHighlightMode) {
     TTavroPdfDoc& doc = *DocFromHandle(document);
     for (const auto& [mode, name] :
          {std::pair(kLinkUnchanged, "N"), {kLinkInverted, ""}, {kLinkOutlined, "O"}, {kLinkPushed, "P"}}) {
-        doc.annotDefaults.linkHighlightMode = mode;
+        doc.annotDefaults->linkHighlightMode = mode;
         const int32_t link = AddWebLink(doc, *doc.PageAt(0), {1, 2, 3, 4}, "http://x");
-        EXPECT_EQ(GetNameStr(doc.annots.Find(link)->dict->Get("H")), name);
+        EXPECT_EQ(GetNameStr(doc.annots->Find(link)->dict->Get("H")), name);
     }
 }
 
 TEST_F(NewAnnotations, AStampKeepsTheLanguageInWhichItWasMade) {
     TTavroPdfDoc& doc = *DocFromHandle(document);
     EditPage(document, 2);
-    doc.annotDefaults.stampLanguage = "de";
+    doc.annotDefaults->stampLanguage = "de";
     const int32_t stamp = pdfStampAnnot(document, 4, 10, 10, 150, 50, u"", u"", u"");
-    doc.annotDefaults.stampLanguage = "FR";
+    doc.annotDefaults->stampLanguage = "FR";
     pdfSetAnnotRect(document, stamp, 20, 20, 200, 60);
     pdfCloseOpenPage(document);
     const std::string entwurf = "<454E5457555246>";
@@ -294,7 +295,7 @@ TEST_F(NewAnnotations, ArtworkAndMediaBringTheirData) {
     EXPECT_EQ(file.Text("page 2/Annots/0/3DV"), "1");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/RM/Subtype"), "/Wireframe");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/LS"), "");
-    EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/P"), "<< /Type /3DProjection /Subtype /P /CS /Min /FOV 30. >>");
+    EXPECT_EQ(file.Text("page 2/Annots/0/3DD/VA/1/P"), "<< /Type /3DProjection /Subtype /P /CS /Min /FOV 30 >>");
     EXPECT_EQ(file.Text("page 2/Annots/0/3DA"),
               "<< /Type /3DActivation /A /PO /AIS /I /D /PC /DIS /U /TB false /NP false >>");
     EXPECT_EQ(file.Data("page 2/Annots/1/RichMediaContent/Assets/Names/1/EF/F"), "first");

@@ -5,6 +5,7 @@
 #include "engine/api/annotations.h"
 #include "engine/api/contents.h"
 #include "engine/api/page_assembly.h"
+#include "engine/document/records/annotation_records.h"
 #include "engine/import/opened_source.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
@@ -83,7 +84,7 @@ TEST(SaveCopy, LinksThatStayedInTheirFileAreSavedAlsoAfterAPageWasDeleted) {
          "<</Subtype/Link/Rect[0 0 9 9]/Dest[5 0 R/Fit]>>", "<</Subtype/Link/Rect[0 0 9 9]/Dest[3 0 R/Fit]>>"}));
     EXPECT_FALSE(pdfHasOnlyPendingLinks(opened.document, 3));
     EXPECT_EQ(pdfProcessPendingPages(opened.document, 0), 0);
-    EXPECT_EQ(DocFromHandle(opened.document)->annots.size(), 2u);
+    EXPECT_EQ(DocFromHandle(opened.document)->annots->size(), 2u);
     EXPECT_TRUE(pdfHasOnlyPendingLinks(opened.document, 1));
     for (const char* last : {"page 3", "page 2"}) {
         SavedFile file(Copy(opened.document));

@@ -3,6 +3,8 @@
 #include "complete_pdf.h"
 #include "engine/api/outline.h"
 #include "engine/document/catalog.h"
+#include "engine/document/records/conformance_records.h"
+#include "engine/document/records/output_records.h"
 #include "engine/generate/drawing.h"
 #include "opened_pdf.h"
 #include "platform/base/files.h"
@@ -47,7 +49,7 @@ TEST(SavePath, AProtectedFileIsNeverWrittenInTheClear) {
     const std::u16string path = PathIn(folder, "out.pdf");
     OpenedPdf opened(kFile);
     SetOutputFile(opened.document, path.c_str());
-    DocFromHandle(opened.document)->conformance.ConformanceLevel = 1;
+    DocFromHandle(opened.document)->conformance->ConformanceLevel = 1;
     EXPECT_EQ(pdfCloseFileEx(opened.document, "user", nullptr, 3, 0), 0);
     EXPECT_EQ(BytesAt(path), "");
     EXPECT_EQ(pdfHasDocument(opened.document), -1);
@@ -91,7 +93,7 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
     for (const int32_t version : {-1, 4, 8}) {
         OpenedPdf opened(kFile);
         SetOutputFile(opened.document, path.c_str());
-        DocFromHandle(opened.document)->output.versionCode = version;
+        DocFromHandle(opened.document)->output->versionCode = version;
         ASSERT_EQ(pdfCloseFile(opened.document), -1);
         const std::string bytes = BytesAt(path);
         EXPECT_EQ(bytes.find("/ObjStm") == std::string::npos, version == 4);
@@ -106,10 +108,10 @@ TEST(SavePath, FilesForOldReadersHaveNoObjectStreams) {
 TEST(SavePath, ObjectStreamsCanBeSwitchedOffWhileStreamsStayCompressed) {
     AuthoredPdf doc;
     DrawRectangle(doc, 0, 0, 9, 9, 0);
-    doc.output.compact = false;
+    doc.output->compact = false;
     ASSERT_TRUE(CloseFile(doc));
-    EXPECT_EQ(doc.output.buffer.find("/ObjStm"), std::string::npos);
-    EXPECT_EQ(SavedFile(doc.output.buffer).Text("page 1/Contents/Filter"), "/FlateDecode");
+    EXPECT_EQ(doc.output->buffer.find("/ObjStm"), std::string::npos);
+    EXPECT_EQ(SavedFile(doc.output->buffer).Text("page 1/Contents/Filter"), "/FlateDecode");
 }
 
 TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
@@ -119,7 +121,7 @@ TEST(SavePath, InformationKeysHaveTheirOwnOrder) {
          "CreationDate Title Creator Author Producer ModDate "}};
     for (const auto& [keys, expected] : cases) {
         AuthoredPdf doc;
-        doc.catalog.info.clear();
+        doc.catalog->info.clear();
         for (const char* key : keys) SetDocInfo(doc, InfoKeyFromName(key), "x");
         const IPtr<IPdfDict> info = AsDict(SavedFile(doc.Bytes()).At("trailer/Info"));
         std::string order;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -94,6 +95,31 @@ TEST_F(SafeWriter, KeepsModeAndFollowsLinks) {
     EXPECT_EQ(ReadWholeFile(JoinPath(folder.Path(), "later.pdf")), "later");
     EXPECT_TRUE(SamePath(link, folder.Path() + "/./file.pdf"));
     EXPECT_FALSE(SamePath(dangling, target));
+}
+
+TEST_F(SafeWriter, RemovesWhatAKilledProcessHasLeftAndNothingElse) {
+    ASSERT_TRUE(WriteFileSafely(target, "old"));
+    const auto dieWhileWriting = [&] {
+        const pid_t child = fork();
+        if (child == 0) {
+            SafeFileWriter writer(target);
+            writer.Write("half", 4);
+            raise(SIGKILL);
+        }
+        waitpid(child, nullptr, 0);
+    };
+    dieWhileWriting();
+    ASSERT_EQ(FilesInFolder(), 2u);
+    for (const auto& entry : fs::directory_iterator(folder.Path())) {
+        const std::string name = entry.path().filename();
+        EXPECT_TRUE(name == "file.pdf" || name.starts_with('.')) << name;
+    }
+    SafeFileWriter alive(target);
+    EXPECT_EQ(FilesInFolder(), 2u);
+    dieWhileWriting();
+    ASSERT_TRUE(WriteFileSafely(target, "new"));
+    ASSERT_TRUE(alive.Write("last", 4) && alive.Commit()) << alive.Error();
+    EXPECT_EQ(ReadWholeFile(target), "last");
 }
 
 TEST_F(SafeWriter, RefusesFoldersAndMissingPlaces) {

@@ -4,7 +4,6 @@
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "samples.h"
-#include "stand_in_programs.h"
 
 using namespace rireriredor;
 
@@ -30,8 +29,9 @@ struct Exporting : ReaderTest {
     const StandInPrograms programs;
 };
 
-std::string WithPrivateCodes(size_t codes, size_t letters) {
-    return SamplePdf({{TextAt(20, 700, std::string(codes, 'a'), "P") + TextAt(20, 600, std::string(letters, 'i'))}});
+std::string WithUnknownCodes(size_t codes, size_t letters, const std::string& font) {
+    return SamplePdf({{TextAt(20, 700, std::string(codes, font == "P" ? 'a' : '\1'), font) +
+                       TextAt(20, 600, std::string(letters, 'i'))}});
 }
 
 }  // namespace
@@ -70,19 +70,21 @@ TEST_F(Exporting, NoOpenDocumentIsReplacedAndAScriptSeesOnlyFailures) {
 }
 
 TEST_F(Exporting, WordConvertsTheFileOnDiskAfterTheOfferToSave) {
-    programs.Add("soffice", "cp \"$8\" \"$7/document.$5\"");
+    AddOffice(programs);
     const std::string path = Open(ThreePages());
     SwapPages();
     const auto toWord = [] { Export(exports::OfficeTarget::Word); };
     Run({toWord, "expect unsaved changes", "press Cancel",  //
-         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No", toWord, "press Yes",
-         "file " + Path("new.docx"), "expect Written:", "press No"});
-    EXPECT_TRUE(Read("old.docx") == ThreePages());
-    EXPECT_TRUE(TextOfPdf(Path("new.docx")).starts_with("two"));
+         toWord, "press No", "file " + Path("old.docx"), "expect Written:", "press No"});
+    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("one"));
+    Run({toWord, "press Yes", "file " + Path("new.docx"), "expect (3 pages)", "press No"});
+    EXPECT_TRUE(TextOfPdf(programs.Path("read.pdf")).starts_with("two"));
+    const std::string old = Read("old.docx");
+    EXPECT_TRUE(Contains(old, "<draw:frame"));
 
     programs.Add("soffice", "sleep 600");
     Run({toWord, "file " + Path("old.docx"), "expect Converting document.pdf", "press Cancel"});
-    EXPECT_TRUE(Read("old.docx") == ThreePages());
+    EXPECT_EQ(Read("old.docx"), old);
 
     std::filesystem::remove(path);
     Run({toWord, "expect The document is not on disk:", "press OK"});
@@ -99,14 +101,30 @@ TEST_F(Exporting, AFileThatWordCannotReadForItsPasswordIsToldSo) {
 }
 
 TEST_F(Exporting, TextWithoutAMappingGoesToWordAsPictures) {
-    EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithPrivateCodes(10, 90)).document, 5));
-    EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithPrivateCodes(39, 0)).document, 5));
-    Open(WithPrivateCodes(11, 89));
+    // /P has signs of the private use area; of /S, a simple TrueType font as subsets have it, nobody says anything.
+    for (const char* font : {"P", "S"}) {
+        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(10, 90, font)).document, 5)) << font;
+        EXPECT_FALSE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(39, 0, font)).document, 5)) << font;
+        EXPECT_TRUE(exports::LacksTextMapping(OpenedPdf(WithUnknownCodes(11, 89, font)).document, 5)) << font;
+    }
+    Open(WithUnknownCodes(11, 89, "S"));
     Run({[] { Export(exports::OfficeTarget::Word97); }, "file " + Path("a.doc"), "expect Continue anyway?",
          "press Cancel", [] { Export(exports::OfficeTarget::Word); }, "file " + Path("a.docx"),
          "expect as pictures instead?", "press Yes", "expect (1 page)", "press No"});
     EXPECT_EQ(Read("a.doc"), "");
     ReadPackage(Path("a.docx")).Part("word/media/image1.png");
+}
+
+TEST_F(Exporting, GoesOnBehindAWindowThatStopsIt) {
+    std::vector<TestPage> pages(400, {"0 0 1 rg 0 0 300 300 re f", {}});
+    Open(PagesPdf(pages));
+    const std::string old = Path("old");
+    for (const char* command :
+         {"command f-export-excel 2", "command f-export-powerpoint 4", "command f-export-xps 5"}) {
+        base::WriteFileSafely(old, "precious");
+        Run({command, "file " + old, "expect Exporting page ", "press Cancel"});
+        EXPECT_EQ(Read("old"), "precious") << command;
+    }
 }
 
 TEST(ExportNames, TheProposalStandsBesideTheDocument) {

@@ -60,6 +60,25 @@ TEST(PageLayout, ItemsBecomeRowsCellsAndColumns) {
          {Item(0, 47, 700, u"1"), Item(50, 80, 700, u"b"), Item(0, 47, 690, u"2"), Item(50, 80, 690, u"d"),
           Item(0, 47, 680, u"3"), Item(50, 80, 680, u"f")},
          "1|b;2|d;3|f;"},
+        {"headings close together, centred over right-aligned numbers",
+         {Item(50, 95, 700, u"Quantity"), Item(102, 120, 700, u"Unit"), Item(123, 145, 700, u"price"),
+          Item(80, 95, 690, u"12"), Item(120, 150, 690, u"3.50"), Item(85, 95, 680, u"7"), Item(125, 150, 680, u"12")},
+         "Quantity|Unit price;      12|3.50;       7|12;"},
+        {"a number that TeX has set as mathematics",
+         {Item(50, 58, 700, u"1,"),
+          {59.7, 75, 700, 10, u"200.50", true},
+          Item(50, 58, 680, u"1,"),
+          {60.5, 75, 680, 10, u"200", true}},
+         "1,200.50;1, 200;"},
+        {"a title over them",
+         {Item(50, 95, 700, u"Quantity"), Item(98, 120, 700, u"and"), Item(123, 145, 700, u"price"),
+          Item(70, 85, 690, u"12"), Item(120, 150, 690, u"3.50"), Item(75, 85, 680, u"7"), Item(125, 150, 680, u"12")},
+         "Quantity and price;    12|3.50;     7|12;"},
+        {"leaders",
+         {Item(50, 80, 700, u"Wages"), Item(95, 97, 700, u"."), Item(110, 112, 700, u"."), Item(125, 127, 700, u"."),
+          Item(140, 142, 700, u"."), Item(160, 165, 700, u"7"), Item(50, 80, 680, u"Tax"), Item(83, 95, 680, u"......"),
+          Item(95, 100, 680, u"8"), Item(50, 80, 660, u"Rest"), Item(95, 97, 660, u".")},
+         "Wages|7;Tax|8;Rest;"},
         {"words of a paragraph that happen to line up",
          {Item(0, 47, 700, u"a"), Item(50, 80, 700, u"b"), Item(0, 47, 690, u"c"), Item(50, 80, 690, u"d"),
           Item(0, 47, 680, u"e"), Item(50, 80, 680, u"f")},
@@ -91,6 +110,14 @@ TEST(PageLayout, ATableIsReadAsItStandsHoweverThePageIsTurned) {
     EXPECT_TRUE(CollectPageTextItems(pdf.document, 6).rows.empty());
     EXPECT_EQ(tavro::pdfPageCount(pdf.document), 5);
     EXPECT_FALSE(tavro::pdfHasOpenPage(pdf.document));
+}
+
+TEST(PageLayout, ItIsWhatThePageShows) {
+    const std::string box = "/Annots[<</Subtype/FreeText/Rect[195 290 300 312]/DA(/Helv 10 Tf 0 g)/Contents(Ann)>>]";
+    // Gaps made by word spacing, as in tables of groff; and what is typed on the page.
+    const OpenedPdf pdf(SamplePdf({{"40 Tw " + TextAt(100, 300, "A 12.5")}, {TextAt(100, 300, "Name:"), box}}));
+    EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 1)), "A|12.5;");
+    EXPECT_EQ(Shown(CollectPageTextItems(pdf.document, 2)), "Name:|Ann;");
 }
 
 TEST(PageLayout, RightToLeftCellsAreInTheOrderOfReading) {

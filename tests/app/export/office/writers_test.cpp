@@ -36,8 +36,10 @@ TEST_F(Writers, AWorkbookHasTheCellsAndBelowThemThePage) {
     const std::string& sheet = package.Part("xl/worksheets/sheet1.xml");
     EXPECT_HAS(sheet, R"(<c r="A1" t="inlineStr"><is><t xml:space="preserve">a&lt;b&amp;&quot;c&quot;</t>)");
     EXPECT_HAS(sheet, R"(<row r="2"><c r="B2" t="inlineStr"><is><t xml:space="preserve">y<)");
-    EXPECT_HAS(sheet, R"(<c r="A3" t="inlineStr"><is><t xml:space="preserve">▼ Page image below)");
-    EXPECT_HAS(package.Part("xl/drawings/drawing1.xml"), "<xdr:row>3</xdr:row>");
+    EXPECT_FALSE(Contains(sheet, "<drawing"));  // a page of text is all in the cells
+    EXPECT_HAS(package.Part("xl/worksheets/sheet2.xml"),
+               R"(<row r="1"><c r="A1" t="inlineStr"><is><t xml:space="preserve">▼ Page image below)");
+    EXPECT_HAS(package.Part("xl/drawings/drawing2.xml"), "<xdr:row>1</xdr:row>");
     EXPECT_HAS(package.Part("xl/drawings/drawing2.xml"), R"(<xdr:ext cx="10058400" cy="7772400"/>)");
     EXPECT_HAS(package.Part("xl/workbook.xml"), R"(<sheet name="Page 2" sheetId="2" r:id="rId2"/>)");
     EXPECT_EQ(PixelsOf(package.Part("xl/media/image2.png")), std::pair(1320u, 1020u));
@@ -49,16 +51,31 @@ TEST(Sheets, CellsKeepTheirColumnsAndStayWithinTheLimits) {
                                               {.text = std::u16string(40000, u'c'), .column = 27}}}},
                           .columnCount = 28};
     const std::string longest = ">" + std::string(32767, 'c') + "<";
-    const std::string sheet = BuildXlsxWorksheetXml(layout, false);
+    NumberFormats formats;
+    const std::string sheet = BuildXlsxWorksheetXml(layout, false, formats);
     for (const std::string piece :
          {R"(max="1" width="32")", R"(max="2" width="10")", R"(max="28" width="80")", "r=\"AB1\""}) {
         EXPECT_TRUE(Contains(sheet, piece)) << piece;
     }
     EXPECT_TRUE(Contains(sheet, longest) && !Contains(sheet, "<drawing"));
-    EXPECT_TRUE(Contains(BuildXmlssWorksheetXml(layout, u"Page 1"),
+    EXPECT_TRUE(Contains(BuildXmlssWorksheetXml(layout, u"Page 1", formats),
                          R"(</Cell><Cell><Data ss:Type="String" xml:space="preserve">  b</Data></Cell>)"
                          R"(<Cell ss:Index="28"><Data ss:Type="String")" +
                              longest));
+}
+
+TEST_F(Writers, NumbersAreNumbersInTheFormatOfThePage) {
+    const OpenedPdf bill(SamplePdf({{TextAt(72, 700, "1,200.50") + TextAt(72, 680, "3") + TextAt(72, 660, "4.25")}}));
+    ASSERT_TRUE(WriteXlsx(bill.document, target).ok);
+    const ReadPackage package(target);
+    EXPECT_HAS(package.Part("xl/worksheets/sheet1.xml"),
+               R"(<row r="1"><c r="A1" s="1"><v>1200.50</v></c></row><row r="2"><c r="A2" s="2"><v>3</v></c></row>)");
+    EXPECT_HAS(package.Part("xl/styles.xml"), R"(<numFmt numFmtId="164" formatCode="#,##0.00"/>)");
+    EXPECT_HAS(package.Part("xl/styles.xml"), R"(<xf numFmtId="166" xfId="0" applyNumberFormat="1"/></cellXfs>)");
+
+    ASSERT_TRUE(WriteXmlSpreadsheet2003(bill.document, target).ok);
+    EXPECT_HAS(Read(target), R"(<Style ss:ID="n1"><NumberFormat ss:Format="#,##0.00"/></Style>)");
+    EXPECT_HAS(Read(target), R"(<Row><Cell ss:StyleID="n1"><Data ss:Type="Number">1200.50</Data></Cell></Row>)");
 }
 
 TEST_F(Writers, AnXmlSpreadsheetHasASheetForEveryPage) {
@@ -118,25 +135,31 @@ TEST_F(Writers, EveryXpsPageHasItsOwnPaper) {
 }
 
 TEST_F(Writers, AFailureIsToldAndLeavesTheOldFile) {
-    using Writer = ExportResult (*)(tavro::Handle, const std::u16string&);
-    const Writer writers[] = {
-        WriteXlsx, WriteXmlSpreadsheet2003, WriteDocx,
-        [](tavro::Handle document, const std::u16string& path) { return WritePptx(document, path, 72); },
-        [](tavro::Handle document, const std::u16string& path) { return ExportToXps(document, u"", path); }};
+    using Writer = ExportResult (*)(tavro::Handle, const std::u16string&, const PageProgress&);
+    const Writer writers[] = {WriteXlsx, WriteXmlSpreadsheet2003, WriteDocx,
+                              [](tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
+                                  return WritePptx(document, path, 72, goOn);
+                              },
+                              [](tavro::Handle document, const std::u16string& path, const PageProgress& goOn) {
+                                  return ExportToXps(document, u"", path, goOn);
+                              }};
     const std::u16string old = Write("old", "precious");
     for (const Writer write : writers) {
-        EXPECT_EQ(write(nullptr, old).error, u"No document.");
-        EXPECT_TRUE(write(pdf.document, WidePath("no/such")).error.ends_with(u": No such file or directory"));
+        EXPECT_EQ(write(nullptr, old, {}).error, u"No document.");
+        EXPECT_TRUE(write(pdf.document, WidePath("no/such"), {}).error.ends_with(u": No such file or directory"));
 
         rlimit before, full;
         getrlimit(RLIMIT_FSIZE, &before);
         full = {500, before.rlim_max};
         std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &full);
-        const ExportResult result = write(pdf.document, old);
+        const ExportResult result = write(pdf.document, old, {});
         setrlimit(RLIMIT_FSIZE, &before);
         EXPECT_FALSE(result.ok);
         EXPECT_EQ(result.error, u"Write failed: File too large");
+        EXPECT_EQ(Read(old), "precious");
+        const auto stopAtTheSecond = [](int32_t page, int32_t) { return page < 2; };
+        EXPECT_TRUE(write(pdf.document, old, stopAtTheSecond).cancelled);
         EXPECT_EQ(Read(old), "precious");
         EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Path("")), {}), 1);
     }

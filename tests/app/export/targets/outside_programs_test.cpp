@@ -1,166 +1,112 @@
-#include <atomic>
-#include <map>
-
 #include "app/export/targets/evernote.h"
+#include "app/export/targets/office_conversion.h"
 #include "app/export/targets/onenote.h"
-#include "app/export/targets/word_conversion.h"
 #include "app/shell/settings/settings.h"
-#include "platform/automation/automation.h"
 #include "platform/ui/settings.h"
 #include "samples.h"
-#include "stand_in_programs.h"
 
 using namespace rireriredor;
 using namespace rireriredor::exports;
-using namespace automation;
 
 namespace {
 
-// Stands for every object of a program. It notes the calls, and does nothing else unless it has a script for one.
-struct Scripted : IDispatch, std::enable_shared_from_this<Scripted> {
-    HRESULT Invoke(Invocation& call) override {
-        calls += base::EncodeUtf8(call.member) + "(";
-        for (const Variant& argument : call.arguments) {
-            if (const auto* answer = std::get_if<std::u16string*>(&argument)) **answer = u"from " + call.member;
-            if (const auto* number = std::get_if<int32_t>(&argument)) calls += std::to_string(*number);
-            if (const auto* flag = std::get_if<bool>(&argument)) calls += *flag ? 'T' : 'F';
-        }
-        calls += ") ";
-        call.result = shared_from_this();
-        return scripts.contains(call.member) ? scripts[call.member](call) : S_OK;
-    }
-    bool ShowsDialog() override { return showsDialog; }
-    void Terminate() override {
-        terminated = true;
-        terminated.notify_all();
-    }
-
-    std::map<std::u16string, std::function<HRESULT(Invocation&)>> scripts;
-    std::string calls;
-    bool showsDialog = false;
-    std::atomic<bool> terminated = false;
-};
-
-std::u16string FirstText(const Invocation& call) {
-    return std::get<std::u16string>(call.arguments[0]);
-}
-HRESULT SaveSomething(Invocation& call) {
-    return WriteBytesToFile(FirstText(call), "converted") ? S_OK : E_FAIL;
-}
-HRESULT Complain(Invocation& call) {
-    call.description = u"it is locked";
-    return DISP_E_EXCEPTION;
-}
-
 struct OutsidePrograms : WithFolder {
-    OutsidePrograms() {
-        for (const char16_t* name : {kWordClass, kOneNoteClass}) RegisterClass(name, [this] { return program; });
-    }
-    ~OutsidePrograms() override {
-        for (const char16_t* name : {kWordClass, kOneNoteClass}) UnregisterClass(name);
-    }
-
-    std::shared_ptr<Scripted> program = std::make_shared<Scripted>();
     const std::u16string source = Write("a \"]]>\1& b\\.pdf", SamplePdf({{}, {}, {}})),
                          target = Write("old.docx", "precious");
     const OpenedPdf pdf{source};
 };
 
+// The words of a paragraph, from the text boxes that hang on it. Each box is written twice, for old readers too.
+std::string WordsOf(const base::XmlElement& element) {
+    if (element.name == "Fallback") return {};
+    std::string words = element.name == "t" ? element.text + ' ' : "";
+    for (const base::XmlElement& child : element.children) words += WordsOf(child);
+    return words;
+}
+
+const base::XmlElement* Find(const base::XmlElement& element, std::string_view name) {
+    if (element.name == name) return &element;
+    for (const base::XmlElement& child : element.children) {
+        if (const base::XmlElement* found = Find(child, name)) return found;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
-TEST_F(OutsidePrograms, WordIsDrivenInvisiblyAndAnOldOneSavesWithTheOldCall) {
-    const std::u16string word = u"Software\\Microsoft\\Office\\16.0\\Word\\";
-    for (const char16_t* records : {u"Resiliency\\DisabledFiles", u"Resiliency\\DocumentRecovery"}) {
-        desktop::WriteSetting(word + records, u"1", u"thesis");
-    }
-    program->scripts = {{u"SaveAs2", [](Invocation&) { return DISP_E_UNKNOWNNAME; }}, {u"SaveAs", SaveSomething}};
-    EXPECT_TRUE(ExportViaWord(source, target, true).ok);
-    EXPECT_EQ(
-        program->calls,
-        "Visible(F) DisplayAlerts(0) AutomationSecurity(3) Documents() Open(FT) SaveAs2(0) SaveAs(0) Close(0) Quit() ");
-    EXPECT_EQ(Read(target), "converted");
-    EXPECT_EQ(ReadProgramSetting(word + u"Resiliency\\DisabledFiles", u"1"), u"");
-    EXPECT_EQ(ReadProgramSetting(word + u"Resiliency\\DocumentRecovery", u"1"), u"thesis");
-}
-
-TEST_F(OutsidePrograms, AWordThatFailsIsQuitAndTheOldFileStays) {
-    const struct {
-        const char16_t* member;
-        HRESULT (*script)(Invocation&);
-        std::u16string error;
-    } cases[] = {
-        {u"SaveAs2", Complain, u"SaveAs2: it is locked"},
-        {u"SaveAs2", [](Invocation&) { return S_OK; }, u"Word reported success but wrote no file at " + target},
-        {u"Open", [](Invocation&) { return E_FAIL; }, u"Open failed: The call failed (HRESULT 0x80004005)"},
-        {u"Open", [](Invocation& call) { return call.result = {}, S_OK; },
-         u"Word did not return a document for " + source}};
-    for (const auto& [member, script, error] : cases) {
-        program = std::make_shared<Scripted>();
-        program->scripts = {{member, script}};
-        EXPECT_EQ(ExportViaWord(source, target, false).error, error);
-        EXPECT_TRUE(program->calls.ends_with("Quit() ") && !Contains(program->calls, "SaveAs(")) << program->calls;
-        EXPECT_EQ(Read(target), "precious");
-    }
-    RegisterClass(kWordClass, nullptr);
-    EXPECT_EQ(ExportViaWord(source, target, false).error, u"LibreOffice Writer is not installed.");
-}
-
-TEST_F(OutsidePrograms, AWordThatAsksIsStoppedAndWhatItStillSavesIsDropped) {
-    program->showsDialog = true;
-    program->scripts = {{u"SaveAs2", [word = program.get()](Invocation& call) {
-                             word->terminated.wait(false);
-                             return SaveSomething(call);
-                         }}};
-    EXPECT_TRUE(ExportViaWord(source, target, false).error.ends_with(u"try the export again."));
-    EXPECT_EQ(Read(target), "precious");
-}
-
 TEST_F(OutsidePrograms, LibreOfficeConvertsWithAProfileOfItsOwnWithinTheTimeLimit) {
-    UnregisterClass(kWordClass);
     const StandInPrograms programs;
     programs.Add("soffice", "echo 'Warning: no Java' >&2; echo 'Error: source file could not be loaded' >&2");
-    EXPECT_TRUE(
-        ExportViaWord(source, target, false).error.ends_with(u"document.\nError: source file could not be loaded"));
+    EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx)
+                    .error.ends_with(u"document.\nError: source file could not be loaded"));
     {
         programs.Add("soffice", "sleep 600");
-        EXPECT_TRUE(ExportViaWord(source, target, false, [] { return false; }).cancelled);
+        EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx, [] { return false; }).cancelled);
         const ScopedVariable limit("TR_OFFICE_WORD_TIMEOUT_MS", "100ms");
-        EXPECT_TRUE(
-            ExportViaWord(source, target, false).error.starts_with(u"The word processor did not respond within 0 s"));
+        EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Docx)
+                        .error.starts_with(u"The word processor did not respond within 0 s"));
     }
     EXPECT_EQ(Read(target), "precious");
 
-    programs.AddRecorder("soffice", "cp \"$8\" \"$7/document.$5\"");
-    EXPECT_TRUE(ExportViaWord(source, target, true).ok);
-    EXPECT_EQ(Read(target), Read(source));
+    AddOffice(programs);
+    EXPECT_EQ(ConvertWithOffice(source, target, WordFormat::Doc).pages, 3);
+    EXPECT_EQ(base::ReadWholeFile(programs.Path("read.pdf")), Read(source));
     const std::string arguments = programs.Arguments("soffice").value();
     EXPECT_TRUE(arguments.starts_with("-env:UserInstallation=file:///"));
-    EXPECT_TRUE(Contains(arguments, "\n--headless\n--infilter=writer_pdf_import\n--convert-to\ndoc\n--outdir\n"));
+    EXPECT_TRUE(Contains(arguments, "\n--headless\n--convert-to\ndoc\n--outdir\n"));
 }
 
-TEST_F(OutsidePrograms, OneNoteGetsANewPageInTheSchemaThatItKnows) {
-    std::string page;
-    program->scripts = {{u"UpdatePageContent", [&](Invocation& call) {
-                             page = base::EncodeUtf8(FirstText(call));
-                             return Contains(page, "/2010/onenote\"") ? S_OK : Complain(call);
-                         }}};
-    const ExportResult result = SendToOneNote(pdf.document, source, u"a]]>\1&b", {.oneNoteApplication = true});
-    EXPECT_EQ(result.status, u"OneNote COM: new page in Unfiled Notes (3 page image(s) + the PDF attached)");
-    EXPECT_EQ(program->calls,
-              "GetSpecialLocation(1) OpenHierarchy(0) CreateNewPage(0) UpdatePageContent(2F) UpdatePageContent() "
-              "NavigateTo(F) ");
-    EXPECT_EQ(page.find("from CreateNewPage"), 105u);
-    EXPECT_EQ(base::ParseXml(page).value().children.at(0).children.at(0).children.at(0).text, "a]]>&b");
-    EXPECT_TRUE(Contains(page, R"(<one:Size width="612" height="792"/><one:Data>iVBORw0KGgo)"));
+TEST_F(OutsidePrograms, ShapesHangOnTheParagraphOfTheirPage) {
+    const StandInPrograms programs;
+    AddOffice(programs);
+    const std::string small = "/MediaBox[0 0 300 200]";
+    const std::u16string pages = Write(
+        "pages.pdf", SamplePdf({{}, {"", small}, {"", "/MediaBox[0 -20 300 200]/CropBox[36 0 300 182]/Rotate 180"}}));
+    ASSERT_TRUE(ConvertWithOffice(pages, target, WordFormat::Docx).ok);
+    const std::string text = Read(target);
+    const auto shape = [](const char* place, const char* page) {
+        return "<draw:frame text:anchor-type=\"char\" " + std::string(place) + ">" + page + "</draw:frame></text:p>";
+    };
+    for (const std::string& piece :
+         {"<text:p text:style-name=\"PdfFirst1\">" + shape(R"(svg:x="1in" svg:y="2in")", "1"),
+          "<text:p text:style-name=\"PdfFirst2\">" + shape(R"(svg:x="1in" svg:y="2in")", "2"),
+          // The sheet begins further to the left and above.
+          "<text:p text:style-name=\"PdfFirst3\">" + shape(R"(svg:x="1.0000in" svg:y="1.7222in")", "3"),
+          std::string(R"(fo:page-width="300.00pt" fo:page-height="200.00pt" style:print-orientation="landscape")")}) {
+        EXPECT_TRUE(Contains(text, piece)) << piece << '\n' << text;
+    }
 }
 
-TEST_F(OutsidePrograms, AOneNoteThatFailsLeavesItToThePrinter) {
-    program->scripts = {{u"OpenHierarchy", Complain}};
-    EXPECT_EQ(SendToOneNote(pdf.document, source, u"a", {.oneNoteApplication = true}).error,
-              u"OpenHierarchy: it is locked");
-    EXPECT_EQ(SendToOneNote(pdf.document, source, u"a", {.oneNoteApplication = true, .oneNotePrinter = u"Gone"}).error,
+// What the stand-in cannot show: that the real program makes pages of it.
+TEST_F(OutsidePrograms, AWordDocumentHasThePagesOfTheFile) {
+    if (!IsOfficeInstalled()) GTEST_SKIP() << "LibreOffice Writer is not installed";
+    const auto line = [](const std::string& text) { return TextAt(72, 100, text) + TextAt(72, 50, "End of " + text); };
+    const std::string letter = "/MediaBox[0 0 612 792]";
+    const std::u16string pages = Write(
+        "pages.pdf",
+        SamplePdf({{line("first"), letter}, {line("second"), letter}, {line("third"), "/MediaBox[0 0 500 300]"}}));
+    const ExportResult result = ConvertWithOffice(pages, target, WordFormat::Docx);
+    ASSERT_TRUE(result.ok) << base::EncodeUtf8(result.error);
+    std::string document;
+    for (const UnpackedEntry& entry : ReadZip(Read(target))) {
+        if (entry.name == "word/document.xml") document = entry.data;
+    }
+    const base::XmlElement body = base::ParseXml(document).value().children.at(0);
+    std::string seen;
+    for (const base::XmlElement& element : body.children) {
+        const std::string words = WordsOf(element);
+        if (!words.empty()) seen += words + "| ";
+        if (Find(element, "br")) seen += "(break) ";
+        const base::XmlElement* size = Find(element, "pgSz");
+        if (size) seen += *base::FindXmlAttribute(*size, "w") + "x" + *base::FindXmlAttribute(*size, "h") + " ";
+    }
+    EXPECT_EQ(seen, "first End of first | (break) second End of second | 12240x15840 third End of third | 10000x6000 ");
+}
+
+TEST_F(OutsidePrograms, OneNoteIsAPrinter) {
+    EXPECT_EQ(SendToOneNote(pdf.document, source, u"a", {}, {.oneNotePrinter = u"Gone"}).error,
               u"CreateDC for \"Gone\" failed: No such device");
-    EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}).error.starts_with(u"OneNote is not installed"));
+    EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}, {}).error.starts_with(u"OneNote is not installed"));
 }
 
 TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
@@ -185,14 +131,16 @@ TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
 
 TEST_F(OutsidePrograms, TheFakeModeWritesFilesAndCallsNobody) {
     const ScopedVariable fake("TR_OFFICE_FAKE", "1"), temporary("TMPDIR", Path(""));
-    EXPECT_TRUE(ExportViaWord(source, target, true).ok);
+    EXPECT_TRUE(ConvertWithOffice(source, target, WordFormat::Doc).ok);
     EXPECT_TRUE(Contains(ReadPackage(target).Part("word/document.xml"), "(Word 97-2003 format requested)"));
-    EXPECT_TRUE(SendToOneNote(pdf.document, source, u"a", {}).status.starts_with(u"fake: page XML (2 page image(s)"));
-    EXPECT_TRUE(base::ParseXml(Read(WidePath("rireriredor_office_fake/onenote_page.xml"))));
+    EXPECT_TRUE(
+        SendToOneNote(pdf.document, source, u"a]]>\1&b").status.starts_with(u"fake: page XML (2 page image(s)"));
+    const std::string page = Read(WidePath("rireriredor_office_fake/onenote_page.xml"));
+    EXPECT_EQ(base::ParseXml(page).value().children.at(0).children.at(0).children.at(0).text, "a]]>&b");
+    EXPECT_TRUE(Contains(page, R"(<one:Size width="612" height="792"/><one:Data>iVBORw0KGgo)"));
     EXPECT_TRUE(SendToEvernote(source, u"a", {}, FindOfficeTargets()).ok);
     EXPECT_TRUE(Read(WidePath("rireriredor_office_fake/evernote_cmd.txt"))
                     .starts_with("\"(fake) ENScript.exe\" createNote /s \""));
-    EXPECT_EQ(program->calls, "");
 
     // A link that someone has put in the folder's place is not followed.
     const ScopedVariable cache("XDG_CACHE_HOME", Path(""));

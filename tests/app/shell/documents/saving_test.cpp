@@ -6,8 +6,10 @@
 
 #include <csignal>
 #include <filesystem>
+#include <fstream>
 
 #include "app/shell/package.h"
+#include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
 #include "stand_in_programs.h"
@@ -126,6 +128,47 @@ TEST_F(Saving, UnderAnotherNameCopiesAnUnchangedFileAndSparesOtherTabs) {
     Write("Report.pdf", "gone");
     ASSERT_TRUE(SaveDocumentAs(WidePath("rescued.pdf")));
     EXPECT_EQ(TextOfPdf(Path("rescued.pdf")), TextOfPdf(path));
+}
+
+TEST_F(Saving, KeepsANameThatIsNotUtf8) {
+    const std::string path = Path("caf\xE9.pdf"), other = Path("na\xEFve.pdf");
+    ASSERT_TRUE(base::WriteFileSafely(path, ThreePages()));
+    Run({"drop 400 400 " + path});
+    TurnPage(1);
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(path, 1));
+    ASSERT_TRUE(SaveDocumentAs(base::DecodePath(other)));
+    EXPECT_TRUE(IsTurned(other, 1));
+    EXPECT_EQ(FileCount(), 2);
+
+    EXPECT_EQ(ReadRecentFiles().at(0), base::DecodePath(other));
+    const std::string settings = base::ReadWholeFile(base::ConfigFolder() + "/settings.ini").value_or("");
+    const size_t recent = settings.find("Recent00=");
+    ASSERT_NE(recent, settings.npos);
+    EXPECT_EQ(settings.substr(recent, settings.find('\n', recent) - recent).find("\uFFFD"), settings.npos);
+}
+
+TEST_F(Saving, SaysThatAnotherNameOfTheFileKeepsTheOldContent) {
+    const std::string path = Open(ThreePages());
+    std::filesystem::create_hard_link(path, Path("other.pdf"));
+    TurnPage(1);
+    Run({"key Ctrl+S", "expect another name", "press Cancel"});
+    EXPECT_TRUE(IsDocumentDirty());
+    Run({"key Ctrl+S", "press OK"});
+    EXPECT_TRUE(IsTurned(path, 1));
+    EXPECT_EQ(Read("other.pdf"), ThreePages());
+    TurnPage(2);
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(path, 2));
+}
+
+TEST_F(Saving, NamesTheWayOutWhenAnotherProgramHasOverwrittenALargeFile) {
+    const std::string path = Open(PagesPdf({{}, {std::string(97 << 20, ' ')}}));
+    TurnPage(1);
+    std::ofstream(path) << ThreePages();  // into the very file that the reader has open
+    Run({"key Ctrl+S", "expect changed by another program", "press OK"});
+    Run({"key Ctrl+S", "expect choose Export on the Comment tab", "press OK"});
+    EXPECT_EQ(Read("document.pdf"), ThreePages());
 }
 
 TEST_F(Saving, AsksBeforePagesAreLost) {

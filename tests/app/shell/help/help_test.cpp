@@ -22,9 +22,7 @@ TEST_F(Help, TheManualNamesEveryShortcutAndIsWrittenWhenItIsOld) {
     EXPECT_EQ(tavro::pdfBookmarkCount(ActiveDocument()), 13);
     const std::string shortcuts = text.substr(text.find("Keyboard shortcuts"));
     for (const CommandDef& command : CommandTable()) {
-        if (*command.shortcut) {
-            EXPECT_EQ(shortcuts.find(command.shortcut) == std::string::npos, command.HasNote()) << command.id;
-        }
+        EXPECT_NE(shortcuts.find(command.shortcut), std::string::npos) << command.id;
     }
 
     const base::FileStamp written = base::StampOfFile(path);

@@ -37,7 +37,9 @@ TEST(Commands, EveryRowCanBeFoundAndEveryShortcutRead) {
         EXPECT_EQ(CommandFromId(command.id), command.number);
         EXPECT_EQ(CommandByNumber(command.number), &command);
         Shortcut shortcut;
-        EXPECT_TRUE(!*command.shortcut || command.HasNote() || ParseShortcut(command.shortcut, shortcut)) << command.id;
+        for (const char* text : {command.shortcut, command.secondShortcut}) {
+            EXPECT_TRUE(!*text || ParseShortcut(text, shortcut)) << command.id;
+        }
     }
     EXPECT_EQ(CommandFromId(nullptr), 0);
     EXPECT_EQ(CommandFromId("Open"), 0);

@@ -17,7 +17,7 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         {"(function f() { f(); })()", "JSERROR: InternalError: stack overflow"},
         {"typeof std + typeof os + typeof require", "undefinedundefinedundefined"},
     };
-    for (const auto& c : cases) EXPECT_EQ(RunJavaScript(doc, c.script, "").result, c.result) << c.script;
+    for (const auto& c : cases) EXPECT_EQ(RunJavaScript(doc, c.script).result, c.result) << c.script;
 
     for (const char* script : {"for (;;);", "for (;;) try { for (;;); } catch (e) {}", "/(a*)*b/.test('a'.repeat(60))",
                                "[].indexOf.call({length: 2 ** 50}, 1)", "[].includes.call({length: 2 ** 50}, 1)",
@@ -25,25 +25,30 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
         Interpreter interpreter(std::chrono::milliseconds(20));
         EXPECT_EQ(interpreter.Evaluate(script).text, "interrupted") << script;
     }
-    EXPECT_EQ(RunJavaScript(doc, "AFMakeNumber('1,5')", "").result, "1.5");
+    EXPECT_EQ(RunJavaScript(doc, "AFMakeNumber('1,5')").result, "1.5");
 }
 
 TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     TTavroPdfDoc doc;
     AddDocumentScript(doc, {"a", "function twice(x) { return 2 * x; } app.alert('hello'); missing();", 0, {}});
-    const char* fields = R"({"row.1":"2","row.2":"3.5","zip":"00123","box":"Off"})";
+    SetScriptValues(doc, R"({"row.1":"2","row.2":"3.5","zip":"00123","box":"Off"})");
     const char* script =
         "const n = twice(this.getField('row.1').value + getField('row.2').value);"
         "getField('box').checkThisBox(0); app.alert({cMsg: 'done'});"
         "[n, getField('row').getArray().length, getField('zip').valueAsString, getField('x')]";
     for (int run = 0; run < 2; ++run) {
-        const FormScripts& scripts = RunJavaScript(doc, script, fields);
+        const FormScripts& scripts = RunJavaScript(doc, script);
         EXPECT_EQ(scripts.result, "11,2,00123,");
         EXPECT_EQ(scripts.fields, R"({"box":"Yes"})");
         EXPECT_EQ(scripts.alerts, "done");
     }
-    EXPECT_TRUE(RunJavaScript(doc, "getField('x').value", fields).result.starts_with("JSERROR"));
-    EXPECT_EQ(RunJavaScript(doc, "", "").result, "");
+    EXPECT_TRUE(RunJavaScript(doc, "getField('x').value").result.starts_with("JSERROR"));
+    EXPECT_EQ(RunJavaScript(doc, "").result, "");
+    // What a script set is gone with it, unless it comes back as a change.
+    EXPECT_EQ(RunJavaScript(doc, "getField('box').value + getField('zip').value", R"({"zip":"7"})").result, "Off7");
+    EXPECT_EQ(RunJavaScript(doc, "getField('zip').value").result, "7");
+    SetScriptValues(doc, R"({"x":"1"})");
+    EXPECT_EQ(RunJavaScript(doc, "[getField('x').value, getField('zip')]").result, "1,");
 }
 
 TEST(FormScripts, FormatCheckAndCalculateAsFormsExpect) {
@@ -86,10 +91,11 @@ TEST(FormScripts, FormatCheckAndCalculateAsFormsExpect) {
         {"event.value = util.printx('>AA-<9*', 'ab 1CD')", "", "AB-1cd"},
     };
     TTavroPdfDoc doc;
+    SetScriptValues(doc, R"({"a.1":"0.1","a.2":"0.2","empty":""})");
     for (const auto& c : cases) {
         const std::string script = "event.willCommit = true; event.value = '" + std::string(c.value) + "';" + c.script +
                                    "; event.rc ? event.value : 'refused'";
-        EXPECT_EQ(RunJavaScript(doc, script, R"({"a.1":"0.1","a.2":"0.2","empty":""})").result, c.result) << c.script;
+        EXPECT_EQ(RunJavaScript(doc, script).result, c.result) << c.script;
     }
 }
 

@@ -40,12 +40,4 @@ TEST(GlyphNames, StandForCharacters) {
     }
 }
 
-TEST(GlyphNames, CharactersHaveTheirUsualName) {
-    EXPECT_EQ(UnicodeToGlyphName(' '), "space");
-    EXPECT_EQ(UnicodeToGlyphName(0x201E), "quotedblbase");
-    EXPECT_EQ(UnicodeToGlyphName(0x2126), "Omega");
-    EXPECT_EQ(UnicodeToGlyphName(0x4E00), "uni4E00");
-    EXPECT_EQ(UnicodeToGlyphName(0x1F60A), "u1F60A");
-}
-
 }  // namespace

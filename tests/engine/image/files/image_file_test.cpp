@@ -83,6 +83,18 @@ TEST(ImageFileTest, JpegFilesStayAsTheyAre) {
     EXPECT_FALSE(LoadImageMemory(start, image));
 }
 
+TEST(ImageFileTest, PhotographsSayHowTheCameraWasHeld) {
+    const std::string exif =
+        std::string("Exif\0\0", 6) + std::string("II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\6\0\0\0\0\0\0\0", 26);
+    const std::string frame("\xFF\xC0\0\x08\x08\0\x05\0\x07\x03", 10);
+    ImageData image;
+    ASSERT_TRUE(LoadImageMemory("\xFF\xD8\xFF\xE1" + test::Be(exif.size() + 2, 2) + exif + frame, image));
+    EXPECT_EQ(image.orientation, 6);
+    EXPECT_TRUE(image.LiesOnItsSide());
+    ASSERT_TRUE(LoadImageMemory("\xFF\xD8" + frame, image));
+    EXPECT_EQ(image.orientation, 1);
+}
+
 TEST(ImageFileTest, ReadsResolutions) {
     EXPECT_EQ(Load("picture-rgb.png").dpiX, 72);
     std::string bitmap = *base::ReadWholeFile(DataPath("picture-rgb.bmp"));
@@ -161,6 +173,11 @@ TEST(ImageFileTest, ReadsOddFilesAndRefusesBrokenOnes) {
         {"multiplied alpha", Tiff({{277, 2}, {338, 1}}, "\x14\x33\x09\xFF"), {100, 9}, {51, 255}},
         {"differences of 16 bits", Tiff({{258, 16}, {317, 2}}, "\x01\xFF\x01\x01"), {1, 3}},
         {"floating point", Tiff({{258, 16}, {339, 3}}, "abcd"), {}},
+        {"colour differences for two by two pixels",
+         Tiff({{262, 6}, {277, 3}}, "\xFF\x01..\x80\x80"),
+         {255, 255, 255, 1, 1, 1}},
+        {"CIE L*a*b*", Tiff({{262, 8}, {277, 3}}, std::string("\xFF\0\0\x89\x50\x43", 6)), {255, 255, 255, 252, 2, 10}},
+        {"L*a*b* of fax machines", Tiff({{262, 10}, {277, 3}}, "\1\2\3\4\5\6"), {}},
         {"a short strip", Tiff({}, "a"), {}},
         {"gigabytes of TIFF", Tiff({{256, 100000}, {257, 100000}, {259, 4}}, "a"), {}},
         {"two bits of grey", Png(4, 2, 0, Be(0x1B, 2)), {0, 85, 170, 255}},

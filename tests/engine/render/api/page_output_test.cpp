@@ -147,6 +147,28 @@ TEST(PageImages, HaveTheSizeThatIsAskedFor) {
     }
 }
 
+// A page of paper is mostly black on white; its colour may come in the last row.
+TEST(PageImages, AreGreyWhereThePageIs) {
+    for (const std::string last : {"0.5 g", "0.5 0.5 0.4 rg"}) {
+        const OpenedPdf opened(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R>>",
+                                         PdfStreamText("0.2 g 0 4 9 5 re f " + last + " 0 0 9 1 re f")}));
+        std::string file;
+        const auto append = [](void* target, const void* data, uint64_t size) {
+            static_cast<std::string*>(target)->append(static_cast<const char*>(data), size);
+            return 1;
+        };
+        ASSERT_EQ(pdfWritePagePng(opened.document, 1, 9, 9, append, &file), -1);
+        ImageData image;
+        ASSERT_TRUE(LoadImageMemory(file, image));
+        ASSERT_EQ(image.components, last == "0.5 g" ? 1 : 3);
+        const auto at = [&](size_t row) { return int{image.pixels[row * 9 * static_cast<size_t>(image.components)]}; };
+        EXPECT_EQ(at(0), 51);
+        EXPECT_EQ(at(6), 255);
+        EXPECT_NEAR(at(8), 128, 1);
+    }
+}
+
 TEST(PageImages, ShowThePageAsTheScreenDoes) {
     const OpenedPdf opened(kFile);
     const base::TemporaryFolder folder;

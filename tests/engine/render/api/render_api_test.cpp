@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/api/contents.h"
+#include "engine/api/rasterizer.h"
 #include "opened_pdf.h"
 #include "small_pdf.h"
 

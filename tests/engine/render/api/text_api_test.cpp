@@ -10,6 +10,7 @@
 #include "engine/api/fonts.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
+#include "engine/document/records/layer_records.h"
 #include "engine/generate/font_objects.h"
 #include "platform/base/text.h"
 #include "saved_fonts.h"
@@ -159,7 +160,7 @@ TEST(TextApiOfFile, ReadsEachPageWithItsOwnFontsAndTheLayersThatShow) {
     EXPECT_EQ(textOf(1), "cat");
     EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"cot", 3), 2);
     EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 0);
-    LookupHandle<TTavroPdfDoc>(document)->layers.layers.at(0).state = true;
+    LookupHandle<TTavroPdfDoc>(document)->layers->layers.at(0).state = true;
     EXPECT_EQ(pdfFindPageWithText(document, 1, 0, u"secret", 6), 1);
     pdfDeleteDocument(document);
 }

@@ -206,6 +206,10 @@ TEST(ImageSource, ShowsEveryPartInItsPlace) {
 
 // ---- Rows
 
+constexpr Pixel Premultiplied(uint32_t r, uint32_t g, uint32_t b, uint32_t alpha) {
+    return MulShare(r, alpha) | MulShare(g, alpha) << 8 | MulShare(b, alpha) << 16 | alpha << 24;
+}
+
 TEST(PixelRows, AgreeWithSinglePixelsAtEveryLength) {
     std::mt19937 random(1);
     const auto byte = [&] { return static_cast<uint8_t>(random() % 3 ? random() : random() % 2 * 255); };

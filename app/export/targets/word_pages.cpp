@@ -1,0 +1,252 @@
+#include "app/export/targets/word_pages.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+
+#include "app/export/office/office_package.h"
+#include "app/export/office/word_package.h"
+#include "platform/base/numbers.h"
+
+namespace rireriredor::exports {
+namespace {
+
+constexpr size_t kNowhere = std::string_view::npos;
+
+// ---- Reading
+
+// A value as it is written; empty when the tag does not have it. Names are given with their prefix.
+std::string_view AttributeOf(std::string_view tag, std::string_view name) {
+    const size_t at = tag.find(' ' + std::string(name) + "=\"");
+    if (at == kNowhere) return {};
+    const size_t start = at + name.size() + 3;
+    return tag.substr(start, tag.find('"', start) - start);
+}
+
+// The elements directly in a stretch of XML, each whole. Writer puts no comments between them.
+std::vector<std::string_view> ElementsOf(std::string_view xml) {
+    std::vector<std::string_view> elements;
+    size_t start = 0, depth = 0;
+    for (size_t at = xml.find('<'); at != kNowhere; at = xml.find('<', at)) {
+        const size_t end = xml.find('>', at);
+        if (end == kNowhere) break;
+        if (depth == 0) start = at;
+        const bool closes = xml[at + 1] == '/', isEmpty = xml[end - 1] == '/';
+        if (closes && depth > 0) --depth;
+        if (!closes && !isEmpty) ++depth;
+        at = end + 1;
+        if (depth == 0) elements.push_back(xml.substr(start, at - start));
+    }
+    return elements;
+}
+
+// ---- Shapes
+
+void ReplaceAll(std::string& text, std::string_view from, std::string_view to) {
+    for (size_t at = 0; (at = text.find(from, at)) != kNowhere; at += to.size()) text.replace(at, from.size(), to);
+}
+
+// Moves a length such as "1.25in".
+std::string Moved(std::string_view length, double points) {
+    constexpr std::pair<std::string_view, double> kUnits[] = {
+        {"in", 1 / 72.0}, {"cm", 2.54 / 72}, {"mm", 25.4 / 72}, {"pt", 1}};
+    double value = 0;
+    const char* const end = length.data() + length.size();
+    const char* const unit = std::from_chars(length.data(), end, value).ptr;
+    for (const auto& [name, perPoint] : kUnits) {
+        if (std::string_view(unit, static_cast<size_t>(end - unit)) == name)
+            return base::FormatFixed(value + points * perPoint, 4) + std::string(name);
+    }
+    return std::string(length);
+}
+
+void MoveAttribute(std::string& tag, std::string_view name, double points) {
+    const std::string_view value = AttributeOf(tag, name);
+    if (value.empty()) return;
+    const auto start = static_cast<size_t>(value.data() - tag.data());
+    tag.replace(start, value.size(), Moved(value, points));
+}
+
+// "rotate (1.57) translate (2in 3in)"
+void MoveTranslation(std::string& tag, const SourcePage& page) {
+    constexpr std::string_view kBefore = "translate (";
+    const size_t start = tag.find(kBefore) + kBefore.size(), blank = tag.find(' ', start), end = tag.find(')', start);
+    if (start < kBefore.size() || blank >= end || end == kNowhere) return;
+    const std::string_view text = tag;
+    tag.replace(start, end - start,
+                Moved(text.substr(start, blank - start), -page.left) + ' ' +
+                    Moved(text.substr(blank + 1, end - blank - 1), -page.top));
+}
+
+// The box is as wide as its line of text: in another font that runs wider, the last words would go below and vanish.
+void Widen(std::string& tag) {
+    constexpr double kRoom = 1.5;
+    const std::string_view value = AttributeOf(tag, "svg:width");
+    double width = 0;
+    std::from_chars(value.data(), value.data() + value.size(), width);
+    const size_t unit = value.find_first_not_of("0123456789.");
+    if (unit == kNowhere) return;
+    tag.replace(static_cast<size_t>(value.data() - tag.data()), unit, base::FormatFixed(width * kRoom, 4));
+}
+
+// In Word files of LibreOffice, polygons lie above all text, the shades of tables included. Drawn as shapes of their
+// own they keep their level.
+std::string WithoutPolygon(std::string_view shape) {
+    const std::string_view tag = shape.substr(0, shape.find('>'));
+    std::string points(AttributeOf(tag, "draw:points"));
+    std::ranges::replace(points, ',', ' ');
+    const size_t second = points.find(' ', points.find(' ') + 1);
+    if (!tag.starts_with("<draw:polygon ") || second == kNowhere) return std::string(shape);
+    std::string element = "<draw:custom-shape";
+    for (const char* name : {"text:anchor-type", "text:anchor-page-number", "draw:z-index", "draw:name",
+                             "draw:style-name", "svg:width", "svg:height", "svg:x", "svg:y", "draw:transform"}) {
+        const std::string value(AttributeOf(tag, name));
+        if (!value.empty()) element += FillXml(R"( {0}="{1}")", {name, value});
+    }
+    return element +
+           FillXml(R"(><draw:enhanced-geometry svg:viewBox="{0}" draw:enhanced-path="M {1} L{2} Z N"/>)"
+                   "</draw:custom-shape>",
+                   {std::string(AttributeOf(tag, "svg:viewBox")), points.substr(0, second), points.substr(second)});
+}
+
+// The same shape, at its place on the page that is shown, hanging on a character.
+std::string Hung(const std::string& shape, const SourcePage& page) {
+    const size_t end = shape.find('>');
+    std::string tag = shape.substr(0, end);
+    const bool isTurned = !AttributeOf(tag, "draw:transform").empty();
+    if (!isTurned && shape.find("<draw:text-box") != kNowhere) Widen(tag);
+    for (const std::string_view old : {"text:anchor-type", "text:anchor-page-number"}) {
+        const std::string_view value = AttributeOf(tag, old);
+        if (value.empty()) continue;
+        const size_t start = static_cast<size_t>(value.data() - tag.data()) - old.size() - 3;
+        tag.erase(start, old.size() + value.size() + 4);
+    }
+    if (page.left != 0 || page.top != 0) {
+        for (const char* name : {"svg:x", "svg:x1", "svg:x2"}) MoveAttribute(tag, name, -page.left);
+        for (const char* name : {"svg:y", "svg:y1", "svg:y2"}) MoveAttribute(tag, name, -page.top);
+        MoveTranslation(tag, page);
+    }
+    tag.insert(std::min(tag.find(' '), tag.size()), R"( text:anchor-type="char")");
+    std::string content = shape.substr(end);
+    ReplaceAll(content, "<text:tab/>", " ");  // a page has no tabs; some producers call their blanks so
+    return tag + content;
+}
+
+// ---- Pages
+
+constexpr char kParagraphStyle[] =
+    R"(<style:style style:name="{0}" style:family="paragraph"{1}><style:paragraph-properties fo:margin-top="0pt" )"
+    R"(fo:margin-bottom="0pt"{2}/><style:text-properties fo:font-size="2pt"/></style:style>)";
+constexpr char kPageLayout[] =
+    R"(<style:page-layout style:name="PdfSheet{0}"><style:page-layout-properties fo:page-width="{1}pt" )"
+    R"(fo:page-height="{2}pt" style:print-orientation="{3}" fo:margin-top="0pt" fo:margin-bottom="0pt" )"
+    R"(fo:margin-left="0pt" fo:margin-right="0pt"/></style:page-layout>)";
+
+// Pages of one size after each other share a sheet; each change of size begins a section.
+class PageStyles {
+  public:
+    PageStyles() { automatic = FillXml(kParagraphStyle, {"PdfNext", "", R"( fo:break-before="page")"}); }
+
+    // The style of the paragraph that begins a page.
+    std::string StyleOf(const PageSize& size) {
+        const std::pair key{PaperLength(size.width), PaperLength(size.height)};
+        if (key == last_) return "PdfNext";
+        last_ = key;
+        const auto [place, isNew] = sheets_.try_emplace(key, std::ssize(sheets_) + 1);
+        const int64_t sheet = place->second;
+        if (isNew) {
+            automatic += FillXml(kPageLayout,
+                                 {sheet, key.first, key.second, size.width > size.height ? "landscape" : "portrait"});
+            automatic += FillXml(kParagraphStyle, {FillXml("PdfFirst{0}", {sheet}),
+                                                   FillXml(R"( style:master-page-name="PdfPage{0}")", {sheet}), ""});
+            masters += FillXml(R"(<style:master-page style:name="PdfPage{0}" style:page-layout-name="PdfSheet{0}"/>)",
+                               {sheet});
+        }
+        return FillXml("PdfFirst{0}", {sheet});
+    }
+
+    std::string automatic, masters;
+
+  private:
+    static std::string PaperLength(double points) {
+        return base::FormatFixed(std::clamp(points, kLeastPaper, kMostPaper), 2);
+    }
+
+    std::map<std::pair<std::string, std::string>, int64_t> sheets_;
+    std::pair<std::string, std::string> last_;
+};
+
+// PDF files name fonts without blanks, and under such a name only LibreOffice finds them.
+std::string_view FamilyOf(std::string_view name) {
+    constexpr std::string_view kFamilies[] = {
+        "Times New Roman", "Courier New",        "Arial Narrow",     "Arial Black",    "Arial Unicode MS",
+        "Comic Sans MS",   "Trebuchet MS",       "Century Gothic",   "Segoe UI",       "Century Schoolbook",
+        "Book Antiqua",    "Bookman Old Style",  "Gill Sans MT",     "Lucida Console", "Palatino Linotype",
+        "Lucida Sans",     "Franklin Gothic",    "Liberation Sans",  "DejaVu Sans",    "Liberation Serif",
+        "DejaVu Serif",    "Liberation Mono",    "DejaVu Sans Mono", "Noto Sans",      "Noto Serif",
+        "Open Sans",       "Lucida Sans Unicode"};
+    // The fonts of TeX, which few have but TeX.
+    if (name == "&apos;Computer Modern&apos;" || name == "LaTeX") return kFamilies[0];
+    for (const std::string_view family : kFamilies) {
+        std::string joined(family);
+        std::erase(joined, ' ');
+        if (joined == name) return family;
+    }
+    return name;
+}
+
+void NameFontFamilies(std::string& text) {
+    constexpr std::string_view kAttribute = "svg:font-family=\"";
+    for (size_t at = 0; (at = text.find(kAttribute, at)) != kNowhere;) {
+        at += kAttribute.size();
+        const std::string name = text.substr(at, text.find('"', at) - at);
+        text.replace(at, name.size(), FamilyOf(name));
+    }
+}
+
+// Else shapes push aside the paragraph on which they hang, and each other.
+void LetShapesOverlap(std::string& text) {
+    constexpr std::string_view kProperties = "<style:graphic-properties";
+    for (size_t at = 0; (at = text.find(kProperties, at)) != kNowhere;) {
+        at += kProperties.size();
+        const std::string_view tag = std::string_view(text).substr(at, text.find('>', at) - at);
+        if (AttributeOf(tag, "style:wrap").empty()) text.insert(at, R"( style:wrap="run-through")");
+    }
+}
+
+bool InsertBefore(std::string& text, std::string_view place, const std::string& more) {
+    const size_t at = text.find(place);
+    if (at != kNowhere) text.insert(at, more);
+    return at != kNowhere;
+}
+
+}  // namespace
+
+std::string HangShapesOnTheirPages(std::string_view document, const std::vector<SourcePage>& pages) {
+    const size_t body = document.find('>', document.find("<office:text")) + 1, end = document.rfind("</office:text>");
+    if (body == 0 || end == kNowhere || end < body) return {};
+    std::vector<std::string> shapes(pages.size());
+    for (const std::string_view element : ElementsOf(document.substr(body, end - body))) {
+        const std::string_view number = AttributeOf(element.substr(0, element.find('>')), "text:anchor-page-number");
+        size_t page = 0;
+        std::from_chars(number.data(), number.data() + number.size(), page);
+        if (page >= 1 && page <= pages.size()) shapes[page - 1] += Hung(WithoutPolygon(element), pages[page - 1]);
+    }
+
+    PageStyles styles;
+    std::string text;
+    for (size_t i = 0; i < pages.size(); ++i) {
+        text += FillXml(R"(<text:p text:style-name="{0}">)", {styles.StyleOf(pages[i].size)}) + shapes[i] + "</text:p>";
+    }
+    std::string result(document.substr(0, body));
+    ReplaceAll(result, R"(style:horizontal-rel="paragraph")", R"(style:horizontal-rel="page")");
+    LetShapesOverlap(result);
+    NameFontFamilies(result);
+    if (!InsertBefore(result, "</office:automatic-styles>", styles.automatic) ||
+        !InsertBefore(result, "</office:master-styles>", styles.masters)) {
+        return {};
+    }
+    return result.append(text).append(document.substr(end));
+}
+
+}  // namespace rireriredor::exports

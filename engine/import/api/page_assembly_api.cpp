@@ -1,0 +1,63 @@
+#include "engine/api/page_assembly.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/api/imports.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/pages/pages.h"
+#include "engine/import/opened_source.h"
+#include "engine/import/page_import.h"
+#include "engine/import/source_facts.h"
+#include "platform/base/text.h"
+
+namespace tavro {
+namespace {
+
+// While it lives the document can read from another file without closing its own.
+class OwnSourceAside {
+  public:
+    explicit OwnSourceAside(TTavroPdfDoc& doc)
+        : doc_(doc),
+          source_(std::exchange(doc.import->current, nullptr)),
+          flags_(std::exchange(doc.import->flags, kImportForEditing)) {}
+    ~OwnSourceAside() {
+        doc_.import->current = std::move(source_);
+        doc_.import->flags = flags_;
+    }
+    OwnSourceAside(const OwnSourceAside&) = delete;
+    OwnSourceAside& operator=(const OwnSourceAside&) = delete;
+
+  private:
+    TTavroPdfDoc& doc_;
+    std::shared_ptr<ImportSource> source_;
+    const uint32_t flags_;
+};
+
+}  // namespace
+
+int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
+                             int32_t pageCount, int32_t position) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
+        const OwnSourceAside aside(doc);
+        if (!doc.isOpen || !path || !OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password))) return -1;
+        const int32_t before = doc.PageCount();
+        const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
+        for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
+        CloseOpenPage(doc);
+        CloseImportFile(doc);
+        const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
+        for (int32_t i = 0; i < count; ++i) MovePage(doc, before + 1 + i, first + i);
+        return count;
+    });
+}
+
+int32_t pdfGetPageInSource(Handle document, int32_t page) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) -> int32_t {
+        const TTavroPdfPage* record = doc.PageAt(page - 1);
+        const bool isOwn = record && doc.import->current && record->sourcePage.source == doc.import->current->id;
+        return isOwn ? record->sourcePage.index + 1 : 0;
+    });
+}
+
+}  // namespace tavro

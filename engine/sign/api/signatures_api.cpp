@@ -1,0 +1,155 @@
+#include <algorithm>
+
+#include "engine/api/documents.h"
+#include "engine/api/signatures.h"
+#include "engine/document/api/api_frame.h"
+#include "engine/document/fields.h"
+#include "engine/document/output.h"
+#include "engine/import/opened_source.h"
+#include "engine/sign/reading/signature_info.h"
+#include "engine/sign/reading/validation.h"
+#include "engine/sign/signature_fields.h"
+#include "engine/sign/writing/new_annotations.h"
+#include "engine/sign/writing/signed_file.h"
+#include "engine/writer/save_path.h"
+#include "platform/base/text.h"
+#include "platform/crypto/signed_message.h"
+
+namespace tavro {
+namespace {
+
+// For calls that take the document's lock themselves.
+template <class Call>
+int32_t WithDocument(Handle document, const char* name, Call call) noexcept {
+    TTavroPdfDoc* doc = DocFromHandle(document);
+    return PlainResult(doc && Attempt(*doc, name, [&] { call(*doc); }));
+}
+
+void Sign(TTavroPdfDoc& doc, const std::string& path, const TSigning& signing, const TSaveOptions* options) {
+    if (path.empty()) throw StreamError("No file is named");
+    SignedFile file(path, signing);
+    {
+        const EditLock lock(doc.lock);
+        if (!lock.Owns()) throw StreamError("The document is in use");
+        WriteOptions writing = OptionsOf(doc, options);
+        writing.path = path;
+        file.Write(doc, writing);
+    }
+    file.Finish();
+}
+
+void CloseAndSignFile(TTavroPdfDoc& doc, const TSigning& signing) {
+    Sign(doc, doc.output->path, signing, nullptr);
+    const EditLock lock(doc.lock);
+    doc.signing->timeStampServerUrl.clear();
+    doc.isOpen = false;
+    doc.openPage = -1;
+}
+
+std::vector<TSigFieldInfo> SignaturesOf(const TTavroPdfDoc& doc) {
+    const ImportSource* source = doc.import->primary ? doc.import->primary.get() : doc.import->current.get();
+    std::vector<TSigFieldInfo> signatures;
+    if (!source) return signatures;
+    for (const SignatureField& field : EnumSignatureFields(*source->parser).signatureFields) {
+        if (field.value) signatures.push_back(ReadSignatureDictionary(source->Objects(), field.value));
+    }
+    return signatures;
+}
+
+bool HandOut(const TSigFieldInfo& found, TSigFieldInfo& info) {
+    info = found;
+    const auto signer = info.Name.empty() ? crypto::SignedMessage(info.Contents).Signer() : std::nullopt;
+    if (signer) info.Name = base::DecodeUtf8(signer->DisplayName());
+    return true;
+}
+
+}  // namespace
+
+int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning& signing, const TSaveOptions* options) {
+    return WithDocument(document, "Sign",
+                        [&](TTavroPdfDoc& doc) { Sign(doc, base::EncodeUtf8(WideArgument(path)), signing, options); });
+}
+
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
+    return ReadDocument(document,
+                        [&](const TTavroPdfDoc& doc) { return CanSignIncrementally(doc, OptionsOf(doc, options)); });
+}
+
+int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
+                            const char* location) {
+    return pdfCloseAndSignFileEx(document, nullptr, nullptr, 0, 0, certificatePath, password, reason, location);
+}
+
+int32_t pdfCloseAndSignFileEx(Handle document, const char* openPassword, const char* ownerPassword, uint32_t strength,
+                              int32_t deniedPermissions, const char* certificatePath, const char* password,
+                              const char* reason, const char* location) {
+    return WithDocument(document, "CloseAndSignFile", [&](TTavroPdfDoc& doc) {
+        if (ByteArgument(certificatePath).empty()) throw StreamError("No certificate is named");
+        const bool isProtected = openPassword || ownerPassword || strength || deniedPermissions;
+        if (isProtected && !SetEncryption(doc, static_cast<int32_t>(strength), ByteArgument(openPassword),
+                                          ByteArgument(ownerPassword), static_cast<uint32_t>(deniedPermissions))) {
+            throw StreamError("This document cannot be encrypted");
+        }
+        CloseAndSignFile(doc, {.certificatePath = base::Utf8CStringToWide(certificatePath),
+                               .certificatePassword = ByteArgument(password),
+                               .reason = base::Utf8CStringToWide(reason),
+                               .location = base::Utf8CStringToWide(location),
+                               .timeStampServer = doc.signing->timeStampServerUrl});
+    });
+}
+
+int32_t pdfAddDocTimeStamp(Handle document, const char* server) {
+    return WithDocument(document, "AddDocTimeStamp",
+                        [&](TTavroPdfDoc& doc) { CloseAndSignFile(doc, {.timeStampServer = ByteArgument(server)}); });
+}
+
+int32_t pdfAddDocTimeStamp(Handle document, const char16_t* server) {
+    return pdfAddDocTimeStamp(document, base::EncodeUtf8(WideArgument(server)).c_str());
+}
+
+int32_t pdfSetTimeStampServer(Handle document, const char* server) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        doc.signing->timeStampServerUrl = ByteArgument(server);
+        return true;
+    });
+}
+
+int32_t pdfSetTimeStampServer(Handle document, const char16_t* server) {
+    return pdfSetTimeStampServer(document, base::EncodeUtf8(WideArgument(server)).c_str());
+}
+
+int32_t pdfGetSigFieldInfo(Handle signatureOrDocument, TSigFieldInfo* info) {
+    constexpr int32_t kSignatureDescriptor = 3;
+    if (!info) return 0;
+    if (const auto* descriptor = LookupHandle<FieldDescriptor>(signatureOrDocument)) {
+        return AskAnnotations(&descriptor->doc, [&](TTavroPdfDoc& doc) {
+            if (descriptor->kind != kSignatureDescriptor) return false;
+            const IPtr<IPdfDict> value = AsDict(GetInheritedFieldValue(doc, descriptor->index, "V"));
+            return value && HandOut(ReadSignatureDictionary(ObjectSource(&doc.objects), value), *info);
+        });
+    }
+    return ReadDocument(signatureOrDocument, [&](const TTavroPdfDoc& doc) {
+        const std::vector<TSigFieldInfo> signatures = SignaturesOf(doc);
+        if (!signatures.empty()) return HandOut(signatures.front(), *info);
+        TSigFieldInfo coming;
+        coming.SubFilter = "adbe.pkcs7.detached";
+        return FirstNewSignatureField(doc) && HandOut(coming, *info);
+    });
+}
+
+int32_t pdfImportSignatureCount(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        return static_cast<int32_t>(std::ranges::count_if(SignaturesOf(doc), HasSignatureValue));
+    });
+}
+
+std::optional<std::vector<SignatureCheckResult>> pdfVerifySignatures(const char16_t* path, const char* password) {
+    try {
+        std::optional<std::string> bytes = base::ReadWholeFile(base::EncodeUtf8(WideArgument(path)));
+        return bytes ? VerifySignatureFields(std::move(*bytes), ByteArgument(password)) : std::nullopt;
+    } catch (...) {
+        return std::nullopt;
+    }
+}
+
+}  // namespace tavro
