@@ -62,7 +62,7 @@ void StartPage::PaintTile(const Painter& painter, int tile) const {
                  Scaled(kIcon));
     RECT line{box.left + Scaled(kTextLeft), box.top + Scaled(10), box.right - Scaled(kTextRight), box.top + Scaled(32)};
     painter.Text(tile > 0 ? FileNameOfPath(path) : u"Open a file...", line, ViewFont(11, true), colours.text);
-    line = {line.left, box.top + Scaled(34), line.right, box.bottom - Scaled(6)};
+    line = {line.left, box.top + Scaled(34), line.right, box.top + Scaled(34) + LineHeight(ViewFont(9))};
     painter.Text(tile > 0 ? path : u"Ctrl+O", line, ViewFont(9), colours.secondaryText, TextAlign::Left,
                  TextCut::InFolder);
 }

@@ -51,7 +51,6 @@ COLORREF SetDCPenColor(HDC dc, COLORREF colour);
 BOOL MoveToEx(HDC dc, int x, int y, POINT* before);
 BOOL LineTo(HDC dc, int x, int y);  // without its last point
 int FillRect(HDC dc, const RECT* rect, HBRUSH brush);
-int FrameRect(HDC dc, const RECT* rect, HBRUSH brush);
 BOOL InvertRect(HDC dc, const RECT* rect);
 BOOL DrawFocusRect(HDC dc, const RECT* rect);
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);

@@ -79,16 +79,6 @@ int FillRect(HDC dc, const RECT* rect, HBRUSH brush) {
     return 1;
 }
 
-int FrameRect(HDC dc, const RECT* rect, HBRUSH brush) {
-    const QRect all = dc->Placed(*rect);
-    if (all.width() < 1 || all.height() < 1 || !brush) return 0;
-    Fill(dc, {all.left(), all.top(), all.width(), 1}, brush->color);
-    Fill(dc, {all.left(), all.bottom(), all.width(), 1}, brush->color);
-    Fill(dc, {all.left(), all.top(), 1, all.height()}, brush->color);
-    Fill(dc, {all.right(), all.top(), 1, all.height()}, brush->color);
-    return 1;
-}
-
 namespace {
 
 void Invert(HDC dc, const QRect& rect, int step) {

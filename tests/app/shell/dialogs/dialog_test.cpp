@@ -10,6 +10,7 @@
 #include "platform/ui/dialogs.h"
 #include "platform/ui/gdi.h"
 #include "platform/ui/printing.h"
+#include "platform/ui/window.h"
 #include "reader.h"
 
 namespace rireriredor {
