@@ -23,6 +23,26 @@ TEST_F(Objects, ADraggedObjectFollowsThePointerHoweverPageAndViewAreTurned) {
     for (int page = 1; page <= kAwkwardPages; ++page) EXPECT_EQ(PictureOf(saved, page), PictureOf(original, page));
 }
 
+TEST_F(Objects, TextWhoseSizeIsInItsMatrixLandsWhereItIsDropped) {
+    const std::string original = Open(PagesPdf({{"BT /F 1 Tf 24 0 0 24 100 600 Tm (one) Tj 3 0 Td (two) Tj ET"}}));
+    Run({"command f-edit-text", "page 1 drag 110 606 160 506"});
+    const Picture before = PictureOf(original, 1), after = PictureOf(Saved(), 1);
+    const auto box = [](const Picture& picture, const tavro::Rect& area) {
+        Picture blank = picture;
+        for (int y = 0; y < picture.height; ++y) {
+            for (int x = 0; x < picture.width; ++x) {
+                const bool isInside = x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1;
+                if (isInside) blank.pixels[static_cast<size_t>(y * picture.width + x)] = '\xFF';
+            }
+        }
+        return Difference(picture, blank);
+    };
+    const tavro::Rect whole{0, 0, 612, 792}, line{0, 160, 612, 200}, left{0, 160, 165, 200};
+    const tavro::Rect word = box(before, left), moved = box(after, {0, 200, 612, 792});
+    EXPECT_EQ(moved, (tavro::Rect{word.x0 + 50, word.y0 + 100, word.x1 + 50, word.y1 + 100}));
+    EXPECT_EQ(box(after, line), box(before, {165, 160, 612, 200}));
+}
+
 TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
     const std::string original = Open(PagesPdf({{"0.5 g 100 100 300 300 re f 0 g 200 200 20 20 re f", "/Rotate 90"}}));
     Run({"command f-edit-object 0", "page 1 click 210 210", "key Shift+Right", "key Shift+Right", "key Shift+Right",
