@@ -24,23 +24,23 @@ TEST_F(Objects, ADraggedObjectFollowsThePointerHoweverPageAndViewAreTurned) {
 }
 
 TEST_F(Objects, TextWhoseSizeIsInItsMatrixLandsWhereItIsDropped) {
-    const std::string original = Open(PagesPdf({{"BT /F 1 Tf 24 0 0 24 100 600 Tm (one) Tj 3 0 Td (two) Tj ET"}}));
-    Run({"command f-edit-text", "page 1 drag 110 606 160 506"});
-    const Picture before = PictureOf(original, 1), after = PictureOf(Saved(), 1);
-    const auto box = [](const Picture& picture, const tavro::Rect& area) {
-        Picture blank = picture;
-        for (int y = 0; y < picture.height; ++y) {
-            for (int x = 0; x < picture.width; ++x) {
-                const bool isInside = x >= area.x0 && x < area.x1 && y >= area.y0 && y < area.y1;
-                if (isInside) blank.pixels[static_cast<size_t>(y * picture.width + x)] = '\xFF';
-            }
+    const auto edgesOfWords = [](const std::string& path) {
+        const std::string words = Judge({"pdftotext", "-bbox", path, "-"});
+        const std::regex edge(R"re([xy]M(?:in|ax)="([\d.]+)")re");
+        std::vector<double> edges;
+        for (std::sregex_iterator at(words.begin(), words.end(), edge), end; at != end; ++at) {
+            edges.push_back(std::stod(at->str(1)));
         }
-        return Difference(picture, blank);
+        return edges;
     };
-    const tavro::Rect whole{0, 0, 612, 792}, line{0, 160, 612, 200}, left{0, 160, 165, 200};
-    const tavro::Rect word = box(before, left), moved = box(after, {0, 200, 612, 792});
-    EXPECT_EQ(moved, (tavro::Rect{word.x0 + 50, word.y0 + 100, word.x1 + 50, word.y1 + 100}));
-    EXPECT_EQ(box(after, line), box(before, {165, 160, 612, 200}));
+    std::vector<double> expected =
+        edgesOfWords(Open(PagesPdf({{"BT /F 1 Tf 24 0 0 24 100 600 Tm (one) Tj 3 0 Td (two) Tj ET"}})));
+    ASSERT_EQ(expected.size(), 8u);
+    for (const size_t edge : {0, 1, 2, 3}) expected[edge] += edge % 2 ? -100 : 50;
+    Run({"command f-edit-text", "page 1 drag 110 606 160 706"});
+    const std::vector<double> edges = edgesOfWords(Saved());
+    ASSERT_EQ(edges.size(), expected.size());
+    for (size_t i = 0; i < edges.size(); ++i) EXPECT_NEAR(edges[i], expected[i], 1) << i;
 }
 
 TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
