@@ -108,7 +108,8 @@ FeatureHooks Hooks() {
             .onKey = OnKey,
             .onMouse = OnMouse,
             .isTyping = IsTypingNote,
-            .commitTyping = CommitNotes};
+            .commitTyping = CommitNotes,
+            .dropSelection = [] { SetSelectedComment(kNoComment); }};
 }
 
 }  // namespace rireriredor::comments

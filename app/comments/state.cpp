@@ -108,23 +108,11 @@ std::optional<RECT> CommentClientRect(const AnnotInfo& record) {
 }
 
 bool IsCommentInView(const AnnotInfo& record) {
-    const std::optional<RECT> rect = CommentClientRect(record);
-    const RECT area = DocumentArea();
-    RECT seen;
-    return rect && IntersectRect(&seen, &*rect, &area);
+    return IsInView(record.page, record.rect);
 }
 
 void BringCommentIntoView(int32_t id) {
-    const AnnotInfo* found = FindComment(id);
-    if (!found || IsCommentInView(*found)) return;
-    const AnnotInfo record = *found;
-    GoToPage(record.page);
-    const std::optional<RECT> rect = CommentClientRect(record);
-    if (!rect) return;
-    const RECT area = DocumentArea();
-    if (rect->right <= area.left || rect->left >= area.right)
-        ScrollToX(View().ScrollX() + (rect->left + rect->right - area.left - area.right) / 2);
-    if (rect->bottom > area.bottom) ScrollToY(ScrollY() + rect->top - (2 * area.top + area.bottom) / 3);
+    if (const AnnotInfo* found = FindComment(id)) BringIntoView(found->page, tavro::Rect(found->rect));
 }
 
 }  // namespace rireriredor::comments

@@ -157,7 +157,8 @@ FeatureHooks Hooks() {
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,
             .isToolActive = IsToolActive,
-            .deselectAll = DeselectAll};
+            .deselectAll = DeselectAll,
+            .dropSelection = ClearShapeSelection};
 }
 
 }  // namespace rireriredor::tools

@@ -134,13 +134,14 @@ bool OnMouse(const MouseInput& mouse) {
 
 bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (press.control || id == kNoComment) return false;
+    const AnnotInfo* selected = FindComment(id);
+    if (press.control || !selected) return false;
     if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
     } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
     } else if (press.key == kKeyDelete) {
-        DeleteCommentWithUndo(id);
+        IsCommentInView(*selected) ? DeleteCommentWithUndo(id) : BringCommentIntoView(id);
     } else {
         return false;
     }
