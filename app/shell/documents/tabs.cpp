@@ -162,7 +162,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password) {
         return false;
     UnbindActive();
     TabRecord& tab = app.document;
-    DropUndoHistory();
+    DropUndoSteps([](const UndoEntry&) { return true; });
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
