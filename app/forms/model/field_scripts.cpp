@@ -262,19 +262,34 @@ void FieldScripts::RunCalculations() {
     }
 }
 
-void FieldScripts::Format(const FormField& field) {
-    const Result result = RunScript(field, tavro::kFieldFormat, {{field.value}});
+JsonRows FieldScripts::Format(const FormField& field) {
+    const std::u16string value = field.HasStates() ? FieldValueText(model_, field) : field.value;
+    Result result = RunScript(field, tavro::kFieldFormat, {{value}});
     const std::u16string& shown = result.values.front();
     // An appearance that another program has made may show an older value.
     const bool isDoubtful = result.ran && field.needsAppearance && field.type == tavro::kFieldText;
-    if (shown != field.value || isDoubtful) tavro::pdfSetFieldDisplay(model_.document, field.field, shown.c_str());
+    if (!field.HasStates() && (shown != value || isDoubtful)) {
+        tavro::pdfSetFieldDisplay(model_.document, field.field, shown.c_str());
+    }
+    std::erase_if(result.effects, [&](const std::vector<std::u16string>& effect) {
+        const bool isOfLook = effect.size() > 1 && (effect[1] == u"display" || effect[1] == u"readonly");
+        return !isOfLook && effect.front() == field.name;  // the field has its value already
+    });
+    return result.effects;
 }
 
 void FieldScripts::FormatChangedFields() {
-    for (const auto& [number, records] : model_.byField) {
-        const FormField& field = model_.fields[records.front()];
-        if (field.changed && !field.HasStates() && FindScript(model_, field, tavro::kFieldFormat)) Format(field);
-    }
+    const auto format = [&] {
+        JsonRows effects;
+        for (const auto& [number, records] : model_.byField) {
+            const FormField& field = model_.fields[records.front()];
+            if (!field.changed || !FindScript(model_, field, tavro::kFieldFormat)) continue;
+            for (std::vector<std::u16string>& effect : Format(field)) effects.push_back(std::move(effect));
+        }
+        return effects;
+    };
+    // Format scripts also show, hide and fill other fields, which are to be formatted in their turn.
+    if (Apply(format())) format();
 }
 
 bool FieldScripts::IsUnformatted(const FormField& field) const {

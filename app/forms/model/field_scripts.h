@@ -75,7 +75,7 @@ class FieldScripts {
     }
     bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
     bool SetValue(const FormField& field, const Texts& values);
-    void Format(const FormField& field);
+    JsonRows Format(const FormField& field);  // what its script does to fields
     void AddMessage(const std::u16string& message);
 
     FormModel& model_;

@@ -74,6 +74,10 @@ TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
           Text("town", "", "/V(Paris)/DV(?)")},
          {"page 1 click 100 280", "type fr", "key Enter", "expect Which town?", "press OK"},
          "FR,?"},
+        {{Text("a", Script("F", "getField('b').value = event.value + '!'; event.value = 'shown'")),
+          Text("b", Script("F", "event.value = 'also'"))},
+         {"page 1 click 100 280", "type x", "key Enter"},
+         "x,x!"},
         // While it is typed: refused, changed, and with a message that leaves the editor open.
         {{Text("code", Script("K",
                               "if (event.change == 'x') { app.alert('no x'); event.rc = false; }"
