@@ -94,7 +94,12 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
         getArray() { return this.name in allRecords() ? [this] : namesBelow(this.name).map(getField); }
         isBoxChecked(button) { return recordOf(this.name).on?.includes(button) ?? false; }
         checkThisBox(button, on = true) { if (on !== this.isBoxChecked(button)) this.choose(on ? [button] : []); }
-        setFocus() {}
+        get exportValues() { return recordOf(this.name).buttons ?? []; }
+    }
+    // What scripts can't do here ends none of them.
+    for (const name of ['setFocus', 'setItems', 'clearItems', 'insertItemAt', 'deleteItemAt', 'setAction',
+                        'buttonSetCaption', 'buttonSetIcon']) {
+        Field.prototype[name] = nothing;
     }
 
     getField = function (name) {

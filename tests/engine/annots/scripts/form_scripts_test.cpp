@@ -156,6 +156,8 @@ TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
         {"answer.checkThisBox(2, true); answer.value", "Maybe", R"([["answer","choose","2"]])"},
         {"fruit.getItemAt(fruit.currentValueIndices, false) + fruit.getItemAt(0) + fruit.getItemAt(-1)", "Pearp1p2",
          "[]"},
+        {"fruit.setItems(['a']); fruit.fillColor = color.red; fruit.exportValues + answer.exportValues", "Yes,No,Maybe",
+         "[]"},
         {"fruit.currentValueIndices = 0; fruit.value", "p1", R"([["fruit","choose","0"]])"},
         {"resetForm(['fruit', 'town']); fruit.value + getField('town').value", "p1Ulm",
          R"([["fruit","reset"],["town","reset"]])"},
