@@ -58,9 +58,12 @@ bool OnMouse(const MouseInput& mouse) {
     const FormField* field = FieldAtPoint(x, y);
     if (!field) return false;
     if (field->HasStates()) {
-        EditForm(u"Check field", field->page, [&](FormModel& model, FieldScripts&) {
-            return SetCheckState(model, *field, field->type == tavro::kFieldRadioButton || !field->isOn);
+        std::u16string refusal;
+        EditForm(u"Check field", field->page, [&](FormModel&, FieldScripts& scripts) {
+            const bool isPressed = field->type == tavro::kFieldRadioButton || !field->isOn;
+            return scripts.CommitState(*field, isPressed, refusal);
         });
+        if (!refusal.empty()) Warn(refusal, kFormFieldTitle);
     } else {
         OpenFieldEditor(*field);
     }

@@ -87,18 +87,43 @@ void InPlaceEditor::CreateControl() {
         SendMessageW(control_, IsList() ? LB_ADDSTRING : CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item.c_str()));
     }
     SetWindowTextW(control_, request_.text.c_str());
-    for (const int index : request_.chosen) {
+    Choose(request_.chosen);
+    if (request_.kind == Kind::Lines) SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, kPadding);
+    if (IsText() && request_.limit) {  // a text that is longer already is not cut
+        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
+        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+    }
+}
+
+void InPlaceEditor::Choose(const std::vector<int>& chosen) const {
+    for (const int index : chosen) {
         if (request_.kind == Kind::MultiList) {
             SendMessageW(control_, LB_SETSEL, TRUE, index);
         } else {
             SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(index), 0);
         }
     }
-    if (request_.kind == Kind::Lines) SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, kPadding);
-    if (IsText() && request_.limit) {  // a text that is longer already is not cut
-        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
-        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+}
+
+void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret) {
+    if (!IsOpen()) return;
+    const bool wasBusy = std::exchange(busy_, true);
+    if (request_.kind == Kind::MultiList) {
+        SendMessageW(control_, LB_SETSEL, FALSE, -1);
+    } else if (!IsText()) {
+        SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(-1), 0);
     }
+    if (!IsList()) SetWindowTextW(control_, text.c_str());
+    Choose(chosen);
+    if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
+    busy_ = wasBusy;
+}
+
+void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
+    const bool wasBusy = std::exchange(busy_, true);
+    work();
+    busy_ = wasBusy;
+    if (IsOpen() && GetFocus() != control_) SetFocus(control_);
 }
 
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {

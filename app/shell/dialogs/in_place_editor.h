@@ -70,12 +70,17 @@ class InPlaceEditor {
     // After scrolling or zooming.
     void Move(const RECT& box, const RECT& area);
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
+    // Puts something else in place of what was typed or chosen. onChange does not hear of it.
+    void SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret);
+    // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
+    void StayOpenFor(const std::function<void()>& work);
 
     RECT Box() const { return request_.box; }
 
   private:
     struct Events;  // of the two windows
     void CreateControl();
+    void Choose(const std::vector<int>& chosen) const;
     bool OnKey(int key);
     void OnChange();
     void Grow();

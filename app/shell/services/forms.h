@@ -6,7 +6,11 @@
 
 namespace rireriredor::forms {
 
-// Fills the active document's form from an FDF file, with its calculations, as one step of undo; whether it did.
-inline Service<bool(const std::u16string& path)> ImportFormData;
+struct ImportedFormData {
+    bool isRead = false;       // the file is FDF form data
+    std::u16string leftOut{};  // for the user: which values the form did not take; empty when it took them all
+};
+// Fills the active document's form from an FDF file, with its calculations, as one step of undo.
+inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
 
 }  // namespace rireriredor::forms

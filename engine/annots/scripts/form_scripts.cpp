@@ -79,7 +79,7 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
         return answer.ok ? answer.text : std::string();
     };
     scripts.result = result.ok ? result.text : "JSERROR: " + result.text;
-    scripts.fields = ask("formHost.fields()");
+    scripts.fields = ask("formHost.changes()");
     scripts.alerts = ask("formHost.alerts()");
     scripts.console = ask("formHost.console()");
     if (interpreter.IsSpent()) scripts.interpreter.reset();
