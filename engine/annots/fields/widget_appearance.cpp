@@ -163,27 +163,6 @@ class WidgetPainter {
         content_({}, "f");
     }
 
-    IPtr<IPdfStreamObj> Form() const {
-        // What is made anew for each drawing is not worth compressing.
-        const int32_t compression = fonts_.doc ? 1 : 0;
-        const IPtr<IPdfStreamObj> form =
-            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
-        const Matrix turn = Rotation(widget_.Rotation());
-        if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
-        return form;
-    }
-
-  private:
-    AppearanceText FontFor(std::u16string_view text) const {
-        return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
-    }
-    std::string Color(const char* key, bool stroking) const {
-        return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
-    }
-    // Text keeps its distance from the border whether that is drawn or not.
-    double Inset() const { return std::max(border_.width, edge_) + 1; }
-    double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
-
     void PaintFrame(bool isRound = false) {
         const std::string ground = Color("BG", false), border = Color("BC", true);
         const auto outline = [&](double inset) {
@@ -213,6 +192,38 @@ class WidgetPainter {
         if (!isRound && border_.style == kBorderInset) PaintBevel(0.5, 0.75);
     }
 
+    // The list is scrolled as far as it takes to see the first of what is chosen.
+    ListLayout LayOutList(const std::vector<TFieldOption>& options) const {
+        const double step = kLeading * ListTextSize(), count = static_cast<double>(options.size());
+        const auto rows = static_cast<size_t>(std::clamp((height_ - Inset() - edge_) / step, 1.0, count));
+        auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
+        const auto chosen =
+            static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
+        if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
+        return {step, Inset(), top};
+    }
+
+    IPtr<IPdfStreamObj> Form() const {
+        // What is made anew for each drawing is not worth compressing.
+        const int32_t compression = fonts_.doc ? 1 : 0;
+        const IPtr<IPdfStreamObj> form =
+            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
+        const Matrix turn = Rotation(widget_.Rotation());
+        if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
+        return form;
+    }
+
+  private:
+    AppearanceText FontFor(std::u16string_view text) const {
+        return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
+    }
+    std::string Color(const char* key, bool stroking) const {
+        return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
+    }
+    // Text keeps its distance from the border whether that is drawn or not.
+    double Inset() const { return std::max(border_.width, edge_) + 1; }
+    double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
+
     void PaintBevel(double upperGrey, double lowerGrey) {
         const double a = edge_, b = 2 * edge_, w = width_, h = height_;
         content_({upperGrey}, "g")({a, a}, "m")({a, h - a}, "l")({w - a, h - a}, "l");
@@ -231,6 +242,8 @@ class WidgetPainter {
     double AlignedTextX(double textWidth, int32_t alignment) const {
         return Inset() + 1 + std::max(Room() - textWidth, 0.0) * alignment / 2;
     }
+
+    double ListTextSize() const { return style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine()); }
 
     void PaintLine(AppearanceText& font, std::u16string_view text, int32_t alignment) {
         const double width = font.Width(text, 1);
@@ -283,15 +296,10 @@ class WidgetPainter {
     }
 
     void PaintList(const std::vector<TFieldOption>& options) {
-        const double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
-        const double step = kLeading * size, count = static_cast<double>(options.size());
-        const auto rows = static_cast<size_t>(std::clamp((height_ - Inset() - edge_) / step, 1.0, count));
-        // The list is scrolled as far as it takes to see the first of what is chosen.
-        auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
-        const auto chosen =
-            static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
-        if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
-        const auto shown = std::span(options).subspan(top, std::min(rows + 1, options.size() - top));
+        const double size = ListTextSize();
+        const auto [step, inset, top] = LayOutList(options);
+        const auto rows = static_cast<size_t>(std::max((height_ - inset) / step, 1.0)) + 1;
+        const auto shown = std::span(options).subspan(top, std::min(rows, options.size() - top));
 
         std::u16string all;
         for (const TFieldOption& option : shown) all += option.displayText;
@@ -398,6 +406,19 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
         states->Set(on ? onState : kOffState, Keep(doc, painter));
     }
     SetNormalAppearance(widget, states);
+}
+
+IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults) {
+    WidgetPainter painter(widget, defaults, TextFonts(widget.source));
+    painter.PaintValue(u"");
+    return painter.Form();
+}
+
+ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {
+    WidgetPainter painter(widget, defaults, TextFonts(widget.source));
+    painter.PaintFrame();
+    const std::vector<TFieldOption> options = widget.Options();
+    return options.empty() ? ListLayout{} : painter.LayOutList(options);
 }
 
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {

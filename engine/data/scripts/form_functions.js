@@ -127,7 +127,8 @@
     function AFSimple_Calculate(name, list) {
         const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
         const numbers = fields.map(field => AFMakeNumber(field.value) ?? 0);
-        event.value = numbers.length ? Number(calculations[name](numbers).toPrecision(15)) : 0;
+        // When its fields have gone with their page, the number stays.
+        if (numbers.length) event.value = Number(calculations[name](numbers).toPrecision(15));
     }
 
     Object.assign(doc, {

@@ -60,6 +60,8 @@ TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {
         "/QuadPoints[112 275 160 275 112 255 160 255 40 245 100 245 40 225 100 225]";
     Open(ReviewedPdf({{{overTwoLines}}, {{"/Subtype/StrikeOut/Rect[112 225 160 245]"}, "/Rotate 90"}}));
     Run({"command f-comments-export 2", "file " + Path("marked.txt")});
+    Run({"command f-comments-summarize"});
+    EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("line other"), std::string::npos);
     EXPECT_EQ(Read("marked.txt"),
               "\xEF\xBB\xBFHighlighted text: document.pdf\r\n\r\n[Page 1, Highlight, Ann]\r\nline other\r\n\r\n"
               "[Page 2, Strikeout]\r\nline\r\n\r\n");
