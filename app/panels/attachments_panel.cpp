@@ -41,7 +41,7 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, const 
             u"different file type than it is.\n\n";
     }
     text +=
-        u"This file came from the PDF, not from Tavro Dezidu. Attachments may contain programs, macros or viruses that "
+        u"This file came from the PDF, not from RirerIredor. Attachments may contain programs, macros or viruses that "
         u"can harm your computer. Open it only if it came from a source you trust.\n\n"
         u"It will be extracted to\n    " +
         ExtractionPath(safe, bytes) + u"\nand opened with the program the desktop associates with that file type.";

@@ -143,7 +143,7 @@ void WarnOfBlockedAttachment(std::u16string_view name) {
     const std::u16string text =
         u"\"" + AttachmentDisplayName(name) + u"\"\n\nThis attachment is a " +
         SanitizeAttachmentFileName(name).extension +
-        u" file, a type that can run programs on your computer. Tavro Dezidu will not extract or open it.\n\n"
+        u" file, a type that can run programs on your computer. RirerIredor will not extract or open it.\n\n"
         u"If you trust the source of this document, use \"Save As...\" to write the file to a folder you choose, and "
         u"open it yourself.";
     Warn(text, u"Attachment blocked");

@@ -161,7 +161,7 @@ void TTavroPdfDoc::Clear() {
     layers->properties = {};
     layers->addedLists.clear();
     if (cameFromFiles) *catalog = {};
-    catalog->info = {{kInfoProducer, "Tavro PDF Engine"}};
+    catalog->info = {{kInfoProducer, "RirerIredor"}};
     catalog->embeddedFiles.clear();
     authoring->collection = {};
     authoring->structure = {};

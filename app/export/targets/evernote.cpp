@@ -58,8 +58,8 @@ ExportResult SendToEvernote(const std::u16string& pdfPath, const std::u16string&
 
     const base::TemporaryFolder folder;
     if (folder.Path().empty()) return Failure(u"Cannot create a temporary folder.");
-    const std::string note = base::JoinPath(folder.Path(), "tavroreader_evernote.txt");
-    const std::string text = "Shared from TavroPDF Dezidu: " + base::EncodeUtf8(FileNameOfPath(pdfPath)) + "\r\n";
+    const std::string note = base::JoinPath(folder.Path(), "RirerIredor-note.txt");
+    const std::string text = "Shared from RirerIredor: " + base::EncodeUtf8(FileNameOfPath(pdfPath)) + "\r\n";
     if (std::u16string error; !WriteBytesToFile(base::DecodeUtf8(note), text, &error)) return Failure(error);
 
     std::string noteTitle = base::EncodeUtf8(title);

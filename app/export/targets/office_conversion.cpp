@@ -150,7 +150,7 @@ ExportResult ConvertWithOffice(const std::u16string& source, const std::u16strin
     const bool isOld = format == WordFormat::Doc;
     if (!base::FileExists(base::EncodeUtf8(source))) return Failure(u"The PDF must be a file on disk: " + source);
     if (IsOfficeFakeMode()) {
-        return WriteTextDocx({u"TavroPDF Dezidu -- TR_OFFICE_FAKE placeholder for " + FileNameOfPath(source),
+        return WriteTextDocx({u"RirerIredor -- TR_OFFICE_FAKE placeholder for " + FileNameOfPath(source),
                               isOld ? u"(Word 97-2003 format requested)" : u"(Word document format requested)"},
                              target);
     }

@@ -10,14 +10,14 @@
 namespace rireriredor {
 namespace {
 
-constexpr char16_t kTitle[] = u"Set to Default PDF Dezidu";
+constexpr char16_t kTitle[] = u"Set to Default PDF Reader";
 
 }  // namespace
 
 void SetAsDefaultPdfReader() {
     const base::DesktopEntry entry{.id = "rirer-iredor",
                                    .name = "RirerIredor",
-                                   .description = "RirerIredor - a fast PDF reader on the TavroPDF engine",
+                                   .description = "A reader and editor for PDF documents",
                                    .program = base::ProgramPath(),
                                    .mimeType = "application/pdf",
                                    .iconSvg = std::string(BuiltInPicture("program"))};

@@ -197,7 +197,7 @@ void WritePreferences(ManualWriter& writer) {
          u"author name for comments, the URL of the time-stamp authority, the OCR language, the lines that a turn of "
          u"the wheel scrolls (0 leaves that to the desktop), the page display units, and mouse or touch mode. They are "
          u"stored per user under ~/.config/RirerIredor.",
-         u"Help > Set to Default PDF Dezidu registers the reader for the current user and, after you confirm, makes it "
+         u"Help > Set as Default registers the reader for the current user and, after you confirm, makes it "
          u"the program with which the desktop opens PDF files."});
 }
 

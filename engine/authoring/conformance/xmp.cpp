@@ -127,7 +127,7 @@ std::string BuildPdfVTBlock(std::u16string_view version) {
 }
 
 std::string BuildProducerBlock() {
-    return XmpBlock(kPdfSchema, {{"Producer", "Tavro PDF Engine"}});
+    return XmpBlock(kPdfSchema, {{"Producer", "RirerIredor"}});
 }
 
 std::string BuildDublinCoreXmp(std::u16string_view title) {

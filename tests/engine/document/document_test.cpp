@@ -72,7 +72,7 @@ TEST(Document, ANewOneKeepsOnlyWhatNoFileHadAPartIn) {
     doc.import->hasRead = true;
     CreateNewPDF(doc, "");
     EXPECT_EQ(doc.outline->entries.size() + doc.catalog->pageLabels.size(), 0u);
-    EXPECT_EQ(GetInfoEntry(doc, kInfoProducer), "Tavro PDF Engine");
+    EXPECT_EQ(GetInfoEntry(doc, kInfoProducer), "RirerIredor");
 }
 
 TEST(Document, DescriptorsGoWithIt) {

@@ -142,9 +142,8 @@ TEST(Claims, AnEditedFileForPrintingLosesItsClaimAndGetsNone) {
                   "<</GTS_PDFXVersion(PDF/X-1a:2001)/GTS_PDFXConformance(PDF/X-1a:2001)/Trapped/False"
                   "/CreationDate(D:20010203)/GTS_PDFVTVersion(PDF/VT-1)>>"},
                  "/Info 4 0 R")));
-    ExpectEntries(file,
-                  {{"trailer/Info", "<< /CreationDate (D:20010203) /Producer (Tavro PDF Engine) /Trapped /False >>"},
-                   {"Metadata", ""}});
+    ExpectEntries(file, {{"trailer/Info", "<< /CreationDate (D:20010203) /Producer (RirerIredor) /Trapped /False >>"},
+                         {"Metadata", ""}});
 }
 
 TEST(DocumentParts, AreObjectsUnderPdfVTAndOneValueElse) {

@@ -86,7 +86,7 @@ TEST(JoinedFiles, AWholeFileComesAsTemplatesAndLooksTheSame) {
                          {"page 1/Annots/0/Rect", "[10 20 30 40]"},
                          {"PageLabels/Nums/1/S", "/r"},
                          {"StructTreeRoot", ""},
-                         {"trailer/Info/Producer", "(Tavro PDF Engine)"}});
+                         {"trailer/Info/Producer", "(RirerIredor)"}});
     pdfDeleteDocument(document);
 }
 

@@ -124,7 +124,7 @@ TEST_F(OutsidePrograms, EvernoteIsFoundAndGetsEveryNameAsOneArgument) {
     EXPECT_TRUE(SendToEvernote(source, u"x\" /n y\\", {}, targets).ok);
     EXPECT_TRUE(
         programs.Arguments("ENScript.exe")->ends_with(".txt\n/i\nx' /n y\\\n/a\n" + base::EncodeUtf8(source) + "\n"));
-    EXPECT_TRUE(base::ReadWholeFile(programs.Path("note"))->starts_with("Shared from TavroPDF Dezidu: "));
+    EXPECT_TRUE(base::ReadWholeFile(programs.Path("note"))->starts_with("Shared from RirerIredor: "));
     programs.Add("ENScript.exe", "exit 2");
     EXPECT_EQ(SendToEvernote(source, u"x", {}, targets).error, u"ENScript createNote failed (exit code 2).");
 }
