@@ -17,7 +17,7 @@ namespace tavro {
 namespace {
 
 // In parts of the font size.
-constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22;
+constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22, kRowDescent = 0.25;
 constexpr double kSmallestSize = 4, kLargestSize = 40, kSizeOfLines = 12;
 
 void WriteCircle(ContentStreamWriter& content, Point centre, double r) {
@@ -54,14 +54,46 @@ std::u16string WithoutBlanks(std::u16string text) {
     return text;
 }
 
-// Whether the text of its appearance is the field's value, wherever the lines break.
-bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
+std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache) {
     constexpr Rect kEverything{-1e6, -1e6, 1e6, 1e6};
     PageContent blank;
     blank.source = widget.source;
     blank.geometry = PageGeometry(kEverything, {}, 0);
     const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
-    const auto text = CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+    return CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+}
+
+// The rows of a list as another program has drawn them; nothing when fewer than two tell.
+std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<const TFieldOption> options) {
+    const std::vector<double> box =
+        widget.source.Numbers(widget.source.ResolveKey(AsStream(widget.NormalAppearance()), "BBox"));
+    if (box.size() != 4) return {};
+    struct Line {
+        double baseline, size;
+        std::u16string text;
+    };
+    std::vector<Line> lines;
+    ObjectCache cache;
+    const auto text = TextOfAppearance(widget, cache);
+    for (const TextRun& run : text->runs) {
+        if (lines.empty() || std::abs(lines.back().baseline - run.Y()) > run.size / 2)
+            lines.push_back({run.Y(), run.size, {}});
+        lines.back().text += run.text;
+    }
+    if (lines.size() < 2) return {};
+    const Line& first = lines.front();
+    const double step = (first.baseline - lines.back().baseline) / static_cast<double>(lines.size() - 1);
+    const auto top = std::ranges::find_if(options, [&](const TFieldOption& option) {
+        return WithoutBlanks(option.displayText) == WithoutBlanks(first.text);
+    });
+    if (!(step > first.size / 2) || top == options.end()) return {};
+    const double upperEdge = first.baseline + step - kRowDescent * first.size;
+    return ListLayout{step, std::max(box[1], box[3]) - upperEdge, static_cast<size_t>(top - options.begin())};
+}
+
+// Whether the text of its appearance is the field's value, wherever the lines break.
+bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
+    const auto text = TextOfAppearance(widget, cache);
     return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) ==
            WithoutBlanks(ShownValue(widget, OptionsOf(widget)));
 }
@@ -307,8 +339,8 @@ class WidgetPainter {
         double y = height_ - Inset() - size;
         for (const TFieldOption& option : shown) {
             if (option.isSelected) {
-                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - 0.25 * size, width_ - 2 * Inset(), step}, "re")({},
-                                                                                                                "f");
+                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - kRowDescent * size, width_ - 2 * Inset(), step}, "re")(
+                    {}, "f");
             }
             content_.text += style_.FillColor();
             font.Show(content_, option.displayText, size,
@@ -415,10 +447,12 @@ IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDef
 }
 
 ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {
+    const std::vector<TFieldOption> options = widget.Options();
+    if (options.empty()) return {};
+    if (const std::optional<ListLayout> drawn = DrawnListLayout(widget, options)) return *drawn;
     WidgetPainter painter(widget, defaults, TextFonts(widget.source));
     painter.PaintFrame();
-    const std::vector<TFieldOption> options = widget.Options();
-    return options.empty() ? ListLayout{} : painter.LayOutList(options);
+    return painter.LayOutList(options);
 }
 
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {

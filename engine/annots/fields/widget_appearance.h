@@ -24,7 +24,7 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
 // As the field looks without a value. It belongs to no document yet.
 IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults);
 
-// Where the rows of a list box stand, in points.
+// Where the rows of a list box stand on the page, in points.
 struct ListLayout {
     double rowHeight = 0, inset = 0;  // the first row begins that far below the upper edge
     size_t top = 0;                   // the option in it

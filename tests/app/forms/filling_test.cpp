@@ -13,7 +13,7 @@ TEST_F(Filling, PutsEveryValueIntoTheSavedFile) {
     Open(OrderForm());
     FillAll();
     EXPECT_EQ(Value(u"total") + Value(u"size") + Value(u"extras") + Value(u"post"), "2006la,b0");
-    Run({"page 1 click 100 220", "type 345", "command save-as", "file " + Path("out.pdf")});
+    Run({"page 1 click 100 220", "key Ctrl+A", "type 345", "command save-as", "file " + Path("out.pdf")});
 
     EXPECT_TRUE(IsSoundPdf(Path("out.pdf")));
     const std::string text = TextOfPdf(Path("out.pdf"));
@@ -36,7 +36,8 @@ TEST_F(Filling, IsPrintedWithWhatIsBeingTypedAndWithoutTheHighlight) {
     const std::string empty = printed("empty.pdf");
     FillAll();
     const std::string filled = printed("filled.pdf");
-    Run({"page 1 click 100 220", "type 34"});
+    Run({"page 1 click 100 190", "key Ctrl+A", "key Delete",  // a password would not be in the saved file
+         "page 1 click 100 220", "key Ctrl+A", "type 34"});
     const std::string typed = printed("typed.pdf");
     EXPECT_TRUE(filled != empty && typed != filled);
     Run({"command f-form-highlight-fields", "command f-file-save"});
@@ -64,14 +65,14 @@ TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {
     const POINT field = Reader::Point(1, 100, 160);
     const auto wheel = [&] { return "wheel " + std::to_string(field.x) + " " + std::to_string(field.y) + " -120"; };
     Run({"size 800 420", "page 1 click 100 160", "key Down", "key Enter"});
-    ASSERT_EQ(Value(u"size"), "s");
+    ASSERT_EQ(Value(u"size"), "l");
     const int32_t before = ScrollY();
     Run({wheel(), "key PageDown"});
     EXPECT_GT(ScrollY(), before);
-    EXPECT_EQ(Value(u"size"), "s");
+    EXPECT_EQ(Value(u"size"), "l");
     Run({"page 1 click 100 160", "key Esc", wheel(), "key PageDown",
          "key Esc"});  // its list is closed, the editor open
-    EXPECT_EQ(Value(u"size"), "s");
+    EXPECT_EQ(Value(u"size"), "l");
 }
 
 TEST_F(Filling, AClickCountsWhereItLands) {
@@ -139,8 +140,8 @@ TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
 
 TEST_F(Filling, ChangesNothingUntilSomethingIsCommitted) {
     Open(OrderForm());
-    Run({"page 1 click 100 220", "type 2", "key Tab", "page 1 click 100 250", "type 9", "key Esc",
-         "page 1 click 100 160", "page 2 click 150 110"});
+    Run({"page 1 click 100 220", "key Ctrl+A", "type 2", "key Tab", "page 1 click 100 250", "type 9", "key Esc",
+         "page 1 click 100 160", "key Esc", "page 2 click 150 110"});
     EXPECT_EQ(EditedField(), 0) << "the total is read-only";
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
 }

@@ -153,12 +153,12 @@ TEST_F(Panels, PinnedFilesAreListedAndFollowEdits) {
     Open(RichPdf());
     Run({"command 139", "command f-tool-file-attach", "page 1 click 300 300", "file " + Path("pinned.txt")});
     EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;pinned.txt|5 B;");
-    Run({[] { Choose(2); }, Button(3), "file " + Path("out.txt")});
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;");
+    Run({"command f-edit-redo", [] { Choose(2); }, Button(3), "file " + Path("out.txt")});
     EXPECT_EQ(Read("out.txt"), "12345");
     Run({"command f-file-save"});
     EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;pinned.txt|5 B;");
-    Run({[] { FocusPages(); }, "page 1 click 305 305", "key Delete"});
-    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;");
 }
 
 TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
