@@ -121,14 +121,11 @@ std::optional<RECT> CommentClientRect(const AnnotInfo& record) {
 }
 
 bool IsCommentInView(const AnnotInfo& record) {
-    const std::optional<RECT> rect = CommentClientRect(record);
-    const RECT area = DocumentArea();
-    RECT seen;
-    return rect && IntersectRect(&seen, &*rect, &area);
+    return IsInView(record.page, record.rect);
 }
 
 void BringCommentIntoView(int32_t id) {
-    if (const AnnotInfo* found = FindComment(id)) ShowArea(found->page, found->rect, InView::Part);
+    if (const AnnotInfo* found = FindComment(id)) BringIntoView(found->page, tavro::Rect(found->rect));
 }
 
 }  // namespace rireriredor::comments

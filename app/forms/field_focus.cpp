@@ -24,8 +24,20 @@ std::vector<int32_t> FillableInOrder(FormModel& model, int32_t page) {
     return numbers;
 }
 
+// A field that only peeps in could not be read while it is filled.
+void ShowWhole(const FormField& field) {
+    BringIntoView(field.page, field.rect);
+    const std::optional<RECT> rect = FieldWindowRect(field);
+    const RECT view = DocumentArea();
+    if (!rect) return;
+    if (rect->left < view.left || rect->right > view.right)
+        ScrollToX(View().ScrollX() + (rect->left + rect->right - view.left - view.right) / 2);
+    if (rect->top < view.top || rect->bottom > view.bottom)
+        ScrollToY(ScrollY() + rect->top - (2 * view.top + view.bottom) / 3);
+}
+
 void EnterField(const FormField& field) {
-    ShowArea(field.page, field.rect);
+    ShowWhole(field);
     NoteFocus(field);
     if (field.HasStates()) {
         FocusPages();

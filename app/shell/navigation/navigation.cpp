@@ -191,27 +191,23 @@ void GoToPlace(int32_t page, double y) {
     SettleRender();
 }
 
-void ShowArea(int32_t page, const tavro::Rect& area, InView wanted) {
-    const RECT view = DocumentArea();
-    const auto place = [&]() -> std::optional<RECT> {
-        const std::optional<PageMapping> mapping =
-            std::ranges::count(VisiblePages(), page) ? ClientMapping(page) : std::nullopt;
-        return mapping ? std::optional(mapping->ToView(area)) : std::nullopt;
-    };
-    std::optional<RECT> rect = place();
+bool IsInView(int32_t page, const tavro::Rect& area) {
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping || !std::ranges::count(VisiblePages(), page)) return false;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
     RECT seen;
-    const bool isSeen = rect && IntersectRect(&seen, &*rect, &view);
-    if (isSeen && (wanted == InView::Part || EqualRect(&seen, &*rect))) return;
-    if (!isSeen) GoToPage(page);
-    rect = place();
-    if (!rect) return;
-    if (rect->left < view.left || rect->right > view.right) {
-        const bool isBeside = rect->right <= view.left || rect->left >= view.right;
-        if (isBeside || wanted == InView::Whole)
-            ScrollToX(View().ScrollX() + (rect->left + rect->right - view.left - view.right) / 2);
-    }
-    if (rect->top < view.top || rect->bottom > view.bottom)
-        ScrollToY(ScrollY() + rect->top - (2 * view.top + view.bottom) / 3);
+    return IntersectRect(&seen, &rect, &view);
+}
+
+void BringIntoView(int32_t page, const tavro::Rect& area) {
+    if (IsInView(page, area)) return;
+    GoToPage(page);
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping) return;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
+    if (rect.right <= view.left || rect.left >= view.right)
+        ScrollToX(View().ScrollX() + (rect.left + rect.right - view.left - view.right) / 2);
+    if (rect.bottom > view.bottom) ScrollToY(ScrollY() + rect.top - (2 * view.top + view.bottom) / 3);
 }
 
 DocumentPlace CurrentPlace() {

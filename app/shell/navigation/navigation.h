@@ -20,10 +20,10 @@ DocumentView& View();  // for those that lay pages out; the others need only vie
 
 void GoToPage(int32_t page);             // the nearest one there is
 void GoToPlace(int32_t page, double y);  // a height in the page's user space
-// Scrolls to an area of a page's user space, unless it is in view already; the whole of it, or a part.
-enum class InView { Whole, Part };
-void ShowArea(int32_t page, const tavro::Rect& area, InView wanted = InView::Whole);
-void ChoosePage(int32_t page);  // one that is in view becomes the current one
+void ChoosePage(int32_t page);           // one that is in view becomes the current one
+// A part of a page, in its user space.
+bool IsInView(int32_t page, const tavro::Rect& area);
+void BringIntoView(int32_t page, const tavro::Rect& area);  // where it is not there already
 void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
