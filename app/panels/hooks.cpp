@@ -56,6 +56,7 @@ void OnDocChanged() {
     if (!made) return;
     // The other panels tell of the file, which no edit changes.
     made->layers.MarkStale();
+    made->attachments.MarkStale();
     made->articles.MarkStale();
     made->articles.ForgetThreads();
     if (watch.Changed()) ForEachPanel(&NavigationPanel::MarkStale);
@@ -96,7 +97,11 @@ FeatureHooks Hooks() {
                 RefillStalePanels();
             },
         .onThemeChanged = [] { ForEachPanel(&NavigationPanel::Repaint); },
-        .onTimer = RefillStalePanels,
+        .onTimer =
+            [] {
+                if (made) made->attachments.FollowImport();
+                RefillStalePanels();
+            },
         .onDestroy = [] { made.reset(); },
     };
 }

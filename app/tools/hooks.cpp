@@ -103,6 +103,12 @@ void Init() {
     LoadToolSettings();
     MarkupTextSelection.Offer(MarkSelectedText);
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->Handle() : 0; });
+    SelectedShapeHandles.Offer([] {
+        std::vector<int32_t> handles;
+        for (const Created& shape : SelectedShapes())
+            handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+        return handles;
+    });
 }
 
 void OnDocChanged() {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "app/shell/attachments.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/binding.h"
@@ -105,6 +106,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
     }
     AddRecentFile(path);
     SaveActiveDocState();
+    TellWhereExtractionIs(path);
     return true;
 }
 

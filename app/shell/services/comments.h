@@ -7,6 +7,7 @@
 namespace rireriredor::comments {
 
 inline Service<void(int32_t annotation)> ShowNote;  // opens its pop-up for typing
+inline Service<bool()> AreHidden;                   // all of them, for as long as the user looks at the tab that way
 inline Service<void()> CommitNotePopup;             // before a press on the page does something else
 
 }  // namespace rireriredor::comments

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <span>
+#include <vector>
 
 #include "app/rendering/page_text.h"
 #include "app/shell/services/service.h"
@@ -12,5 +13,6 @@ enum class Markup : int32_t { Highlight, Underline, Strikethrough, Squiggly };
 // Marks the lines of text that are selected; whether it did.
 inline Service<bool(Markup kind, std::span<const SelectionRect> lines)> MarkupTextSelection;
 inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is selected on its page; 0 for none
+inline Service<std::vector<int32_t>()> SelectedShapeHandles;  // of all annotations that are
 
 }  // namespace rireriredor::tools

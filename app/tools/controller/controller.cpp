@@ -6,6 +6,7 @@
 
 #include "app/annotwriters/document/read_shape.h"
 #include "app/shell/package.h"
+#include "app/shell/services/comments.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/format/panel_window.h"
@@ -184,7 +185,8 @@ const std::vector<Created>& ShapesOnPage(int32_t page) {
     if (!shapesRead->contains(page)) {
         if (shapesRead->size() >= kRememberedPages) shapesRead->clear();
         std::vector<Created> shapes = ReadPageShapes(AnnotPage(ActiveDocument(), page));
-        std::erase_if(shapes, [](const Created& shape) { return shape.hidden; });
+        const bool areAllHidden = comments::AreHidden();
+        std::erase_if(shapes, [&](const Created& shape) { return shape.hidden || areAllHidden; });
         shapesRead->emplace(page, std::move(shapes));
     }
     return shapesRead->at(page);

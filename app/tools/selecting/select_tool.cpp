@@ -4,10 +4,13 @@
 #include <cmath>
 #include <utility>
 
+#include "app/annotwriters/document/field_below.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -69,11 +72,20 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
     drag = std::move(armed);
 }
 
+bool FillsFieldInstead(const Created& shape, POINT at) {
+    constexpr int kReach = 4;
+    const std::optional<tavro::Rect> field = IsToolActive() ? std::nullopt : forms::FieldAt(at);
+    const std::optional<PagePoint> press = field ? PagePointAt(at.x, at.y) : std::nullopt;
+    return press && IsMeantForField(ActiveDocument(), shape.Handle(), {press->x, press->y}, *field,
+                                    HitReach(kReach) / double{ViewZoom()});
+}
+
 bool OnButtonDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
-    const ShapeHit hit = HitShapes(x, y);
+    ShapeHit hit = HitShapes(x, y);
+    if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
