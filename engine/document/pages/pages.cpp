@@ -1,5 +1,6 @@
 #include "engine/document/pages/pages.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/document/records/drawing_state.h"
@@ -57,6 +58,14 @@ bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
     if (doc.PageCount() < 2 || !doc.PageAt(from - 1) || !doc.PageAt(to - 1)) return false;
     doc.MovePage(from - 1, to - 1);
     return true;
+}
+
+bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source) {
+    if (!source || (doc.import->primary && doc.import->primary->id == source)) return false;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        if (doc.PageAt(i)->sourcePage.source == source) return false;
+    }
+    return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->sourcePage.source == source; });
 }
 
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {

@@ -1,5 +1,6 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/measurements.h"
+#include "engine/document/fields.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
@@ -48,6 +49,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
+    if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
     if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
