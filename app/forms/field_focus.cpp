@@ -6,7 +6,6 @@
 
 #include "app/forms/active_form.h"
 #include "app/forms/field_editor.h"
-#include "app/forms/model/field_values.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 

@@ -42,9 +42,12 @@ void Complete(Handle document) {
 
 enum class Passwords { Keep, Drop };
 
-bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, std::u16string* error) {
+bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
+               std::u16string* error) {
     Complete(document);
-    const tavro::TSaveOptions options{.keepProtection = passwords == Passwords::Keep};
+    const tavro::TSaveOptions options{.pages = pages.data(),
+                                      .pageCount = static_cast<int32_t>(pages.size()),
+                                      .keepProtection = passwords == Passwords::Keep};
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
@@ -57,8 +60,9 @@ bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, s
     return false;
 }
 
-bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
-    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, write, error); },
+bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                   std::span<const int32_t> pages = {}) {
+    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, pages, write, error); },
                     target, error);
 }
 
@@ -204,17 +208,17 @@ void MarkDocumentDirty() {
     InvalidateWindow();
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error) {
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CommittedDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document || !Serialize(document, Passwords::Drop, append, error)) return {};
+    if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
     return bytes;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CommittedDocument(tab, error);
-    return document && WriteDocument(document, target, error);
+    return document && WriteDocument(document, target, error, pages);
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

@@ -25,19 +25,6 @@
 namespace rireriredor {
 namespace {
 
-std::u16string WhyNot(OpenResult result) {
-    switch (result) {
-        case OpenResult::Missing:
-            return u"There is no such file, or you are not allowed to read it.";
-        case OpenResult::NoPages:
-            return u"The file has no pages that can be read.";
-        case OpenResult::PasswordRefused:
-            return u"The password was not accepted.";
-        default:
-            return u"It is not a PDF file, or it is damaged beyond repair.";
-    }
-}
-
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
     const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
@@ -142,7 +129,7 @@ bool OpenDocument(const std::u16string& givenPath) {
     const OpenResult result = OpenWorking(path, false, working);
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
-        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNot(result));
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
         return false;
     }
     chrome::ShowBackstage(false);
