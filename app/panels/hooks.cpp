@@ -82,8 +82,9 @@ FeatureHooks Hooks() {
                                   [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
         .init =
             [] {
-                RememberSignatureValidation.Offer(
-                    [](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
+                RememberSignatureValidation.Offer([](const auto& path, const auto& summary, const auto& rows) {
+                    ThePanels().signatures.Remember(path, summary, rows);
+                });
             },
         .createPanels =
             [] {

@@ -44,7 +44,6 @@ enum class Passwords { Keep, Drop };
 
 bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
                std::u16string* error) {
-    Complete(document);
     const tavro::TSaveOptions options{.pages = pages.data(),
                                       .pageCount = static_cast<int32_t>(pages.size()),
                                       .keepProtection = passwords == Passwords::Keep};
@@ -73,10 +72,10 @@ bool WriteActiveDocument(const std::u16string& target, std::u16string& error, st
         return false;
     }
     const WaitCursor wait;
+    Complete(document);
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
-    Complete(document);
     if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return true;
     if (error.empty()) error = u"The document could not be secured on save.";
     return false;
@@ -151,14 +150,6 @@ bool CopyActiveFileTo(const std::u16string& path) {
     return false;
 }
 
-// Null, with the reason, when there is no such tab or it lacks what is being typed.
-Handle CommittedDocument(int32_t tab, std::u16string* error) {
-    const bool isTab = tab >= 0 && tab < TabCount();
-    if (isTab && (tab != ActiveTab() || CommitTyping())) return TabAt(tab).working.document;
-    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
-    return nullptr;
-}
-
 }  // namespace
 
 bool SaveDocument() {
@@ -208,8 +199,19 @@ void MarkDocumentDirty() {
     InvalidateWindow();
 }
 
+Handle CompleteDocument(int32_t tab, std::u16string* error) {
+    const bool isTab = tab >= 0 && tab < TabCount();
+    if (isTab && (tab != ActiveTab() || CommitTyping())) {
+        const Handle document = TabAt(tab).working.document;
+        Complete(document);
+        return document;
+    }
+    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
+    return nullptr;
+}
+
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
-    const Handle document = CommittedDocument(tab, error);
+    const Handle document = CompleteDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
     if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
@@ -217,7 +219,7 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
 }
 
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
-    const Handle document = CommittedDocument(tab, error);
+    const Handle document = CompleteDocument(tab, error);
     return document && WriteDocument(document, target, error, pages);
 }
 

@@ -22,6 +22,9 @@ bool IsActiveFileUnchanged();  // by other programs, since the tab has opened it
 // For a change that lies outside the engine's document until it is saved: a password, a signature.
 void MarkDocumentDirty();
 
+// For who writes a tab's document in a way of their own: the live one, with all that was typed and all of its file.
+// Null with the reason, a sentence for the user, when there is none or what is being typed was refused.
+tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
 // The present state of any tab, which keeps its edits and its history. `error` is a sentence for the user. With `pages`
 // the copy has only those, and nothing of the others.
 std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,

@@ -115,7 +115,7 @@ TabRecord& TabAt(int32_t index) {
     return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
 }
 
-bool OpenDocument(const std::u16string& givenPath) {
+bool OpenDocument(const std::u16string& givenPath, std::string password) {
     const std::u16string path = AbsolutePath(givenPath);
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         if (SameFile(TabAt(tab).path, path)) {
@@ -125,8 +125,10 @@ bool OpenDocument(const std::u16string& givenPath) {
     }
     if (!CommitTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
+    const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
+    if (password.empty() && active) password = active->password;
     WorkingDocument working;
-    const OpenResult result = OpenWorking(path, false, working);
+    const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
         if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
@@ -153,7 +155,7 @@ bool ReopenActive(const std::u16string& path, const std::string& password) {
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
-    tab.dirty = false;
+    tab.dirty = tab.edited = false;
     if (!BindOrComplain()) return false;
     TellOfMissingPages();
     return true;

@@ -180,11 +180,12 @@ TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
 TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Open(ThreePages());
     Run({"command 141"});
-    panels::RememberSignatureValidation(ActivePath(),
-                                        {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
-    EXPECT_TRUE(
-        Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;"))
-        << Rows();
+    const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
+    panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
+    const std::string rows = Rows();
+    EXPECT_TRUE(rows.starts_with("Signatures|1 valid.;A|Valid;    Signer|Ann whose")) << rows;
+    EXPECT_NE(rows.find(";|"), std::string::npos) << rows;
+    EXPECT_NE(rows.find("the pages;"), std::string::npos) << rows;
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
     EXPECT_EQ(Rows(), "Signatures|This document is not signed.;");
