@@ -236,6 +236,7 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots) {
         spec->id = static_cast<int32_t>(specs.size()) + 1;
         if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
         answered.push_back(source.Value("inreplyto"));
+        spec->isGrouped = source.Value("replyType") == "group";
         specs.push_back(std::move(*spec));
     }
     for (size_t i = 0; i < specs.size(); ++i) specs[i].inReplyTo = idOfName[answered[i]];

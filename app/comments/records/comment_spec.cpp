@@ -216,6 +216,10 @@ std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentS
         }
         handleOfId[spec.id] = handles[i];
     }
+    for (size_t i = 0; i < specs.size(); ++i) {
+        if (specs[i].isGrouped && !specs[i].IsReply())
+            pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
+    }
     return handles;
 }
 
