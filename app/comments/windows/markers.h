@@ -10,5 +10,6 @@ void PaintOverlay(const Painter& painter);
 bool OnMouse(const MouseInput& mouse);
 bool OnKey(const KeyPress& press);
 void ForgetHoveredComment();
+void ShowCommentInPanel(int32_t id);
 
 }  // namespace rireriredor::comments

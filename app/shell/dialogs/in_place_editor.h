@@ -28,7 +28,11 @@ class InPlaceEditor {
     struct Font {
         std::u16string face = u"Segoe UI";
         int pixels = 12;
-        bool bold = false, italic = false;
+        bool bold = false, italic = false, underline = false, strikeOut = false;
+        // Several lines stand at this distance, the first baseline this far below the margin; 0: as the font has it.
+        int linePixels = 0, baselinePixels = 0;
+        int margin = 2;  // between the frame and several lines
+        friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {
         Ending ending = Ending::Asked;
