@@ -107,6 +107,7 @@ FeatureHooks Hooks() {
                 },
             .onKey = OnKey,
             .onMouse = OnMouse,
+            .showSelectionMenu = ShowMenuOfSelected,
             .isTyping = IsTypingNote,
             .commitTyping = CommitNotes};
 }

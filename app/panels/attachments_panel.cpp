@@ -65,12 +65,12 @@ void AttachmentsPanel::Fill() {
     attachments_ = listed.value_or(std::vector<tavro::TAttachmentListing>());
     std::vector<PanelRow> rows;
     for (const auto& [name, size] : attachments_) rows.push_back({AttachmentDisplayName(name), SizeText(size, u" B")});
-    list_.SetRows(std::move(rows));
+    ShowRows(std::move(rows));
     EnableButtons(!attachments_.empty());
     if (!attachments_.empty()) return;
-    list_.SetRows({{listed          ? u"This document has no attachments."
-                    : HasDocument() ? u"The file could not be read for attachments."
-                                    : u"No document is open."}});
+    ShowRows({{listed          ? u"This document has no attachments."
+               : HasDocument() ? u"The file could not be read for attachments."
+                               : u"No document is open."}});
 }
 
 size_t AttachmentsPanel::SelectedAttachment() const {

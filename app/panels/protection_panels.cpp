@@ -128,7 +128,7 @@ Rows ValidatedRows(const std::vector<ValidationRow>& results) {
 SecurityPanel::SecurityPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
 
 void SecurityPanel::Fill() {
-    list_.SetRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+    ShowRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
 }
 
 SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
@@ -148,12 +148,12 @@ void SignaturesPanel::Remember(const std::u16string& path, const std::vector<Val
 }
 
 void SignaturesPanel::Fill() {
-    if (!HasDocument()) return list_.SetRows({{u"Signatures", u"No document is open."}});
+    if (!HasDocument()) return ShowRows({{u"Signatures", u"No document is open."}});
     const auto known = validations_.find(ActivePath());
     if (known != validations_.end() && known->second.file == StateOf(ActivePath()))
-        return list_.SetRows(ValidatedRows(known->second.rows));
+        return ShowRows(ValidatedRows(known->second.rows));
     validations_.erase(ActivePath());
-    list_.SetRows(PlainSignatureRows(ActiveDocument()));
+    ShowRows(PlainSignatureRows(ActiveDocument()));
 }
 
 }  // namespace rireriredor::panels

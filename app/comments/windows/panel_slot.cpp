@@ -14,7 +14,6 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kPanelWidth = 260;     // at 96 dpi; the sort bar with its count needs more than the pages do
 constexpr uint32_t kFillPause = 10;  // milliseconds for the user's input, between two batches of comments
 
 struct Slot : PanelHost {
@@ -44,7 +43,6 @@ std::optional<Slot> slot;
 void CreateCommentsPanel() {
     if (slot) return;
     AppSidebar().SetPanelWindow(kCommentsPanel, slot.emplace().panel.Window());
-    AppSidebar().SetPanelWidth(kCommentsPanel, kPanelWidth);
     if (IsCommentsPanelShown()) Relayout();
 }
 
