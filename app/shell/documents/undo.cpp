@@ -1,6 +1,9 @@
 #include "app/shell/documents/undo.h"
 
 #include <algorithm>
+#include <memory>
+#include <ranges>
+#include <utility>
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/documents/edit_scope.h"
@@ -51,9 +54,63 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     return ok;
 }
 
+// The step that stands, with what was pushed inside it.
+struct Gathered {
+    std::u16string label;
+    std::vector<UndoEntry> entries;
+    int32_t scopes = 0;
+};
+Gathered gathered;
+
+// One after the other, each in a scope that draws its page anew. After a failure those that were done are put back.
+template <class Entries>
+bool RunAll(Entries&& entries, std::function<bool()> UndoEntry::*step, std::function<bool()> UndoEntry::*back) {
+    const auto run = [](const UndoEntry& entry, const std::function<bool()>& change) {
+        EditScope scope(entry.label, entry.page);
+        const bool isDone = scope.IsOpen() && change && change();
+        if (!isDone) scope.Cancel();
+        return isDone;
+    };
+    std::vector<const UndoEntry*> done;
+    for (const UndoEntry& entry : entries) {
+        if (!run(entry, entry.*step)) {
+            for (const UndoEntry* earlier : done | std::views::reverse) run(*earlier, earlier->*back);
+            return false;
+        }
+        done.push_back(&entry);
+    }
+    return true;
+}
+
+UndoEntry OneStep(std::u16string label, std::vector<UndoEntry> entries) {
+    const auto parts = std::make_shared<const std::vector<UndoEntry>>(std::move(entries));
+    return {.label = std::move(label),
+            .undo = [=] { return RunAll(*parts | std::views::reverse, &UndoEntry::undo, &UndoEntry::redo); },
+            .redo = [=] { return RunAll(*parts, &UndoEntry::redo, &UndoEntry::undo); },
+            .page = parts->front().page,
+            .owner = parts->front().owner};
+}
+
 }  // namespace
 
+UndoStep::UndoStep(std::u16string label) {
+    if (gathered.scopes++ == 0) gathered.label = std::move(label);
+}
+
+UndoStep::~UndoStep() {
+    if (--gathered.scopes > 0 || gathered.entries.empty()) return;
+    std::vector<UndoEntry> entries = std::exchange(gathered.entries, {});
+    PushUndo(entries.size() == 1 ? std::move(entries.front()) : OneStep(gathered.label, std::move(entries)));
+}
+
 void PushUndo(UndoEntry entry) {
+    if (gathered.scopes > 0) {
+        std::vector<UndoEntry>& entries = gathered.entries;
+        if (!entry.series || entries.empty() || entries.back().series != entry.series) {
+            entries.push_back(std::move(entry));
+        }
+        return;
+    }
     TabRecord& document = App().document;
     Stack& undo = document.undo;
     const bool goesOn = entry.series && document.redo.empty() && !undo.empty() && undo.back().series == entry.series;

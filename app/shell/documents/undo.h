@@ -22,6 +22,20 @@ struct UndoEntry {
 constexpr size_t kUndoSteps = 200;
 constexpr uint64_t kUndoBytes = uint64_t{256} << 20;
 void PushUndo(UndoEntry entry);  // after a successful change
+
+// What is pushed while one stands is one step of the history, however many changes a gesture or a command makes. Of
+// steps within each other the outermost counts.
+//
+//     UndoStep step(u"Move");
+//     for (int32_t shape : selected) MoveShape(shape);
+class UndoStep {
+  public:
+    explicit UndoStep(std::u16string label);
+    ~UndoStep();
+    UndoStep(const UndoStep&) = delete;
+    UndoStep& operator=(const UndoStep&) = delete;
+};
+
 bool Undo();
 bool Redo();
 bool CanUndo();

@@ -23,6 +23,26 @@ TEST_F(Objects, ADraggedObjectFollowsThePointerHoweverPageAndViewAreTurned) {
     for (int page = 1; page <= kAwkwardPages; ++page) EXPECT_EQ(PictureOf(saved, page), PictureOf(original, page));
 }
 
+TEST_F(Objects, TextWhoseSizeIsInItsMatrixLandsWhereItIsDropped) {
+    const auto edgesOfWords = [](const std::string& path) {
+        const std::string words = Judge({"pdftotext", "-bbox", path, "-"});
+        const std::regex edge(R"re([xy]M(?:in|ax)="([\d.]+)")re");
+        std::vector<double> edges;
+        for (std::sregex_iterator at(words.begin(), words.end(), edge), end; at != end; ++at) {
+            edges.push_back(std::stod(at->str(1)));
+        }
+        return edges;
+    };
+    std::vector<double> expected =
+        edgesOfWords(Open(PagesPdf({{"BT /F 1 Tf 24 0 0 24 100 600 Tm (one) Tj 3 0 Td (two) Tj ET"}})));
+    ASSERT_EQ(expected.size(), 8u);
+    for (const size_t edge : {0, 1, 2, 3}) expected[edge] += edge % 2 ? -100 : 50;
+    Run({"command f-edit-text", "page 1 drag 110 606 160 706"});
+    const std::vector<double> edges = edgesOfWords(Saved());
+    ASSERT_EQ(edges.size(), expected.size());
+    for (size_t i = 0; i < edges.size(); ++i) EXPECT_NEAR(edges[i], expected[i], 1) << i;
+}
+
 TEST_F(Objects, KeysMoveTheSmallestObjectUnderThePointerAsItIsSeen) {
     const std::string original = Open(PagesPdf({{"0.5 g 100 100 300 300 re f 0 g 200 200 20 20 re f", "/Rotate 90"}}));
     Run({"command f-edit-object 0", "page 1 click 210 210", "key Shift+Right", "key Shift+Right", "key Shift+Right",

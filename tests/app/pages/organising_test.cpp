@@ -119,6 +119,17 @@ TEST_F(Organising, CommandsAreEnabledByWhatTheyNeed) {
     EXPECT_TRUE(IsEnabled("f-pages-delete") && IsEnabled("f-pages-insert-open"));
 }
 
+TEST_F(Organising, EachOfSeveralRotatedPagesIsDrawnAnew) {
+    const std::string content = "0 0 200 100 re f";
+    Open(PagesPdf({{content}, {content}}));
+    EXPECT_EQ(PixelAt(2, 190, 10), RGB(0, 0, 0));
+    Run({"command f-pages-rotate", "set Pages (e.g. 1-3,7) = 1-2", "press Rotate"});
+    for (const int32_t page : {1, 2}) {
+        EXPECT_EQ(PixelAt(page, 190, 10), RGB(0, 0, 0)) << page;
+        EXPECT_EQ(PixelAt(page, 10, 190), RGB(255, 255, 255)) << page;
+    }
+}
+
 TEST_F(Organising, NoPageIsRotatedWhenOneHasAnOddRotation) {
     Open(PagesPdf({{}, {"", "/Rotate 45"}}));
     Run({"command f-pages-rotate", "set Pages (e.g. 1-3,7) = 1-2", "press Rotate", "expect could not be rotated",

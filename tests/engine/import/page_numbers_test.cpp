@@ -78,6 +78,17 @@ TEST(PageNumbers, AreAsBeforeWhenDeletionsAndMovesAreTakenBack) {
     }
 }
 
+TEST(PageNumbers, WhatWasReadBeforeAPageWentLeadsToItWhenItIsBack) {
+    for (int32_t page = 1; page <= 4; ++page) {
+        OpenedDocument doc(FourPages());
+        const Numbers before = NumbersOf(doc);
+        TTavroPdfPage* deleted = doc.PageAt(page - 1);
+        DeletePage(doc, page);
+        ASSERT_TRUE(doc.RestorePage(*deleted));
+        EXPECT_EQ(NumbersOf(doc), before) << page;
+    }
+}
+
 TEST(PageNumbers, AnotherFileBetweenLeavesTheFirstOnesIntact) {
     OpenedDocument doc(FourPages());
     const std::string other = SmallPdf(

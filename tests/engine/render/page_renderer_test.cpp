@@ -229,12 +229,12 @@ TEST(PageRenderer, SoftMaskDetails) {
          mask("/S/Alpha/G 10 0 R"),
          lowerHalf,
          {{2, 2, kBlack}, {12, 12, kBlack}, {25, 12, kWhite}, {5, 25, kWhite}, {25, 25, kBlack}}},
-        {"an image's own comes first",
-         "/M gs 40 0 0 40 0 0 cm /I Do",
+        {"an image's own comes first, and only for the image",
+         "/M gs 40 0 0 40 0 0 cm /I Do 1 0 0 rg 0 0 1 1 re f",
          mask("/S/Alpha/G 10 0 R") + "/XObject<</I 11 0 R>>",
          lowerHalf + TestPage::StreamObject(11, dot + "/SMask 12 0 R", std::string(1, 0)) +
              TestPage::StreamObject(12, dot, "\xFF"),
-         {{30, 30, kBlack}}},
+         {{5, 5, kRed}, {30, 30, kBlack}}},
     });
 }
 

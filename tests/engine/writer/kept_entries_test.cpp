@@ -118,6 +118,31 @@ TEST(Save, LosesNothing) {
     EXPECT_EQ(once.size(), twice.size());
 }
 
+TEST(Save, AClosedBookmarkStaysClosed) {
+    SavedFile file(Resave(SmallPdf(
+        {"<</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R>>", "<</First 5 0 R/Last 7 0 R>>",
+         "<</Title(closed)/Parent 4 0 R/First 6 0 R/Last 6 0 R/Count -1/Next 7 0 R>>", "<</Title(in it)/Parent 5 0 R>>",
+         "<</Title(open)/Parent 4 0 R/First 8 0 R/Last 8 0 R/Count 1/Prev 5 0 R>>",
+         "<</Title(in it)/Parent 7 0 R>>"})));
+    EXPECT_EQ(file.Text("Outlines/First/Count"), "-1");
+    EXPECT_EQ(file.Text("Outlines/Last/Count"), "1");
+}
+
+// Large streams that are the same twice are written once.
+TEST(Save, StreamsThatDifferInOneByteStayTwo) {
+    std::string one(5000, 'a'), other = one;
+    other[30] = 'b';
+    const std::string picture = "/Subtype/Image/Width 50/Height 100/BitsPerComponent 8/ColorSpace/DeviceGray";
+    SavedFile file(
+        Resave(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                         "<</Type/Page/Parent 2 0 R/Resources<</XObject<</A 4 0 R/B 5 0 R/C 6 0 R>>>>>>",
+                         PdfStreamText(one, picture), PdfStreamText(other, picture), PdfStreamText(one, picture)})));
+    EXPECT_EQ(file.Data("page 1/Resources/XObject/A"), one);
+    EXPECT_EQ(file.Data("page 1/Resources/XObject/B"), other);
+    EXPECT_TRUE(file.IsSame("page 1/Resources/XObject/A", "page 1/Resources/XObject/C"));
+}
+
 TEST(Save, NothingLeadsToADeletedPage) {
     const CompletePdf opened(FullFile());
     EXPECT_EQ(pdfDeletePage(opened.document, 2), 1);

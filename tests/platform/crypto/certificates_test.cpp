@@ -1,3 +1,4 @@
+#include <ctime>
 #include <filesystem>
 
 #include "platform/crypto/certificate_store.h"
@@ -54,6 +55,18 @@ TEST_F(Certificates, AChainNamesWhatIsWrongWithIt) {
         EXPECT_EQ(message.CryptVerifyDetachedMessageSignature({}), MessageError::None) << name;
         const uint32_t problems = CertGetCertificateChain(message.Signer().value(), message, {}, TrustedCertificates());
         EXPECT_EQ(problems & ~CERT_TRUST_REVOCATION_STATUS_UNKNOWN, expected) << name;
+    }
+}
+
+TEST_F(Certificates, AChainIsJudgedAtTheTimeThatIsAskedFor) {
+    constexpr int64_t kDay = 86400;
+    Make({.name = "ann", .issuer = "root", .days = 20});
+    const int64_t now = std::time(nullptr);
+    for (const auto& [day, expected] :
+         {std::pair(10, 0u), {-5, CERT_TRUST_IS_NOT_TIME_VALID}, {25, CERT_TRUST_IS_NOT_TIME_VALID}}) {
+        const uint32_t problems =
+            CertGetCertificateChain(Id("ann").certificate, SignedMessage(""), now + day * kDay, TrustedCertificates());
+        EXPECT_EQ(problems & ~CERT_TRUST_REVOCATION_STATUS_UNKNOWN, expected) << day;
     }
 }
 

@@ -4,13 +4,18 @@
 
 #include "app/chrome/commands.h"
 #include "app/program/packages.h"
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/active.h"
+#include "app/shell/documents/edit_scope.h"
 #include "app/shell/documents/tabs.h"
+#include "app/shell/documents/undo.h"
 #include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/state.h"
 #include "app/shell/window/main_window.h"
 #include "platform/base/process.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/dialog_testing.h"
 #include "scripts/driver/steps.h"
 
 namespace rireriredor {
@@ -30,6 +35,26 @@ RECT InWindow(int32_t page, const tavro::Rect& area) {
     return rect;
 }
 
+// A dialog that no steps are there to answer fails the test, with its text, and is closed. Who opens one outside of
+// RunSteps has this long to answer it.
+constexpr int kUnexpectedDialogTicks = 10, kTickMilliseconds = 200;
+int running = 0;  // calls of FailureOf
+
+void WatchForDialogs(const std::weak_ptr<void>& reader, const void* open = nullptr, int ticks = 0) {
+    ui_test::After(kTickMilliseconds, [=] {
+        if (reader.expired()) return;
+        const ui_test::Waiting waiting = ui_test::WaitingForUser();
+        const bool isExpected = running > 0 || (waiting.window && waiting.window == OpenProgressWindow());
+        const int stoodFor = waiting.identity && waiting.identity == open && !isExpected ? ticks + 1 : 0;
+        WatchForDialogs(reader, waiting.identity, stoodFor);  // before the dialog is closed, since others may follow
+        if (stoodFor < kUnexpectedDialogTicks) return;
+        ADD_FAILURE() << "an unexpected dialog: " << ui_test::TextsOnScreen();
+        ui_test::Deed answer = ui_test::FindPress("No");
+        if (!answer.run) answer = ui_test::FindPress("Cancel");
+        answer.run ? answer.run() : ui_test::Key(VK_ESCAPE);
+    });
+}
+
 }  // namespace
 
 bool RunSteps(const std::vector<driver::Step>& steps) {
@@ -39,7 +64,10 @@ bool RunSteps(const std::vector<driver::Step>& steps) {
 }
 
 std::string FailureOf(const std::vector<driver::Step>& steps, int patience) {
-    return driver::Play(steps, {.patience = patience, .output = &std::cout});
+    ++running;
+    std::string failure = driver::Play(steps, {.patience = patience, .output = &std::cout});
+    --running;
+    return failure;
 }
 
 std::u16string TestFiles::Write(const std::string& name, const std::string& data) const {
@@ -47,7 +75,8 @@ std::u16string TestFiles::Write(const std::string& name, const std::string& data
     return base::DecodeUtf8(Path(name));
 }
 
-Reader::Reader(Packages packages) : state_(std::make_unique<ApplicationState>()), main(Start(packages)) {
+Reader::Reader(Packages packages) : state_(std::make_shared<ApplicationState>()), main(Start(packages)) {
+    WatchForDialogs(state_);
     SetForegroundWindow(main);  // no window manager does it
     WaitForFocus();
 }
@@ -80,6 +109,13 @@ std::string ReaderTest::Open(const std::string& pdf, const std::string& name,
     steps.insert(steps.end(), answers.begin(), answers.end());
     Run(steps);
     return Path(name);
+}
+
+void ReaderTest::SwapPages() {
+    const auto swap = [] { return tavro::pdfMovePage(ActiveDocument(), 2, 1) != 0; };
+    const EditScope scope(u"Move");
+    swap();
+    PushUndo({.label = u"Move", .undo = swap, .redo = swap});
 }
 
 bool ReaderTest::IsEnabled(const char* commandId) {

@@ -61,7 +61,7 @@ class Reader {
     static void WaitForSearch();
 
   private:
-    const std::unique_ptr<ApplicationState> state_;
+    const std::shared_ptr<ApplicationState> state_;
 
   public:
     const HWND main;
@@ -75,6 +75,7 @@ class ReaderTest : public testing::Test, protected TestFiles {
     // Writes the file and opens it; `answers` are for the questions that this brings up. Gives its path.
     std::string Open(const std::string& pdf, const std::string& name = "document.pdf",
                      const std::vector<driver::Step>& answers = {});
+    static void SwapPages();              // an unsaved change with a step of history: the second page comes first
     void Restart() { reader.emplace(); }  // the settings stay
 
     static bool IsEnabled(const char* commandId);

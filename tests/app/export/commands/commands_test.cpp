@@ -10,14 +10,6 @@ using namespace rireriredor;
 
 namespace {
 
-// An unsaved change with a step of history: the second page comes first.
-void SwapPages() {
-    const auto swap = [] { return tavro::pdfMovePage(ActiveDocument(), 2, 1) != 0; };
-    const EditScope scope(u"Move");
-    swap();
-    PushUndo({.label = u"Move", .undo = swap, .redo = swap});
-}
-
 struct Exporting : ReaderTest {
     // Not as a command: whether Word is there is found out once, before any test has its stand-in.
     static void Export(exports::OfficeTarget kind) { exports::ExportToOffice(kind); }

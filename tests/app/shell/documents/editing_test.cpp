@@ -44,6 +44,54 @@ TEST(Editing, ChangesCanBeUndoneAndRedone) {
     EXPECT_EQ(App().document.undo.size(), kUndoSteps);
 }
 
+TEST(Editing, WhatOneCommandChangesIsOneStep) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    std::string letters;
+    bool isStubborn = false;
+    const auto type = [&](char letter) {
+        letters += letter;
+        PushUndo({u"Type", [&, letter] { return letters.back() == letter && (letters.pop_back(), true); },
+                  [&, letter] { return !isStubborn && (letters += letter, true); }, letter - 'a' + 1});
+    };
+    {
+        const UndoStep step(u"Words");
+        type('a');
+        const UndoStep inner(u"Word");
+        type('b');
+        type('c');
+    }
+    type('b');
+    EXPECT_TRUE(Undo() && Undo());
+    EXPECT_EQ(letters, "");
+    EXPECT_FALSE(CanUndo());
+    EXPECT_TRUE(Redo());
+    EXPECT_EQ(letters, "abc");
+
+    // A part that fails leaves the step as a whole undone.
+    EXPECT_TRUE(Undo());
+    App().document.redo.back().redo = [redo = App().document.redo.back().redo, &isStubborn] {
+        isStubborn = true;
+        return redo();
+    };
+    RunSteps({[] { EXPECT_FALSE(Redo()); }, "press OK"});
+    EXPECT_EQ(letters, "");
+}
+
+TEST(Editing, ClosingATabBeforeTheActiveOneLeavesThatInFront) {
+    const TestFiles files;
+    Reader reader;
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) ASSERT_TRUE(OpenDocument(files.Write(name, ThreePages())));
+    CloseTab(0);
+    EXPECT_EQ(ActiveFileName(), u"c.pdf");
+    ActivateNextTab(1);
+    EXPECT_EQ(ActiveFileName(), u"b.pdf");
+    CloseTab(ActiveTab());
+    EXPECT_EQ(ActiveFileName(), u"c.pdf");
+    EXPECT_EQ(TabCount(), 1);
+}
+
 TEST(Editing, ClosingAsksForUnsavedChanges) {
     const TestFiles files;
     Reader reader;

@@ -8,14 +8,6 @@
 namespace rireriredor {
 namespace {
 
-// An unsaved change with a step of history: the second page comes first.
-void SwapPages() {
-    const auto swap = [] { return tavro::pdfMovePage(ActiveDocument(), 2, 1) != 0; };
-    const EditScope scope(u"Move");
-    swap();
-    PushUndo({.label = u"Move", .undo = swap, .redo = swap});
-}
-
 struct Mailing : ReaderTest {
     std::string ArgumentsOf(const std::string& program) const {
         EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments(program).has_value(); }, 60000));

@@ -68,6 +68,16 @@ TEST(Find, AMatchAtTheFootOfAPairStaysInSight) {
     }
 }
 
+TEST(Find, MatchCaseAloneBeginsANewSearch) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf({{Line(72, 700, "rain Rain rain Rain")}}))));
+    Find(u"Rain");
+    EXPECT_EQ(App().find.matches.size(), 4u);
+    Find(u"Rain", true, true);
+    EXPECT_EQ(App().find.matches.size(), 2u);
+}
+
 TEST(Find, TheDialogLooksForWhatIsTypedIntoIt) {
     const TestFiles files;
     std::vector<TestPage> pages(4);
