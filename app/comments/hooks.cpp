@@ -120,6 +120,7 @@ FeatureHooks Hooks() {
                 },
             .onKey = OnKey,
             .onMouse = OnMouse,
+            .showSelectionMenu = ShowMenuOfSelected,
             .isTyping = IsTypingNote,
             .commitTyping = CommitNotes,
             .dropSelection = [] { SetSelectedComment(kNoComment); }};

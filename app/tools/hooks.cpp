@@ -177,6 +177,7 @@ FeatureHooks Hooks() {
             .onKey = OnToolKey,
             .onMouse = OnMouse,
             .cursorAt = CursorAt,
+            .showSelectionMenu = ShowMenuOfSelected,
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,

@@ -142,6 +142,13 @@ bool OnMouse(const MouseInput& mouse) {
     return true;
 }
 
+bool ShowMenuOfSelected() {
+    const AnnotInfo* record = FindComment(SelectedComment());
+    const std::optional<RECT> box = record ? CommentClientRect(*record) : std::nullopt;
+    if (box) ShowContextMenu(record->id, {(box->left + box->right) / 2, box->bottom});
+    return box.has_value();
+}
+
 bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
     const AnnotInfo* selected = FindComment(id);

@@ -19,6 +19,7 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -75,6 +76,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     app.document.serial = working.serial;
     app.document.working = std::move(working);
     app.document.path = path;
+    app.document.layout = PreferredLayout();
     if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
     app.fitPending = !app.document.place;
     timer.Phase("LoadDocState");
@@ -143,12 +145,25 @@ bool OpenDocument(const std::u16string& givenPath, std::string password) {
     return true;
 }
 
+// A saved file has its own states of the layers; the reader goes on with those that were chosen.
+void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {
+    const std::vector<tavro::TLayerListing> now = tavro::pdfListLayers(document);
+    if (!std::ranges::equal(before, now, {}, &tavro::TLayerListing::name, &tavro::TLayerListing::name)) return;
+    for (const bool visible : {true, false}) {  // showing one may hide others
+        for (size_t i = 0; i < now.size(); ++i) {
+            if (before[i].visible == visible && now[i].visible != visible)
+                tavro::pdfShowLayer(document, static_cast<int32_t>(i) + 1, visible);
+        }
+    }
+}
+
 bool ReopenActive(const std::u16string& path, const std::string& password) {
     ApplicationState& app = App();
     WorkingDocument working;
     const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
     if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password) != OpenResult::Opened)
         return false;
+    KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
     UnbindActive();
     TabRecord& tab = app.document;
     DropUndoSteps([](const UndoEntry&) { return true; });

@@ -235,6 +235,15 @@ bool ShowMenuOfShapeAt(int x, int y) {
     return true;
 }
 
+bool ShowMenuOfSelected() {
+    const std::optional<Created>& selected = Controller().selected;
+    const std::optional<PageMapping> mapping = selected ? ClientMapping(selected->page) : std::nullopt;
+    if (!mapping) return false;
+    const RECT box = mapping->ToView(ShapeOutlineOf(*selected).bounds);
+    ShowMenuOfSelection({(box.left + box.right) / 2, box.bottom});
+    return true;
+}
+
 bool CancelShapeDrag() {
     if (!std::exchange(drag, std::nullopt)) return false;
     LetMouseGo();
