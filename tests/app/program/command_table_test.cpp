@@ -398,7 +398,7 @@ std::vector<Effect> EditingEffects(const StandInPrograms& programs) {
         Effect{"f-pages-insert-open", pages(6), {"press Insert"}}.After({opening(ThreePages())}),
         Effect{"f-pages-insert-clipboard", pages(4), {"press Insert"}}.After({CopyPicture}),
         {"f-pages-insert-blank", pages(4), {"press Insert"}},
-        Asks("f-pages-insert-into-file", "Insert Into File", "No").After({"command f-form-reset"}),
+        Asks("f-pages-insert-into-file", "Insert Into File"),
         {"f-pages-delete", pages(2), {"press Delete", "press Yes"}},
         {"f-pages-extract", pages(1), {"press Extract"}},
         {"f-pages-rotate", IsDocumentDirty, {"press Rotate"}},
