@@ -36,6 +36,7 @@ class PSRContext : public LObject {
 
     const TextFlow& Flow();
     std::u16string TextOf(TextStretch stretch);
+    std::u16string CopyOf(TextStretch stretch);  // with tabs between the columns of a table
     std::vector<RunPart> PartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
 

@@ -49,8 +49,7 @@ void ScrollAndSettle(int32_t y) {
 }
 
 void OnEscape() {
-    ApplicationState& app = App();
-    app.pointer.typedPage = 0;
+    const ApplicationState& app = App();
     if (IsSearching()) {
         StopSearch();
     } else if (chrome::IsBackstageShown()) {
@@ -123,7 +122,14 @@ void OnOwnKey(const Shortcut& key) {
 
 }  // namespace
 
+void ForgetTypedPage() {
+    if (!std::exchange(App().pointer.typedPage, 0)) return;
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+}
+
 void OnKeyDown(int key) {
+    if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (chrome::OnKey(key)) return;
     if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) return;

@@ -17,6 +17,7 @@ void EditTextShape(Created shape);
 bool IsEditorOpen();
 void CloseEditor(bool commit);
 void CommitAndSelectText();
+bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
 void KeepEditorOnShape();  // after scrolling and zooming
 
 // Gives the box of a text whose style was `before` the room that the text needs now.
