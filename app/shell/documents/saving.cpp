@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "app/shell/attachments.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
@@ -38,12 +39,18 @@ PreSaveHook preSaveHook;
 std::function<bool()> isProtectionPending;
 ProtectedWriter writeProtected;
 
-// Imports what was left in the file while the document was only read, and renews the date of its last change. On any
-// thread: a page that takes long to draw has the document for as long.
+// Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
+// the document for as long.
 void Complete(Handle document, bool isCatalogPending) {
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
     if (isCatalogPending) tavro::pdfImportCatalog(document);
-    tavro::pdfSetModifiedNow(document);
+}
+
+bool IsEdited(Handle document) {
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (TabAt(tab).working.document == document) return TabAt(tab).edited;
+    }
+    return false;
 }
 
 bool TakePendingCatalog(Handle document) {
@@ -53,8 +60,11 @@ bool TakePendingCatalog(Handle document) {
 enum class Passwords { Keep, Drop };
 
 // A complete document, on any thread.
-bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, std::u16string* error) {
-    const tavro::TSaveOptions options{.keepProtection = passwords == Passwords::Keep};
+bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
+               std::u16string* error) {
+    const tavro::TSaveOptions options{.pages = pages.data(),
+                                      .pageCount = static_cast<int32_t>(pages.size()),
+                                      .keepProtection = passwords == Passwords::Keep};
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
@@ -97,11 +107,13 @@ Written WriteInBackground(const std::u16string& target, const std::u16string& so
     return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
 }
 
-Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
-    const bool isCatalogPending = TakePendingCatalog(document);
+Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                      std::span<const int32_t> pages = {}) {
+    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
     return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
         Complete(document, isCatalogPending);
-        return Serialize(document, Passwords::Keep, write, error);
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        return Serialize(document, Passwords::Keep, pages, write, error);
     });
 }
 
@@ -116,6 +128,7 @@ Written WriteActiveDocument(const std::u16string& target, std::u16string& error,
     }
     const WaitCursor wait;
     Complete(document, TakePendingCatalog(document));
+    if (IsEdited(document)) tavro::pdfSetModifiedNow(document);
     if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return Written::Yes;
     if (error.empty()) error = u"The document could not be secured on save.";
     return Written::No;
@@ -150,6 +163,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
     AddRecentFile(path);
     RememberOpenedFile(path);
     SaveActiveDocState();
+    TellWhereExtractionIs(path);
     return true;
 }
 
@@ -217,14 +231,6 @@ bool CopyActiveFileTo(const std::u16string& path) {
     return false;
 }
 
-// Null, with the reason, when there is no such tab or it lacks what is being typed.
-Handle CommittedDocument(int32_t tab, std::u16string* error) {
-    const bool isTab = tab >= 0 && tab < TabCount();
-    if (isTab && (tab != ActiveTab() || CommitTyping())) return TabAt(tab).working.document;
-    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
-    return nullptr;
-}
-
 }  // namespace
 
 bool SaveDocument() {
@@ -275,19 +281,28 @@ void MarkDocumentDirty() {
     InvalidateWindow();
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error) {
-    const Handle document = CommittedDocument(tab, error);
+Handle CompleteDocument(int32_t tab, std::u16string* error) {
+    const bool isTab = tab >= 0 && tab < TabCount();
+    if (isTab && (tab != ActiveTab() || CommitTyping())) {
+        const Handle document = TabAt(tab).working.document;
+        Complete(document, TakePendingCatalog(document));
+        return document;
+    }
+    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
+    return nullptr;
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document) return {};
-    Complete(document, TakePendingCatalog(document));
-    if (!Serialize(document, Passwords::Drop, append, error)) return {};
+    if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
     return bytes;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
-    const Handle document = CommittedDocument(tab, error);
-    return document && WriteDocument(document, target, error) == Written::Yes;
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
+    return document && WriteDocument(document, target, error, pages) == Written::Yes;
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

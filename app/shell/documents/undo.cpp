@@ -41,6 +41,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     {
         EditScope scope(entry.label, entry.page);
         app.document.unclaimed.isScopeClaimed = true;
+        if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
         if (!ok) scope.Cancel();
     }
@@ -126,8 +127,9 @@ void Push(UndoEntry entry) {
 // Then the document is as its file has it.
 void ForgetChangesThatWereUndone() {
     TabRecord& document = App().document;
-    if (!document.undo.empty() || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
-    document.dirty = false;
+    const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);
+    if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
+    document.dirty = document.edited = false;
     UpdateTitle();
 }
 
@@ -171,10 +173,6 @@ bool CanUndo() {
 
 bool CanRedo() {
     return App().hasDocument && !App().document.redo.empty();
-}
-
-void DropUndoHistory() {
-    DropUndoSteps([](const UndoEntry&) { return true; });
 }
 
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {

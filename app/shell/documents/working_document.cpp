@@ -148,6 +148,22 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
 }  // namespace
 
+std::u16string WhyNotOpened(OpenResult result) {
+    switch (result) {
+        case OpenResult::Missing:
+            return u"There is no such file, or you are not allowed to read it.";
+        case OpenResult::NoPages:
+            return u"The file has no pages that can be read.";
+        case OpenResult::PasswordRefused:
+            return u"The password was not accepted.";
+        case OpenResult::NeedsCertificate:
+            return u"It is encrypted for the owners of certain certificates. This program can open only files that are "
+                   u"encrypted with a password.";
+        default:
+            return u"It is not a PDF file, or it is damaged beyond repair.";
+    }
+}
+
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
                        std::string password, Accept accept) {
     CloseWorking(record);

@@ -27,6 +27,7 @@ struct WorkingDocument {
 };
 
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
+std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 enum class Accept {
     Anything,
     OnlyWhole  // no file that had to be repaired, and no question for a password
