@@ -1,8 +1,10 @@
 #include "app/chrome/control_input.h"
 
 #include <algorithm>
+#include <string_view>
 
 #include "platform/ui/controls.h"
+#include "platform/ui/window_class.h"
 
 namespace rireriredor {
 namespace {
@@ -14,10 +16,18 @@ constexpr int kRibbonKey = VK_F1 + 9;
 constexpr int kEditingKeys[] = {'A',     'C',      'V',   'X',     'Y',    'Z',     VK_BACK,   VK_DELETE, VK_INSERT,
                                 VK_LEFT, VK_RIGHT, VK_UP, VK_DOWN, VK_END, VK_HOME, VK_RETURN, VK_SPACE};
 
+// Only what is typed into has steps of its own to take back.
+bool IsUndoKey(HWND control, int key) {
+    if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0 || (key != 'Y' && key != 'Z')) return false;
+    char16_t type[32]{};
+    GetClassNameW(control, type, static_cast<int>(std::size(type)));
+    return std::u16string_view(type) == u"SysTreeView32" || std::u16string_view(type) == u"SysListView32";
+}
+
 LRESULT ShortcutProcedure(HWND control, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR, DWORD_PTR data) {
     const HWND main = reinterpret_cast<HWND>(data);
     const int key = static_cast<int>(wParam);
-    if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key))) {
+    if (message != WM_KEYDOWN || !(key == VK_ESCAPE || IsShortcut(key) || IsUndoKey(control, key))) {
         return DefSubclassProc(control, message, wParam, lParam);
     }
     if (key == VK_ESCAPE || key == kRibbonKey) SetFocus(main);  // the ribbon's keys arrive there

@@ -12,6 +12,7 @@
 #include "app/chrome/hover_tip.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
+#include "platform/base/digits.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/dialogs.h"
@@ -54,7 +55,7 @@ int ZoomOfSlider(int position) {
 // "150", "150%" or "150 %".
 std::optional<int> ParsePercent(std::u16string text) {
     std::erase_if(text, [](char16_t c) { return c == u' ' || c == u'%' || c == u'\u00A0'; });
-    const std::optional<int64_t> value = base::ParseInteger(base::EncodeUtf8(text));
+    const std::optional<int64_t> value = base::ParseInteger(base::EncodeUtf8(base::PlainDigits(text)));
     if (!value || *value <= 0 || *value > 100000) return {};
     return static_cast<int>(*value);
 }
@@ -220,6 +221,9 @@ void StatusBar::Init(HWND main, ui::Host* host, IconCache* icons) {
     s.zoom.onEnter = [&s](const std::u16string& text, bool) { s.EnterZoom(text); };
     s.slider = CreateWindowExW(0, u"msctls_trackbar32", u"", WS_CHILD | WS_VISIBLE | TBS_BOTH | TBS_NOTICKS, 0, 0, 10,
                                10, main, MenuId(kSliderId), nullptr, nullptr);
+    SetAccessibleName(s.page.Window(), u"Page");
+    SetAccessibleName(s.zoom.Window(), u"Zoom");
+    SetAccessibleName(s.slider, u"Zoom");
     SendMessageW(s.slider, TBM_SETRANGE, TRUE, MAKELPARAM(0, kSliderSteps));
     SendMessageW(s.slider, TBM_SETPAGESIZE, 0, kSliderSteps / 20);
     s.tip.Create(main);

@@ -8,7 +8,6 @@
 #include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
 #include "app/pages/watermark/watermark_commands.h"
-#include "app/shell/desktop.h"
 #include "app/shell/services/pages.h"
 
 namespace rireriredor::pages {
@@ -33,8 +32,7 @@ std::vector<PackageCommand> Commands() {
         {cmd::kPagesInsertFile, InsertPagesFromFileCommand},
         {cmd::kPagesInsertFolder, InsertPagesFromFolderCommand},
         {cmd::kPagesInsertOpen, InsertPagesFromOpenFilesCommand, [] { return !OtherTabPaths().empty(); }},
-        {cmd::kPagesInsertClipboard, InsertPageFromClipboardCommand,
-         [] { return HasDocument() && ClipboardHasPicture(); }},
+        {cmd::kPagesInsertClipboard, InsertPageFromClipboardCommand},  // asking the clipboard now could take seconds
         {cmd::kPagesInsertBlank, InsertBlankPageCommand},
         {cmd::kPagesInsertIntoFile, InsertPagesIntoFileCommand},
         {cmd::kPagesDelete, DeletePagesCommand, HasSeveralPages},

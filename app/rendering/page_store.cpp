@@ -49,7 +49,8 @@ class PageStore::State {
     void PageStoreWorker(int32_t index);
     void Render(Lock& lock, tavro::Handle cache, const RenderRequest& request, const Cancel& cancel);
     bool RenderOne(tavro::Handle cache, const RenderRequest& request, const std::atomic<bool>* cancel,
-                   PageBitmap& result);
+                   PageBitmap& result, bool& isHopeless);
+    void Notify(Lock& lock, int32_t page);
     bool Reserve(uint64_t bytes, bool mayEvict);
     bool Insert(PageBitmap bitmap);
     void StartAnew();
@@ -215,9 +216,9 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
     lock.unlock();
     const auto begin = PlanClock::now();
     PageBitmap bitmap, preview;
-    bool rendered = false, outOfMemory = false;
+    bool rendered = false, outOfMemory = false, isHopeless = false;
     try {
-        rendered = RenderOne(page, request, cancel.get(), bitmap);
+        rendered = RenderOne(page, request, cancel.get(), bitmap, isHopeless);
         if (rendered && bitmap.wholePage && !bitmap.preview && config.previewFactor > 1) {
             preview = MakePreview(bitmap, config.previewFactor);
         }
@@ -234,7 +235,9 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
     }
     if (!rendered) {
         ++stats.renderFailures;
-        return;
+        if (!isHopeless && !outOfMemory) return;
+        planner.GiveUp(request);
+        return Notify(lock, request.page);
     }
     planner.RenderTook(MillisecondsSince(begin));
     if (!planner.IsCurrent(request)) {
@@ -244,11 +247,15 @@ void PageStore::State::Render(Lock& lock, tavro::Handle page, const RenderReques
     const bool delivered = Insert(std::move(bitmap));
     if (delivered && request.previewOnly) ++stats.previewOnlyPreviews;
     if (preview.IsValid()) Insert(std::move(preview));
-    if (!delivered || !notify) return;
+    if (delivered) Notify(lock, request.page);
+}
+
+void PageStore::State::Notify(Lock& lock, int32_t page) {
+    if (!notify) return;
     ++stats.notifications;
     const auto callback = notify;
     lock.unlock();
-    callback(request.page);
+    callback(page);
     lock.lock();
 }
 
@@ -279,7 +286,7 @@ bool PageStore::State::Reserve(uint64_t bytes, bool mayEvict) {
 }
 
 bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& request, const std::atomic<bool>* cancel,
-                                 PageBitmap& result) {
+                                 PageBitmap& result, bool& isHopeless) {
     float zoom = ZoomFromPercent(request.zoomPercent);
     if (request.previewOnly) zoom /= static_cast<float>(config.previewFactor);
     if (!planner.MeasurePage(request.page, request.zoomPercent, request.rotation, result.pageWidth,
@@ -342,6 +349,7 @@ bool PageStore::State::RenderOne(tavro::Handle page, const RenderRequest& reques
     info.cancel = cancel;
     const bool rendered = tavro::pdfRenderCachedPage(page, request.page, info.width, info.height, 1, 1, &info) != 0;
     tavro::PageCacheSetTarget(page, nullptr, 0, 0, 0, config.pixelFormat);
+    isHopeless = !rendered;
     return rendered;
 }
 
@@ -433,6 +441,11 @@ bool PageStore::IsCurrent(int32_t page, float zoom, int32_t rotation, int32_t ba
     const std::lock_guard lock(s.mutex);
     return !s.cache.HasStale(page) ||
            s.planner.MissingParts(page, ZoomPercent(zoom), NormalizeRotation(rotation), bandTop, bandBottom).empty();
+}
+
+bool PageStore::IsGivenUp(int32_t page, float zoom) const {
+    const std::lock_guard lock(state_->mutex);
+    return state_->planner.IsGivenUp(page, ZoomPercent(zoom));
 }
 
 void PageStore::State::StartAnew() {

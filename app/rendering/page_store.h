@@ -120,6 +120,9 @@ class PageStore {
     // Whether what Lookup and CollectTiles give for these rows holds the last change of the page.
     bool IsCurrent(int32_t page, float zoom, int32_t rotation, int32_t bandTop, int32_t bandBottom) const;
 
+    // A page that cannot be drawn, mostly for want of memory, is tried once for each zoom.
+    bool IsGivenUp(int32_t page, float zoom) const;
+
     void SetRenderFlags(uint32_t flags);  // other flags make all pictures stale
     uint32_t RenderFlags() const;
 

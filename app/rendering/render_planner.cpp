@@ -64,6 +64,7 @@ void RenderPlanner::Start(std::vector<tavro::PageGeometry> pages) {
     pages_ = std::move(pages);
     queue_.clear();
     running_.clear();
+    givenUp_.clear();
     generation_ = 0;
     sequence_ = 0;
     workers_ = 0;
@@ -274,7 +275,22 @@ void RenderPlanner::AddNeighbours(int32_t first, int32_t last, std::vector<Rende
     }
 }
 
+void RenderPlanner::GiveUp(const RenderRequest& request) {
+    if (request.kind == RequestKind::InView) {
+        givenUp_[request.page] = request.zoomPercent;
+    } else {
+        givenUp_.try_emplace(request.page, 0);
+    }
+}
+
+bool RenderPlanner::IsGivenUp(int32_t page, int32_t zoomPercent) const {
+    const auto found = givenUp_.find(page);
+    return found != givenUp_.end() && found->second == zoomPercent;
+}
+
 void RenderPlanner::Queue(RenderRequest request, Time now) {
+    const bool isInView = request.kind == RequestKind::InView;
+    if (isInView ? IsGivenUp(request.page, request.zoomPercent) : givenUp_.contains(request.page)) return;
     request.generation = generation_;
     request.viewVersion = viewVersion_;
     request.sequence = ++sequence_;
@@ -340,6 +356,7 @@ void RenderPlanner::StartAnew() {
     ++generation_;
     cache_.MarkAllStale();
     queue_.clear();
+    givenUp_.clear();
     CancelAll();
     markedVersion_ = 0;
     markedPage_ = 0;
@@ -354,11 +371,13 @@ void RenderPlanner::Renumber(const std::vector<int32_t>& formerNumbers) {
     cache_.Renumber(formerNumbers);
     currentPage_ = std::min(currentPage_, PageCount());
     view_ = {};
+    givenUp_.clear();
     priorityPages_.clear();
 }
 
 void RenderPlanner::ChangePage(int32_t page, const tavro::PageGeometry& geometry) {
     if (page < 1 || page > PageCount()) return;
+    givenUp_.erase(page);
     const tavro::PageGeometry before = std::exchange(pages_[static_cast<size_t>(page) - 1], geometry);
     if (before.Width() == geometry.Width() && before.Height() == geometry.Height()) return cache_.MarkStale(page);
     cache_.DropPage(page);

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cstdint>
 #include <deque>
+#include <map>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -73,6 +74,9 @@ class RenderPlanner {
     std::optional<RenderRequest> Take(std::shared_ptr<std::atomic<bool>> cancel, Time now);
     void Finished(const RenderRequest& request);
     bool IsCurrent(const RenderRequest& request) const { return request.generation == generation_; }
+    // It could not be drawn. Nobody asks for it again until the page changes or is wanted at another zoom.
+    void GiveUp(const RenderRequest& request);
+    bool IsGivenUp(int32_t page, int32_t zoomPercent) const;
     void CancelAll();
     bool IsAnyRunning() const { return !running_.empty(); }
     bool IsPending(const RenderRequest& request) const;  // queued or running
@@ -130,6 +134,7 @@ class RenderPlanner {
 
     std::vector<RenderRequest> queue_;  // the most urgent first
     std::vector<Running> running_;
+    std::map<int32_t, int32_t> givenUp_;  // pages with their zoom; 0 when nobody has looked at them yet
     int32_t generation_ = 0;
     uint64_t sequence_ = 0;
     int32_t workers_ = 0;

@@ -37,7 +37,7 @@ class ReaderHost final : public ui::Host {
         state.singlePageLayout = IsChecked(cmd::kSinglePage);
         state.statusBarVisible = chrome::IsStatusBarShown();
         state.darkMode = chrome::IsDark();
-        if (app.hasDocument) state.fileName = FileNameOfPath(app.document.path);
+        if (app.hasDocument) state.fileName = FileNameOfPath(app.document.path) + (app.document.dirty ? u"*" : u"");
         return state;
     }
 

@@ -31,6 +31,19 @@ namespace rireriredor {
 
 using PackageState = std::map<const void*, std::shared_ptr<void>>;
 
+// Changes that no step of the history takes back. As long as there are any, undoing all steps is not enough to bring
+// back what the file has.
+struct UnclaimedChanges {
+    int32_t sinceStep = 0, forGood = 0;
+    // Of the outermost edit scope, while it is open: whether it leaves something to save, and a step was pushed in it.
+    bool isScopeChange = false, isScopeClaimed = false;
+
+    void EndScope() {
+        sinceStep += isScopeChange && !isScopeClaimed;
+        isScopeChange = isScopeClaimed = false;
+    }
+};
+
 // A document with its view and its history. The active one is ApplicationState::document; the others wait in their
 // tabs.
 struct TabRecord {
@@ -49,8 +62,9 @@ struct TabRecord {
     float zoom = 1;        // pixels a point; ShownZoomPercent is what the user reads
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
-    bool edited = false;                   // also dirty: the engine's document has changes that its file lacks
-    std::vector<UndoEntry> undo, redo;     // oldest first
+    bool edited = false;                // also dirty: the engine's document has changes that its file lacks
+    std::vector<UndoEntry> undo, redo;  // oldest first
+    UnclaimedChanges unclaimed;
     PackageState tabState, documentState;  // see Lifetime
 };
 
@@ -142,6 +156,19 @@ struct DiagnosticsState {
     std::string fit;  // how the last new document was fitted
 };
 
+// As the next run will find it.
+struct SessionState {
+    std::vector<std::u16string> tabs;
+    int32_t active = 0;
+    std::optional<DocumentPlace> place;  // in the active one
+    RECT window;
+    bool isMaximized = false;
+    friend bool operator==(const SessionState& a, const SessionState& b) {
+        return a.tabs == b.tabs && a.active == b.active && a.place == b.place && EqualRect(&a.window, &b.window) &&
+               a.isMaximized == b.isMaximized;
+    }
+};
+
 struct RenderedPages {
     std::mutex lock;  // guards the pages, which the page store's threads add to
     std::vector<int32_t> pages;
@@ -163,6 +190,7 @@ struct ApplicationState {
     bool fitPending = false;        // a document without a remembered place is fitted to the width when it is bound
     bool bookmarksPending = false;  // their pages are to be rendered ahead
     int32_t openEditScopes = 0;
+    int32_t busyDocuments = 0;          // see DocumentIsBusy
     std::optional<EditedPages> edited;  // by the scopes that have closed within the outermost
     int32_t waitAtNextPaint = 0;        // milliseconds, for the pages that an edit has changed
     PackageState stateWithoutTab;
@@ -173,11 +201,15 @@ struct ApplicationState {
     SelectionState selection;
     FindState find;
     DiagnosticsState diagnostics;
+    SessionState seenSession, writtenSession;
     RenderedPages rendered;
 
     int32_t ViewWidth() const { return window.documentArea.right - window.documentArea.left; }
     int32_t ViewHeight() const { return window.documentArea.bottom - window.documentArea.top; }
-    int32_t CurrentPage() const;  // 0 without a document
+    int32_t CurrentPage() const;  // the one that takes most of the view; 0 without a document
+
+  private:
+    int64_t SeenArea(int32_t page) const;
 };
 
 // The one ApplicationState, which main() makes.

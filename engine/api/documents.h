@@ -31,6 +31,8 @@ int32_t pdfSetDocFlags(Handle document, uint32_t flags);
 // 0 Author, 1 Creator, 2 Keywords, 3 Producer, 4 Subject, 5 Title, 6 Company, 10 CreationDate, 11 ModDate
 int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value);
 
+int32_t pdfSetModifiedNow(Handle document);  // there and in the XMP packet
+
 // The XMP packet with which the document is written, as it is; none for null or no length.
 int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length);
 int32_t pdfSetMetadata(Handle document, int32_t reserved, int32_t reserved2, const void* bytes, uint32_t length);
@@ -39,7 +41,8 @@ int32_t pdfSetMetadata(Handle document, int32_t reserved, int32_t reserved2, con
 using ErrorCallback = int32_t (*)(void* userData, int32_t code, const char* text, uint32_t flags);
 int32_t SetErrorCallback(Handle document, void* userData, ErrorCallback callback);
 
-constexpr uint32_t kMessageNeedsPassword = 0x40;  // of an import: encrypted, and the password does not open it
+constexpr uint32_t kMessageNeedsPassword = 0x40;      // of an import: encrypted, and the password does not open it
+constexpr uint32_t kMessageUnknownProtection = 0x80;  // of an import: encrypted, but not with a password
 struct TPdfMessage {
     uint32_t structSize;  // 48, set by the caller
     const char* text;

@@ -59,6 +59,8 @@ int32_t pdfImportObjectCount(Handle document);
 // How many pages the file says it has: more than pdfImportPageCount when some are lost. 0 when it does not say.
 int32_t pdfImportStatedPageCount(Handle document);
 int32_t pdfGetRepairMode(Handle document);
+// Whether the file breaks off or has lost the root of its pages, so that nothing tells how many there were.
+int32_t pdfImportIsCutOff(Handle document);
 // Whether the file is laid out for showing its first page while the rest is still coming ("Fast Web View").
 int32_t pdfImportIsLinearized(Handle document);
 

@@ -60,7 +60,7 @@ int32_t pdfFindPageWithText(Handle document, int32_t page, int32_t flags, const 
                             int32_t mostPages = 0);
 
 // Selects what lies between two points, each x and y, in the order of the text. Null stands for the beginning and the
-// end of the page's text. The match's text holds until the next selection.
+// end of the page's text. The match's text has tabs between the columns of a table, and holds until the next selection.
 int32_t pdfPSRSelectText(Handle context, const float* from, const float* to, PsrFindResult* match);
 
 // Four corners, x and y: top left, top right, bottom right and bottom left as the text stands.

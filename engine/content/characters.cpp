@@ -97,6 +97,17 @@ std::u16string_view Decomposition(char32_t character) {
     return found == decompositions.end() ? std::u16string_view() : found->second;
 }
 
+void AppendPlain(std::u16string& text, char16_t unit) {
+    const bool isForm = (unit >= 0xFB00 && unit < 0xFE00) || (unit >= 0xFE70 && unit < 0xFEFF);
+    std::u16string_view letters = isForm ? Decomposition(unit) : u"";
+    if (letters.empty()) {
+        text += unit;
+        return;
+    }
+    if (letters.size() > 1 && letters[0] == u' ') letters.remove_prefix(1);  // a mark that stands by itself
+    text += letters;
+}
+
 char16_t CombiningAccent(char16_t unit) {
     if (unit > 0x2DD || (unit < 0xA8 && unit != u'^' && unit != u'`' && unit != u'~')) return 0;
     const auto found = std::ranges::find(kAccents, unit, [](const auto& row) { return row.first; });

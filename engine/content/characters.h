@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 // What reading and searching have to know about characters. Those that ask the Unicode character database unpack it
@@ -32,6 +33,9 @@ BidiClass BidiClassOf(char32_t character);
 // The plain characters that one is made of or stands for, "e" and an acute for "é", "fi" for the ligature; empty for
 // one that is plain itself.
 std::u16string_view Decomposition(char32_t character);
+
+// Adds a character as one types it: ligatures and the forms that Arabic letters have within a word are plain letters.
+void AppendPlain(std::u16string& text, char16_t unit);
 
 // The mark that combines with a letter for an accent that is a character of its own; 0 for all others.
 char16_t CombiningAccent(char16_t unit);

@@ -63,6 +63,14 @@ std::u16string PSRContext::TextOf(TextStretch stretch) {
     return Flow().text.substr(stretch.start, stretch.end - stretch.start);
 }
 
+std::u16string PSRContext::CopyOf(TextStretch stretch) {
+    std::u16string text = TextOf(stretch);
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (Flow().places[stretch.start + i].endsColumn) text[i] = u'\t';
+    }
+    return text;
+}
+
 std::vector<RunPart> PSRContext::PartsOf(TextStretch stretch) {
     const size_t end = std::min(stretch.end, Flow().text.size()), start = std::min(stretch.start, end);
     return tavro::PartsOf(std::span(flow_.places).subspan(start, end - start));

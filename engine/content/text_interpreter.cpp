@@ -8,6 +8,7 @@
 
 #include "engine/content/actual_text.h"
 #include "engine/content/cached_values.h"
+#include "engine/content/characters.h"
 #include "engine/document/values/pdf_text.h"
 
 namespace tavro {
@@ -250,7 +251,7 @@ class TextInterpreter {
             session_.glyphs.push_back({static_cast<float>(start), static_cast<float>(end), byte,
                                        static_cast<uint32_t>(session_.text.size())});
             for (char16_t unit : TextOf(code)) {
-                if (unit) session_.text += unit;
+                if (unit) AppendPlain(session_.text, unit);
             }
             start = end + (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * scale;
             byte += code.byteCount;

@@ -185,9 +185,10 @@ class FlowBuilder {
         CombineAccents(line_);
         if (hasRightToLeft) SortByPlace(line_);
         InsertBlanks(line_);
+        FindColumns(line_);
         if (hasRightToLeft) OrderForReading(line_);
         for (const LinePiece& piece : line_) {
-            Add(piece.first, {piece.run, piece.unit, piece.readsLeft});
+            Add(piece.first, {piece.run, piece.unit, piece.readsLeft, piece.endsColumn});
             for (int32_t unit = piece.unit + 1; unit < piece.unit + piece.count; ++unit) {
                 Add(page_.Run(piece.run).text[static_cast<size_t>(unit)], {piece.run, unit, piece.readsLeft});
             }

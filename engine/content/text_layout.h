@@ -25,7 +25,8 @@ std::vector<int32_t> ReadableRunsIn(const PageText& page, const Rect& area);
 // Where a unit of a text comes from; run -1 for the blanks that were put in.
 struct TextPlace {
     int32_t run = -1, unit = 0;
-    bool readsLeft = false;  // the next one stands to its left
+    bool readsLeft = false;   // the next one stands to its left
+    bool endsColumn = false;  // a blank between two columns of a table
 };
 struct TextFlow {
     std::u16string text;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <span>
 
 #include "engine/content/characters.h"
@@ -197,6 +198,34 @@ void InsertBlanks(TextLine& line) {
     while (from < to) {
         line[--to] = line[--from];
         if (isBlank(gaps[from])) line[--to] = {};
+    }
+}
+
+void FindColumns(TextLine& line) {
+    constexpr float kWide = 2, kWideAmongWords = 0.8F, kTimesWordGap = 2.5F;
+    struct Gap {
+        size_t blank;
+        float width, beyondBlanks;  // in parts of the size of the letters
+    };
+    std::vector<Gap> gaps;
+    for (size_t from = 1, to = 0; from < line.size(); from = to + 1) {
+        to = from;
+        float drawn = 0;
+        while (to < line.size() && IsBlank(line[to].first)) {
+            drawn += line[to].end - line[to].start;
+            ++to;
+        }
+        if (to == from || to == line.size() || IsBlank(line[from - 1].first)) continue;
+        const LinePiece &before = line[from - 1], &behind = line[to];
+        const float em = std::max(before.em, behind.em);
+        const float width = std::max(behind.start - before.end, before.start - behind.end);
+        if (em > 0) gaps.push_back({from, width / em, (width - drawn) / em});
+    }
+    float wordGap = std::numeric_limits<float>::max();
+    for (const Gap& gap : gaps) wordGap = std::min(wordGap, gap.width);
+    for (const Gap& gap : gaps) {
+        line[gap.blank].endsColumn =
+            gap.beyondBlanks > kWide || (gap.beyondBlanks > kWideAmongWords && gap.width > kTimesWordGap * wordGap);
     }
 }
 

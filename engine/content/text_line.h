@@ -14,7 +14,8 @@ struct LinePiece {
     int32_t run = -1;
     int32_t unit = 0, count = 1;  // in the text of that run
     bool readsLeft = false;
-    bool isJoined = false;  // no gap in front of it is a blank
+    bool isJoined = false;    // no gap in front of it is a blank
+    bool endsColumn = false;  // a blank that is much wider than those between words
 
     float Middle() const { return (start + end) / 2; }
 };
@@ -22,6 +23,8 @@ using TextLine = std::vector<LinePiece>;
 
 // Puts blanks where a reader sees the end of a word.
 void InsertBlanks(TextLine& line);
+// Finds those that keep the columns of a table apart.
+void FindColumns(TextLine& line);
 // An accent that stands over a letter goes behind it, as a combining mark.
 void CombineAccents(TextLine& line);
 

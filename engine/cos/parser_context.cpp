@@ -5,6 +5,7 @@
 #include "engine/cos/object_loader.h"
 #include "engine/cos/object_source.h"
 #include "engine/cos/page_tree.h"
+#include "engine/cos/xref.h"
 
 namespace tavro {
 
@@ -15,6 +16,7 @@ PdfParserContext::PdfParserContext(const IPtr<IPdfStream>& source, const std::st
     Open();
     isEncrypted = loader_->Security() != nullptr;
     hasTrailer = hasTrailer && !loader_->NeedsPassword() && GetCatalog();
+    isCutOff = repairMode && (isCutOff || FindStartXref(source) < 0);
     if (!hasTrailer) pages_->Forget();
 }
 
@@ -83,6 +85,7 @@ void PdfParserContext::FindPages() {
     catalog->Set("Type", NewPdfName("Catalog"));
     catalog->Set("Pages", root);
     trailer->Set("Root", catalog);
+    isCutOff = true;
     pages_->Forget();
 }
 

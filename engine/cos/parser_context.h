@@ -39,6 +39,8 @@ class PdfParserContext {
     bool hasTrailer = false;
     bool isEncrypted = false;
     std::atomic<bool> repairMode{false};  // the objects were found by a look through the whole file, at once or later
+    // The file breaks off, or has lost the root of its pages: there may have been more of them.
+    bool isCutOff = false;
     std::atomic<MissedData> missedData{MissedData::None};
     int32_t headerVersion = -1;  // see ReadPdfHeaderVersion
 

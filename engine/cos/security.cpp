@@ -390,7 +390,8 @@ bool OpenSecurityHandler(SecurityHandlerState& state, const IPtr<IPdfDict>& encr
     state.keyLength = 0;
     if (!encryptDict) return false;
     const EncryptDictionary encrypt(encryptDict, resolve);
-    if (encrypt.Name("Filter") != "Standard") return false;
+    state.takesPassword = encrypt.Name("Filter") == "Standard";
+    if (!state.takesPassword) return false;
     state.V = encrypt.Integer("V", 0);
     state.R = encrypt.Integer("R", 0);
     state.P = encrypt.Integer("P", 0);

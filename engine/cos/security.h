@@ -26,7 +26,8 @@ struct SecurityHandlerState {
     SecurityHandlerState(const SecurityHandlerState&) = delete;
     SecurityHandlerState& operator=(const SecurityHandlerState&) = delete;
 
-    bool ready = false;  // a password was accepted, or the keys for writing are made
+    bool ready = false;         // a password was accepted, or the keys for writing are made
+    bool takesPassword = true;  // false for another handler than the Standard one, such as that for certificates
     int32_t cipher = kCipherRc4Short;
     int32_t V = 0, R = 0;
     int32_t keyLength = 0;  // bytes

@@ -4,7 +4,9 @@
 
 #include "engine/api/documents.h"
 #include "engine/document/records/outline_records.h"
+#include "engine/document/records/output_records.h"
 #include "engine/document/source/import_source.h"
+#include "engine/document/values/pdf_date.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 
@@ -102,6 +104,29 @@ std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key) {
         if (entry.key == key) return entry.value;
     }
     return {};
+}
+
+// As an element or as an attribute.
+static void ReplaceXmpDate(std::string& packet, const std::string& name, const std::string& date) {
+    const std::pair<std::string, char> forms[] = {{"<" + name + ">", '<'}, {name + "=\"", '"'}, {name + "='", '\''}};
+    for (const auto& [opening, closing] : forms) {
+        const size_t found = packet.find(opening);
+        if (found == std::string::npos) continue;
+        const size_t begin = found + opening.size(), end = packet.find(closing, begin);
+        if (end != std::string::npos) packet.replace(begin, end - begin, date);
+    }
+}
+
+bool RenewModificationDate(TTavroPdfDoc& doc) {
+    std::string date, isoDate;
+    do {  // both name the same second
+        date = FormatPdfDateNow();
+        isoDate = FormatIsoDateNow();
+    } while (date != FormatPdfDateNow());
+    for (const char* name : {"xmp:ModifyDate", "xmp:MetadataDate"}) {
+        ReplaceXmpDate(doc.output->XmpMetadata, name, isoDate);
+    }
+    return SetDocInfo(doc, kInfoModDate, date);
 }
 
 bool GetEmbeddedFileName(const TTavroPdfDoc& doc, uint32_t number, std::string& name) {

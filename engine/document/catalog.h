@@ -24,6 +24,8 @@ int32_t InfoKeyFromName(std::string_view name);  // kInfoUnnamed when it has no 
 // `value` is a PDF text string.
 bool SetDocInfo(TTavroPdfDoc& doc, int32_t key, const std::string& value);
 std::string GetInfoEntry(const TTavroPdfDoc& doc, int32_t key);
+// The document was changed now: in its information dictionary and, where that has such dates, in its XMP packet.
+bool RenewModificationDate(TTavroPdfDoc& doc);
 
 // Embedded files count from 1; false when there is none. Its name is a PDF string.
 bool GetEmbeddedFileName(const TTavroPdfDoc& doc, uint32_t number, std::string& name);

@@ -157,7 +157,10 @@ bool OpenImportFile(TTavroPdfDoc& doc, const std::string& path, const std::strin
         return false;
     }
     auto reader = std::make_unique<PdfParserContext>(file, password, true);
-    const uint32_t flags = reader->isEncrypted ? kBadFile | kMessageNeedsPassword : kBadFile;
+    const SecurityHandlerState* protection = reader->Security();
+    const uint32_t flags = kBadFile | (!protection                 ? 0
+                                       : protection->takesPassword ? kMessageNeedsPassword
+                                                                   : kMessageUnknownProtection);
     if (!InstallImportSource(doc, std::move(reader), path)) {
         doc.messages.ReportMessage(0, flags, "Import file is not a valid PDF: " + path);
         return false;

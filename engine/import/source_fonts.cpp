@@ -31,7 +31,8 @@ class FontCollector {
     std::vector<std::string> Names() const { return {names_.begin(), names_.end()}; }
 
     void AddPage(const IPtr<IPdfDict>& page) {
-        std::vector<IPtr<IPdfDict>> owners{page};
+        std::vector<IPtr<IPdfDict>> owners = Appearances(page);
+        owners.push_back(page);
         while (!owners.empty() && !IsFull()) {
             const IPtr<IPdfDict> resources = FirstVisit(owners.back()->Get("Resources"));
             owners.pop_back();
@@ -48,6 +49,23 @@ class FontCollector {
     }
 
   private:
+    // What comments and fields look like, in each of their states.
+    std::vector<IPtr<IPdfDict>> Appearances(const IPtr<IPdfDict>& page) {
+        std::vector<IPtr<IPdfDict>> forms;
+        const IPtr<IPdfArray> annotations = file_.ResolveKeyArray(page, "Annots");
+        for (uint32_t i = 0; annotations && i < annotations->Size() && !IsFull(); ++i) {
+            const IPtr<IPdfDict> looks = file_.ResolveKeyDict(FirstVisit(annotations->Get(i)), "AP");
+            for (uint32_t k = 0; looks && k < looks->Count(); ++k) {
+                const IPtr<IPdfDict> look = FirstVisit(looks->ValueAt(k));
+                if (AsStream(look)) forms.push_back(look);
+                for (uint32_t state = 0; look && !AsStream(look) && state < look->Count(); ++state) {
+                    if (IPtr<IPdfDict> form = FirstVisit(look->ValueAt(state))) forms.push_back(std::move(form));
+                }
+            }
+        }
+        return forms;
+    }
+
     // Null for what has been looked at: pages share their resources, and forms can hold each other.
     IPtr<IPdfDict> FirstVisit(const IPtr<IPdfObj>& value) {
         const int32_t number = RefObjNum(value);

@@ -76,6 +76,12 @@ void RefuseChangedSource(const TTavroPdfDoc& doc) {
 
 }  // namespace
 
+void RefuseLosses(const TTavroPdfDoc& doc) {
+    RefuseChangedSource(doc);
+    RefuseMissedData(doc.import->missedData);
+    for (const auto& source : doc.import->sources) RefuseMissedData(source->parser->missedData);
+}
+
 void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOptions& options) {
     const PageChoice choice = ChoosePages(doc, options.pages);
     RefuseChangedSource(doc);
@@ -108,9 +114,7 @@ void WriteDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const WriteOp
     WriteCatalog(save, catalog, pageTree);
     const uint32_t info = WriteInfo(save);
     carried.WriteWaiting();
-    RefuseChangedSource(doc);
-    RefuseMissedData(doc.import->missedData);
-    for (const auto& source : doc.import->sources) RefuseMissedData(source->parser->missedData);
+    RefuseLosses(doc);
     if (encrypt) file.Write(encrypt, encryption.Dictionary());
 
     const IPtr<IPdfDict> trailer = NewPdfDict();

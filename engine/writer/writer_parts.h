@@ -27,6 +27,10 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot);
 // The page's own /VP, with the viewports that were added and those of the measurements that lie on it now.
 void SetViewports(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
 void WritePages(SaveContext& save, uint32_t pageTree);
+// Of a page: its boxes, with its rotation; its content with the resources; and its group, if it has one.
+void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
+void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict);
+IPtr<IPdfObj> TransparencyGroup(SaveContext& save, const TTavroPdfPage& page);
 
 uint32_t WriteOutline(SaveContext& save);
 bool KeepsXfa(const SaveContext& save);
@@ -35,6 +39,9 @@ uint32_t WriteInfo(SaveContext& save);
 IPtr<IPdfArray> WriteThreads(SaveContext& save);              // null without any
 IPtr<IPdfDict> WriteLayers(SaveContext& save);                // gives /OCProperties; null without layers
 std::vector<uint32_t> WriteEmbeddedFiles(SaveContext& save);  // gives the numbers of their specifications
+
+// Throws when the new file would lack what could not be read: the old one may still have it.
+void RefuseLosses(const TTavroPdfDoc& doc);
 
 void WriteCatalog(SaveContext& save, uint32_t number, uint32_t pageTree);
 

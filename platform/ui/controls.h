@@ -17,6 +17,9 @@ struct NMHDR {
 constexpr UINT NM_CLICK = UINT32_MAX - 1, NM_DBLCLK = UINT32_MAX - 2, NM_RETURN = UINT32_MAX - 3,
                NM_RCLICK = UINT32_MAX - 4;
 
+// What a screen reader calls a control that has neither a text nor a label.
+void SetAccessibleName(HWND control, LPCWSTR name);
+
 // ---- Buttons: WM_COMMAND with BN_CLICKED
 
 constexpr DWORD BS_PUSHBUTTON = 0, BS_DEFPUSHBUTTON = 1, BS_CHECKBOX = 2, BS_AUTOCHECKBOX = 3, BS_GROUPBOX = 7,

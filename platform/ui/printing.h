@@ -38,9 +38,17 @@ struct DOCINFOW {
     LPCWSTR lpszDocName = nullptr;
     LPCWSTR lpszOutput = nullptr;  // a file to print into: PDF, or XPS on that printer
 };
+// Where the next job goes when the user has chosen to print into a PDF file. Whoever has better pages than pictures of
+// them writes that file in place of the job.
+struct PrintFile {
+    std::u16string path;  // empty for a job that goes to a printer
+    int copies = 1;
+    bool copyByCopy = true;  // else all copies of a page lie together
+};
+PrintFile TakePrintFile(HDC dc);
 // All above 0 when they worked; otherwise errno says why, as after CreateDCW.
 int StartDocW(HDC dc, const DOCINFOW* info);
-int StartPage(HDC dc);
+int StartPage(HDC dc, BOOL turned = FALSE);  // turned: what is drawn lies on its side, with the paper's height as width
 int EndPage(HDC dc);
 int EndDoc(HDC dc);
 int AbortDoc(HDC dc);

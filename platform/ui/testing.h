@@ -49,6 +49,9 @@ bool SaveScreenshot(HWND window, const std::string& pngPath);  // null: the acti
 // As if the desktop's resolution had changed: every top-level window gets WM_DPICHANGED.
 void SetDpi(int dpi);
 
+// Brings a window to the front; null: another program's.
+void Activate(HWND window);
+
 // Files dragged in from a file manager.
 void Drop(HWND window, int x, int y, const std::vector<std::string>& files);
 std::u16string VisibleTooltip();  // empty when there is none

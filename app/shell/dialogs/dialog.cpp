@@ -10,6 +10,7 @@
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/state.h"
 #include "app/shell/window/window_input.h"
+#include "platform/base/digits.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
@@ -92,7 +93,7 @@ void PutPath(HWND window, const std::u16string& path) {
 
 // Both a point and a comma are understood.
 std::optional<double> NumberIn(HWND window) {
-    std::string text = base::EncodeUtf8(WindowText(window));
+    std::string text = base::EncodeUtf8(base::PlainDigits(WindowText(window)));
     std::erase(text, ' ');
     std::ranges::replace(text, ',', '.');
     return base::ParseReal(text);

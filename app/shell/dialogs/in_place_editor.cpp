@@ -309,9 +309,11 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
     if (!editor) return DefWindowProcW(window, message, wParam, lParam);
     switch (message) {
         case kEndMessage: {
-            // The control's own menu or list has the focus for a while without taking it away.
+            // The control's own menu or list has the focus for a while without taking it away, and another program
+            // gives it back: people change windows to copy what they type here.
             const auto ending = static_cast<Ending>(wParam);
-            if (ending != Ending::FocusLost || GetFocus() != editor->control_) editor->End(ending);
+            const bool staysOpen = GetFocus() == editor->control_ || !GetActiveWindow();
+            if (ending != Ending::FocusLost || !staysOpen) editor->End(ending);
             return 0;
         }
         case kDropDownMessage:

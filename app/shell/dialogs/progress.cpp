@@ -1,7 +1,9 @@
 #include "app/shell/dialogs/progress.h"
 
 #include <algorithm>
+#include <chrono>
 #include <exception>
+#include <semaphore>
 #include <thread>
 
 #include "app/chrome/painter.h"
@@ -30,9 +32,13 @@ void Progress::Report(std::u16string text, int64_t done, int64_t total) {
     share_ = total > 0 ? std::clamp(static_cast<double>(done) / static_cast<double>(total), 0.0, 1.0) : -1;
 }
 
-ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string& text)
-    : owner_(DialogOwner()), ownerWasEnabled_(IsWindowEnabled(owner_)), shownText_(text), dialog_(title) {
-    Report(text);
+ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string& text, Progress* ofOtherWork)
+    : shown_(ofOtherWork ? *ofOtherWork : *this),
+      owner_(DialogOwner()),
+      ownerWasEnabled_(IsWindowEnabled(owner_)),
+      shownText_(text),
+      dialog_(title) {
+    if (!ofOtherWork) Report(text);
     dialog_.Status(shownText_);
     dialog_.Canvas({}, kBarWidth, kBarHeight,
                    [this](const Painter& painter, const RECT& bar) { PaintBar(painter, bar); });
@@ -41,7 +47,7 @@ ProgressWindow::ProgressWindow(const std::u16string& title, const std::u16string
     ReleaseCapture();
     EnableWindow(owner_, FALSE);
     dialog_.Open([this](int) {
-        cancelled_ = true;
+        Cancel();
         dialog_.Refresh();
     });
     window_ = dialog_.Window();
@@ -54,6 +60,10 @@ ProgressWindow::~ProgressWindow() {
     EnableWindow(owner_, ownerWasEnabled_);  // first, so that the desktop can activate it again
     dialog_.Close();
     if (exitCode_) PostQuitMessage(*exitCode_);
+}
+
+void ProgressWindow::Cancel() {
+    cancelled_ = shown_.cancelled_ = true;
 }
 
 void ProgressWindow::PaintBar(const Painter& painter, const RECT& track) const {
@@ -72,9 +82,9 @@ void ProgressWindow::ShowReport() {
     if (GetTickCount() - shownAt_ < kFrameMilliseconds / 2) return;
     shownAt_ = GetTickCount();
     {
-        const std::lock_guard guard(lock_);
-        shownText_ = text_;
-        shownShare_ = share_;
+        const std::lock_guard guard(shown_.lock_);
+        shownText_ = shown_.text_;
+        shownShare_ = shown_.share_;
     }
     dialog_.Refresh();
 }
@@ -82,7 +92,7 @@ void ProgressWindow::ShowReport() {
 void ProgressWindow::Dispatch(const MSG& message) {
     if (message.message == WM_QUIT) exitCode_ = static_cast<int>(message.wParam);
     DispatchMessageW(&message);
-    if (exitCode_ || !IsWindow(window_)) cancelled_ = true;
+    if (exitCode_ || !IsWindow(window_)) Cancel();
 }
 
 bool ProgressWindow::Pump() {
@@ -95,28 +105,31 @@ void ProgressWindow::WaitUntil(const std::atomic<bool>& done) {
     for (MSG message; !done && GetMessageW(&message, nullptr, 0, 0) >= 0; ShowReport()) Dispatch(message);
 }
 
-void ProgressWindow::Wake() const {
-    PostMessageW(nullptr, WM_NULL, 0, 0);
-}
-
 bool RunWithProgress(const std::u16string& title, const std::u16string& text,
-                     const std::function<void(Progress&)>& work) {
-    ProgressWindow window(title, text);
+                     const std::function<void(Progress&)>& work, Appears appears) {
+    constexpr std::chrono::milliseconds kLong{500};
+    Progress progress;
+    progress.Report(text);
     std::atomic<bool> done = false;
+    std::binary_semaphore over{0};
+    std::optional<ProgressWindow> window;
+    if (appears == Appears::AtOnce) window.emplace(title, text, &progress);
     std::exception_ptr failure;
     std::jthread worker([&] {
         try {
-            work(window);
+            work(progress);
         } catch (...) {
             failure = std::current_exception();
         }
         done = true;
-        window.Wake();
+        over.release();
+        PostMessageW(nullptr, WM_NULL, 0, 0);  // wakes the loop of WaitUntil
     });
-    window.WaitUntil(done);
+    if (!window && !over.try_acquire_for(kLong)) window.emplace(title, text, &progress);
+    if (window) window->WaitUntil(done);
     worker.join();
     if (failure) std::rethrow_exception(failure);
-    return !window.Cancelled();
+    return !progress.Cancelled();
 }
 
 HWND OpenProgressWindow() {

@@ -31,25 +31,28 @@ class Progress {
 
 // Runs `work` on a thread of its own, which also is the place to wait for an outside program, and returns when it has
 // ended: false when the user cancelled. The work touches no window, and looks at Cancelled now and then. What it throws
-// is thrown here. Messages and timers go on meanwhile.
+// is thrown here. Messages and timers go on meanwhile. Where the work is mostly over in a moment, the window can wait.
+enum class Appears { AtOnce, WhenItTakesLong };
 bool RunWithProgress(const std::u16string& title, const std::u16string& text,
-                     const std::function<void(Progress&)>& work);
+                     const std::function<void(Progress&)>& work, Appears appears = Appears::AtOnce);
 
 // For work that has to stay on the thread of the windows, as printing does: it calls Pump between its steps.
 class ProgressWindow : public Progress {
   public:
-    ProgressWindow(const std::u16string& title, const std::u16string& text);
+    // Shows its own progress, or what other work has reported so far.
+    ProgressWindow(const std::u16string& title, const std::u16string& text, Progress* ofOtherWork = nullptr);
     ~ProgressWindow();
 
     bool Pump();                                    // paints and takes input; false once the user has cancelled
-    void WaitUntil(const std::atomic<bool>& done);  // whoever sets it calls Wake
-    void Wake() const;                              // from any thread
+    void WaitUntil(const std::atomic<bool>& done);  // whoever sets it posts a message
 
   private:
     void Dispatch(const MSG& message);
+    void Cancel();
     void ShowReport();
     void PaintBar(const Painter& painter, const RECT& track) const;
 
+    Progress& shown_;
     WindowHandle* const owner_;
     const bool ownerWasEnabled_;
     std::u16string shownText_;

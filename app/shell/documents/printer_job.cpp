@@ -36,7 +36,8 @@ const std::u16string& XpsPrinter() {
     return name;
 }
 
-PrinterJob::PrinterJob(const std::u16string& printer, Paper paper) : printer_(OpenPrinter(printer, paper)) {}
+PrinterJob::PrinterJob(const std::u16string& printer, Paper paper)
+    : printer_(OpenPrinter(printer, paper)), isFile_(printer == XpsPrinter()) {}
 
 PrinterJob::~PrinterJob() {
     if (isBegun_) AbortDoc(printer_);
@@ -54,8 +55,8 @@ void PrinterJob::SetPaper(Paper paper) {
 }
 
 PrinterJob::Outcome PrinterJob::Print(tavro::Handle document, int32_t page) {
-    if (StartPage(printer_) < 1) return Outcome::Refused;
-    const bool isDrawn = PrintPage(document, page, printer_);
+    if (isFile_ ? StartPage(printer_) < 1 : !StartSheet(document, page, printer_)) return Outcome::Refused;
+    const bool isDrawn = PrintPage(document, page, printer_, {}, isFile_ ? 0 : kFinestPrint);
     return EndPage(printer_) < 1 ? Outcome::Failed : isDrawn ? Outcome::Printed : Outcome::LeftBlank;
 }
 

@@ -37,6 +37,7 @@ class PrinterJob {
 
   private:
     DeviceContext* printer_;
+    const bool isFile_;  // its pages have their own paper
     bool isBegun_ = false;
 };
 

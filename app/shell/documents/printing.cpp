@@ -5,10 +5,13 @@
 
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/busy.h"
+#include "app/shell/documents/safe_save.h"
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/page_printing.h"
 #include "app/shell/window/bands.h"
 #include "engine/api/pages.h"
+#include "engine/api/save.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/printing.h"
@@ -43,6 +46,33 @@ PrintOutcome PrintActivePages(std::span<const int32_t> pages, HDC printer) {
     return PrintPages(ActiveDocument(), pages, printer, ActiveFileName(), progress);
 }
 
+PrintOutcome PrintIntoFile(tavro::Handle document, std::span<const int32_t> pages, const PrintFile& file,
+                           ProgressWindow& progress) {
+    const auto count = static_cast<int32_t>(pages.size());
+    std::vector<int32_t> sheets;
+    if (file.copyByCopy) {
+        for (int copy = 0; copy < file.copies; ++copy) sheets.insert(sheets.end(), pages.begin(), pages.end());
+    } else {
+        for (const int32_t page : pages) sheets.insert(sheets.end(), static_cast<size_t>(file.copies), page);
+    }
+    const DocumentIsBusy busy;
+    progress.Report(u"Printing " + base::IntToWide(count) + (count == 1 ? u" page..." : u" pages..."));
+    const auto produce = [&](const PieceWriter& write) {
+        const std::function<bool(std::string_view)> take = [&](std::string_view piece) {
+            return progress.Pump() && write(piece);
+        };
+        const auto takeBytes = [](void* context, const void* bytes, uint64_t length) -> int32_t {
+            return (*static_cast<const std::function<bool(std::string_view)>*>(context))(
+                {static_cast<const char*>(bytes), length});
+        };
+        return tavro::pdfWritePrintedPages(document, sheets.data(), static_cast<int32_t>(sheets.size()), takeBytes,
+                                           const_cast<std::function<bool(std::string_view)>*>(&take)) != 0;
+    };
+    if (SafeSave(produce, file.path)) return {.printed = count};
+    if (progress.Cancelled()) return {.aborted = true};
+    return {.failed = count};
+}
+
 }  // namespace
 
 void PrinterEnd::operator()(DeviceContext* printer) const {
@@ -60,6 +90,9 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
                         const std::u16string& jobName, ProgressWindow& progress) {
     const auto count = static_cast<int32_t>(pages.size());
     const PrintOutcome allFailed{.failed = count};
+    if (const PrintFile file = TakePrintFile(printer); !file.path.empty()) {
+        return PrintIntoFile(document, pages, file, progress);
+    }
     const DOCINFOW job{.lpszDocName = jobName.c_str()};
     if (StartDocW(printer, &job) <= 0) return {.failed = count, .refused = true};
     currentProgress = &progress;
@@ -69,11 +102,11 @@ PrintOutcome PrintPages(tavro::Handle document, std::span<const int32_t> pages, 
         progress.Report(u"Printing page " + base::IntToWide(done + 1) + u" of " + base::IntToWide(count) + u"...", done,
                         count);
         if (!progress.Pump()) break;
-        if (StartPage(printer) <= 0) {
+        if (!StartSheet(document, pages[static_cast<size_t>(done)], printer)) {
             outcome.failed += count - done;
             break;
         }
-        const bool isDrawn = PrintPage(document, pages[static_cast<size_t>(done)], printer);
+        const bool isDrawn = PrintPage(document, pages[static_cast<size_t>(done)], printer, {}, kFinestPrint);
         ++(EndPage(printer) > 0 && isDrawn ? outcome.printed : outcome.failed);
     }
     currentProgress = nullptr;

@@ -7,9 +7,13 @@
 #include <utility>
 
 #include "app/shell/attachments.h"
+#include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/binding.h"
+#include "app/shell/documents/busy.h"
+#include "app/shell/documents/newer_file.h"
 #include "app/shell/documents/safe_save.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/feature_hooks.h"
@@ -17,6 +21,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/wait_cursor.h"
+#include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/pages.h"
 #include "engine/api/save.h"
@@ -34,14 +39,27 @@ PreSaveHook preSaveHook;
 std::function<bool()> isProtectionPending;
 ProtectedWriter writeProtected;
 
-// Imports what was left in the file while the document was only read.
-void Complete(Handle document) {
+// Imports what was left in the file while the document was only read. On any thread: a page that takes long to draw has
+// the document for as long.
+void Complete(Handle document, bool isCatalogPending) {
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
-    if (std::exchange(FindDocumentFacts(document)->catalogPending, false)) tavro::pdfImportCatalog(document);
+    if (isCatalogPending) tavro::pdfImportCatalog(document);
+}
+
+bool IsEdited(Handle document) {
+    for (int32_t tab = 0; tab < TabCount(); ++tab) {
+        if (TabAt(tab).working.document == document) return TabAt(tab).edited;
+    }
+    return false;
+}
+
+bool TakePendingCatalog(Handle document) {
+    return std::exchange(FindDocumentFacts(document)->catalogPending, false);
 }
 
 enum class Passwords { Keep, Drop };
 
+// A complete document, on any thread.
 bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
                std::u16string* error) {
     const tavro::TSaveOptions options{.pages = pages.data(),
@@ -52,33 +70,68 @@ bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pa
     };
     if (tavro::pdfSaveCopyTo(document, take, const_cast<PieceWriter*>(&write), &options)) return true;
     if (!error) return false;
-    *error = options.keepProtection && FindDocumentFacts(document)->encrypted
+    *error = options.keepProtection && tavro::pdfImportIsEncrypted(document) > 0
                  ? u"The document could not be written with its own encryption."
                  : u"The document could not be serialised.";
     if (const std::u16string reason = EngineLastMessage(document); !reason.empty()) *error += u"\n" + reason;
     return false;
 }
 
-bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
-                   std::span<const int32_t> pages = {}) {
-    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, pages, write, error); },
-                    target, error);
+enum class Written { Yes, No, Cancelled };
+using Producer = std::function<bool(const PieceWriter& write)>;
+
+// On a thread of its own, so that a slow disk holds up no window. The old file stays until the new one is whole.
+Written WriteInBackground(const std::u16string& target, const std::u16string& source, std::u16string* error,
+                          const Producer& produce) {
+    constexpr uint64_t kStep = 1 << 18;
+    const WaitCursor wait;
+    const DocumentIsBusy busy;
+    const std::u16string text = u"Saving " + FileNameOfPath(target) + u"...";
+    const uint64_t expected = base::StampOfFile(base::EncodeUtf8(source)).size;
+    bool isWritten = false;
+    const auto work = [&](Progress& progress) {
+        uint64_t done = 0, reported = 0;
+        const auto produceAndReport = [&](const PieceWriter& write) {
+            return produce([&](std::string_view piece) {
+                done += piece.size();
+                if (done - reported > kStep) {
+                    reported = done;
+                    progress.Report(text, static_cast<int64_t>(done), static_cast<int64_t>(std::max(done, expected)));
+                }
+                return !progress.Cancelled() && write(piece);
+            });
+        };
+        isWritten = SafeSave(produceAndReport, target, error);
+    };
+    const bool goesOn = RunWithProgress(u"Save", text, work, Appears::WhenItTakesLong);
+    return isWritten ? Written::Yes : goesOn ? Written::No : Written::Cancelled;
 }
 
-bool WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
+Written WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                      std::span<const int32_t> pages = {}) {
+    const bool isCatalogPending = TakePendingCatalog(document), isEdited = IsEdited(document);
+    return WriteInBackground(target, ActivePath(), error, [&](const PieceWriter& write) {
+        Complete(document, isCatalogPending);
+        if (isEdited) tavro::pdfSetModifiedNow(document);
+        return Serialize(document, Passwords::Keep, pages, write, error);
+    });
+}
+
+Written WriteActiveDocument(const std::u16string& target, std::u16string& error, std::string& password) {
     const Handle document = ActiveDocument();
     if (preSaveHook && !preSaveHook(document, target, error)) {
         if (error.empty()) error = u"The save was stopped at your request.";
-        return false;
+        return Written::No;
     }
-    const WaitCursor wait;
-    Complete(document);
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
-    if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return true;
+    const WaitCursor wait;
+    Complete(document, TakePendingCatalog(document));
+    if (IsEdited(document)) tavro::pdfSetModifiedNow(document);
+    if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return Written::Yes;
     if (error.empty()) error = u"The document could not be secured on save.";
-    return false;
+    return Written::No;
 }
 
 bool MayLosePages(const std::u16string& caption) {
@@ -108,6 +161,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
         return false;
     }
     AddRecentFile(path);
+    RememberOpenedFile(path);
     SaveActiveDocState();
     TellWhereExtractionIs(path);
     return true;
@@ -117,7 +171,9 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
     if (!MayLosePages(caption) || !MayPartFromOtherNames(path, caption)) return false;
     std::u16string error;
     std::string password = FindDocumentFacts(ActiveDocument())->password;
-    if (WriteActiveDocument(path, error, password)) return ShowSavedFile(path, password, caption);
+    const Written written = WriteActiveDocument(path, error, password);
+    if (written == Written::Yes) return ShowSavedFile(path, password, caption);
+    if (written == Written::Cancelled) return false;
     const char16_t* advice =
         tavro::pdfHasLostItsFile(ActiveDocument())
             ? u"The reader needs that file to save this document, under any name. You can still save your comments: "
@@ -125,6 +181,29 @@ bool SaveActiveDocumentTo(const std::u16string& path, const std::u16string& capt
             : u"The file on disk was not changed. Your changes are still in the reader; try again or use Save As.";
     ReportError(caption + u" failed.\n\n" + error + u"\n\n" + advice, caption);
     return false;
+}
+
+enum class Answered { Replace, SaveAs, Cancel };
+
+// Another program has written the file since the tab has read it.
+Answered AskToReplaceNewerFile() {
+    constexpr int kReplace = 100;
+    Dialog dialog(u"Save");
+    dialog.Note(ActiveFileName() +
+                u" has been changed by another program since it was opened here.\n\nReplace that version by yours? "
+                u"What the other program wrote will be lost. To keep both, save yours under another name.");
+    dialog.Buttons(u"Save As...");
+    dialog.Answer(kReplace, u"Replace");
+    const int answer = dialog.Run();
+    return answer == kAnswerOk ? Answered::SaveAs : answer == kReplace ? Answered::Replace : Answered::Cancel;
+}
+
+bool SaveInPlace() {
+    // Without the old file there is nothing left to save from, and the user is told so.
+    const bool asks = IsActiveFileNewer() && !tavro::pdfHasLostItsFile(ActiveDocument());
+    const Answered answer = asks ? AskToReplaceNewerFile() : Answered::Replace;
+    if (answer == Answered::SaveAs) return SaveAsDialog();
+    return answer == Answered::Replace && SaveActiveDocumentTo(ActivePath(), u"Save");
 }
 
 bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16string& error) {
@@ -141,19 +220,21 @@ bool ReadInPieces(const std::u16string& path, const PieceWriter& write, std::u16
 // Copies the file byte for byte, so that its signatures stay valid.
 bool CopyActiveFileTo(const std::u16string& path) {
     if (!MayPartFromOtherNames(path, u"Save As")) return false;
-    const WaitCursor wait;
     std::u16string error;
-    if (SafeSave([&](const PieceWriter& write) { return ReadInPieces(ActivePath(), write, error); }, path, &error)) {
+    const std::u16string source = ActivePath();
+    const Written written = WriteInBackground(
+        path, source, &error, [&](const PieceWriter& write) { return ReadInPieces(source, write, error); });
+    if (written == Written::Yes) {
         return ShowSavedFile(path, FindDocumentFacts(ActiveDocument())->password, u"Save As");
     }
-    Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
+    if (written == Written::No) Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
 }
 
 }  // namespace
 
 bool SaveDocument() {
-    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveActiveDocumentTo(ActivePath(), u"Save"));
+    return CommitTyping() && HasDocument() && (!IsDocumentDirty() || SaveInPlace());
 }
 
 bool SaveDocumentAs(const std::u16string& givenPath) {
@@ -161,7 +242,7 @@ bool SaveDocumentAs(const std::u16string& givenPath) {
     const std::u16string path = AbsolutePath(givenPath);
     // When another program has changed or removed the file, only the reader still has what it shows.
     const bool isOnDisk = !IsDocumentDirty() && IsActiveFileUnchanged();
-    if (SameFile(path, ActivePath())) return isOnDisk || SaveActiveDocumentTo(ActivePath(), u"Save");
+    if (SameFile(path, ActivePath())) return isOnDisk || SaveInPlace();
     for (const TabInfo& tab : Tabs()) {
         if (!SameFile(tab.path, path)) continue;
         Warn(u"That file is open in another tab. Close it first.", u"Save As");
@@ -195,6 +276,7 @@ bool IsActiveFileUnchanged() {
 void MarkDocumentDirty() {
     if (!HasDocument()) return;
     App().document.dirty = true;
+    ++App().document.unclaimed.forGood;
     UpdateTitle();
     InvalidateWindow();
 }
@@ -203,7 +285,7 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
     const bool isTab = tab >= 0 && tab < TabCount();
     if (isTab && (tab != ActiveTab() || CommitTyping())) {
         const Handle document = TabAt(tab).working.document;
-        Complete(document);
+        Complete(document, TakePendingCatalog(document));
         return document;
     }
     if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
@@ -220,7 +302,7 @@ std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::spa
 
 bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
-    return document && WriteDocument(document, target, error, pages);
+    return document && WriteDocument(document, target, error, pages) == Written::Yes;
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

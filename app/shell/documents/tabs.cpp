@@ -28,7 +28,15 @@ namespace {
 
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
-    const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
+    const DocumentFacts& facts = *FindDocumentFacts(document.working.document);
+    const int32_t missing = facts.missingPages;
+    if (!missing && facts.isCutOff) {
+        Warn(FileNameOfPath(document.path) +
+             u" is damaged: a part of the file is missing, perhaps because it was not copied or downloaded to its "
+             u"end.\n\n" +
+             base::IntToWide(document.working.pageCount) + (document.working.pageCount == 1 ? u" page" : u" pages") +
+             u" can be read. There may have been more.");
+    }
     if (!missing) return;
     Warn(FileNameOfPath(document.path) + u" is damaged: it says it has " +
          base::IntToWide(missing + document.working.pageCount) + u" pages, but only " +
@@ -91,8 +99,12 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
 void FinishOpening() {
     RenderBookmarkedPages();
     if (FilesToRemember().empty()) return;
-    for (const std::u16string& path : std::exchange(FilesToRemember(), {})) AddRecentFile(path);
-    PruneDocStates(ReadRecentFiles());
+    std::vector<std::u16string> opened;
+    for (const std::u16string& path : std::exchange(FilesToRemember(), {})) {
+        AddRecentFile(path);
+        opened = RememberOpenedFile(path);
+    }
+    PruneDocStates(opened);
 }
 
 int32_t TabCount() {
@@ -157,11 +169,11 @@ void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Han
     }
 }
 
-bool ReopenActive(const std::u16string& path, const std::string& password) {
+bool ReopenActive(const std::u16string& path, const std::string& password, Accept accept) {
     ApplicationState& app = App();
     WorkingDocument working;
     const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
-    if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password) != OpenResult::Opened)
+    if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password, accept) != OpenResult::Opened)
         return false;
     KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
     UnbindActive();
@@ -171,14 +183,20 @@ bool ReopenActive(const std::u16string& path, const std::string& password) {
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
     tab.dirty = tab.edited = false;
+    tab.unclaimed = {};
     if (!BindOrComplain()) return false;
     TellOfMissingPages();
     return true;
 }
 
-bool PromptOpenDocument(const std::u16string& folder) {
-    const std::optional<std::u16string> path = ChooseOpenFile({.folder = folder});
-    return path && OpenDocument(*path);
+bool PromptOpenDocument(const std::u16string& givenFolder) {
+    std::u16string folder = givenFolder;
+    if (const std::vector<std::u16string> recent = ReadRecentFiles(); folder.empty() && !recent.empty()) {
+        folder = base::DecodePath(base::Directory(base::EncodeUtf8(recent.front())));
+    }
+    bool isOneOpen = false;
+    for (const std::u16string& path : ChooseOpenFiles({.folder = folder})) isOneOpen |= OpenDocument(path);
+    return isOneOpen;
 }
 
 bool ActivateTab(int32_t index) {
@@ -210,9 +228,17 @@ bool AskSaveTab(int32_t index) {
     }
 }
 
+// The question is asked over the tab that it is about. Then the one that was read before is in front again.
 void CloseTab(int32_t index) {
-    if (index < 0 || index >= TabCount() || (!App().closing && !AskSaveTab(index))) return;
-    RemoveTab(index, index - 1);
+    if (index < 0 || index >= TabCount()) return;
+    const int32_t shown = ActiveTab();
+    const bool mayClose = App().closing || AskSaveTab(index);
+    const bool comesBack = shown != index && ActiveTab() == index;
+    if (!mayClose) {
+        if (comesBack) ActivateTab(shown);
+        return;
+    }
+    RemoveTab(index, comesBack ? shown - (shown > index) : index - 1);
 }
 
 }  // namespace rireriredor

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "app/shell/documents/working_document.h"
 #include "engine/api/handles.h"
 
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.
@@ -15,7 +16,7 @@ bool OpenDocument(const std::u16string& path, std::string password = {});
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
 // After a save or to revert: the active tab gets its document anew from the file, without changes and history, and
 // keeps its place. When that fails the tab stays as it is, and it is the caller's to say so.
-bool ReopenActive(const std::u16string& path, const std::string& password = {});
+bool ReopenActive(const std::u16string& path, const std::string& password = {}, Accept accept = Accept::Anything);
 // What can wait until the pages are to be seen.
 void FinishOpening();
 bool ActivateTab(int32_t index);

@@ -12,6 +12,7 @@
 #include "app/shell/navigation/view_mapping.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/title.h"
 #include "engine/api/pages.h"
 
 namespace rireriredor {
@@ -39,6 +40,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     bool ok = false;
     {
         EditScope scope(entry.label, entry.page);
+        app.document.unclaimed.isScopeClaimed = true;
         if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
         if (!ok) scope.Cancel();
@@ -94,24 +96,22 @@ UndoEntry OneStep(std::u16string label, std::vector<UndoEntry> entries) {
 
 }  // namespace
 
-UndoStep::UndoStep(std::u16string label) {
-    if (gathered.scopes++ == 0) gathered.label = std::move(label);
-}
+namespace {
 
-UndoStep::~UndoStep() {
-    if (--gathered.scopes > 0 || gathered.entries.empty()) return;
-    std::vector<UndoEntry> entries = std::exchange(gathered.entries, {});
-    PushUndo(entries.size() == 1 ? std::move(entries.front()) : OneStep(gathered.label, std::move(entries)));
-}
-
-void PushUndo(UndoEntry entry) {
-    if (gathered.scopes > 0) {
-        std::vector<UndoEntry>& entries = gathered.entries;
-        if (!entry.series || entries.empty() || entries.back().series != entry.series) {
-            entries.push_back(std::move(entry));
-        }
-        return;
+// A step takes back the changes that were made since the one before it: the scope that it is pushed in, or the last one
+// that has closed.
+void ClaimChange() {
+    ApplicationState& app = App();
+    UnclaimedChanges& changes = app.document.unclaimed;
+    if (app.openEditScopes) {
+        changes.isScopeClaimed = true;
+    } else if (changes.sinceStep > 0) {
+        --changes.sinceStep;
     }
+    changes.forGood += std::exchange(changes.sinceStep, 0);
+}
+
+void Push(UndoEntry entry) {
     TabRecord& document = App().document;
     Stack& undo = document.undo;
     const bool goesOn = entry.series && document.redo.empty() && !undo.empty() && undo.back().series == entry.series;
@@ -119,12 +119,48 @@ void PushUndo(UndoEntry entry) {
     document.redo.clear();
     while (undo.size() > kUndoSteps || (undo.size() > 1 && tavro::pdfSnapshotBytes(ActiveDocument()) > kUndoBytes)) {
         undo.erase(undo.begin());
+        ++document.unclaimed.forGood;
     }
     InvalidateWindow();
 }
 
+// Then the document is as its file has it.
+void ForgetChangesThatWereUndone() {
+    TabRecord& document = App().document;
+    const bool isAsItWas = std::ranges::all_of(document.undo, &UndoEntry::keepsClean);
+    if (!isAsItWas || document.unclaimed.sinceStep || document.unclaimed.forGood) return;
+    document.dirty = document.edited = false;
+    UpdateTitle();
+}
+
+}  // namespace
+
+UndoStep::UndoStep(std::u16string label) {
+    if (gathered.scopes++ == 0) gathered.label = std::move(label);
+}
+
+UndoStep::~UndoStep() {
+    if (--gathered.scopes > 0 || gathered.entries.empty()) return;
+    std::vector<UndoEntry> entries = std::exchange(gathered.entries, {});
+    Push(entries.size() == 1 ? std::move(entries.front()) : OneStep(gathered.label, std::move(entries)));
+}
+
+void PushUndo(UndoEntry entry) {
+    ClaimChange();
+    if (gathered.scopes > 0) {
+        std::vector<UndoEntry>& entries = gathered.entries;
+        if (!entry.series || entries.empty() || entries.back().series != entry.series) {
+            entries.push_back(std::move(entry));
+        }
+        return;
+    }
+    Push(std::move(entry));
+}
+
 bool Undo() {
-    return ApplyUndoStep(&TabRecord::undo, &TabRecord::redo, &UndoEntry::undo, u"undone.");
+    if (!ApplyUndoStep(&TabRecord::undo, &TabRecord::redo, &UndoEntry::undo, u"undone.")) return false;
+    ForgetChangesThatWereUndone();
+    return true;
 }
 
 bool Redo() {
@@ -140,8 +176,9 @@ bool CanRedo() {
 }
 
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {
-    std::erase_if(App().document.undo, isVoid);
-    std::erase_if(App().document.redo, isVoid);
+    TabRecord& document = App().document;
+    document.unclaimed.forGood += static_cast<int32_t>(std::erase_if(document.undo, isVoid));
+    std::erase_if(document.redo, isVoid);
     InvalidateWindow();
 }
 

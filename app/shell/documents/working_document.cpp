@@ -5,6 +5,8 @@
 #include <memory>
 #include <utility>
 
+#include "app/shell/dialogs/progress.h"
+#include "app/shell/paths.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
 #include "engine/api/outline.h"
@@ -33,19 +35,28 @@ PasswordHook& OpenPasswordHook() {
     return hook;
 }
 
-bool ImportNeedsPassword(Handle document, int32_t firstMessage) {
+uint32_t FlagsOfMessage(Handle document, int32_t number) {
     tavro::TPdfMessage message{};
     message.structSize = sizeof message;
-    return tavro::pdfGetMessage(document, firstMessage, &message) && (message.flags & tavro::kMessageNeedsPassword);
+    return tavro::pdfGetMessage(document, number, &message) ? message.flags : 0;
+}
+
+// Not on the thread of the windows, which may have to wait for a slow disk or a file of a million parts.
+bool RunAside(const std::u16string& path, const std::function<void(Progress&)>& work) {
+    return RunWithProgress(u"Open", u"Opening " + FileNameOfPath(path) + u"...", work, Appears::WhenItTakesLong);
 }
 
 bool Import(Handle document, const std::u16string& path, const std::string* bytes, const std::string& password) {
     if (bytes) return tavro::OpenImportBuffer(document, bytes->data(), static_cast<uint32_t>(bytes->size())) == 0;
-    return tavro::OpenImportFile(document, path.c_str(), 0, password.empty() ? nullptr : password.c_str()) == 0;
+    bool isOpen = false;
+    RunAside(path, [&](Progress&) {
+        isOpen = tavro::OpenImportFile(document, path.c_str(), 0, password.empty() ? nullptr : password.c_str()) == 0;
+    });
+    return isOpen;
 }
 
 OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, const std::string* bytes,
-                                   std::string& password) {
+                                   std::string& password, Accept accept) {
     // A file that has only its attachments encrypted can be read without its password, but not saved.
     bool opensWithout = false;
     const auto giveUp = [&](OpenResult result) {
@@ -55,9 +66,12 @@ OpenResult ImportAskingForPassword(Handle document, const std::u16string& path, 
     for (int32_t attempt = 0;; ++attempt) {
         const int32_t firstMessage = tavro::pdfMessageCount(document);
         const bool opened = Import(document, path, bytes, password);
-        if (!ImportNeedsPassword(document, firstMessage)) return opened ? OpenResult::Opened : OpenResult::NotAPdf;
+        const uint32_t message = FlagsOfMessage(document, firstMessage);
+        if (message & tavro::kMessageUnknownProtection) return OpenResult::NeedsCertificate;
+        if (!(message & tavro::kMessageNeedsPassword)) return opened ? OpenResult::Opened : OpenResult::NotAPdf;
         opensWithout |= opened;
-        if (bytes || !OpenPasswordHook() || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
+        const bool mayAsk = !bytes && OpenPasswordHook() && accept == Accept::Anything;
+        if (!mayAsk || attempt == kPasswordAttempts) return giveUp(OpenResult::PasswordRefused);
         password.clear();
         if (!OpenPasswordHook()(path, attempt, password) || password.empty()) return giveUp(OpenResult::Cancelled);
     }
@@ -76,19 +90,21 @@ DocumentFacts ReadFacts(Handle document, const std::string& password) {
         facts.password = password;
     }
     facts.signedFile = tavro::pdfImportSignatureCount(document) > 0;  // not every signer sets /SigFlags
+    facts.isCutOff = tavro::pdfImportIsCutOff(document) != 0;
     return facts;
 }
 
-OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes, std::string password) {
+// What the opened file holds, but for the content of its pages.
+OpenResult ReadStructure(WorkingDocument& record, const std::string& password, DocumentFacts& facts,
+                         const std::function<bool(int32_t page, int32_t pages)>& goesOn) {
     const Handle document = record.document;
-    if (!tavro::pdfCreateNewPDF(document, nullptr)) return OpenResult::NotAPdf;
-    const OpenResult imported = ImportAskingForPassword(document, path, bytes, password);
-    if (imported != OpenResult::Opened) return imported;
-
     tavro::pdfSetImportFlags(document, tavro::kImportForEditing);
     tavro::pdfSetDocFlags(document, static_cast<uint32_t>(tavro::pdfGetDocFlags(document)) | tavro::kDocumentOnDemand);
     const int32_t pages = tavro::pdfImportPageCount(document);
-    for (int32_t page = 1; page <= pages; ++page) tavro::pdfImportPage(document, page);
+    for (int32_t page = 1; page <= pages; ++page) {
+        if (!goesOn(page, pages)) return OpenResult::Cancelled;
+        tavro::pdfImportPage(document, page);
+    }
     record.pageCount = tavro::pdfPageCount(document);
     if (record.pageCount < 1) return OpenResult::NoPages;
     if (tavro::pdfHasOpenPage(document)) tavro::pdfCloseOpenPage(document);
@@ -102,12 +118,32 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
     tavro::pdfImportBookmarks(document);
     tavro::pdfImportDocInfo(document);
     tavro::pdfImportXmpPacket(document);
-    DocumentFacts facts = ReadFacts(document, password);
+    facts = ReadFacts(document, password);
     facts.missingPages =
         std::max({pages, tavro::pdfImportStatedPageCount(document), record.pageCount}) - record.pageCount;
-    StoreDocumentFacts(document, facts);
     record.hasOutline = tavro::pdfBookmarkCount(document) > 0;
     return OpenResult::Opened;
+}
+
+OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::string* bytes, std::string password,
+                Accept accept) {
+    if (!tavro::pdfCreateNewPDF(record.document, nullptr)) return OpenResult::NotAPdf;
+    OpenResult result = ImportAskingForPassword(record.document, path, bytes, password, accept);
+    if (result != OpenResult::Opened) return result;
+    if (accept == Accept::OnlyWhole && tavro::pdfGetRepairMode(record.document)) return OpenResult::Damaged;
+
+    DocumentFacts facts;
+    const bool goesOn = RunAside(path, [&](Progress& progress) {
+        constexpr int32_t kPagesAStep = 256;
+        const std::u16string text = u"Opening " + FileNameOfPath(path) + u"...";
+        result = ReadStructure(record, password, facts, [&](int32_t page, int32_t pages) {
+            if (page % kPagesAStep == 0) progress.Report(text, page, pages);
+            return !progress.Cancelled();
+        });
+    });
+    if (!goesOn) return OpenResult::Cancelled;
+    if (result == OpenResult::Opened) StoreDocumentFacts(record.document, facts);
+    return result;
 }
 
 }  // namespace
@@ -120,13 +156,16 @@ std::u16string WhyNotOpened(OpenResult result) {
             return u"The file has no pages that can be read.";
         case OpenResult::PasswordRefused:
             return u"The password was not accepted.";
+        case OpenResult::NeedsCertificate:
+            return u"It is encrypted for the owners of certain certificates. This program can open only files that are "
+                   u"encrypted with a password.";
         default:
             return u"It is not a PDF file, or it is damaged beyond repair.";
     }
 }
 
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
-                       std::string password) {
+                       std::string password, Accept accept) {
     CloseWorking(record);
     record.singlePage = singlePage;
     record.pathUtf8 = base::EncodeUtf8(path);
@@ -136,7 +175,7 @@ OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocum
         static uint64_t lastSerial = 0;
         record.serial = ++lastSerial;
         record.document = tavro::pdfNewPDF();
-        result = record.document ? Fill(record, path, bytes, std::move(password)) : OpenResult::NotAPdf;
+        result = record.document ? Fill(record, path, bytes, std::move(password), accept) : OpenResult::NotAPdf;
     }
     if (result != OpenResult::Opened) CloseWorking(record);
     return result;

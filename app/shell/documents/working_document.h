@@ -26,13 +26,18 @@ struct WorkingDocument {
     bool hasOutline = false;
 };
 
-enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Cancelled };
+enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, NeedsCertificate, Damaged, Cancelled };
 std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
+enum class Accept {
+    Anything,
+    OnlyWhole  // no file that had to be repaired, and no question for a password
+};
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
-// names it. Asks the password hook for an encrypted file that `password` does not open.
+// names it. Asks the password hook for an encrypted file that `password` does not open. Shows how far it is when it
+// takes long.
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record,
-                       const std::string* bytes = nullptr, std::string password = {});
+                       const std::string* bytes = nullptr, std::string password = {}, Accept accept = Accept::Anything);
 void CloseWorking(WorkingDocument& record);
 bool IsFileUnchanged(const WorkingDocument& record);  // since it was opened
 
@@ -47,6 +52,7 @@ struct DocumentFacts {
     bool signedFile = false;     // it has signatures that a rewrite breaks
     bool catalogPending = true;  // pdfImportCatalog has still to run before the first save
     int32_t missingPages = 0;    // pages of the file that could not be imported: a save would lose them
+    bool isCutOff = false;       // there may have been more pages, but nothing tells how many
 };
 void StoreDocumentFacts(tavro::Handle document, const DocumentFacts& facts);
 DocumentFacts* FindDocumentFacts(tavro::Handle document);  // null for a document that is not open

@@ -98,8 +98,10 @@ void WriteFilePage(ManualWriter& writer) {
          u"replaces the old one only when it is complete, so a save that fails leaves the file as it was and your "
          u"changes in the reader. After a save, the steps before it can no longer be undone. Revert discards the "
          u"changes and reads the file again.",
-         u"Print prints what you see, unsaved changes included, on a printer or into a PDF file; pages are fitted to "
-         u"the paper."});
+         u"When another program has written the file meanwhile, the reader asks before it replaces that version; a tab "
+         u"without changes shows it by itself.",
+         u"Print prints what you see, unsaved changes included, on a printer or into a PDF file. On paper, pages are "
+         u"fitted to the sheet and wide ones are turned; in a file they keep their size, and their text."});
 }
 
 void WriteMenu(ManualWriter& writer, std::string_view menu) {

@@ -1,6 +1,9 @@
 #include "app/shell/navigation/page_printing.h"
 
+#include "engine/api/geometry.h"
 #include "engine/api/page_output.h"
+#include "engine/api/render.h"
+#include "platform/ui/printing.h"
 
 namespace rireriredor {
 namespace {
@@ -14,6 +17,12 @@ int32_t DrawStrip(void* dc, const tavro::TPrintStrip* strip) {
 }
 
 }  // namespace
+
+bool StartSheet(tavro::Handle document, int32_t page, HDC printer) {
+    tavro::PageGeometry geometry;
+    const bool isWide = tavro::GetPageGeometry(document, page, &geometry) && geometry.Width() > geometry.Height();
+    return StartPage(printer, isWide && GetDeviceCaps(printer, HORZRES) < GetDeviceCaps(printer, VERTRES)) > 0;
+}
 
 bool PrintPage(tavro::Handle document, int32_t page, HDC dc, POINT margins, int32_t dpi) {
     if (!dc) return false;

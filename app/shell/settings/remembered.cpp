@@ -6,6 +6,7 @@
 
 #include "app/shell/paths.h"
 #include "app/shell/settings/settings.h"
+#include "platform/base/files.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 #include "platform/ui/window.h"
@@ -66,10 +67,10 @@ void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
                 base::FormatFixed(place.intoPage, 5), base::FormatInt(fit)}));
 }
 
-void PruneDocStates(const std::vector<std::u16string>& recentFiles) {
+void PruneDocStates(const std::vector<std::u16string>& files) {
     SettingsGroup places(kDocuments);
     for (const std::u16string& name : places.Names()) {
-        if (!std::ranges::count(recentFiles, name)) places.Delete(name);
+        if (!std::ranges::count(files, name)) places.Delete(name);
     }
 }
 
@@ -95,12 +96,29 @@ void WriteRecentFiles(const std::vector<std::u16string>& files) {
 }
 
 void AddRecentFile(const std::u16string& path) {
-    if (IsNoState()) return;
+    // The manual and summaries of comments are made there.
+    const bool isOwn = base::EncodeUtf8(path).starts_with(base::CacheFolder() + "/");
+    if (IsNoState() || isOwn) return;
     std::vector<std::u16string> files = ReadRecentFiles();
     std::erase_if(files, [&](const std::u16string& file) { return SameFile(file, path); });
     files.insert(files.begin(), path);
     files.resize(std::min(files.size(), kRecentFiles));
     WriteRecentFiles(files);
+}
+
+std::vector<std::u16string> RememberOpenedFile(const std::u16string& path) {
+    constexpr char16_t kOpenedFiles[] = u"OpenedFiles";
+    constexpr size_t kMostFiles = 200;
+    if (IsNoState()) return {};
+    std::vector<std::u16string> files{path};
+    for (const std::u16string& kept : ReadSettingStringList(kOpenedFiles)) {
+        const std::u16string file = PathFromSettings(kept);
+        if (file != path && files.size() < kMostFiles) files.push_back(file);
+    }
+    std::vector<std::u16string> kept;
+    for (const std::u16string& file : files) kept.push_back(PathForSettings(file));
+    WriteSettingStringList(kOpenedFiles, kept);
+    return files;
 }
 
 std::optional<int> RestoreWindowPlacement(HWND window) {
@@ -119,12 +137,11 @@ std::optional<int> RestoreWindowPlacement(HWND window) {
     return static_cast<int>(placement.showCmd);
 }
 
-void SaveWindowPlacement(const WINDOWPLACEMENT& placement) {
+void SaveWindowPlacement(const RECT& rect, bool isMaximized) {
     if (IsNoState()) return;
-    const RECT& rect = placement.rcNormalPosition;
     WriteSettingString(u"Window",
                        Joined({base::FormatInt(rect.left), base::FormatInt(rect.top), base::FormatInt(rect.right),
-                               base::FormatInt(rect.bottom), base::FormatInt(placement.showCmd == SW_SHOWMAXIMIZED)}));
+                               base::FormatInt(rect.bottom), base::FormatInt(isMaximized)}));
 }
 
 }  // namespace rireriredor

@@ -54,8 +54,7 @@ void ScrollAndSettle(int32_t y) {
 }
 
 void OnEscape() {
-    ApplicationState& app = App();
-    app.pointer.typedPage = 0;
+    const ApplicationState& app = App();
     if (IsSearching()) {
         StopSearch();
     } else if (chrome::IsBackstageShown()) {
@@ -148,7 +147,14 @@ void ShowMenuByKey() {
 
 }  // namespace
 
+void ForgetTypedPage() {
+    if (!std::exchange(App().pointer.typedPage, 0)) return;
+    UpdateTitle();
+    chrome::UpdateStatusBar();
+}
+
 void OnKeyDown(int key) {
+    if (key == VK_ESCAPE) ForgetTypedPage();  // whatever else the key ends
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
     if (IsMenuKey(pressed)) return ShowMenuByKey();
     if (chrome::OnKey(key)) return;

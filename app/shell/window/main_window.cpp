@@ -8,6 +8,7 @@
 #include "app/shell/diagnostics.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/password_prompt.h"
+#include "app/shell/documents/newer_file.h"
 #include "app/shell/documents/parked_stores.h"
 #include "app/shell/documents/rendered_pages.h"
 #include "app/shell/documents/session.h"
@@ -76,14 +77,12 @@ void OnCreate(HWND main) {
 }
 
 // Closes everything in the order in which it depends on each other: packages, tabs, renderers.
-void OnDestroy(HWND main) {
+void OnDestroy() {
     ApplicationState& app = App();
     app.closing = true;
     features::OnDestroy();
     SaveSession();
     StopAllTimers();
-    WINDOWPLACEMENT placement = app.window.placementBefore;
-    if (app.window.fullScreen || GetWindowPlacement(main, &placement)) SaveWindowPlacement(placement);
     FinishOpening();
     while (TabCount()) CloseTab(TabCount() - 1);
     JoinAllParkedStores();
@@ -97,7 +96,15 @@ bool MayClose() {
     return true;
 }
 
+// The window keeps its last picture.
+void PaintLater(HWND main) {
+    PAINTSTRUCT paint;
+    BeginPaint(main, &paint);
+    EndPaint(main, &paint);
+}
+
 void OnPaint(HWND main) {
+    if (App().busyDocuments) return PaintLater(main);
     if (const int32_t wait = std::exchange(App().waitAtNextPaint, 0)) SettleRender(wait);
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(main, &paint);
@@ -116,18 +123,21 @@ void CreatePanels() {
 }
 
 void OnTimer() {
-    if (!App().window.uiReady) return;
+    if (!App().window.uiReady || App().busyDocuments) return;
     CreatePanels();
     chrome::OnTimer();
     ImportAnnotationsInSpareTime();
     features::OnTimer();
     if (const std::u16string failure = mail::TakeLateFailure(); !failure.empty()) Warn(failure);
-    if (!std::exchange(App().window.hasTicked, true)) {
+    const bool isFree = IsWindowEnabled(App().window.main);  // nothing is being opened or asked
+    if (isFree && !std::exchange(App().window.hasTicked, true)) {
         mail::RemoveOldAttachments();
         RestoreSession();
     }
     FinishOpening();
     OpenHandedOverFiles();
+    ReadNewerFile();
+    if (isFree) RememberSession();
     UpdateTitle();
     if (IsSearching()) InvalidateDocumentArea();  // says how far it is
 }
@@ -269,7 +279,7 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
             OnCreate(main);
             return 0;
         case WM_DESTROY:
-            OnDestroy(main);
+            OnDestroy();
             return 0;
         case WM_CLOSE:
             if (!MayClose()) return 0;
@@ -281,6 +291,7 @@ LRESULT MainWindowProc(HWND main, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_SIZE:
             if (!app.window.uiReady) return 0;
             chrome::SetMaximized(wParam == SIZE_MAXIMIZED);
+            if (app.busyDocuments) return 0;
             Relayout();
             InvalidateWindow();
             return 0;

@@ -16,6 +16,7 @@
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
 #include "app/shell/window/context_menus.h"
+#include "app/shell/window/keyboard.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/timers.h"
 #include "app/shell/window/window_chrome.h"
@@ -146,6 +147,7 @@ void OnLeftDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
     SetFocus(app.window.main);
+    ForgetTypedPage();
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
     if (!IsInDocumentArea(x, y)) return reading_aids::OnRulerDown(x, y);

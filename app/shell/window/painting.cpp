@@ -72,10 +72,28 @@ void PaintSearchProgress(HDC dc, const RECT& area) {
                          base::FormatInt(app.document.working.pageCount) + "\u2026  (Esc stops)");
     const Font font = ChromeFont(13, app.window.dpi);
     const int width = TextWidth(text, font) + Scaled(32), left = (area.left + area.right - width) / 2;
-    const RECT box{left, area.top + Scaled(12), left + width, area.top + Scaled(44)};
+    RECT box{left, area.top + Scaled(12), left + width, area.top + Scaled(44)};
+    if (RECT dialog, hidden; app.find.dialog && GetWindowRect(app.find.dialog, &dialog)) {
+        POINT corner{dialog.left, dialog.top};
+        ScreenToClient(app.window.main, &corner);
+        OffsetRect(&dialog, corner.x - dialog.left, corner.y - dialog.top);
+        if (IntersectRect(&hidden, &box, &dialog)) OffsetRect(&box, 0, area.bottom - Scaled(12) - box.bottom);
+    }
     const ChromeColours& colours = CurrentChromeColours();
     PainterOn(dc).Rounded(box, Scaled(6), colours.window, colours.accent);
     PainterOn(dc).Text(text, box, font, colours.text, TextAlign::Centre);
+}
+
+void TellOfPagesGivenUp(const Painter& painter, const RECT& area) {
+    const ApplicationState& app = App();
+    for (const int32_t page : VisiblePages()) {
+        RECT rect;
+        if (!app.store->IsGivenUp(page, app.document.zoom) || !PageRectInView(page, rect)) continue;
+        OffsetRect(&rect, area.left, area.top);
+        IntersectRect(&rect, &rect, &area);
+        painter.Text(u"This page could not be drawn. It may need more memory than is free.", rect,
+                     ChromeFont(13, app.window.dpi), RGB(0x60, 0x60, 0x66), TextAlign::Centre);
+    }
 }
 
 void PaintPages(HDC dc, const RECT& area, const RECT& update) {
@@ -93,6 +111,7 @@ void PaintPages(HDC dc, const RECT& area, const RECT& update) {
     static bool isFirst = true;
     if (frame.pagesExact > 0 && std::exchange(isFirst, false)) StartupStep("first page");
     ShowFrame(PainterOn(dc), {area.left, area.top}, frame);
+    TellOfPagesGivenUp(PainterOn(dc), area);
 }
 
 // The window keeps its own pixels and shows them when the paint is over, so that overlays never flicker.

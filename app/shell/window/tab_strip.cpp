@@ -54,7 +54,7 @@ void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
          colours.border);
 
     const COLORREF ink = active ? colours.text : colours.secondaryText;
-    const std::u16string caption = FileNameOfPath(document.path) + (document.dirty ? u"*" : u"");
+    const std::u16string caption = (document.dirty ? u"*" : u"") + FileNameOfPath(document.path);
     RECT text{rect.left + Scaled(kTextLeft), rect.top, rect.right - Scaled(kTextRight), rect.bottom};
     SetTextColor(dc, ink);
     DrawTextW(dc, caption.c_str(), -1, &text, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);

@@ -112,6 +112,7 @@ bool OnToolKey(const KeyPress& press) {
     const ToolController& tools = Controller();
     const auto [key, control, shift] = press;
     if (key == kKeyEscape) return OnEscape();
+    if (control && RestyleTyping(key)) return true;
     if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
     if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {
         const int32_t page = tools.selected->page;

@@ -37,6 +37,8 @@ struct Typing {
     InPlaceEditor::Font font = {};
     bool selectsShape = false;  // when it is made
 
+    bool isRestyled = false;  // while it was typed
+
     bool IsNew() const { return shape.handles.empty(); }
     // A box that was dragged open grows downwards only.
     bool HasFixedWidth() const { return IsNew() && covered.Width() > 0; }
@@ -196,7 +198,7 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
     InvalidateDocumentArea();
     if (!done || !result.Committed() || !HasDocument()) return;
     Created& shape = done->shape;
-    if (done->IsNew() ? result.text.empty() : !result.changed) return;
+    if (done->IsNew() ? result.text.empty() : !result.changed && !done->isRestyled) return;
     if (result.text.empty()) {
         SelectShapes({shape});
         return DeleteSelection();
@@ -210,6 +212,8 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
     if (!done->IsNew()) {
         ApplyEdit(shape, u"Edit text", [&](Created& edited) {
             edited.text = shape.text;
+            edited.style.bold = shape.style.bold;
+            edited.style.italic = shape.style.italic;
             edited.rects = shape.rects;
         });
         if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
@@ -326,6 +330,15 @@ bool IsEditorOpen() {
 void CloseEditor(bool commit) {
     if (!commit) return Editor().Cancel();
     Editor().Commit();
+}
+
+bool RestyleTyping(int key) {
+    if (!typing || typing->shape.type != tavro::kTypeFreeText || (key != 'B' && key != 'I')) return false;
+    bool& isOn = key == 'B' ? typing->shape.style.bold : typing->shape.style.italic;
+    isOn = !isOn;
+    typing->isRestyled = true;
+    KeepEditorOnShape();
+    return true;
 }
 
 void CommitAndSelectText() {

@@ -17,7 +17,8 @@ void EditTextShape(Created shape);
 bool IsEditorOpen();
 void CloseEditor(bool commit);
 void CommitAndSelectText();
-void KeepEditorOnShape();  // after scrolling and zooming
+bool RestyleTyping(int key);  // with Ctrl: bold and italic, for the whole text
+void KeepEditorOnShape();     // after scrolling and zooming
 
 // Gives the box of a text whose style was `before` the room that the text needs now.
 void FitRestyledText(Created& shape, const ToolStyle& before);

@@ -99,6 +99,10 @@ int32_t pdfSetDocInfo(Handle document, uint32_t key, const char16_t* value) {
     });
 }
 
+int32_t pdfSetModifiedNow(Handle document) {
+    return ChangeDocument(document, RenewModificationDate);
+}
+
 int32_t pdfSetXmpMetadata(Handle document, const void* bytes, uint32_t length) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         doc.output->XmpMetadata.assign(static_cast<const char*>(bytes), bytes ? length : 0);

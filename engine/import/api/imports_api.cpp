@@ -125,6 +125,11 @@ int32_t pdfGetRepairMode(Handle document) {
     });
 }
 
+int32_t pdfImportIsCutOff(Handle document) {
+    return ReadDocument(
+        document, [](const TTavroPdfDoc& doc) { return doc.import->current && doc.import->current->parser->isCutOff; });
+}
+
 int32_t pdfImportIsOwnerPassword(Handle document, const char* password) {
     return ReadDocument(document,
                         [&](const TTavroPdfDoc& doc) { return ImportHasOwnerPassword(doc, ByteArgument(password)); });

@@ -214,7 +214,7 @@ int32_t pdfPSRSelectText(Handle handle, const float* from, const float* to, PsrF
         const size_t start = from ? PositionAt(context.Text(), context.Flow(), {from[0], from[1]}) : 0;
         const size_t end = to ? PositionAt(context.Text(), context.Flow(), {to[0], to[1]}) : context.Flow().text.size();
         const TextStretch selected{std::min(start, end), std::max(start, end)};
-        context.selectedText = context.TextOf(selected);
+        context.selectedText = context.CopyOf(selected);
         return FillMatch(context, selected, context.selectedText, *match);
     });
 }

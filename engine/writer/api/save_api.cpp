@@ -9,6 +9,7 @@
 #include "engine/document/output.h"
 #include "engine/document/records/conformance_records.h"
 #include "engine/import/opened_source.h"
+#include "engine/writer/printed_document.h"
 #include "engine/writer/save_path.h"
 #include "platform/base/text.h"
 
@@ -52,6 +53,17 @@ int32_t pdfSaveCopyTo(Handle document, TTakeBytes take, void* context, const TSa
     };
     return ChangeDocument(document,
                           [&](TTavroPdfDoc& doc) { return take && SaveCopyTo(doc, sink, OptionsOf(doc, options)); });
+}
+
+int32_t pdfWritePrintedPages(Handle document, const int32_t* pages, int32_t pageCount, TTakeBytes take, void* context) {
+    const auto sink = [&](const void* bytes, uint64_t length) {
+        if (!take(context, bytes, length)) throw StreamError("The bytes were not taken");
+    };
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        std::vector<int32_t> chosen;
+        for (int32_t i = 0; pages && i < pageCount; ++i) chosen.push_back(pages[i] - 1);
+        return take && Attempt(doc, "Print", [&] { WritePrintedDocument(doc, NewSinkOutput(sink), chosen); });
+    });
 }
 
 const void* pdfSaveCopyToMemory(Handle document, uint64_t* length, const TSaveOptions* options) {

@@ -12,21 +12,6 @@
 namespace tavro {
 namespace {
 
-void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
-    dict->Set("MediaBox", MakeRectArray(media));
-    if (page.cropBox) {
-        const Rect crop = page.cropBox->Intersected(media);
-        dict->Set("CropBox", MakeRectArray(crop.IsEmpty() ? *page.cropBox : crop));
-    }
-    if (page.bleedBox) dict->Set("BleedBox", MakeRectArray(*page.bleedBox));
-    if (page.trimBox) dict->Set("TrimBox", MakeRectArray(*page.trimBox));
-    if (page.artBox) dict->Set("ArtBox", MakeRectArray(*page.artBox));
-    const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog->userUnit;
-    if (unit > 0 && unit != 1) dict->Set("UserUnit", NewPdfReal(unit));
-    if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
-}
-
 void SetResources(SaveContext& save, const TTavroPdfPage& page, const ObjectSource& from, IPtr<IPdfObj> resources,
                   const IPtr<IPdfDict>& dict) {
     const auto content = [&]() -> std::optional<std::string> {
@@ -70,8 +55,7 @@ void SetUntouchedAnnotations(SaveContext& save, const TTavroPdfPage& page, const
 }
 
 void SetOwnContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
-    SetResources(save, page, ObjectSource(&save.doc.objects), NewPdfRef(page.resourcesObject, 0), dict);
-    if (page.writer) dict->Set("Contents", Reference(save.file.Add(save.DataStream(page.writer->text))));
+    SetContent(save, page, dict);
     SetEntries(dict, save.CarryEntries(page.otherEntries));
 }
 
@@ -141,6 +125,41 @@ void WritePage(SaveContext& save, int32_t index, uint32_t pageTree) {
 }
 
 }  // namespace
+
+void SetBoxes(const SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    const Rect media = page.mediaBox.value_or(Rect{0, 0, page.width, page.height});
+    dict->Set("MediaBox", MakeRectArray(media));
+    if (page.cropBox) {
+        const Rect crop = page.cropBox->Intersected(media);
+        dict->Set("CropBox", MakeRectArray(crop.IsEmpty() ? *page.cropBox : crop));
+    }
+    if (page.bleedBox) dict->Set("BleedBox", MakeRectArray(*page.bleedBox));
+    if (page.trimBox) dict->Set("TrimBox", MakeRectArray(*page.trimBox));
+    if (page.artBox) dict->Set("ArtBox", MakeRectArray(*page.artBox));
+    const double unit = page.userUnit != 1 ? page.userUnit : save.doc.catalog->userUnit;
+    if (unit > 0 && unit != 1) dict->Set("UserUnit", NewPdfReal(unit));
+    if (page.NormalisedRotation()) dict->Set("Rotate", NewPdfInt(page.NormalisedRotation()));
+}
+
+void SetContent(SaveContext& save, const TTavroPdfPage& page, const IPtr<IPdfDict>& dict) {
+    if (!page.contentPending) {
+        SetResources(save, page, ObjectSource(&save.doc.objects), NewPdfRef(page.resourcesObject, 0), dict);
+        if (page.writer) dict->Set("Contents", Reference(save.file.Add(save.DataStream(page.writer->text))));
+        return;
+    }
+    const ObjectSource file = page.source->Objects();
+    const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
+    const IPtr<IPdfObj> content = original ? save.carried.Carry(file, original->Get("Contents")) : nullptr;
+    if (content && content->Type() != kPdfNull) dict->Set("Contents", content);
+    SetResources(save, page, file, original ? original->Get("Resources") : nullptr, dict);
+}
+
+IPtr<IPdfObj> TransparencyGroup(SaveContext& save, const TTavroPdfPage& page) {
+    if (!page.contentPending) return save.CarryEntries(page.otherEntries)->Get("Group");
+    const ObjectSource file = page.source->Objects();
+    const IPtr<IPdfDict> original = file.File()->GetPageDict(page.sourcePage.index);
+    return original ? save.carried.Carry(file, original->Get("Group")) : nullptr;
+}
 
 void WritePages(SaveContext& save, uint32_t pageTree) {
     const IPtr<IPdfDict> root = NewPdfDict();

@@ -7,6 +7,7 @@
 
 #include "platform/ui/controls/control.h"
 #include "platform/ui/controls/tooltips.h"
+#include "platform/ui/desktop/drop_files.h"
 #include "platform/ui/windows/input.h"
 
 namespace desktop {
@@ -29,6 +30,15 @@ void RegisterControls() {
     }
 }
 
+}  // namespace desktop
+
+void SetAccessibleName(HWND control, LPCWSTR name) {
+    if (const desktop::Window* window = desktop::Find(control))
+        window->widget->setAccessibleName(desktop::ToQString(name));
+}
+
+namespace desktop {
+
 void Control::Adopt(QWidget* made, QWidget* inner) {
     widget = made;
     made->installEventFilter(this);
@@ -38,6 +48,12 @@ void Control::Adopt(QWidget* made, QWidget* inner) {
 bool Control::eventFilter(QObject* object, QEvent* event) {
     if (event == passedOn || destroying || !handle) return false;
     switch (event->type()) {
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+            // A text field would take the name of a file for text. The window around it may open it.
+            if (LocalFiles(*static_cast<QDropEvent*>(event)->mimeData()).isEmpty()) return false;
+            event->ignore();
+            return true;
         case QEvent::KeyPress:
         case QEvent::KeyRelease:
         case QEvent::MouseButtonPress:

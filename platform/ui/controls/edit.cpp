@@ -28,9 +28,14 @@ class LineControl final : public Control {
         if (style & ES_PASSWORD) edit_->setEchoMode(QLineEdit::Password);
         if (style & ES_NUMBER) {
             connect(edit_, &QLineEdit::textEdited, this, [this](const QString& text) {
-                QString digits = text;
-                digits.removeIf([](QChar c) { return !c.isDigit(); });
-                if (digits != text) edit_->setText(digits);
+                QString digits;  // of any script
+                for (const QChar c : text) {
+                    if (c.isDigit()) digits += QString::number(c.digitValue());
+                }
+                if (digits == text) return;
+                const int cursor = edit_->cursorPosition();
+                edit_->setText(digits);
+                edit_->setCursorPosition(cursor);
             });
         }
         Adopt(edit_);

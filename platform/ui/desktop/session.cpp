@@ -1,10 +1,18 @@
 #include "platform/ui/program.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QApplication>
 #include <QInputEvent>
 #include <QSessionManager>
+#include <QSocketNotifier>
+#include <QTimer>
 #include <QWindow>
+#include <algorithm>
 #include <array>
+#include <cerrno>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -98,10 +106,87 @@ void QuietWithoutDisplay() {
     });
 }
 
+// Logging out and shutting down mostly come as signals. The program then ends as by its close button, with its
+// questions: first goes what is open over its windows, then they are closed.
+class EndOnSignals {
+  public:
+    EndOnSignals() {
+        if (pipe2(pipe_, O_CLOEXEC | O_NONBLOCK) != 0) return;
+        notifier_ = std::make_unique<QSocketNotifier>(pipe_[0], QSocketNotifier::Read);
+        QObject::connect(notifier_.get(), &QSocketNotifier::activated, &step_, [this] {
+            char numbers[16];
+            while (read(pipe_[0], numbers, sizeof numbers) > 0) {
+            }
+            if (!isAsking_) step_.start(0);
+        });
+        QObject::connect(&step_, &QTimer::timeout, &step_, [this] { Step(); });
+        for (size_t i = 0; i < kSignals.size(); ++i) {
+            struct sigaction action {};
+            action.sa_handler = [](int number) {
+                const int error = errno;
+                const char byte = static_cast<char>(number);
+                [[maybe_unused]] const ssize_t written = write(pipe_[1], &byte, 1);
+                errno = error;
+            };
+            action.sa_flags = SA_RESTART;
+            sigaction(kSignals[i], nullptr, &before_[i]);
+            if (before_[i].sa_handler != SIG_IGN) sigaction(kSignals[i], &action, nullptr);  // as nohup wants it
+        }
+    }
+    ~EndOnSignals() {
+        if (!notifier_) return;
+        for (size_t i = 0; i < kSignals.size(); ++i) sigaction(kSignals[i], &before_[i], nullptr);
+        for (const int end : pipe_) close(end);
+    }
+    EndOnSignals(const EndOnSignals&) = delete;
+    EndOnSignals& operator=(const EndOnSignals&) = delete;
+
+  private:
+    static constexpr std::array kSignals = {SIGTERM, SIGHUP, SIGINT};
+    static constexpr int kMillisecondsBetween = 50;
+
+    // Menus, dialogs and questions are given up as with Esc, the innermost first.
+    static bool CloseWhatIsOpen() {
+        QWidget* open = QApplication::activePopupWidget();
+        if (!open) open = QApplication::activeModalWidget();
+        if (open) {
+            open->close();
+            return true;
+        }
+        const std::vector<Window*> windows = TopLevelWindows();
+        const auto dialog = std::find_if(windows.rbegin(), windows.rend(), [](const Window* window) {
+            return window->parent && window->visible && window->enabled && !window->parent->Root()->enabled;
+        });
+        if (dialog == windows.rend()) return false;
+        PostMessageW((*dialog)->handle, WM_CLOSE, 0, 0);
+        return true;
+    }
+
+    void Step() {
+        step_.start(kMillisecondsBetween);
+        if (CloseWhatIsOpen()) return;
+        step_.stop();
+        isAsking_ = true;
+        std::vector<HWND> windows;
+        for (const Window* window : TopLevelWindows()) {
+            if (!window->parent) windows.push_back(window->handle);
+        }
+        for (const HWND window : windows) SendMessageW(window, WM_CLOSE, 0, 0);
+        isAsking_ = false;
+    }
+
+    static inline int pipe_[2] = {-1, -1};
+    std::unique_ptr<QSocketNotifier> notifier_;
+    QTimer step_;
+    std::array<struct sigaction, kSignals.size()> before_{};
+    bool isAsking_ = false;
+};
+
 struct Running {
     int argc;
     std::unique_ptr<Application> application;
     std::unique_ptr<MessageLoop> loop;
+    std::unique_ptr<EndOnSignals> endOnSignals = nullptr;
 };
 std::unique_ptr<Running> running;
 std::vector<std::u16string> arguments;
@@ -141,6 +226,7 @@ Session::Session(int argc, char** argv) {
     QApplication::setFont(InterfaceFont(ScreenDpi()));
     SetColours(colours);
     RegisterControls();
+    running->endOnSignals = std::make_unique<EndOnSignals>();
     QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, AskToEnd, Qt::DirectConnection);
 }
 

@@ -116,6 +116,20 @@ class FileDialog final : public QFileDialog {
 
     QStringList Chosen() const { return quoted_.isEmpty() ? selectedFiles() : QStringList(quoted_); }
 
+    // The desktop's own dialog asks about the name as it was typed. An extension that is added to it can lead to
+    // another file, which is asked about here. False leads back to the dialog.
+    bool CompleteName(const QString& extension) {
+        QFileInfo file(Chosen().value(0));
+        if (extension.isEmpty() || file.fileName().contains('.')) return true;
+        file.setFile(file.filePath() + '.' + extension);
+        if (file.exists() && !testOption(DontConfirmOverwrite) && !MayReplace(file)) {
+            quoted_.clear();
+            return false;
+        }
+        quoted_ = file.absoluteFilePath();
+        return true;
+    }
+
     // Where the desktop has no dialog of its own. Qt's would cut dates and the names of places short.
     void FitToScreen() {
         resize(Scaled(760), Scaled(480));
@@ -129,10 +143,8 @@ class FileDialog final : public QFileDialog {
     void accept() override {
         const auto* name = findChild<QLineEdit*>("fileNameEdit");
         if (acceptMode() != AcceptSave || !name || !name->text().contains('"')) return QFileDialog::accept();
-        QFileInfo file(directory(), name->text());
+        const QFileInfo file(directory(), name->text());
         if (file.isDir()) return setDirectory(file.filePath());
-        if (file.suffix().isEmpty() && !defaultSuffix().isEmpty())
-            file.setFile(file.filePath() + '.' + defaultSuffix());
         if (file.exists() && !testOption(DontConfirmOverwrite) && !MayReplace(file)) return;
         quoted_ = file.absoluteFilePath();
         QDialog::accept();
@@ -157,7 +169,10 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
     ModalScope modal(dialog->hwndOwner);
     FileDialog box(modal.Parent());
     box.FitToScreen();
-    if (dialog->lpstrTitle) box.setWindowTitle(ToQString(dialog->lpstrTitle));
+    box.setWindowTitle(dialog->lpstrTitle ? ToQString(dialog->lpstrTitle)
+                       : save             ? "Save As"
+                       : folder           ? "Choose a Folder"
+                                          : "Open");
     box.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     const bool several = !save && (dialog->Flags & OFN_ALLOWMULTISELECT);
     box.setFileMode(save ? QFileDialog::AnyFile : several ? QFileDialog::ExistingFiles : QFileDialog::ExistingFile);
@@ -170,13 +185,12 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
         const qsizetype index = std::clamp<qsizetype>(qsizetype{dialog->nFilterIndex} - 1, 0, filters.size() - 1);
         box.selectNameFilter(filters[index]);
     }
-    if (save && dialog->lpstrDefExt) {
+    const auto extension = [&] {
+        if (!save || !dialog->lpstrDefExt) return QString();
         const QString given = ToQString(dialog->lpstrDefExt);
         const QString usual = given.isEmpty() && !filters.isEmpty() ? ExtensionOf(filters[0], {}) : given;
-        const auto follow = [&box, usual](const QString& filter) { box.setDefaultSuffix(ExtensionOf(filter, usual)); };
-        follow(box.selectedNameFilter());
-        QObject::connect(&box, &QFileDialog::filterSelected, &box, follow);
-    }
+        return ExtensionOf(box.selectedNameFilter(), usual);
+    };
     const QString offered = dialog->lpstrFile && dialog->nMaxFile ? ToQString(dialog->lpstrFile) : QString();
     if (dialog->lpstrInitialDir && *dialog->lpstrInitialDir) {
         box.setDirectory(ToQString(dialog->lpstrInitialDir));
@@ -184,7 +198,10 @@ BOOL AskForFile(OPENFILENAMEW* dialog, Wanted wanted) {
         box.setDirectory(folder ? offered : QFileInfo(offered).path());
     }
     if (!offered.isEmpty() && !folder) box.selectFile(QFileInfo(offered).fileName());
-    const bool chosen = box.exec() == QDialog::Accepted && !box.Chosen().isEmpty();
+    bool chosen = false;
+    do {
+        chosen = box.exec() == QDialog::Accepted && !box.Chosen().isEmpty();
+    } while (chosen && save && !box.CompleteName(extension()));
     modal.End();
     if (!chosen || !Answer(dialog, box.Chosen())) return FALSE;
     if (!folder) box.setDirectory(QFileInfo(box.Chosen().front()).path());  // the next one begins there

@@ -10,8 +10,9 @@ namespace desktop {
 // A step that fails leaves its reason in errno.
 struct PrintJob : DeviceContext::Printer {
     virtual void SetPaper(const DEVMODEW& settings) = 0;
+    virtual PrintFile TakeFile() { return {}; }
     virtual bool Start(const DOCINFOW& info) = 0;
-    virtual bool BeginPage() = 0;
+    virtual bool BeginPage(bool turned) = 0;
     virtual bool FinishPage() = 0;
     virtual bool Finish() = 0;
     virtual void Abort() = 0;

@@ -1,5 +1,8 @@
 #include "platform/ui/printing.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <QFile>
 #include <QFileInfo>
 #include <QPrintDialog>
@@ -11,6 +14,7 @@
 #include <optional>
 
 #include "platform/base/files.h"
+#include "platform/base/text.h"
 #include "platform/ui/drawing/print_job.h"
 #include "platform/ui/windows/modal.h"
 
@@ -18,8 +22,16 @@ using namespace desktop;
 
 namespace {
 
-// Pages arrive as pictures: more dots would cost memory and show nothing.
-constexpr int kResolution = 300;
+// Pages arrive as pictures. Small print needs these dots; more would cost memory and show nothing.
+constexpr int kLeastResolution = 300, kMostResolution = 600;
+
+// The finest that the printer has within these limits. Qt knows those of few printers, and says 72 for the others:
+// hardly one of them has less than the most.
+int ResolutionFor(const QPrinter& printer) {
+    const QList<int> all = printer.supportedResolutions();
+    const int finest = all.isEmpty() ? 0 : *std::max_element(all.begin(), all.end());
+    return finest < kLeastResolution ? kMostResolution : std::min(finest, kMostResolution);
+}
 
 // "print-2.pdf" for "print.pdf", or the next number that no file has.
 QString FreeNameBeside(const QString& path) {
@@ -33,30 +45,37 @@ QString FreeNameBeside(const QString& path) {
 
 class PrinterContext final : public PrintJob {
   public:
-    explicit PrinterContext(HDC dc) : context_(dc), printer_(QPrinter::HighResolution) {
-        printer_.setResolution(kResolution);
-    }
+    explicit PrinterContext(HDC dc) : context_(dc), printer_(QPrinter::HighResolution) { SetResolution(); }
     ~PrinterContext() override {
         if (painter_.isActive()) painter_.end();
     }
 
     QPainter* Painter() override { return onPage_ && !stopped_ ? &painter_ : nullptr; }
 
+    // For the printer that is chosen now.
+    void SetResolution() {
+        resolution_ = ResolutionFor(printer_);
+        printer_.setResolution(resolution_);
+        context_->dpi = resolution_;
+        context_->ClipChanged();
+    }
+
     int Caps(int index) const override {
-        const QRect page = printer_.pageLayout().paintRectPixels(kResolution);
-        const QRect paper = printer_.pageLayout().fullRectPixels(kResolution);
+        QRect page = printer_.pageLayout().paintRectPixels(resolution_);
+        const QRect paper = printer_.pageLayout().fullRectPixels(resolution_);
+        if (turned_) page.setSize(page.size().transposed());
         switch (index) {
             case LOGPIXELSX:
             case LOGPIXELSY:
-                return kResolution;
+                return resolution_;
             case HORZRES:
                 return page.width();
             case VERTRES:
                 return page.height();
             case HORZSIZE:
-                return MulDiv(page.width(), 254, kResolution * 10);
+                return MulDiv(page.width(), 254, resolution_ * 10);
             case VERTSIZE:
-                return MulDiv(page.height(), 254, kResolution * 10);
+                return MulDiv(page.height(), 254, resolution_ * 10);
             case PHYSICALWIDTH:
                 return paper.width();
             case PHYSICALHEIGHT:
@@ -84,50 +103,108 @@ class PrinterContext final : public PrintJob {
         printer_.setPageOrientation(settings.dmOrientation == DMORIENT_LANDSCAPE ? QPageLayout::Landscape
                                                                                  : QPageLayout::Portrait);
     }
+    PrintFile TakeFile() override {
+        if (printer_.outputFormat() != QPrinter::PdfFormat || printer_.outputFileName().isEmpty()) return {};
+        return {ToText(NextFile()), printer_.copyCount(), printer_.collateCopies()};
+    }
     bool Start(const DOCINFOW& info) override {
         if (painter_.isActive()) return false;
         if (info.lpszDocName) printer_.setDocName(ToQString(info.lpszDocName));
         if (info.lpszOutput) {
-            printer_.setOutputFileName(ToQString(info.lpszOutput));
-        } else if (chosenFile_.isEmpty()) {
-            chosenFile_ = printer_.outputFileName();
-        } else {
-            printer_.setOutputFileName(FreeNameBeside(chosenFile_));  // a further job must not replace the first
+            printer_.setOutputFormat(QPrinter::PdfFormat);
+            target_ = ToQString(info.lpszOutput);
+        } else if (printer_.outputFormat() == QPrinter::PdfFormat) {
+            target_ = NextFile();
         }
-        stopped_ = false;
+        stopped_ = turned_ = false;
         pages_ = 0;
         if (!BeginInSpoolFolder()) return false;
         painter_.setRenderHint(QPainter::LosslessImageRendering);
         return true;
     }
-    bool BeginPage() override {
+    bool BeginPage(bool turned) override {
         if (!painter_.isActive() || stopped_ || onPage_) return false;
         if (pages_ > 0 && !printer_.newPage()) return false;
         ++pages_;
+        turned_ = turned;
+        painter_.resetTransform();
+        if (turned) {
+            painter_.translate(0, Caps(HORZRES));
+            painter_.rotate(-90);
+        }
+        context_->ClipChanged();
         return onPage_ = true;
     }
-    bool FinishPage() override { return std::exchange(onPage_, false) && !stopped_; }
-    bool Finish() override { return painter_.isActive() && painter_.end() && !stopped_; }
+    bool FinishPage() override {
+        stopped_ |= !HasRoom();
+        return std::exchange(onPage_, false) && !stopped_;
+    }
+    bool Finish() override {
+        if (!painter_.isActive() || stopped_ || !HasRoom()) {
+            const int error = errno;
+            Abort();
+            errno = error;
+            return false;
+        }
+        const bool isDone = painter_.end() && (target_.isEmpty() || DeliverFile());
+        spool_.reset();
+        return isDone;
+    }
     void Abort() override {
         onPage_ = false;
         printer_.abort();
         spool_.reset();
         if (painter_.isActive()) painter_.end();
-        if (!printer_.outputFileName().isEmpty()) QFile::remove(printer_.outputFileName());
     }
 
     QPrinter& Device() { return printer_; }
 
   private:
+    QString NextFile() {
+        if (!chosenFile_.isEmpty()) return FreeNameBeside(chosenFile_);  // a further job must not replace the first
+        return chosenFile_ = printer_.outputFileName();
+    }
+    QString SpooledFile() const { return spool_ ? QString::fromStdString(spool_->Path()) + "/job.pdf" : QString(); }
+
     // Qt cannot abort a job: it hands its spool file to CUPS when the painter ends. So that file is made in a folder of
-    // ours, where Abort takes it away.
+    // ours, where Abort takes it away. A file to print into is made there too, and moved when it is whole.
     bool BeginInSpoolFolder() {
-        if (printer_.outputFormat() != QPrinter::NativeFormat) return painter_.begin(&printer_);
+        spool_.emplace();
+        if (!target_.isEmpty()) {
+            if (!MayWriteTo(target_)) return false;
+            printer_.setOutputFileName(SpooledFile());
+            return painter_.begin(&printer_);
+        }
         const QByteArray usual = qgetenv("TMPDIR");
-        qputenv("TMPDIR", spool_.emplace().Path().c_str());
+        qputenv("TMPDIR", spool_->Path().c_str());
         const bool hasBegun = painter_.begin(&printer_);
         usual.isNull() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", usual);
         return hasBegun;
+    }
+    static bool MayWriteTo(const QString& path) {
+        const base::SafeFileWriter file(base::EncodeUtf8(ToText(path)));
+        errno = file.ErrorNumber();
+        return !errno;
+    }
+    // Qt tells nobody that a disk is full: what it could not write is missing. Whatever fills the disk then has no room
+    // for this either.
+    bool HasRoom() const {
+        constexpr off_t kBytes = 1 << 20;
+        if (!spool_) return false;
+        const std::string probe = spool_->Path() + "/room";
+        const int file = open(probe.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+        const int error = file < 0 ? errno : posix_fallocate(file, 0, kBytes);
+        if (file >= 0) close(file);
+        unlink(probe.c_str());
+        errno = error;
+        return !error;
+    }
+    bool DeliverFile() const {
+        const std::optional<std::string> bytes = base::ReadWholeFile(SpooledFile().toStdString());
+        base::SafeFileWriter file(base::EncodeUtf8(ToText(target_)));
+        const bool isDone = bytes && file.Write(bytes->data(), bytes->size()) && file.Commit();
+        if (!isDone) errno = file.ErrorNumber();
+        return isDone;
     }
 
     std::optional<base::TemporaryFolder> spool_;
@@ -135,8 +212,10 @@ class PrinterContext final : public PrintJob {
     QPrinter printer_;
     QPainter painter_;
     QString chosenFile_;  // in the print dialog, once a job has gone into it
+    QString target_;      // of this job; empty for a printer
+    int resolution_ = kLeastResolution;
     int pages_ = 0;
-    bool onPage_ = false, stopped_ = false, asking_ = false;
+    bool onPage_ = false, stopped_ = false, asking_ = false, turned_ = false;
 };
 
 PrintJob* PrinterOf(HDC dc) {
@@ -147,7 +226,6 @@ QPrinter& AttachSystemPrinter(HDC dc) {
     auto job = std::make_unique<PrinterContext>(dc);
     QPrinter& device = job->Device();
     dc->printer = std::move(job);
-    dc->dpi = kResolution;
     return device;
 }
 
@@ -194,6 +272,7 @@ BOOL PrintDlgW(PRINTDLGW* dialog) {
     printer.setPrintRange(QPrinter::AllPages);
     printer.setFromTo(0, 0);
     RemoveCupsOption(printer, "page-ranges");
+    static_cast<PrinterContext&>(*dc->printer).SetResolution();
     if (dialog->Flags & PD_RETURNDC) dialog->hDC = dc.release();
     return TRUE;
 }
@@ -211,6 +290,7 @@ HDC CreateDCW(LPCWSTR, LPCWSTR printer, LPCWSTR, const DEVMODEW* settings) {
         dc->printer = MakeXpsJob();
     } else if (QPrinterInfo::availablePrinterNames().contains(name)) {
         AttachSystemPrinter(dc.get()).setPrinterName(name);
+        static_cast<PrinterContext&>(*dc->printer).SetResolution();
     } else {
         errno = ENODEV;
         return nullptr;
@@ -227,14 +307,19 @@ HDC ResetDCW(HDC dc, const DEVMODEW* settings) {
     return dc;
 }
 
+PrintFile TakePrintFile(HDC dc) {
+    PrintJob* printer = PrinterOf(dc);
+    return printer ? printer->TakeFile() : PrintFile();
+}
+
 int StartDocW(HDC dc, const DOCINFOW* info) {
     PrintJob* printer = PrinterOf(dc);
     return printer && printer->Start(*info);
 }
 
-int StartPage(HDC dc) {
+int StartPage(HDC dc, BOOL turned) {
     PrintJob* printer = PrinterOf(dc);
-    return printer && printer->BeginPage();
+    return printer && printer->BeginPage(turned != FALSE);
 }
 
 int EndPage(HDC dc) {

@@ -72,8 +72,9 @@ class XpsJob final : public PrintJob {
         return Fail(error);
     }
 
-    bool BeginPage() override {
-        if (!file_ || painter_.isActive()) return Fail(EINVAL);
+    // Each page has its own paper, so that none has to be turned.
+    bool BeginPage(bool turned) override {
+        if (!file_ || painter_.isActive() || turned) return Fail(EINVAL);
         if (!Write({})) return false;
         page_ = QImage(Caps(HORZRES), Caps(VERTRES), QImage::Format_RGB32);
         page_.fill(Qt::white);

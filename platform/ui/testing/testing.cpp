@@ -231,6 +231,12 @@ bool SaveScreenshot(HWND handle, const std::string& pngPath) {
     return widget && Grab(widget).save(QString::fromStdString(pngPath), "PNG");
 }
 
+void Activate(HWND handle) {
+    const Window* window = Find(handle);
+    QApplication::setActiveWindow(window ? window->widget.data() : nullptr);
+    QCoreApplication::processEvents();
+}
+
 void Drop(HWND handle, int x, int y, const std::vector<std::string>& files) {
     const QPoint screen = ScreenPoint(handle, x, y);
     QWidget* target = QApplication::widgetAt(screen);

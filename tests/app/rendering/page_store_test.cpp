@@ -130,6 +130,24 @@ TEST(RenderPlanner, GivesUpWhatScrolledAway) {
     EXPECT_EQ(plan.Order(1), "1 ");
 }
 
+TEST(RenderPlanner, TriesAPageThatCannotBeDrawnOnceForEachZoom) {
+    Plan plan(1);
+    const auto take = [&] { return plan.planner.Take(std::make_shared<std::atomic<bool>>(false), plan.now); };
+    for (const int32_t zoom : {100, 200}) {
+        plan.planner.RequestView(1, zoom, 0, plan.now);
+        const auto request = take();
+        ASSERT_TRUE(request) << zoom;
+        plan.planner.Finished(*request);
+        plan.planner.GiveUp(*request);
+        plan.planner.RequestView(1, zoom, 0, plan.now);
+        EXPECT_FALSE(take()) << zoom;
+        EXPECT_TRUE(plan.planner.IsGivenUp(1, zoom));
+    }
+    plan.planner.ChangePage(1, tavro::PageGeometry({0, 0, 100, 100}, {}, 0));
+    plan.planner.PlanAnew(plan.now);
+    EXPECT_TRUE(take());
+}
+
 TEST(RenderPlanner, MakesPreviewsWhenIdle) {
     Plan plan(9);
     plan.config.idlePrefetch = 1;

@@ -65,7 +65,9 @@ class Walk : public testing::Test {
     void OpenAll(const Reader& reader) {
         ASSERT_TRUE(OpenDocument(paths[0]));
         ui_test::InNextDialog([] { user::Enter("reader"); });
-        for (size_t i = 1; i < paths.size(); ++i) ASSERT_TRUE(OpenDocument(paths[i]));
+        ASSERT_TRUE(OpenDocument(paths[1]));
+        ui_test::InNextDialog([] { user::Press("Enter"); });  // its end is missing
+        for (size_t i = 2; i < paths.size(); ++i) ASSERT_TRUE(OpenDocument(paths[i]));
         reader.WaitForFocus();
     }
 

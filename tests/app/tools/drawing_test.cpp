@@ -1,4 +1,5 @@
 #include "annotating.h"
+#include "app/shell/settings/settings.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -211,6 +212,17 @@ TEST_F(Annotating, ATextBoxGrowsOnlyForLinesThatWouldBeCutOff) {
          "type this text needs more lines than its box has room for", "key Ctrl+Enter"});
     EXPECT_LT(OnlyShape().Box().y0, 160);
     EXPECT_NEAR(OnlyShape().Box().y1, 200, 1);
+}
+
+TEST_F(Annotating, CtrlBMakesTheTextBoldThatIsTyped) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-typewriter", "page 1 click 50 200", "type one", "key Ctrl+B", "type  two", "key Ctrl+Enter"});
+    EXPECT_TRUE(OnlyShape().style.bold && OnlyShape().text == u"one two");
+    const PdfPt middle = CentreOf(OnlyShape().Box());
+    Run({"page 1 click " + std::to_string(middle.x) + " " + std::to_string(middle.y) + " double", "key Ctrl+B",
+         "key Ctrl+Enter"});
+    EXPECT_FALSE(OnlyShape().style.bold);
+    EXPECT_FALSE(HasReadingBookmark(ActivePath(), 1));
 }
 
 TEST_F(Annotating, AMegabyteThatIsPastedIsCutWithAMessage) {

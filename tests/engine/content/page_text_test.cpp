@@ -48,6 +48,35 @@ TEST(PageText, StandsWhereItIsDrawnInSloppyContent) {
     EXPECT_EQ(page.Runs(), "אב 0 0 10 10; ab 0 50 20 20; ");
 }
 
+TEST(PageText, HasTheLettersOneTypes) {
+    const TextPage page("/Fm Do",
+                        {PdfStreamText("BT /L 10 Tf (aBcD) Tj ET", "/Subtype/Form/Resources<</Font<</L 10 0 R>>>>"),
+                         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/Widths 8 0 R/ToUnicode 11 0 R>>",
+                         PdfStreamText("3 beginbfchar <42> <FB03> <63> <00E9> <44> <FEFB> endbfchar")},
+                        "/XObject<</Fm 9 0 R>>");
+    EXPECT_EQ(page.Runs(), "affiéلا 0 0 10 20; ");  // the accent stays: it is one key on many keyboards
+}
+
+TEST(PageText, KnowsTheColumnsOfATable) {
+    const struct {
+        const char* content;
+        const char* copied;
+    } cases[] = {{"(Total price) Tj 90 0 Td (12) Tj 40 0 Td (24) Tj", "Total price|12|24"},
+                 {"(Total ) Tj 90 0 Td (12 ) Tj", "Total|12 "},  // with a blank behind each cell
+                 {"[(one) -700 (two) -900 (three) -700 (four)] TJ", "one two three four"},  // a justified line
+                 {"(int  x;         // code) Tj", "int  x;         // code"},
+                 {"[(one) -250 (two) -1200 (three)] TJ", "one two|three"}};
+    for (const auto& c : cases) {
+        const TextPage page("BT /F1 10 Tf 50 700 Td " + std::string(c.content) + " ET");
+        const TextFlow flow = JoinTextRuns(*page.text, ReadableRuns(*page.text));
+        std::string copied = base::EncodeUtf8(flow.text);
+        for (size_t i = 0; i < copied.size(); ++i) {
+            if (flow.places[i].endsColumn) copied[i] = '|';
+        }
+        EXPECT_EQ(copied, c.copied) << c.content;
+    }
+}
+
 TEST(PageText, WritesDownwards) {
     const TextPage page("/Fm Do",
                         {PdfStreamText("BT /V 10 Tf 50 700 Td [<00410042> 500 <0041>] TJ ET",

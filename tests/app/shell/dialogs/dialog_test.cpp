@@ -178,6 +178,17 @@ TEST_F(Dialogs, OneThatIsHigherThanTheScreenScrollsAndKeepsItsButtons) {
     EXPECT_EQ(values[40], u"far");
 }
 
+TEST_F(Dialogs, AskAboutTheFileThatAnAddedExtensionLeadsTo) {
+    Write("report.pdf", "old");
+    std::optional<std::u16string> chosen;
+    const auto choose = [&] { chosen = ChooseSaveFile({.path = base::DecodeUtf8(Path("first.pdf"))}); };
+    const std::string question = "expect Replace report.pdf?";
+    Run({choose, "key Ctrl+A", "type report", "key Enter", question, "press No", "press Cancel"});
+    EXPECT_FALSE(chosen);
+    Run({choose, "key Ctrl+A", "type report", "key Enter", question, "press Yes"});
+    EXPECT_EQ(chosen, base::DecodeUtf8(Path("report.pdf")));
+}
+
 TEST_F(Dialogs, PickFilesFoldersColoursAndPrinters) {
     const std::vector<std::u16string> both = {Write("a b.pdf", "old"), Write("c.pdf", "")};
     const auto path = [&](const char* name) { return base::DecodeUtf8(Path(name)); };

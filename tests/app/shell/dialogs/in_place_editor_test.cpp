@@ -51,6 +51,13 @@ TEST_F(Editor, EndsOnceInEveryWay) {
     }
 }
 
+TEST_F(Editor, StaysOpenWhileAnotherProgramIsInFront) {
+    Run({Begin(), "type b", [] { ui_test::Activate(nullptr); }, "wait 100", [this] { ui_test::Activate(Window()); },
+         "type c", "key Enter"});
+    ASSERT_EQ(results.size(), 1u);
+    EXPECT_EQ(results[0].text, u"abc");
+}
+
 TEST_F(Editor, StaysOpenWhenItsTextIsRefused) {
     request.accept = [](const InPlaceEditor::Result& result) {
         return result.text == u"a1" || (Warn(u"A digit!"), false);

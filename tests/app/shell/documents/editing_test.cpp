@@ -181,5 +181,39 @@ TEST(Editing, ADocumentIsReopenedWhereItWas) {
     EXPECT_TRUE(app.hasDocument && app.document.path == path);
 }
 
+TEST(Undoing, EverythingLeavesNothingToSave) {
+    const TestFiles files;
+    const Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    const auto change = [](bool hasStep) {
+        const EditScope scope(u"Change", 1);
+        if (hasStep) PushUndo({u"Change", [] { return true; }, [] { return true; }, 1});
+    };
+    change(true);
+    change(true);
+    EXPECT_TRUE(Undo() && IsDocumentDirty());
+    EXPECT_EQ(AppHost()->GetState().fileName, u"a.pdf*");
+    EXPECT_TRUE(Undo() && !IsDocumentDirty());
+    EXPECT_EQ(AppHost()->GetState().fileName, u"a.pdf");
+    EXPECT_TRUE(Redo() && IsDocumentDirty());
+    change(false);  // recognised text, say
+    change(true);
+    while (CanUndo()) ASSERT_TRUE(Undo());
+    EXPECT_TRUE(IsDocumentDirty());
+}
+
+TEST(Tabs, ClosingOneInTheBackgroundLeavesTheOtherInFront) {
+    const TestFiles files;
+    const Reader reader;
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf", "d.pdf"}) OpenDocument(files.Write(name, ThreePages()));
+    ActivateTab(0);
+    { const EditScope scope(u"Change", 1); }
+    ActivateTab(2);
+    RunSteps({[] { CloseTab(0); }, "expect Save changes to a.pdf?", "press Cancel"});
+    EXPECT_TRUE(TabCount() == 4 && ActiveFileName() == u"c.pdf");
+    RunSteps({[] { CloseTab(0); }, "press No"});
+    EXPECT_TRUE(TabCount() == 3 && ActiveFileName() == u"c.pdf");
+}
+
 }  // namespace
 }  // namespace rireriredor

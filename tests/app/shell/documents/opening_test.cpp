@@ -36,6 +36,7 @@ std::string MetadataOf(const std::string& file) {
 }
 
 TEST(Opening, ASaveKeepsTheXmpPacket) {
+    const Reader reader;
     const std::string packet =
         "<?xpacket begin=''?><x:xmpmeta><dc:title>Lease</dc:title></x:xmpmeta><?xpacket end='w'?>";
     const std::string packed = Deflated(packet);
@@ -63,6 +64,7 @@ TEST(Opening, ASaveKeepsTheXmpPacket) {
 }
 
 TEST(Opening, TheXmpPacketOfAnEncryptedFileIsDecrypted) {
+    const Reader reader;
     WorkingDocument working;
     ASSERT_EQ(OpenWorking(base::DecodeUtf8(TEST_DATA "/encrypted-xmp.pdf"), false, working), OpenResult::Opened);
     EXPECT_EQ(MetadataOf(Saved(working)), "<x:xmpmeta><dc:title>Secret one</dc:title></x:xmpmeta>");
@@ -78,6 +80,39 @@ TEST(Opening, TellsOfPagesThatAreLost) {
     RunSteps({[&] { EXPECT_TRUE(OpenDocument(path)); }, "press OK"});
     EXPECT_EQ(App().document.working.pageCount, 2);
     EXPECT_EQ(FindDocumentFacts(App().document.working.document)->missingPages, 1);
+}
+
+TEST(Opening, TellsWhenTheEndOfAFileIsMissing) {
+    const TestFiles files;
+    Reader reader;
+    const std::string whole = PagesPdf(std::vector<TestPage>(3));
+    // The page tree stands behind the pages in most files, and a download that breaks off has lost it.
+    const std::string late = SmallPdf({"<</Type/Page/Parent 3 0 R/MediaBox[0 0 99 99]>>",
+                                       "<</Type/Catalog/Pages 3 0 R>>", "<</Type/Pages/Count 1/Kids[1 0 R]>>"});
+    const struct {
+        const char* name;
+        std::string data;
+        bool isCutOff;
+    } cases[] = {{"whole.pdf", whole, false},
+                 {"padded.pdf", "\n\n\n" + whole, false},  // its offsets are wrong, but nothing is missing
+                 {"tail.pdf", whole.substr(0, whole.find("xref")), true},
+                 {"tree.pdf", late.substr(0, late.find("3 0 obj")), true}};
+    for (const auto& c : cases) {
+        const std::u16string path = files.Write(c.name, c.data);
+        std::vector<driver::Step> steps = {[&] { EXPECT_TRUE(OpenDocument(path)) << c.name; }};
+        if (c.isCutOff) steps.insert(steps.end(), {"expect a part of the file is missing", "press OK"});
+        RunSteps(steps);
+    }
+}
+
+TEST(Opening, SaysThatAFileForCertificatesCannotBeRead) {
+    const TestFiles files;
+    Reader reader;
+    std::string data = PagesPdf({{}});
+    data.insert(data.rfind("/Root"), "/Encrypt<</Filter/Adobe.PubSec/SubFilter/adbe.pkcs7.s5/V 4>>");
+    const std::u16string path = files.Write("sealed.pdf", data);
+    RunSteps({[&] { EXPECT_FALSE(OpenDocument(path)); }, "expect encrypted for the owners of certain certificates",
+              "press OK"});
 }
 
 TEST(Opening, AFailureChangesNothing) {
@@ -106,6 +141,7 @@ TEST(Opening, OneTabForEachFileHoweverItIsNamed) {
 }
 
 TEST(Opening, FactsStayAsLongAsTheirDocument) {
+    const Reader reader;
     std::vector<int32_t> attempts;
     SetOpenPasswordHook([&](const std::u16string&, int32_t attempt, std::string& password) {
         attempts.push_back(attempt);
@@ -132,6 +168,7 @@ TEST(Opening, FactsStayAsLongAsTheirDocument) {
 }
 
 TEST(Opening, AsksForThePasswordOfAttachmentsAndDoesWithout) {
+    const Reader reader;
     const TestFiles files;
     const std::u16string path = base::DecodeUtf8(TEST_DATA "/encrypted_attachment.pdf");
     const std::u16string copy = files.Write("copy.pdf", "");
@@ -158,6 +195,7 @@ TEST(Opening, AsksForThePasswordOfAttachmentsAndDoesWithout) {
 }
 
 TEST(Opening, FindsASignatureAnywhereInTheFile) {
+    const Reader reader;
     const TestFiles files;
     const auto file = [](size_t padding, const std::string& signature) {
         return SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[<</FT/Sig/V 4 0 R>>]/SigFlags 3>>>>",

@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <csignal>
+
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "platform/ui/window.h"
@@ -46,6 +50,35 @@ TEST_F(Printing, PrintsARangeInTheChosenOrder) {
     EXPECT_EQ((std::string{ColourOf("paper.pdf", 1), ColourOf("paper.pdf", 2), ColourOf("paper.pdf", 3)}), "bgr");
 }
 
+TEST_F(Printing, AFileHasRealPagesAsTheyArePrinted) {
+    // A field without the flag for print, one with it, and content that leaves its own coordinate system behind.
+    const std::string field = "<</Subtype/Widget/FT/Tx/T(a)/V(typed)/DA(/F 12 Tf 0 g)/Rect[100 500 200 520]/F ";
+    Open(PagesPdf({{Line(72, 700, "small print", 4), "/Rotate 90"},
+                   {"q 2 0 0 2 100 100 cm 1 0 0 rg 0 0 300 300 re f", Square("4")},
+                   {Line(72, 700, "three"), "/Annots[" + field + "4>>" + field + "0/Rect[100 100 200 120]>>]"}}));
+    Run({"command print", "press Options >>", "set Copies = 2", "file " + Path("paper.pdf")});
+    EXPECT_TRUE(IsSoundPdf(Path("paper.pdf")));
+    EXPECT_TRUE(HasPages("paper.pdf", 6));
+    const std::string text = TextOfPdf(Path("paper.pdf"));
+    EXPECT_EQ(text.find("small print"), 0u) << text;
+    EXPECT_NE(text.find("three"), text.rfind("three")) << text;
+    EXPECT_EQ(ColourOf("paper.pdf", 2), 'g');
+    EXPECT_NE(Judge({"pdfinfo", Path("paper.pdf")}).find("rot:        90"), std::string::npos);
+    EXPECT_EQ(Read("paper.pdf").find("/Annots"), std::string::npos);
+}
+
+TEST_F(Printing, CountsWhatAFullDiskDoesNotTake) {
+    Open(ThreePages());
+    Write("paper.pdf", "the old one");
+    rlimit before, small;
+    getrlimit(RLIMIT_FSIZE, &before);
+    small = {500, before.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    Run({"command print", [&] { setrlimit(RLIMIT_FSIZE, &small); }, "file " + Path("paper.pdf"),
+         "expect Printed 0 of 3 pages; 3 failed.", [&] { setrlimit(RLIMIT_FSIZE, &before); }, "press OK"});
+    EXPECT_EQ(Read("paper.pdf"), "the old one");
+}
+
 TEST_F(Printing, SaysWhenTheJobCannotBeStarted) {
     Open(ThreePages());
     Run({"command print", "file " + Path("no/folder.pdf"), "expect Printed 0 of 3 pages; 3 failed.", "press OK"});
@@ -53,11 +86,11 @@ TEST_F(Printing, SaysWhenTheJobCannotBeStarted) {
 }
 
 TEST_F(Printing, ACancelledJobLeavesNothing) {
-    Open(PagesPdf(std::vector<TestPage>(2000)));
+    Open(PagesPdf(std::vector<TestPage>(12000)));
     const auto cancel = [] {
         if (OpenProgressWindow()) SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
     };
-    StartTimer(kMiscTimer, 100, cancel);
+    StartTimer(kMiscTimer, 10, cancel);
     Run({"command print", "file " + Path("paper.pdf")});
     EXPECT_FALSE(base::FileExists(Path("paper.pdf")));
     EXPECT_TRUE(IsWindowEnabled(Window()));

@@ -7,7 +7,9 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
+#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
@@ -100,6 +102,78 @@ TEST_F(Saving, AFailureCostsNeitherTheFileNorTheEditsNorTheirHistory) {
 
     Run({"key Ctrl+Z", "key Ctrl+Shift+Z", "key Ctrl+S"});
     EXPECT_TRUE(IsTurned(path, 2));
+}
+
+TEST_F(Saving, AsksBeforeItReplacesWhatAnotherProgramWrote) {
+    const std::string path = Open(ThreePages()), newer = PagesPdf({{Line(72, 700, "newer"), {}}});
+    TurnPage(2);
+    Write("document.pdf", newer);
+    const std::string question = "expect has been changed by another program";
+    Run({"key Ctrl+S", question, "press Cancel"});
+    EXPECT_EQ(Read("document.pdf"), newer);
+    EXPECT_TRUE(IsDocumentDirty() && CanUndo());
+    Run({"key Ctrl+S", question, "press Save As...", "file " + Path("mine.pdf")});
+    EXPECT_EQ(Read("document.pdf"), newer);
+    EXPECT_TRUE(IsTurned(Path("mine.pdf"), 2));
+
+    TurnPage(1);
+    Write("mine.pdf", newer);
+    Run({"key Ctrl+S", question, "press Replace"});
+    EXPECT_TRUE(IsTurned(Path("mine.pdf"), 1));
+    TurnPage(3);
+    std::filesystem::remove(Path("mine.pdf"));  // nothing is lost by writing it again
+    Run({"key Ctrl+S"});
+    EXPECT_TRUE(IsTurned(Path("mine.pdf"), 3));
+}
+
+TEST_F(Saving, ATabWithoutChangesShowsTheNewerFileOnceItIsWhole) {
+    Open(ThreePages());
+    const std::string newer = PagesPdf(std::vector<TestPage>(5));
+    Write("document.pdf", newer.substr(0, newer.size() / 2));
+    EXPECT_FALSE(ui_test::PumpUntil([] { return PageCount() != 3; }, 2500));
+    Write("document.pdf", newer);
+    EXPECT_TRUE(ui_test::PumpUntil([] { return PageCount() == 5; }));
+
+    TurnPage(5);
+    Write("document.pdf", ThreePages());
+    EXPECT_FALSE(ui_test::PumpUntil([] { return PageCount() != 5; }, 2500));
+    EXPECT_TRUE(IsDocumentDirty());
+}
+
+TEST_F(Saving, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
+    Open(ThreePages());
+    TurnPage(2);
+    ASSERT_EQ(mkfifo(Path("slow").c_str(), 0600), 0);  // nobody reads it: writing waits
+    std::atomic<bool> isCancelled = false;
+    StartTimer(kMiscTimer, 100, [&] {
+        if (!OpenProgressWindow()) return;
+        SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
+        isCancelled = true;
+        isCancelled.notify_all();
+    });
+    std::jthread end([&] {
+        isCancelled.wait(false);
+        Read("slow");
+    });
+    EXPECT_FALSE(WriteTabCopy(0, WidePath("slow")));
+    StopTimer(kMiscTimer);
+    EXPECT_TRUE(IsWindowEnabled(Window()));
+    Run({"key Ctrl+S"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Saving, RenewsTheDateOfTheLastChange) {
+    const std::string old = "<x:xmpmeta><xmp:ModifyDate>2001-02-03T04:05:06Z</xmp:ModifyDate></x:xmpmeta>";
+    const std::string path =
+        Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>", PdfStreamText(old)}));
+    TurnPage(1);
+    Run({"key Ctrl+S"});
+    const std::string facts = Judge({"pdfinfo", "-isodates", path}), file = Read("document.pdf");
+    const size_t date = facts.find("ModDate:"), packet = file.find("<xmp:ModifyDate>");
+    ASSERT_TRUE(date != std::string::npos && packet != std::string::npos);
+    EXPECT_EQ(facts.substr(facts.find("20", date), 19), file.substr(packet + 16, 19));
+    EXPECT_EQ(file.find("2001-02-03"), std::string::npos);
 }
 
 TEST_F(Saving, KeepsBothPasswordsAndTheRestrictions) {

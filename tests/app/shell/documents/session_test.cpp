@@ -1,9 +1,12 @@
 #include "app/shell/documents/session.h"
 #include "app/shell/settings/settings.h"
 
+#include <csignal>
 #include <filesystem>
 
 #include "app/shell/package.h"
+#include "app/shell/settings/remembered.h"
+#include "platform/ui/window.h"
 #include "reader/reader_test.h"
 
 namespace rireriredor {
@@ -33,8 +36,37 @@ TEST_F(Session, TheLastSessionComesBackWhenItIsWantedAndNothingElseIsOpen) {
     std::filesystem::remove(Path("gone.pdf"));
     RestoreSession();
     ASSERT_EQ(TabCount(), 2);
-    EXPECT_EQ(ActivePath(), paths[0]);
-    EXPECT_EQ(Tabs()[1].path, paths[2]);
+    EXPECT_EQ(Tabs()[0].path, paths[0]);
+    EXPECT_EQ(ActivePath(), paths[2]);  // as it was in front
+}
+
+TEST_F(Session, IsKeptWhileTheProgramRuns) {
+    WriteSettingDword(u"RestoreSession", 1);
+    OpenDocument(Write("a.pdf", ThreePages()));
+    OpenDocument(Write("b.pdf", ThreePages()));
+    ActivateTab(0);
+    Run({"command next-page", "wait 1000"});
+    // As after kill -9: what the end would write is taken back.
+    const std::vector<std::u16string> tabs = ReadSettingStringList(u"SessionTabs");
+    const int32_t active = ReadSettingDword(u"SessionActiveTab", -1);
+    EXPECT_EQ(tabs.size(), 2u);
+    EXPECT_EQ(active, 0);
+    EXPECT_EQ(LoadDocState(ActivePath()).value_or(DocumentPlace()).page, 2);
+}
+
+TEST_F(Session, ASignalEndsTheProgramInOrder) {
+    OpenDocument(Write("a.pdf", ThreePages()));
+    const auto change = [] {
+        const EditScope scope(u"Rotate Pages", 1);
+        tavro::pdfSetPageRotation(tavro::GetPageHandle(ActiveDocument(), 1), 90);
+    };
+    change();
+    // What is open goes first.
+    Run({"command f-pages-rotate", [] { raise(SIGTERM); }, "expect Save changes to a.pdf?", "press Cancel"});
+    EXPECT_TRUE(IsWindow(Window()) && IsDocumentDirty());
+    Run({[] { raise(SIGHUP); }, "expect Save changes to a.pdf?", "press Yes"});
+    EXPECT_TRUE(ui_test::PumpUntil([this] { return !IsWindow(Window()); }));
+    EXPECT_NE(Read("a.pdf"), ThreePages());
 }
 
 }  // namespace

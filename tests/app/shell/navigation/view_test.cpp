@@ -70,6 +70,22 @@ TEST(View, APageGoneToIsTheCurrentOneWhereverItStands) {
     EXPECT_EQ(App().CurrentPage(), 2);
 }
 
+TEST(View, TheCurrentPageTakesMostOfTheView) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    SetZoom(1);
+    GoToPage(1);
+    RECT page;
+    for (const double seen : {0.6, 0.15}) {  // of the first one
+        ASSERT_TRUE(PageRectInView(1, page));
+        ScrollBy(page.bottom - static_cast<int>(seen * App().ViewHeight()));
+        EXPECT_EQ(App().CurrentPage(), seen > 0.5 ? 1 : 2) << seen;
+    }
+    ui_test::Key(VK_END);
+    EXPECT_EQ(App().CurrentPage(), 3);
+}
+
 TEST(View, SinglePagesTurnAtTheirEnds) {
     const TestFiles files;
     Reader reader;

@@ -37,6 +37,43 @@ TEST(Focus, BookmarksAndBoxesAreReachedByKeyboardAlone) {
     EXPECT_EQ(GetFocus(), reader.main);
 }
 
+TEST(Focus, UndoWorksFromTheBookmarks) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", WithBookmarks())));
+    chrome::TogglePanel(kBookmarksPanel);
+    chrome::OnTimer();
+    bool isUndone = false;
+    {
+        const EditScope scope(u"Change", 1);
+        PushUndo({u"Change", [&] { return isUndone = true; }, [] { return true; }, 1});
+    }
+    ui_test::Key(kF6);
+    EXPECT_NE(GetFocus(), reader.main);
+    ui_test::Key('Z', ui_test::kControl);
+    EXPECT_TRUE(isUndone);
+}
+
+TEST(Focus, ThePageBoxTakesDigitsOfAnyScript) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    ui_test::Key('G', ui_test::kControl);
+    ui_test::Type(u"\u06F3");
+    ui_test::Key(VK_RETURN);
+    EXPECT_EQ(App().CurrentPage(), 3);
+    // Digits over the pages go with a click and with Esc.
+    for (const auto& end : {std::function([] { ui_test::Key(VK_ESCAPE); }), std::function([&] {
+                                ui_test::Click(reader.main, App().window.documentArea.left + 5,
+                                               App().window.documentArea.bottom - 5);
+                            })}) {
+        ui_test::Type(u"8");
+        EXPECT_EQ(AppHost()->GetState().typedPage, 8);
+        end();
+        EXPECT_EQ(AppHost()->GetState().typedPage, 0);
+    }
+}
+
 TEST(Focus, ShortcutsWorkFromABoxButItsOwnKeysStayThere) {
     const TestFiles files;
     Reader reader;

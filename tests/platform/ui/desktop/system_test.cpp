@@ -152,7 +152,6 @@ TEST(Printing, PagesGoIntoAFileOrNowhere) {
     SetAbortProc(dialog.hDC, GoOnUntilThird);
     ASSERT_GT(StartDocW(dialog.hDC, &info), 0);
     EXPECT_EQ(print(5), 2);
-    EXPECT_TRUE(base::FileExists(folder.Path() + "/out-2.pdf"));
     AbortDoc(dialog.hDC);
     EXPECT_FALSE(base::FileExists(folder.Path() + "/out-2.pdf"));
     EXPECT_TRUE(base::FileExists(path));  // of the first job

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace rireriredor {
+
+// While it lives another thread may hold the active document for as long as a slow disk takes. Whoever asked the engine
+// would wait for that, so the main window goes on showing its last picture.
+class DocumentIsBusy {
+  public:
+    DocumentIsBusy();
+    ~DocumentIsBusy();
+    DocumentIsBusy(const DocumentIsBusy&) = delete;
+    DocumentIsBusy& operator=(const DocumentIsBusy&) = delete;
+};
+
+}  // namespace rireriredor

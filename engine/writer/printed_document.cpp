@@ -1,0 +1,163 @@
+#include "engine/writer/printed_document.h"
+
+#include <algorithm>
+#include <map>
+
+#include "engine/content/optional_content.h"
+#include "engine/cos/number_format.h"
+#include "engine/cos/security.h"
+#include "engine/document/catalog.h"
+#include "engine/document/pages/pages.h"
+#include "engine/document/records/layer_records.h"
+#include "engine/document/source/import_source.h"
+#include "engine/generate/font_objects.h"
+#include "engine/import/opened_source.h"
+#include "engine/render/annotation_appearances.h"
+#include "engine/writer/save_path.h"
+#include "engine/writer/writer_parts.h"
+
+namespace tavro {
+namespace {
+
+std::string ContentText(const TTavroPdfPage& page) {
+    if (!page.contentPending) return page.writer ? page.writer->text : std::string();
+    const ObjectSource file = page.source->Objects();
+    std::string text;
+    file.JoinStreams(file.ResolveKey(file.File()->GetPageDict(page.sourcePage.index), "Contents"), text);
+    return text;
+}
+
+std::string PlacedForm(const std::string& name, const Matrix& matrix) {
+    std::string text = "q";
+    for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}) {
+        text += ' ' + FormatReal(value);
+    }
+    return text + " cm /" + name + " Do Q\n";
+}
+
+// What was on the page becomes one form below the others, so that nothing it leaves open reaches them.
+void LayOver(SaveContext& save, const TTavroPdfPage& page, const std::vector<ExtraForm>& forms,
+             const IPtr<IPdfDict>& dict) {
+    const IPtr<IPdfStreamObj> below = save.DataStream(ContentText(page));
+    below->Set("Type", NewPdfName("XObject"));
+    below->Set("Subtype", NewPdfName("Form"));
+    below->Set("BBox", dict->Get("MediaBox"));
+    below->Set("Resources", dict->Get("Resources"));
+    const IPtr<IPdfDict> objects = NewPdfDict(), resources = NewPdfDict();
+    objects->Set("Page", Reference(save.file.Add(below)));
+    std::string text = PlacedForm("Page", {});
+    int32_t number = 0;
+    for (const ExtraForm& each : forms) {
+        const std::string name = "Over" + std::to_string(++number);
+        objects->Set(name, Reference(save.file.Add(save.carried.Carry(each.source, each.form))));
+        text += PlacedForm(name, each.toUser);
+    }
+    resources->Set("XObject", objects);
+    dict->Set("Resources", resources);
+    dict->Set("Contents", Reference(save.file.Add(save.DataStream(text))));
+}
+
+IPtr<IPdfDict> PrintedPage(SaveContext& save, int32_t index, const OptionalContent& layers, uint32_t pageTree) {
+    const TTavroPdfPage& page = *save.doc.PageAt(index);
+    const IPtr<IPdfDict> dict = NewPdfDict();
+    dict->Set("Type", NewPdfName("Page"));
+    dict->Set("Parent", Reference(pageTree));
+    SetBoxes(save, page, dict);
+    SetContent(save, page, dict);
+    if (const IPtr<IPdfObj> group = TransparencyGroup(save, page); group && group->Type() != kPdfNull) {
+        dict->Set("Group", group);
+    }
+    AppearanceOptions printed;
+    printed.printing = true;
+    const std::vector<ExtraForm> forms = PrepareAnnotAppearances(save.doc, index, &layers, printed);
+    if (!forms.empty()) LayOver(save, page, forms, dict);
+    return dict;
+}
+
+void WritePrintedPages(SaveContext& save, const std::vector<int32_t>& order, uint32_t pageTree) {
+    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
+    const IPtr<IPdfArray> kids = NewPdfArray();
+    std::map<int32_t, std::vector<uint32_t>> numbers;
+    for (const int32_t page : order) {
+        std::vector<uint32_t>& known = numbers[page];
+        known.push_back(known.empty() ? save.pages[static_cast<size_t>(page)] : save.file.Allocate());
+        kids->Append(Reference(known.back()));
+    }
+    const IPtr<IPdfDict> root = NewPdfDict();
+    root->Set("Type", NewPdfName("Pages"));
+    root->Set("Kids", kids);
+    root->Set("Count", NewPdfInt(static_cast<int64_t>(order.size())));
+    save.file.Write(pageTree, root);
+    for (const int32_t page : save.choice.Order()) {
+        const IPtr<IPdfDict> dict = PrintedPage(save, page, layers, pageTree);
+        for (const uint32_t number : numbers[page]) save.file.Write(number, dict);
+        save.carried.WriteWaiting();
+    }
+}
+
+// Each layer is on or off for good, as it is on paper.
+IPtr<IPdfDict> PrintedLayers(SaveContext& save) {
+    const IPtr<IPdfDict> written = WriteLayers(save);
+    if (!written) return {};
+    const OptionalContent layers = DocumentLayers(save.doc, {}, true);
+    const ObjectSource table(&save.doc.objects);
+    const IPtr<IPdfArray> off = NewPdfArray();
+    size_t position = 0;
+    for (const LayerRecord& layer : save.doc.layers->layers) {
+        const int32_t object = layer.importedObject ? layer.importedObject : layer.authoredObject;
+        const uint32_t number = save.layerNumbers[position++];
+        if (number && !layers.IsGroupVisible(table, object)) off->Append(Reference(number));
+    }
+    const IPtr<IPdfDict> properties = NewPdfDict(), configuration = NewPdfDict();
+    configuration->Set("OFF", off);
+    properties->Set("OCGs", written->Get("OCGs"));
+    properties->Set("D", configuration);
+    return properties;
+}
+
+uint32_t WriteTitle(SaveContext& save) {
+    const IPtr<IPdfDict> info = NewPdfDict();
+    SetIfGiven(info, "Title", GetInfoEntry(save.doc, kInfoTitle));
+    return info->Count() ? save.file.Add(info) : 0;
+}
+
+}  // namespace
+
+void WritePrintedDocument(TTavroPdfDoc& doc, const IPtr<IPdfStream>& out, const std::vector<int32_t>& pages) {
+    if (pages.empty() || !std::ranges::all_of(pages, [&](int32_t page) { return doc.PageAt(page); })) {
+        throw StreamError("There is no such page");
+    }
+    CompleteImport(doc, true);
+    const PageChoice choice(doc.PageCount(), pages);
+    const std::string id = RandomBytes16();
+    const AuthoredParts authored(doc, choice, id, {});
+    FileWriter file(out, "1.7", LayoutOf(doc));
+    const uint32_t catalog = file.Allocate(), pageTree = file.Allocate();
+    std::vector<uint32_t> numbers(static_cast<size_t>(doc.PageCount()));
+    for (const int32_t page : choice.Order()) numbers[static_cast<size_t>(page)] = file.Allocate();
+
+    CarriedObjects carried(doc, file, catalog, numbers);
+    SaveContext save{{doc, file, choice, numbers}, carried, authored};
+    SubsetFonts(doc, carried.changes);
+    NumberLayers(save);
+    WritePrintedPages(save, pages, pageTree);
+    const IPtr<IPdfDict> root = NewPdfDict();
+    root->Set("Type", NewPdfName("Catalog"));
+    root->Set("Pages", Reference(pageTree));
+    if (const IPtr<IPdfDict> layers = PrintedLayers(save)) root->Set("OCProperties", layers);
+    file.Write(catalog, root);
+    const uint32_t info = WriteTitle(save);
+    carried.WriteWaiting();
+    RefuseLosses(doc);
+
+    const IPtr<IPdfDict> trailer = NewPdfDict();
+    const IPtr<IPdfArray> ids = NewPdfArray();
+    ids->Append(NewPdfHexStr(id));
+    ids->Append(NewPdfHexStr(id));
+    trailer->Set("Root", Reference(catalog));
+    if (info) trailer->Set("Info", Reference(info));
+    trailer->Set("ID", ids);
+    file.Finish(trailer);
+}
+
+}  // namespace tavro

@@ -1,0 +1,22 @@
+#include "platform/base/digits.h"
+
+#include <algorithm>
+
+namespace base {
+
+std::u16string PlainDigits(std::u16string text) {
+    // Where the digits of each script begin (Unicode, general category Nd).
+    constexpr char16_t kZeros[] = {0x0660, 0x06F0, 0x07C0, 0x0966, 0x09E6, 0x0A66, 0x0AE6, 0x0B66, 0x0BE6,
+                                   0x0C66, 0x0CE6, 0x0D66, 0x0DE6, 0x0E50, 0x0ED0, 0x0F20, 0x1040, 0x1090,
+                                   0x17E0, 0x1810, 0x1946, 0x19D0, 0x1A80, 0x1A90, 0x1B50, 0x1BB0, 0x1C40,
+                                   0x1C50, 0xA620, 0xA8D0, 0xA900, 0xA9D0, 0xA9F0, 0xAA50, 0xABF0, 0xFF10};
+    for (char16_t& unit : text) {
+        const auto* behind = std::ranges::upper_bound(kZeros, unit);
+        if (behind != std::begin(kZeros) && unit - behind[-1] < 10) {
+            unit = static_cast<char16_t>(u'0' + unit - behind[-1]);
+        }
+    }
+    return text;
+}
+
+}  // namespace base
