@@ -11,6 +11,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/navigation/find.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/tools.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -45,6 +46,14 @@ void Init() {
         OpenNotePopup(id);
     });
     AreHidden.Offer(AreCommentsHidden);
+    ShowInPanel.Offer([](int32_t id) {
+        ReadPageOfComment(id);
+        ShowCommentInPanel(id);
+    });
+    FollowSelection.Offer([](int32_t id) {
+        if (id) ReadPageOfComment(id);
+        if (id || SelectedComment() == tools::SelectedShapeHandle()) SetSelectedComment(id ? id : kNoComment);
+    });
     // The press may select something of the tools, and Del is not to take two things at a time.
     CommitNotePopup.Offer([] {
         CommitSingleNote();
@@ -111,8 +120,10 @@ FeatureHooks Hooks() {
                 },
             .onKey = OnKey,
             .onMouse = OnMouse,
+            .showSelectionMenu = ShowMenuOfSelected,
             .isTyping = IsTypingNote,
-            .commitTyping = CommitNotes};
+            .commitTyping = CommitNotes,
+            .dropSelection = [] { SetSelectedComment(kNoComment); }};
 }
 
 }  // namespace rireriredor::comments

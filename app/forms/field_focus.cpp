@@ -6,7 +6,6 @@
 
 #include "app/forms/active_form.h"
 #include "app/forms/field_editor.h"
-#include "app/forms/model/field_values.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 
@@ -98,9 +97,11 @@ bool PressFocusedBox() {
 
 void PressBox(const FormField& field) {
     NoteFocus(field);
-    EditForm(u"Check field", field.page, [&](FormModel& model, FieldScripts&) {
-        return SetCheckState(model, field, field.type == tavro::kFieldRadioButton || !field.isOn);
+    std::u16string refusal;
+    EditForm(u"Check field", field.page, [&](FormModel&, FieldScripts& scripts) {
+        return scripts.CommitState(field, field.type == tavro::kFieldRadioButton || !field.isOn, refusal);
     });
+    if (!refusal.empty()) Warn(refusal, kFormFieldTitle);
 }
 
 }  // namespace rireriredor::forms

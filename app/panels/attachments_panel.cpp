@@ -104,14 +104,11 @@ void AttachmentsPanel::Fill() {
     for (const Attachment& each : attachments_)
         rows.push_back({AttachmentDisplayName(each.name), SizeText(each.size, u" B")});
     EnableButtons(!attachments_.empty());
-    if (!attachments_.empty()) {
-        if (rows != list_.Rows()) list_.SetRows(std::move(rows));  // else the choice stays
-        return;
-    }
-    list_.SetRows({{hasMoreToCome_  ? u"Looking for attachments..."
-                    : listed        ? u"This document has no attachments."
-                    : HasDocument() ? u"The file could not be read for attachments."
-                                    : u"No document is open."}});
+    if (!attachments_.empty()) return ShowRows(std::move(rows));
+    ShowRows({{hasMoreToCome_  ? u"Looking for attachments..."
+               : listed        ? u"This document has no attachments."
+               : HasDocument() ? u"The file could not be read for attachments."
+                               : u"No document is open."}});
 }
 
 const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const {

@@ -90,6 +90,7 @@ TAnnotationInfo ReadAnnotInfo(TTavroPdfDoc& doc, const AnnotRecord& annot) {
     info.popup = popup ? popup->handle : 0;
     info.parent = info.type == kTypePopup ? linked("Parent") : 0;
     info.inReplyTo = linked("IRT");
+    info.isGrouped = info.inReplyTo && table.NameKey(dict, "RT") == "Group";
     const bool popupSays = popup && popup->dict->Has("Open");
     info.open = GetBoolOr(table.ResolveKey(popupSays ? popup->dict : dict, "Open"), false) ? -1 : 0;
     return info;

@@ -46,6 +46,9 @@ std::u16string FormatLocalTime(int64_t time) {
 
 std::u16string FormatPdfDateForDisplay(std::u16string_view date) {
     const std::u16string digits(WithoutPrefix(date));
+    const bool hasZone = digits.size() > kSecondDigits &&
+                         std::u16string_view(u"Z+-").find(digits[kSecondDigits]) != std::u16string_view::npos;
+    if (const auto time = hasZone ? PdfDateToSeconds(date) : std::nullopt) return FormatLocalTime(*time);
     if (digits.size() < kDayDigits) return std::u16string(date);
     const std::u16string day = digits.substr(0, 4) + u'-' + digits.substr(4, 2) + u'-' + digits.substr(6, 2);
     if (digits.size() < kSecondDigits) return day;

@@ -4,8 +4,10 @@
 #include <functional>
 #include <utility>
 
+#include "app/annotwriters/document/annot_page.h"
 #include "app/comments/state.h"
 #include "app/shell/package.h"
+#include "app/shell/services/tools.h"
 #include "engine/api/annotations.h"
 #include "engine/api/documents.h"
 
@@ -45,6 +47,7 @@ bool PutBackComments(std::span<const int32_t> handles) {
 void DeleteCommentWithUndo(int32_t id) {
     constexpr char16_t kLabel[] = u"Delete comment";
     if (!FindComment(id) || !RequireEditableDocument(u"Delete")) return;
+    if (FindComment(id)->flags & tavro::kAnnotLocked) return Warn(tools::kLockedWarning, kLabel);
     const int32_t page = FindComment(id)->page;
     const auto remove = [id] { return tavro::pdfDeleteAnnot(ActiveDocument(), id) != 0; };
     EditScope scope(kLabel, page);
@@ -65,6 +68,9 @@ void DeleteSelectedComments() {
 void EditNote(int32_t id, const std::u16string& text) {
     constexpr char16_t kLabel[] = u"Edit note";
     if (!FindComment(id) || !RequireEditableDocument(u"Editing the note")) return;
+    if (FindComment(id)->flags & (tavro::kAnnotLocked | tavro::kAnnotLockedContents))
+        return Warn(tools::kLockedWarning, kLabel);
+    if (FindComment(id)->type == tavro::kTypeFreeText && tools::ChangeTextOf(id, text)) return;
     const int32_t page = FindComment(id)->page;
     const auto backToNow = [id] {
         return [now = tavro::pdfSnapshotAnnot(ActiveDocument(), id)] {

@@ -103,7 +103,9 @@ void ExportHighlightedText() {
 }
 
 void ImportFdf(const std::u16string& path) {
-    if (!forms::ImportFormData(path)) return Warn(u"The FDF file could not be read.", kImportTitle);
+    const forms::ImportedFormData data = forms::ImportFormData(path);
+    if (!data.isRead) return Warn(u"The FDF file could not be read.", kImportTitle);
+    if (!data.leftOut.empty()) return Warn(data.leftOut, kImportTitle);
     Inform(
         u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. "
         u"Use XFDF for comments.",

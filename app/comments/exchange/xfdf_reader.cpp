@@ -266,6 +266,7 @@ std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std:
         spec->id = static_cast<int32_t>(specs.size()) + 1;
         if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
         answered.push_back(source.Value("inreplyto"));
+        spec->isGrouped = source.Value("replyType") == "group";
         specs.push_back(std::move(*spec));
     }
     for (size_t i = 0; i < specs.size(); ++i) {

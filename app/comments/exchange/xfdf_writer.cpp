@@ -197,7 +197,9 @@ std::string CommentElement(const CommentSpec& record, const Names& names) {
         TextAttribute("creationdate", base::DecodeUtf8(record.creationDate)) +
         TextAttribute("date", base::DecodeUtf8(DateOf(record))) + Attribute("flags", FlagNames(record.flags)) +
         TypeAttributes(record) + NumberAttribute("opacity", record.opacity, 1);
-    if (record.IsReply() && names.contains(record.inReplyTo)) {
+    if (record.isGrouped && names.contains(record.inReplyTo)) {
+        text += TextAttribute("inreplyto", names.at(record.inReplyTo)) + Attribute("replyType", "group");
+    } else if (record.IsReply() && names.contains(record.inReplyTo)) {
         text += TextAttribute("inreplyto", names.at(record.inReplyTo)) + TextAttribute("state", record.reviewState);
         const bool isMark = record.reviewState == u"Marked" || record.reviewState == u"Unmarked";
         if (!record.reviewState.empty()) text += Attribute("statemodel", isMark ? "Marked" : "Review");

@@ -235,6 +235,10 @@ std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentS
         if (handles[i] > 0) FinishComment(document, handles[i], spec);
         handleOfId[spec.id] = handles[i];
     }
+    for (size_t i = 0; i < specs.size(); ++i) {
+        if (specs[i].isGrouped && !specs[i].IsReply())
+            pdfGroupAnnot(document, handles[i], handleOfId[specs[i].inReplyTo]);
+    }
     return handles;
 }
 

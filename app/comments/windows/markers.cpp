@@ -5,6 +5,7 @@
 
 #include "app/annotwriters/document/field_below.h"
 #include "app/annotwriters/document/shape_names.h"
+#include "app/annotwriters/records/tool_kinds.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/comments/editing/comment_edits.h"
@@ -53,10 +54,10 @@ std::optional<RECT> FrameOf(const AnnotInfo& record) {
 }
 
 void PaintHoverFrame(const Painter& painter, const AnnotInfo& record) {
-    const std::optional<tools::ShapeOrigin> origin = tools::OriginOfName(record.name);
-    const std::optional<RECT> frame = FrameOf(record);
-    if (frame && !(origin && origin->isOfThisRun))
-        painter.Outline(*frame, BasePalette().secondaryText, 1, LineKind::Dotted);
+    // The pointer itself tells what can be taken hold of.
+    const std::optional<RECT> frame =
+        tools::KindLike(record.type) == tools::ToolKind::None ? FrameOf(record) : std::nullopt;
+    if (frame) painter.Outline(*frame, BasePalette().secondaryText, 1, LineKind::Dotted);
 }
 
 void PaintSelectionFrame(const Painter& painter, const AnnotInfo& record) {
@@ -98,18 +99,12 @@ void PaintHoverTip(const Painter& painter, const AnnotInfo& record) {
     painter.Text(body, {left + pad, bottom - pad - line, right, bottom - pad}, plain, kInk);
 }
 
-void ShowInPanel() {
-    AllComments();  // rows that came later would push its row out of view
-    if (!IsCommentsPanelShown()) ToggleCommentsPanel();
-    ShowSelectionInPanel();
-}
-
 void ShowContextMenu(int32_t id, POINT at) {
     PopupMenu()
         .Add(u"Open Popup Note", [id] { OpenNotePopup(id); })
         .Add(u"Delete Comment\tDel", [id] { DeleteCommentWithUndo(id); })
         .Line()
-        .Add(u"Show in Comments Panel", ShowInPanel)
+        .Add(u"Show in Comments Panel", [id] { ShowCommentInPanel(id); })
         .Show(MainWindow(), at);
 }
 
@@ -147,19 +142,34 @@ bool OnMouse(const MouseInput& mouse) {
     return true;
 }
 
+bool ShowMenuOfSelected() {
+    const AnnotInfo* record = FindComment(SelectedComment());
+    const std::optional<RECT> box = record ? CommentClientRect(*record) : std::nullopt;
+    if (box) ShowContextMenu(record->id, {(box->left + box->right) / 2, box->bottom});
+    return box.has_value();
+}
+
 bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (press.control || id == kNoComment) return false;
+    const AnnotInfo* selected = FindComment(id);
+    if (press.control || !selected) return false;
     if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
     } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
     } else if (press.key == kKeyDelete) {
-        DeleteSelectedComments();
+        IsCommentInView(*selected) ? DeleteSelectedComments() : BringCommentIntoView(id);
     } else {
         return false;
     }
     return true;
+}
+
+void ShowCommentInPanel(int32_t id) {
+    AllComments();  // rows that came later would push its row out of view
+    if (!IsCommentsPanelShown()) ToggleCommentsPanel();
+    SetSelectedComment(id);
+    ShowSelectionInPanel();
 }
 
 void ForgetHoveredComment() {

@@ -53,7 +53,11 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     std::vector<Entry> entries;
     std::unordered_map<std::u16string, int64_t> sizes;
     entries.reserve(records.size());
-    for (const AnnotInfo& record : records) ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+    for (const AnnotInfo& record : records) {
+        // The strikeout of a replaced text belongs to the caret, which says by what.
+        if (record.isGrouped) continue;
+        ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+    }
     if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);
 
     std::vector<CommentsPanelRow> rows;

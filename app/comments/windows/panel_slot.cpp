@@ -19,7 +19,6 @@
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kPanelWidth = 260;     // at 96 dpi; the sort bar with its count needs more than the pages do
 constexpr uint32_t kFillPause = 10;  // milliseconds for the user's input, between two batches of comments
 
 PerDocument<std::map<int32_t, std::u16string>> wordsUnder;  // by mark
@@ -81,7 +80,6 @@ void ReadWantedWords() {
 void CreateCommentsPanel() {
     if (slot) return;
     AppSidebar().SetPanelWindow(kCommentsPanel, slot.emplace().panel.Window());
-    AppSidebar().SetPanelWidth(kCommentsPanel, kPanelWidth);
     if (IsCommentsPanelShown()) Relayout();
 }
 

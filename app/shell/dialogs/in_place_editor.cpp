@@ -19,7 +19,7 @@ using Kind = InPlaceEditor::Kind;
 constexpr char16_t kFrameClass[] = u"RirerIredorInPlaceEditor";
 // Posted to the frame: an editor never ends from within its control's own handling of an event.
 constexpr UINT kEndMessage = WM_USER, kDropDownMessage = WM_USER + 1;
-constexpr int kBorder = 1, kPadding = 2, kCaretRoom = 6;
+constexpr int kBorder = 1, kCaretRoom = 6;
 
 DWORD ControlStyle(const InPlaceEditor::Request& request) {
     using Align = InPlaceEditor::Align;
@@ -110,18 +110,42 @@ void InPlaceEditor::CreateControl() {
     }
     if (IsList() && request_.rowHeight) SendMessageW(control_, LB_SETITEMHEIGHT, 0, request_.rowHeight);
     SetWindowTextW(control_, request_.text.c_str());
-    for (const int index : request_.chosen) {
+    Choose(request_.chosen);
+    if (IsText() && request_.limit) {  // a text that is longer already is not cut
+        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
+        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+    }
+}
+
+void InPlaceEditor::Choose(const std::vector<int>& chosen) const {
+    for (const int index : chosen) {
         if (request_.kind == Kind::MultiList) {
             SendMessageW(control_, LB_SETSEL, TRUE, index);
         } else {
             SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(index), 0);
         }
     }
-    if (request_.kind == Kind::Lines) SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, kPadding);
-    if (IsText() && request_.limit) {  // a text that is longer already is not cut
-        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
-        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+}
+
+void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret) {
+    if (!IsOpen()) return;
+    const bool wasBusy = std::exchange(busy_, true);
+    if (request_.kind == Kind::MultiList) {
+        SendMessageW(control_, LB_SETSEL, FALSE, -1);
+    } else if (!IsText()) {
+        SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(-1), 0);
     }
+    if (!IsList()) SetWindowTextW(control_, text.c_str());
+    Choose(chosen);
+    if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
+    busy_ = wasBusy;
+}
+
+void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
+    const bool wasBusy = std::exchange(busy_, true);
+    work();
+    busy_ = wasBusy;
+    if (IsOpen() && GetFocus() != control_) SetFocus(control_);
 }
 
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
@@ -129,11 +153,15 @@ void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF backgrou
     request_.font = font;
     request_.colour = colour;
     request_.background = background;
-    const HFONT old =
-        std::exchange(font_, CreateFontW(-std::max(font.pixels, 1), 0, 0, 0, font.bold ? FW_BOLD : FW_NORMAL,
-                                         font.italic, FALSE, FALSE, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
-                                         CLIP_DEFAULT_PRECIS, CLEARTYPE_QUALITY, DEFAULT_PITCH, font.face.c_str()));
+    const HFONT old = std::exchange(
+        font_, CreateFontW(-std::max(font.pixels, 1), 0, 0, 0, font.bold ? FW_BOLD : FW_NORMAL, font.italic,
+                           font.underline, font.strikeOut, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS,
+                           CLEARTYPE_QUALITY, DEFAULT_PITCH, font.face.c_str()));
     SendMessageW(control_, WM_SETFONT, reinterpret_cast<WPARAM>(font_), TRUE);
+    if (request_.kind == Kind::Lines) {
+        SendMessageW(control_, EM_SETMARGINS, EC_LEFTMARGIN, font.margin);
+        SendMessageW(control_, EM_SETLINESPACING, static_cast<WPARAM>(font.linePixels), font.baselinePixels);
+    }
     DeleteObject(old);
     DeleteObject(std::exchange(brush_, CreateSolidBrush(background)));
     InvalidateRect(control_, nullptr, TRUE);
@@ -155,7 +183,7 @@ void InPlaceEditor::Move(const RECT& box, const RECT& area) {
 void InPlaceEditor::Grow() {
     if (!request_.grows || !IsText()) return;
     RECT& box = request_.box;
-    const int edges = 2 * (kBorder + kPadding);
+    const int margin = request_.font.margin, edges = 2 * (kBorder + margin);
     const int room = std::max(request_.area.right - box.left, leastSize_.cx) - edges - kCaretRoom;
     const std::u16string text = WindowText(control_) + u" ";  // an empty last line counts
     const HDC dc = GetDC(nullptr);
@@ -167,10 +195,15 @@ void InPlaceEditor::Grow() {
         DrawTextW(dc, text.c_str(), -1, &needed, DT_CALCRECT | DT_NOPREFIX | DT_EXPANDTABS | DT_WORDBREAK);
         needed.right = room;
     }
+    if (const int pitch = request_.font.linePixels; pitch > 0) {
+        RECT line;
+        DrawTextW(dc, u"x", -1, &line, DT_CALCRECT | DT_NOPREFIX);
+        needed.bottom = needed.bottom / std::max<int>(line.bottom, 1) * pitch + std::max<int>(line.bottom - pitch, 0);
+    }
     ReleaseDC(nullptr, dc);
     box.right = box.left + std::max(leastSize_.cx, std::min(needed.right, room) + edges + kCaretRoom);
     box.bottom =
-        box.top + std::max(leastSize_.cy, std::min(needed.bottom + edges + kPadding, request_.area.bottom - box.top));
+        box.top + std::max(leastSize_.cy, std::min(needed.bottom + edges + margin, request_.area.bottom - box.top));
 }
 
 void InPlaceEditor::Place() const {

@@ -28,7 +28,11 @@ class InPlaceEditor {
     struct Font {
         std::u16string face = u"Segoe UI";
         int pixels = 12;
-        bool bold = false, italic = false;
+        bool bold = false, italic = false, underline = false, strikeOut = false;
+        // Several lines stand at this distance, the first baseline this far below the margin; 0: as the font has it.
+        int linePixels = 0, baselinePixels = 0;
+        int margin = 2;  // between the frame and several lines
+        friend bool operator==(const Font&, const Font&) = default;
     };
     struct Result {
         Ending ending = Ending::Asked;
@@ -77,12 +81,17 @@ class InPlaceEditor {
     // After scrolling or zooming.
     void Move(const RECT& box, const RECT& area);
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
+    // Puts something else in place of what was typed or chosen. onChange does not hear of it.
+    void SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret);
+    // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
+    void StayOpenFor(const std::function<void()>& work);
 
     RECT Box() const { return request_.box; }
 
   private:
     struct Events;  // of the two windows
     void CreateControl();
+    void Choose(const std::vector<int>& chosen) const;
     void Click(POINT at);
     bool OnKey(int key);
     bool BelongsToPage(unsigned message, uintptr_t key) const;

@@ -13,6 +13,8 @@
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/settings/measure_scale.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
@@ -66,9 +68,11 @@ void SelectTool(ToolKind kind, int32_t command) {
     ToolController& tools = Controller();
     if (!IsToolActive() && features::IsToolActive()) features::DeselectAll();  // another package has the mouse
     CloseEditor(true);
+    FinishSignature();
     ResetGesture();
     tools.toolKind = kind;
     tools.toolCommand = command;
+    if (IsMeasureKind(kind)) UseScaleOfDocument();
     if (IsTextKind(kind) && !tools.textShapeChosen) GiveTextToolItsBorder(kind);
     ClearSelection();
     ClearImageSelection();
@@ -88,6 +92,7 @@ void EndTool() {
     ToolController& tools = Controller();
     ResetGesture();
     CloseEditor(true);
+    FinishSignature();
     tools.toolKind = ToolKind::None;
     tools.toolCommand = 0;
     tools.stampIndex = -1;
@@ -155,6 +160,7 @@ void ClearShapeSelection() {
     tools.multiSelection.clear();
     if (!tools.selected) return;
     LogSelection(nullptr);
+    comments::FollowSelection(0);
     tools.selected.reset();
     CancelShapeDrag();
     EndPreview();  // the opacity slider may be held
@@ -177,8 +183,7 @@ std::vector<Created> SelectedShapes() {
 }
 
 bool ShapeUsesFormatPanel(const Created& shape) {
-    const bool isPictureOfAnother = shape.shape == ShapeType::ImportedShape && IsStampKind(shape.kind);
-    return shape.kind != ToolKind::None && !isPictureOfAnother;
+    return shape.kind != ToolKind::None;
 }
 
 const std::vector<Created>& ShapesOnPage(int32_t page) {
@@ -190,6 +195,10 @@ const std::vector<Created>& ShapesOnPage(int32_t page) {
         shapesRead->emplace(page, std::move(shapes));
     }
     return shapesRead->at(page);
+}
+
+bool AreShapesAtHand(int32_t page) {
+    return shapesRead->contains(page) || !HasPendingPages(ActiveDocument());
 }
 
 void SyncShapesWithDocument() {

@@ -2,6 +2,7 @@
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/annots/measurements.h"
 #include "engine/document/annotations.h"
+#include "engine/document/fields.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
@@ -63,6 +64,7 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
+    if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
     if (AnnotType(save.doc, annot) == kTypeWidget) HidePassword(save, annot, present);
     const IPtr<IPdfDict> dict = save.CarryEntries(present);

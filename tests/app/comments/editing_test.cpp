@@ -1,5 +1,6 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
+#include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
 #include "platform/base/text.h"
 #include "reviewing.h"
@@ -32,6 +33,25 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
         EXPECT_EQ(SelectedComment(), OnPage(page).at(1).id);
         Run({click + "135 40"});
         EXPECT_EQ(SelectedComment(), kNoComment);
+    }
+}
+
+TEST_F(Editing, NoKeyTakesACommentThatIsOutOfSight) {
+    Open(ReviewedPdf({{{kRedBox}}, {}, {}, {}, {}, {}}));
+    const driver::Step goOn = [] { GoToPage(6); };
+    Run({"page 1 click 75 65", goOn, "key Delete"});
+    EXPECT_EQ(CurrentPage(), 1);
+    EXPECT_FALSE(CanUndo());
+    Run({goOn, [] { AppDocHost()->ChoosePage(2); }, "key Delete"});
+    EXPECT_FALSE(CanUndo());
+    // One that is made here belongs to another package.
+    for (const char* select : {"page 1 click 75 65", "page 1 click 230 80"}) {
+        Run({"command f-tool-rectangle", "page 1 drag 200 50 260 110"});
+        const size_t count = OnPage(1).size();
+        Run({select, goOn, "key Delete"});
+        EXPECT_EQ(OnPage(1).size(), count) << select;
+        Run({"key Delete"});
+        EXPECT_EQ(OnPage(1).size(), count - 1) << select;
     }
 }
 

@@ -5,6 +5,7 @@
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "engine/api/listings.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/window.h"
@@ -84,6 +85,56 @@ TEST_F(Panels, LayersBeginAsTheFileHasThemAndSwitchWithoutChangingIt) {
     EXPECT_FALSE(IsEnabled("f-panel-articles"));
     Run({"command 138"});
     EXPECT_FALSE(AppSidebar().IsVisible());
+}
+
+// Two variants that exclude each other below a heading, and a locked layer.
+std::string VariantsPdf() {
+    return SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/D<</OFF[6 0 R]/Locked[7 0 R]"
+        "/RBGroups[[5 0 R 6 0 R]]/Order[7 0 R[(Variants)5 0 R 6 0 R]]>>>>>>",
+        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 612 792]>>",
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Properties<</A 5 0 R/B 6 0 R/C 7 0 R>>>>>>",
+        PdfStreamText("/OC/A BDC 1 0 0 rg 100 700 50 50 re f EMC /OC/B BDC 0 0 1 rg 200 700 50 50 re f EMC"),
+        "<</Type/OCG/Name(One)>>",
+        "<</Type/OCG/Name(Two)>>",
+        "<</Type/OCG/Name(Frame)>>",
+    });
+}
+
+TEST_F(Panels, LayersExcludeEachOtherAndASavedFileKeepsItsOwnStates) {
+    Open(VariantsPdf());
+    Run({"command 138"});
+    EXPECT_EQ(Rows(1), "Frame (locked);Variants;      One;      Two;");
+    Run({[] { Choose(3); }, "key Space"});
+    EXPECT_EQ(PixelAt(1, 125, 725), kWhite);
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue);
+    const auto isFrameOn = [] { return tavro::pdfListLayers(ActiveDocument())[2].visible; };
+    Run({[] { Choose(0); }, "key Space"});
+    EXPECT_TRUE(isFrameOn());
+
+    Run({"command f-tool-rectangle", "page 1 drag 300 300 400 400", "key Ctrl+S"});
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue) << "the reader goes on with what was chosen";
+    const std::string saved = Judge({"qpdf", "--qdf", "--object-streams=disable", Path("document.pdf"), "-"});
+    const size_t off = saved.find("/OFF");
+    ASSERT_NE(off, std::string::npos);
+    Run({"command close"});
+    Open(Read("document.pdf"), "colleague.pdf");
+    EXPECT_EQ(PixelAt(1, 125, 725), kRed);
+    EXPECT_EQ(PixelAt(1, 225, 725), kWhite);
+}
+
+TEST_F(Panels, AllAreAsWideAsTheUserWants) {
+    Open(RichPdf());
+    const int edge = DocumentArea().left;
+    for (const char* panel : {"command 138", "command 139", "command f-panel-security", "command 142"}) {
+        Run({panel});
+        EXPECT_EQ(DocumentArea().left, edge) << panel;
+    }
+    ui_test::PressMouse(Window(), edge, DocumentArea().top + 100);
+    ui_test::MoveMouse(Window(), edge + 80, DocumentArea().top + 100);
+    ui_test::ReleaseMouse(Window(), edge + 80, DocumentArea().top + 100);
+    Run({"command 138"});
+    EXPECT_NEAR(DocumentArea().left, edge + 80, 3);
 }
 
 TEST_F(Panels, TheKeyboardGetsIntoAListAndOutAgain) {
@@ -180,11 +231,12 @@ TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
 TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Open(ThreePages());
     Run({"command 141"});
-    panels::RememberSignatureValidation(ActivePath(),
-                                        {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
-    EXPECT_TRUE(
-        Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;"))
-        << Rows();
+    const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
+    panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
+    const std::string rows = Rows();
+    EXPECT_TRUE(rows.starts_with("Signatures|1 valid.;A|Valid;    Signer|Ann whose")) << rows;
+    EXPECT_NE(rows.find(";|"), std::string::npos) << rows;
+    EXPECT_NE(rows.find("the pages;"), std::string::npos) << rows;
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
     EXPECT_EQ(Rows(), "Signatures|This document is not signed.;");
