@@ -83,8 +83,10 @@ bool OnButtonDown(const MouseInput& mouse) {
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
+        // The format panel goes with the selection, and the pages move under the pointer.
+        const bool fillsField = tools.selected && !IsToolActive() && forms::PressFieldAt(mouse.at);
         ClearShapeSelection();
-        return false;
+        return fillsField;
     }
     FocusPages();
     ClearSelection();

@@ -13,6 +13,16 @@ const std::string kHeader = "buyer.name,price,count,size,extras,notes,gift,post,
 const std::string kFilledRow = "Zo\u00EB \u0416\u0443\u043A,1000.5,2,l,\"a,b\",\"one (1)\n\"\"two\"\"\",Yes,0,2006\r\n";
 const std::string kEmptyRow = ",,2,,,,Off,Off,\r\n";
 
+TEST_F(FormData, TheTypedExtensionDecidesTheFormat) {
+    Open(OrderForm());
+    const std::pair<std::string, std::string> beginnings[] = {
+        {"a.csv", kHeader}, {"a.FDF", "%FDF"}, {"a.xfdf", "<?xml"}, {"a.txt", "<?xml"}};
+    for (const auto& [name, beginning] : beginnings) {
+        Run({"command f-form-export-file", "file " + Path(name)});
+        EXPECT_TRUE(Read(name).starts_with(beginning)) << name;
+    }
+}
+
 TEST_F(FormData, HasOneValueForEachNameAndNoPassword) {
     Open(OrderForm());
     FillAll();
