@@ -18,7 +18,6 @@ enum : int32_t {
     kSelectText = 9,
     kCopy = 10,
     kSelectAll = 11,
-    kDeselect = 12,
     kFind = 13,
     kFindNext = 14,
     kFindPrevious = 15,

@@ -72,7 +72,6 @@ const std::vector<PackageCommand>& ShellCommands() {
          [] { return !App().pointer.handMode && !features::IsToolActive(); }},
         {cmd::kCopy, CopySelection, HasTextSelection},
         {cmd::kSelectAll, SelectAll},
-        {cmd::kDeselect, ClearSelection, HasTextSelection},
         {cmd::kFind, OpenFindDialog},
         {cmd::kFindNext, [] { FindNext(true); }, CanFindNext},
         {cmd::kFindPrevious, [] { FindNext(false); }, CanFindNext},

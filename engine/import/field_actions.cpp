@@ -1,22 +1,13 @@
 #include "engine/import/field_actions.h"
 
 #include "engine/document/objects.h"
-#include "engine/document/records/action_records.h"
+#include "engine/document/records/event_keys.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
-
-constexpr struct {
-    const char* key;
-    ActionEvent event;
-} kAdditionalActions[] = {{"E", kEventEnter},       {"X", kEventExit},         {"D", kEventMouseDown},
-                          {"U", kEventActivate},    {"Fo", kEventFocus},       {"Bl", kEventBlur},
-                          {"K", kEventKeystroke},   {"F", kEventFormat},       {"C", kEventCalculate},
-                          {"V", kEventValidate},    {"PV", kEventPageVisible}, {"PI", kEventPageInvisible},
-                          {"PO", kEventPageOpened}, {"PC", kEventPageClosed}};
 
 void RegisterAction(TTavroPdfDoc& doc, const IPtr<IPdfObj>& value, ActionEvent event, int32_t field) {
     const ObjectSource table(&doc.objects);
@@ -39,8 +30,11 @@ void RegisterFieldActions(TTavroPdfDoc& doc, const IPtr<IPdfDict>& field, int32_
     RegisterAction(doc, field->Get("A"), kEventActivate, handle);
     const IPtr<IPdfDict> additional = ObjectSource(&doc.objects).ResolveKeyDict(field, "AA");
     if (!additional) return;
-    for (const auto& action : kAdditionalActions)
-        RegisterAction(doc, additional->Get(action.key), action.event, handle);
+    RegisterAction(doc, additional->Get("U"), kEventActivate, handle);  // the button is released
+    for (const EventKey& each : kEventKeys) {
+        if (each.event != kEventActivate && each.owners & kWidgets)
+            RegisterAction(doc, additional->Get(each.key), each.event, handle);
+    }
 }
 
 }  // namespace tavro

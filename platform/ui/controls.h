@@ -74,7 +74,6 @@ struct SCROLLINFO {
 // The thumb stays where it is until the window's answer to WM_VSCROLL sets the new position.
 int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, BOOL redraw);  // the position
 BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
-int SetScrollPos(HWND window, int bar, int position, BOOL redraw);  // the position before
 
 // ---- Trackbar: WM_HSCROLL (WM_VSCROLL when vertical) with the codes above
 // ---------------------------------------------

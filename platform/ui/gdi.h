@@ -54,7 +54,6 @@ int FillRect(HDC dc, const RECT* rect, HBRUSH brush);
 BOOL InvertRect(HDC dc, const RECT* rect);
 BOOL DrawFocusRect(HDC dc, const RECT* rect);
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom);
-BOOL Polyline(HDC dc, const POINT* points, int count);
 void FillPath(HDC dc, const base::VectorPath& path, COLORREF colour, double opacity = 1);  // even-odd, smooth
 void StrokePath(HDC dc, const base::VectorPath& path, const base::VectorPen& pen);
 

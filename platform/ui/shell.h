@@ -7,7 +7,6 @@
 // Files dropped on a window that accepts them (or on a child of it that does not) arrive as WM_DROPFILES, whose wParam
 // is the HDROP. It can be sent on to another window; whoever handles it finishes it.
 using HDROP = struct DropHandle*;
-void DragAcceptFiles(HWND window, BOOL accept);
 // The name's length in characters; with file 0xFFFFFFFF the number of files.
 UINT DragQueryFileW(HDROP drop, UINT file, LPWSTR name, UINT size);
 void DragFinish(HDROP drop);

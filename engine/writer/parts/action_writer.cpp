@@ -3,7 +3,7 @@
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/pages/pages.h"
-#include "engine/document/records/action_records.h"
+#include "engine/document/records/event_keys.h"
 #include "engine/writer/writer_parts.h"
 #include "platform/base/text.h"
 
@@ -14,30 +14,6 @@ namespace {
 constexpr const char* kActionNames[] = {"GoTo",   "JavaScript", "Named",       "URI",       "GoToR",
                                         "Launch", "Hide",       "SubmitForm",  "ResetForm", "ImportData",
                                         "",       "GoToE",      "SetOCGState", "Movie",     "GoTo3DView"};
-
-constexpr uint32_t OwnerBit(int32_t kind) {
-    return 1u << kind;
-}
-constexpr uint32_t kWidgets = OwnerBit(kOwnerField), kAnnots = kWidgets | OwnerBit(kOwnerAnnotation);
-constexpr uint32_t kPages = OwnerBit(kOwnerPage), kDocument = OwnerBit(kOwnerDocument);
-
-// Under which key of /AA its owners write an event; /A itself for kEventActivate.
-constexpr struct EventKey {
-    ActionEvent event;
-    uint32_t owners;
-    const char* key;
-} kEventKeys[] = {{kEventPageOpen, kPages, "O"},       {kEventPageClose, kPages, "C"},
-                  {kEventActivate, kAnnots, "A"},      {kEventEnter, kAnnots, "E"},
-                  {kEventExit, kAnnots, "X"},          {kEventMouseDown, kAnnots, "D"},
-                  {kEventFocus, kAnnots, "Fo"},        {kEventBlur, kAnnots, "Bl"},
-                  {kEventKeystroke, kWidgets, "K"},    {kEventFormat, kWidgets, "F"},
-                  {kEventCalculate, kWidgets, "C"},    {kEventValidate, kWidgets, "V"},
-                  {kEventPageVisible, kWidgets, "PV"}, {kEventPageInvisible, kWidgets, "PI"},
-                  {kEventPageOpened, kAnnots, "PO"},   {kEventPageClosed, kAnnots, "PC"},
-                  {kEventPageOpened, kPages, "O"},     {kEventPageClosed, kPages, "C"},
-                  {kEventWillClose, kDocument, "WC"},  {kEventWillSave, kDocument, "WS"},
-                  {kEventDidSave, kDocument, "DS"},    {kEventWillPrint, kDocument, "WP"},
-                  {kEventDidPrint, kDocument, "DP"}};
 
 // An entry of a table beside the actions, which may be shorter than they are.
 template <class Entry>

@@ -132,13 +132,3 @@ BOOL GetScrollInfo(HWND window, int which, SCROLLINFO* info) {
     if (bar) bar->Get(*info);
     return bar != nullptr;
 }
-
-int SetScrollPos(HWND window, int which, int position, BOOL redraw) {
-    SCROLLINFO info;
-    info.fMask = SIF_POS;
-    GetScrollInfo(window, which, &info);
-    const int before = info.nPos;
-    info.nPos = position;
-    SetScrollInfo(window, which, &info, redraw);
-    return before;
-}

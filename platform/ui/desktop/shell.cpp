@@ -44,10 +44,6 @@ bool DropFiles(Window* window, QDropEvent* event) {
 
 using namespace desktop;
 
-void DragAcceptFiles(HWND handle, BOOL accept) {
-    if (Window* window = Find(handle)) window->acceptsFiles = accept;
-}
-
 UINT DragQueryFileW(HDROP drop, UINT file, LPWSTR name, UINT size) {
     if (!drop) return 0;
     if (file == UINT32_MAX) return static_cast<UINT>(drop->files.size());

@@ -120,12 +120,3 @@ BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
     painter->drawRect(Outline(dc, rect));
     return TRUE;
 }
-
-BOOL Polyline(HDC dc, const POINT* points, int count) {
-    QPolygonF polygon;
-    for (int i = 0; i < count; ++i) polygon << QPointF(points[i].x + 0.5, points[i].y + 0.5) + dc->now.origin;
-    QPainter* painter = Ready(dc, polygon.boundingRect().toAlignedRect().adjusted(-2, -2, 2, 2), true);
-    if (!painter || count < 2) return FALSE;
-    painter->drawPolyline(polygon);
-    return TRUE;
-}

@@ -205,7 +205,9 @@ TEST(ScrollBar, ReportsAndWaitsForThePosition) {
     EXPECT_EQ(codes.front(), SB_THUMBTRACK);
     EXPECT_EQ(codes.back(), SB_ENDSCROLL);
     EXPECT_GT(track, 65536) << "more than 16 bits";
-    SetScrollPos(bar.control, SB_CTL, 200000, TRUE);
+    info.fMask = SIF_POS;
+    info.nPos = 200000;
+    SetScrollInfo(bar.control, SB_CTL, &info, TRUE);
     GetScrollInfo(bar.control, SB_CTL, &info);
     EXPECT_EQ(info.nPos, 99001) << "the last page is full";
 }

@@ -160,14 +160,15 @@ TEST(Printing, PagesGoIntoAFileOrNowhere) {
 }
 
 TEST(Shell, DroppedFilesArriveWhereTheyAreTaken) {
-    TestWindow parent;
+    {
+        TestWindow indifferent;
+        Drop(indifferent.window, 5, 5, {"/tmp/a b.pdf"});
+        Pump();
+        EXPECT_EQ(indifferent.Count(WM_DROPFILES), 0u) << "nobody asked for files";
+    }
+    TestWindow parent(WS_OVERLAPPEDWINDOW | WS_VISIBLE, nullptr, {0, 0, 400, 300}, {}, WS_EX_ACCEPTFILES);
     TestWindow child(WS_CHILD | WS_VISIBLE, &parent, {100, 100, 200, 200});
-    Drop(child.window, 5, 5, {"/tmp/a b.pdf"});
-    Pump();
-    EXPECT_EQ(parent.Count(WM_DROPFILES), 0u) << "nobody asked for files";
-
     std::vector<std::u16string> names;
-    DragAcceptFiles(parent.window, TRUE);
     parent.on[WM_DROPFILES] = [&](WPARAM wParam, LPARAM) {
         auto drop = reinterpret_cast<HDROP>(wParam);
         for (UINT i = 0; i < DragQueryFileW(drop, UINT32_MAX, nullptr, 0); ++i) {
