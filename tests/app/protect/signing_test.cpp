@@ -320,6 +320,8 @@ TEST_F(Signing, ASilentServerCanBeGivenUpAndCostsNothing) {
     EXPECT_TRUE(Read("stamped.pdf").starts_with(Read("document.pdf")));
     EXPECT_TRUE(Says(Read("stamped.pdf"), "/ETSI.RFC3161"));
     EXPECT_EQ(ValidSignatures("stamped.pdf"), 1);
+    OpenDocument(base::DecodeUtf8(Path("stamped.pdf")));
+    Run({"command f-sign-validate", "expect 2 signatures: 1 valid, 1 time stamp(s), not checked.", "press Close"});
 }
 
 TEST_F(Signing, TheStoresAreFilledUsedAndEmptiedThroughTheirWindows) {
