@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "app/forms/active_form.h"
+#include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
@@ -15,7 +17,7 @@ namespace {
 using Kind = InPlaceEditor::Kind;
 
 constexpr int kEditId = 0x7851, kComboId = 0x7852, kListId = 0x7853;
-constexpr int kLeastWidth = 12, kLeastHeight = 8;  // in pixels
+constexpr int kLeastWidth = 24, kLeastHeight = 16;  // in pixels; on a smaller field the editor sticks out
 
 struct FieldEditor {
     InPlaceEditor control;
@@ -34,10 +36,13 @@ const FormField* Field() {
 
 // The editor's rectangle; nothing when too little of the widget is visible.
 std::optional<RECT> EditorRect(const FormField& field) {
-    const std::optional<RECT> rect = FieldWindowRect(field);
+    std::optional<RECT> rect = FieldWindowRect(field);
     const RECT area = DocumentArea();
     RECT shown;
-    if (!rect || !IntersectRect(&shown, &*rect, &area) || shown.right - shown.left < kLeastWidth) return {};
+    if (!rect || !IntersectRect(&shown, &*rect, &area)) return {};
+    const int width = rect->right - rect->left, height = rect->bottom - rect->top;
+    if (shown.right - shown.left < std::min(width, kLeastWidth / 2)) return {};
+    InflateRect(&*rect, std::max(0, kLeastWidth - width + 1) / 2, std::max(0, kLeastHeight - height + 1) / 2);
     return rect;
 }
 
@@ -152,11 +157,37 @@ void OnChange(const InPlaceEditor::Result& content) {
     }
 }
 
+void OnClose(const InPlaceEditor::Result& content) {
+    using enum InPlaceEditor::Ending;
+    InvalidateDocumentArea();
+    if (content.ending == Tab || content.ending == BackTab) FocusNextField(content.ending == Tab ? 1 : -1);
+}
+
+// Whether the page shows the widget's text upright.
+bool IsUpright(const FormField& field) {
+    const double turn = field.rotation * std::numbers::pi / 180;
+    const tavro::Point line = ClientMapping(field.page)->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
+    return line.x > std::abs(line.y);
+}
+
+// The rows stand where the page shows them.
+void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
+    tavro::TListRows rows;
+    if (!IsUpright(field) || !tavro::pdfGetListRows(ActiveDocument(), field.number, &rows)) {
+        request.click.reset();  // they stand elsewhere, so the user has not clicked one of them
+        return;
+    }
+    const double scale = ClientMapping(field.page)->UserToView().MeanScale();
+    request.rowHeight = static_cast<int>(std::lround(rows.height * scale));
+    request.firstRow = rows.first;
+    if (request.click) request.click->y -= static_cast<int>(std::lround(rows.inset * scale));
+}
+
 }  // namespace
 
-void OpenFieldEditor(const FormField& field) {
+void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     const std::optional<RECT> rect = EditorRect(field);
-    if (!rect || rect->bottom - rect->top < kLeastHeight || !EndFieldEdit()) return;
+    if (!rect || !EndFieldEdit()) return;
     InPlaceEditor::Request request;
     request.kind = KindOf(field);
     request.box = *rect;
@@ -172,9 +203,11 @@ void OpenFieldEditor(const FormField& field) {
     request.limit = field.maxLength;
     request.masked = field.flags & tavro::kFieldFlagPassword;
     request.selectAll = request.tabCommits = true;
+    request.click = click;
+    if (field.type == tavro::kFieldListBox) PlaceRows(field, request);
     request.onChange = OnChange;
     request.accept = CommitFieldEditor;
-    request.onClose = [](const InPlaceEditor::Result&) { InvalidateDocumentArea(); };
+    request.onClose = OnClose;
 
     editor.number = field.number;
     editor.document = DocumentSerial();

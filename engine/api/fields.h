@@ -87,6 +87,13 @@ int32_t pdfGetFieldInfo(Handle document, int32_t field, TFieldInfo* info);
 int32_t pdfGetFieldInfoByHandle(Handle kid, TFieldInfo* info);
 int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info);  // of the open page, from 0
 std::vector<int32_t> pdfGetCalculationOrder(Handle document);
+std::vector<int32_t> pdfGetTabOrder(Handle document, int32_t page);  // the widgets on a page, as Tab reaches them
+// Of a list box, as its page shows it: the height of a row in points, and the option in the uppermost one.
+struct TListRows {
+    double height = 0, inset = 0;  // the first row begins that far below the upper edge
+    int32_t first = 0;
+};
+int32_t pdfGetListRows(Handle document, int32_t widget, TListRows* rows);
 std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field);
 // The state in which a check box or radio button is on.
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget);

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/shell/services/service.h"
+#include "engine/api/geometry.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor::forms {
 
@@ -12,5 +15,8 @@ struct ImportedFormData {
 };
 // Fills the active document's form from an FDF file, with its calculations, as one step of undo.
 inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
+
+// The place, in its page's user space, of the field that a press there would fill.
+inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
 
 }  // namespace rireriredor::forms

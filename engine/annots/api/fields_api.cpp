@@ -6,6 +6,7 @@
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
+#include "engine/annots/fields/tab_order.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/annots/scripts/form_scripts.h"
 #include "engine/api/annotation_codes.h"
@@ -154,6 +155,20 @@ std::vector<int32_t> pdfGetCalculationOrder(Handle document) {
         std::vector<int32_t> order = doc.forms->CalculationOrder;
         std::erase_if(order, [&](int32_t handle) { return !FindFieldEntry(doc, handle); });
         return order;
+    });
+}
+
+std::vector<int32_t> pdfGetTabOrder(Handle document, int32_t page) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) { return WidgetsInTabOrder(doc, page - 1); });
+}
+
+int32_t pdfGetListRows(Handle document, int32_t widget, TListRows* rows) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
+        const FormFieldEntry* entry = rows ? FindFieldEntry(doc, widget) : nullptr;
+        if (!entry || !entry->HasWidget || ViewOf(doc, *entry).Type() != kFieldListBox) return false;
+        const ListLayout layout = ListLayoutOf(ViewOf(doc, *entry), doc.forms->defaults);
+        *rows = {layout.rowHeight, layout.inset, static_cast<int32_t>(layout.top)};
+        return true;
     });
 }
 

@@ -183,7 +183,8 @@
     }
     function AFSimple_Calculate(name, list) {
         const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
-        const result = fields.length ? Number(calculations[name](fields.map(addend)).toPrecision(15)) : 0;
+        if (!fields.length) return;  // when they have gone with their page, the number stays
+        const result = Number(calculations[name](fields.map(addend)).toPrecision(15));
         event.value = isFinite(result) ? result : '';
     }
 
