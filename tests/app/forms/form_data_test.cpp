@@ -96,6 +96,16 @@ TEST_F(FormData, FillsNoCellThatASpreadsheetRuns) {
     EXPECT_EQ(Read("sheet.csv"), "a;b,c;d\nx;y;z\n;;2;;;;Off;Off;\r\n");
 }
 
+TEST_F(FormData, StandsUnderTheHeadingsOfTheSheet) {
+    Open(OrderForm());
+    Run({"page 1 click 100 280", "type Ann", "key Tab"});
+    Write("sheet.csv", "File;notes;\"buyer.name\";\"a \"\"b\"\"\";size;extras\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+    EXPECT_EQ(Read("sheet.csv"),
+              "File;notes;\"buyer.name\";\"a \"\"b\"\"\";size;extras;price;count;gift;post;total\n"
+              "document.pdf;;Ann;;;;;2;Off;Off;0\r\n");
+}
+
 TEST_F(FormData, OfOpenTabsGathersAsTheyAreShown) {
     const std::string other = Open(OrderForm(), "other.pdf");
     Run({"page 1 click 100 60", "type new", "key Tab"});
