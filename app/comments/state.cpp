@@ -14,7 +14,12 @@ constexpr uint64_t kSpareMilliseconds = 30;
 
 PerDocument<CommentList> list;
 PerDocument<std::vector<int32_t>> lastShown;  // pages
-int32_t selected = kNoComment;
+std::vector<int32_t> selected;
+
+void ShowSelection() {
+    ShowSelectionInPanel();
+    InvalidateDocumentArea();
+}
 
 }  // namespace
 
@@ -87,18 +92,26 @@ void RefreshComments(const EditedPages& edited) {
             if (edited.pages.size() == 1 || list->HasRead(page)) list->ReadPage(ActiveDocument(), page);
         }
     }
-    if (!FindComment(selected)) SetSelectedComment(kNoComment);
+    if (std::erase_if(selected, [](int32_t id) { return !FindComment(id); })) ShowSelection();
 }
 
 int32_t SelectedComment() {
+    return selected.empty() ? kNoComment : selected.back();
+}
+
+std::vector<int32_t> SelectedComments() {
     return selected;
 }
 
 void SetSelectedComment(int32_t id) {
-    if (!FindComment(id)) id = kNoComment;
-    if (std::exchange(selected, id) == id) return;
-    ShowSelectionInPanel();
-    InvalidateDocumentArea();
+    std::vector<int32_t> ids;
+    if (FindComment(id)) ids.push_back(id);
+    if (std::exchange(selected, ids) != ids) ShowSelection();
+}
+
+void ToggleSelectedComment(int32_t id) {
+    if (!std::erase(selected, id) && FindComment(id)) selected.push_back(id);
+    ShowSelection();
 }
 
 std::optional<RECT> CommentClientRect(const AnnotInfo& record) {

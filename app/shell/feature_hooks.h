@@ -63,6 +63,7 @@ struct FeatureHooks {
     bool (*onKey)(const KeyPress& key) = nullptr;
     bool (*onMouse)(const MouseInput& mouse) = nullptr;     // the wheel, and double clicks, only over the pages
     std::optional<Cursor> (*cursorAt)(POINT at) = nullptr;  // over the pages; nothing leaves it to the others
+    bool (*showSelectionMenu)() = nullptr;  // for the key that opens menus; false when nothing is selected
     // The main window holds the mouse no longer: a drag that is still going on is given up. LetMouseGo ends here too,
     // so a drag is marked as over before that call.
     void (*onCaptureLost)() = nullptr;
@@ -104,6 +105,7 @@ void OnDestroy();
 bool OnKey(const KeyPress& key);
 bool OnMouse(const MouseInput& mouse);
 std::optional<Cursor> CursorAt(POINT at);
+bool ShowSelectionMenu();
 void OnCaptureLost();
 bool IsToolActive();
 void DeselectAll();

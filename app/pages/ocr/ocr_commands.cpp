@@ -106,7 +106,7 @@ void QuickRecognitionCommand() {
     std::u16string range = base::IntToWide(CurrentPage()), language = ReadSettingString(kLanguageSetting, kEnglish);
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
-    dialog.Text(kPageRangeLabel, range);
+    dialog.Text(kPageRangeLabel, range).EnabledIf([&] { return which == kRange; });
     dialog.Text(u"Language (tesseract code)", language);
     dialog.Choice(u"Resolution", {u"200 dpi (fast)", u"300 dpi (accurate)"}, isAccurate);
     dialog.Note(u"Adds an invisible, searchable text layer over each page image.");

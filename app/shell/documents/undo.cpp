@@ -39,6 +39,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     bool ok = false;
     {
         EditScope scope(entry.label, entry.page);
+        if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
         if (!ok) scope.Cancel();
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "app/rendering/document_view.h"
 #include "app/shell/settings/remembered.h"
@@ -38,6 +39,7 @@ void ShowPlace(const DocumentPlace& place);
 int32_t ShownZoomPercent();
 float ZoomOfShownPercent(int32_t percent);
 float LimitedZoom(float zoom);  // a whole percent from what is shown as 10 % to what is shown as 800 %
+std::optional<float> NextZoom(int32_t direction);  // the next step; nothing when there is none
 bool CanStepZoom(int32_t direction);
 
 // `fixed` is where the reader looks when the zoom changes: this point of the view keeps its place on the page.
@@ -46,9 +48,9 @@ void SetZoom(float zoom, POINT fixed, Settle settle = Settle::Now);
 void SetZoom(float zoom);                       // around the middle of the view
 void StepZoom(int32_t direction, POINT fixed);  // to the next step; never against the direction
 void StepZoom(int32_t direction);
-enum class Fit { Width, Page };
-float ZoomThatFits(int32_t page, Fit fit, float part = 1);  // `part` of the room
-void ZoomToFit(Fit fit);
+float ZoomThatFits(int32_t page, Fit fit);
+void ZoomToFit(Fit fit);  // the pages keep fitting the view, whatever its size, until another zoom is chosen
+void FitAgain();          // after the view has got another size
 void RotateView(int32_t degrees);
 void SetPageLayout(LayoutMode mode);
 void ToggleFullScreen();

@@ -61,6 +61,14 @@ bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
     return true;
 }
 
+bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source) {
+    if (!source || (doc.import->primary && doc.import->primary->id == source)) return false;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        if (doc.PageAt(i)->sourcePage.source == source) return false;
+    }
+    return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->sourcePage.source == source; });
+}
+
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return false;
