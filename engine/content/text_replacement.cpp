@@ -286,7 +286,7 @@ class Replacement {
         }
     }
 
-    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) const {
+    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
         const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
         if (!runEdits) return {};
         std::vector<StringEdit> edits;
