@@ -64,7 +64,10 @@ class Replacement {
                 const OtherFontEncoder& encodeInOther)
         : content_(content), page_(page), flow_(flow), encode_(encode), encodeInOther_(encodeInOther) {}
 
+    const MovedLine& Moved() const { return moved_; }
+
     std::optional<std::vector<StringEdit>> Replace(TextStretch stretch, std::u16string_view newText) {
+        stretch_ = stretch;
         const std::u16string_view oldText = TextOf(stretch.start, stretch.end);
         const std::vector<RunPart> parts = PartsIn(stretch.start, stretch.end);
         if (parts.empty()) return {};
@@ -138,7 +141,9 @@ class Replacement {
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
     std::optional<RunEdit> Insertion(const Difference& difference) const {
-        const bool isBehind = RunAt(difference.start - 1) != nullptr;
+        // The first letters of a text look like the rest of it, and not like what stands before it.
+        const bool isFirst = difference.start <= stretch_.start && difference.end < stretch_.end;
+        const bool isBehind = RunAt(difference.start - 1) && !(isFirst && RunAt(difference.end));
         const size_t place = isBehind ? difference.start - 1 : difference.end;
         const TextRun* run = RunAt(place);
         if (!run) return {};
@@ -281,7 +286,7 @@ class Replacement {
         }
     }
 
-    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) const {
+    std::optional<std::vector<StringEdit>> EditsFor(const Difference& difference) {
         const std::optional<std::vector<RunEdit>> runEdits = RunEditsFor(difference);
         if (!runEdits) return {};
         std::vector<StringEdit> edits;
@@ -295,7 +300,8 @@ class Replacement {
         if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
         AddRepeats(edits);
         if (!part) return edits;
-        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits);
+        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
+        if (difference.start == difference.end && difference.start == stretch_.start) moved_.kept = part->start;
         all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
         return all;
     }
@@ -399,7 +405,9 @@ class Replacement {
     const TextFlow& flow_;
     const TextEncoder& encode_;
     const OtherFontEncoder& encodeInOther_;
+    TextStretch stretch_;
     bool isTraced_ = false;
+    MovedLine moved_;
 };
 
 // Writes the codes of one string as items of a TJ array. For codes of another font it ends the array, selects that
@@ -494,9 +502,12 @@ bool EncodeTextForFont(const RunFont& font, std::u16string_view text, std::strin
 std::optional<std::vector<StringEdit>> ReplaceText(const PsrContent& content, const PageText& page,
                                                    const TextFlow& flow, TextStretch stretch,
                                                    std::u16string_view newText, const TextEncoder& encode,
-                                                   const OtherFontEncoder& encodeInOther) {
+                                                   const OtherFontEncoder& encodeInOther, MovedLine* moved) {
     if (stretch.IsEmpty() || stretch.end > flow.text.size()) return {};
-    return Replacement(content, page, flow, encode, encodeInOther).Replace(stretch, newText);
+    Replacement replacement(content, page, flow, encode, encodeInOther);
+    std::optional<std::vector<StringEdit>> edits = replacement.Replace(stretch, newText);
+    if (moved) *moved = replacement.Moved();
+    return edits;
 }
 
 std::optional<std::vector<ContentChange>> SpliceStrings(const PsrContent& content, const PageText& page,
