@@ -113,7 +113,7 @@ Rows ValidatedRows(const std::u16string& summary, const std::vector<ValidationRo
 SecurityPanel::SecurityPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
 
 void SecurityPanel::Fill() {
-    list_.SetRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+    ShowRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
 }
 
 SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property", kPropertyWidth}, {u"Value"}}) {
@@ -157,7 +157,7 @@ void SignaturesPanel::Show(const Rows& facts) {
             rest.remove_prefix(word.size());
         }
     }
-    list_.SetRows(std::move(rows));
+    ShowRows(std::move(rows));
 }
 
 void SignaturesPanel::Fill() {

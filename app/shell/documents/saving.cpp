@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "app/shell/attachments.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/binding.h"
@@ -41,8 +42,11 @@ void Complete(Handle document) {
 
 enum class Passwords { Keep, Drop };
 
-bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, std::u16string* error) {
-    const tavro::TSaveOptions options{.keepProtection = passwords == Passwords::Keep};
+bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
+               std::u16string* error) {
+    const tavro::TSaveOptions options{.pages = pages.data(),
+                                      .pageCount = static_cast<int32_t>(pages.size()),
+                                      .keepProtection = passwords == Passwords::Keep};
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
@@ -55,8 +59,9 @@ bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, s
     return false;
 }
 
-bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
-    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, write, error); },
+bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                   std::span<const int32_t> pages = {}) {
+    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, pages, write, error); },
                     target, error);
 }
 
@@ -104,6 +109,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
     }
     AddRecentFile(path);
     SaveActiveDocState();
+    TellWhereExtractionIs(path);
     return true;
 }
 
@@ -204,17 +210,17 @@ Handle CompleteDocument(int32_t tab, std::u16string* error) {
     return nullptr;
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error) {
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document || !Serialize(document, Passwords::Drop, append, error)) return {};
+    if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
     return bytes;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
     const Handle document = CompleteDocument(tab, error);
-    return document && WriteDocument(document, target, error);
+    return document && WriteDocument(document, target, error, pages);
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

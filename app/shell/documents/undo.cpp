@@ -139,10 +139,6 @@ bool CanRedo() {
     return App().hasDocument && !App().document.redo.empty();
 }
 
-void DropUndoHistory() {
-    DropUndoSteps([](const UndoEntry&) { return true; });
-}
-
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {
     std::erase_if(App().document.undo, isVoid);
     std::erase_if(App().document.redo, isVoid);

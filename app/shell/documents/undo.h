@@ -42,7 +42,6 @@ bool Redo();
 bool CanUndo();
 bool CanRedo();
 
-void DropUndoHistory();                                                   // after a change that cannot be taken back
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid);  // of undo and redo alike
 
 }  // namespace rireriredor
