@@ -142,10 +142,10 @@ void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int
 }
 
 void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
-    const bool wasBusy = std::exchange(busy_, true);
+    const bool wasBusy = std::exchange(busy_, true), hadFocus = GetFocus() == control_;  // not its open list
     work();
     busy_ = wasBusy;
-    if (IsOpen() && GetFocus() != control_) SetFocus(control_);
+    if (IsOpen() && hadFocus && GetFocus() != control_) SetFocus(control_);
 }
 
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
