@@ -375,7 +375,7 @@ void ThumbnailPane::OnLButtonDown(int x, int y) {
     if (!s.CanDraw() || !PtInRect(&s.rect, {x, y})) return;
     const int32_t page = ThumbPageAtY(s.host->GetPageCache(), s.host->PageCount(), y - s.rect.top + s.scroll);
     s.followed = page;  // it is in sight already
-    s.host->GoToPage(page);
+    s.host->ChoosePage(page);
     InvalidateRect(s.main, &s.rect, FALSE);
 }
 

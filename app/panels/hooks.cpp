@@ -54,6 +54,7 @@ void OnDocChanged() {
     if (!made) return;
     // The other panels tell of the file, which no edit changes.
     made->layers.MarkStale();
+    made->attachments.MarkStale();
     made->articles.MarkStale();
     made->articles.ForgetThreads();
     if (watch.Changed()) ForEachPanel(&NavigationPanel::MarkStale);
@@ -79,8 +80,9 @@ FeatureHooks Hooks() {
                                   [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
         .init =
             [] {
-                RememberSignatureValidation.Offer(
-                    [](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
+                RememberSignatureValidation.Offer([](const auto& path, const auto& summary, const auto& rows) {
+                    ThePanels().signatures.Remember(path, summary, rows);
+                });
             },
         .createPanels =
             [] {
@@ -94,7 +96,11 @@ FeatureHooks Hooks() {
                 RefillStalePanels();
             },
         .onThemeChanged = [] { ForEachPanel(&NavigationPanel::Layout); },
-        .onTimer = RefillStalePanels,
+        .onTimer =
+            [] {
+                if (made) made->attachments.FollowImport();
+                RefillStalePanels();
+            },
         .onDestroy = [] { made.reset(); },
     };
 }

@@ -103,6 +103,9 @@ bool IsToolActive() {
 void DeselectAll() {
     TellAll(&FeatureHooks::deselectAll);
 }
+void DropSelection() {
+    TellAll(&FeatureHooks::dropSelection);
+}
 void OnEdited(const EditedPages& edited) {
     TellAll(&FeatureHooks::onEdited, edited);
 }

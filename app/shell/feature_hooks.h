@@ -75,6 +75,7 @@ struct FeatureHooks {
     // A tool of the package is chosen, and how to put it away.
     bool (*isToolActive)() = nullptr;
     void (*deselectAll)() = nullptr;
+    void (*dropSelection)() = nullptr;  // of something on a page; the tool stays
 };
 
 // As a click on the ribbon: false, and nothing happens, when the command is greyed.
@@ -108,6 +109,7 @@ bool ShowSelectionMenu();
 void OnCaptureLost();
 bool IsToolActive();
 void DeselectAll();
+void DropSelection();
 
 }  // namespace features
 }  // namespace rireriredor

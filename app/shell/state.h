@@ -49,6 +49,7 @@ struct TabRecord {
     float zoom = 1;        // pixels a point; ShownZoomPercent is what the user reads
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
+    bool edited = false;                   // also dirty: the engine's document has changes that its file lacks
     std::vector<UndoEntry> undo, redo;     // oldest first
     PackageState tabState, documentState;  // see Lifetime
 };

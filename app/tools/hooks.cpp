@@ -1,5 +1,7 @@
 #include "app/tools/hooks.h"
 
+#include <algorithm>
+
 #include "app/chrome/command_names.h"
 #include "app/shell/package.h"
 #include "app/shell/services/tools.h"
@@ -17,6 +19,7 @@
 #include "app/tools/selecting/cursors.h"
 #include "app/tools/selecting/select_tool.h"
 #include "app/tools/settings/tool_settings.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/signatures/fill_sign.h"
 #include "app/tools/stamps/stamp_tool.h"
 
@@ -65,7 +68,20 @@ constexpr struct {
                      {cmd::kFillSignDraw, ToolKind::FsSignDraw},
                      {cmd::kFillSignType, ToolKind::FsSignType}};
 
+// Marks the text that is selected, where there is some.
+bool MarkSelection(ToolKind kind) {
+    constexpr std::pair<ToolKind, Markup> kMarks[] = {{ToolKind::Highlight, Markup::Highlight},
+                                                      {ToolKind::Underline, Markup::Underline},
+                                                      {ToolKind::Strikeout, Markup::Strikethrough},
+                                                      {ToolKind::Squiggly, Markup::Squiggly}};
+    const auto mark = std::ranges::find(kMarks, kind, &std::pair<ToolKind, Markup>::first);
+    if (mark == std::end(kMarks) || !HasTextSelection()) return false;
+    if (MarkSelectedText(mark->second, SelectionTextRects())) ClearSelection();
+    return true;
+}
+
 void ToggleTool(ToolKind kind, int32_t command) {
+    if (MarkSelection(kind)) return;
     if (Controller().toolKind == kind) return EndTool();
     SelectTool(kind, command);
 }
@@ -102,7 +118,14 @@ void Init() {
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
     LoadToolSettings();
     MarkupTextSelection.Offer(MarkSelectedText);
-    SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->Handle() : 0; });
+    SelectedShapeHandles.Offer([] {
+        std::vector<int32_t> handles;
+        for (const Created& shape : SelectedShapes())
+            handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+        return handles;
+    });
+    ChangeTextOf.Offer(ChangeText);
+    SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
 }
 
 void OnDocChanged() {
@@ -127,6 +150,7 @@ void OnLayout() {
 // Before saving, undoing or showing another tab, nothing stays half done.
 bool FinishInput() {
     CloseEditor(true);
+    FinishSignature();
     CancelShapeDrag();
     EndPreview();
     return true;
@@ -158,7 +182,8 @@ FeatureHooks Hooks() {
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,
             .isToolActive = IsToolActive,
-            .deselectAll = DeselectAll};
+            .deselectAll = DeselectAll,
+            .dropSelection = ClearShapeSelection};
 }
 
 }  // namespace rireriredor::tools

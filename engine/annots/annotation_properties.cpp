@@ -7,7 +7,9 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/appearance/kept_appearance.h"
 #include "engine/annots/free_text_entries.h"
+#include "engine/annots/measurements.h"
 #include "engine/document/annotations.h"
+#include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_date.h"
 #include "engine/document/values/values.h"
 
@@ -23,16 +25,22 @@ struct Change {
         if (!annot) return;
         type = AnnotType(doc, *annot);
         if (types.size() == 0 || std::ranges::count(types, type)) dict = annot->dict;
+        if (dict) result = MeasuredText(table, dict);
     }
     explicit operator bool() const { return dict != nullptr; }
     bool IsLink() const { return AnnotSubtype(doc, *annot) == "Link"; }
     int PageRotation() const { return annot->page->Geometry().Rotate(); }
+
+    bool IsPicture() const { return dict && HasOwnPicture(doc, *annot); }
 
     bool Done() const {
         dict->Set("M", NewPdfLitStr(FormatPdfDateNow()));
         return true;
     }
     bool DoneWithNewLook(RectFit fit = RectFit::Tight) const {
+        // The contents follow the measurement until somebody has written something else there.
+        if (AnnotTextEntry(table, dict, "Contents") == result && dict->Has("Measure"))
+            dict->Set("Contents", NewTextString(MeasuredText(table, dict)));
         RenewAppearance(doc, *annot, fit);
         return Done();
     }
@@ -42,6 +50,7 @@ struct Change {
     AnnotRecord* const annot;
     TAnnotType type = kTypeUnknown;
     IPtr<IPdfDict> dict;
+    std::u16string result;  // of a measurement, before the change
 };
 
 // Sets the width in a link's /Border; the corner radii and dashes there stay.
@@ -80,11 +89,12 @@ bool SetAnnotRect(TTavroPdfDoc& doc, int32_t handle, const Rect& rect) {
     const Rect wanted = StoredAnnotRect(change.table, change.dict, rect.Normalised(), change.PageRotation());
     const Rect old = AnnotRect(change.table, change.dict).value_or(Rect{});
     const Matrix mapping = Mapping(old, wanted);
+    const bool isPicture = !HaveOneSize(old, wanted) && change.IsPicture();
     TransformAnnot(change.table, change.dict, mapping);
     change.dict->Set("Rect", MakeRectArray(Rounded(wanted)));
     if (HaveOneSize(old, wanted)) return change.Done();
     if (change.type == kTypeFreeText) ScaleSlantedTextBox(change.table, change.dict, mapping);
-    return change.DoneWithNewLook(RectFit::Grow);
+    return isPicture ? change.Done() : change.DoneWithNewLook(RectFit::Grow);
 }
 
 bool SetAnnotVertices(TTavroPdfDoc& doc, int32_t handle, std::span<const Point> points) {
@@ -133,7 +143,7 @@ bool SetInkStrokes(TTavroPdfDoc& doc, int32_t handle, std::span<const std::vecto
 
 bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t color) {
     const Change change(doc, handle);
-    if (!change) return false;
+    if (!change || change.IsPicture()) return false;
     if (change.type == kTypeFreeText) {
         SetFreeTextColor(change.table, change.dict, color == kNoColor ? 0 : color);
     } else {
@@ -146,10 +156,10 @@ bool SetAnnotColor(TTavroPdfDoc& doc, int32_t handle, bool ofBorder, int32_t col
 bool SetAnnotOpacity(TTavroPdfDoc& doc, int32_t handle, double opacity) {
     const Change change(doc, handle);
     if (!change) return false;
-    const bool wasOpaque = AnnotOpacity(change.table, change.dict) == 1;
+    const double old = AnnotOpacity(change.table, change.dict);
     change.dict->Set("CA", NewPdfReal(std::isnan(opacity) ? 1 : std::clamp(opacity, 0.0, 1.0)));
     if (change.dict->Has("ca")) change.dict->Set("ca", change.dict->Get("CA"));
-    RenewOpacity(doc, *change.annot, wasOpaque);
+    RenewOpacity(doc, *change.annot, old);
     return change.Done();
 }
 
@@ -176,7 +186,7 @@ bool SetAnnotIconName(TTavroPdfDoc& doc, int32_t handle, const std::string& name
 
 bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width) {
     const Change change(doc, handle);
-    if (!change) return false;
+    if (!change || change.IsPicture()) return false;
     width = width > 0 && std::isfinite(width) ? width : 0;
     if (change.IsLink()) SetLinkBorder(change, width);
     if (!change.IsLink() || change.dict->Has("BS")) SetBorderEntry(change.table, change.dict, "W", NewPdfReal(width));
@@ -185,28 +195,28 @@ bool SetAnnotBorderWidth(TTavroPdfDoc& doc, int32_t handle, double width) {
 
 bool SetAnnotBorderStyle(TTavroPdfDoc& doc, int32_t handle, int32_t style) {
     const Change change(doc, handle);
-    if (!change) return false;
+    if (!change || change.IsPicture()) return false;
     SetBorderEntry(change.table, change.dict, "S", NewPdfName(std::string(BorderStyleName(style))));
     return change.DoneWithNewLook();
 }
 
 bool SetAnnotDashPattern(TTavroPdfDoc& doc, int32_t handle, std::span<const float> lengths) {
     const Change change(doc, handle);
-    if (!change) return false;
+    if (!change || change.IsPicture()) return false;
     SetBorderEntry(change.table, change.dict, "D", lengths.empty() ? nullptr : MakeRealArray(lengths));
     return change.DoneWithNewLook();
 }
 
 bool SetAnnotBorderEffect(TTavroPdfDoc& doc, int32_t handle, int32_t intensity) {
     const Change change(doc, handle);
-    if (!change) return false;
+    if (!change || change.IsPicture()) return false;
     SetBorderEffect(change.dict, intensity);
     return change.DoneWithNewLook();
 }
 
 bool SetAnnotLineEndings(TTavroPdfDoc& doc, int32_t handle, int32_t start, int32_t end) {
     const Change change(doc, handle, {kTypeLine, kTypePolyLine, kTypeFreeText});
-    if (!change) return false;
+    if (!change || (change.type != kTypeFreeText && change.IsPicture())) return false;
     const IPtr<IPdfArray> both = MakeLineEndings(start, end);
     change.dict->Set("LE", change.type == kTypeFreeText ? both->Get(0) : both);
     return change.DoneWithNewLook();
@@ -253,8 +263,20 @@ bool SetFreeTextCallout(TTavroPdfDoc& doc, int32_t handle, Point anchor, double 
     const Change change(doc, handle, {kTypeFreeText});
     if (!change || !std::isfinite(anchor.x + anchor.y + kneeOffset)) return false;
     const TextFrame frame = ReadTextFrame(change.table, change.dict);
-    const Point line[] = {anchor, frame.ToPage().Apply(Point{-kneeOffset, frame.height / 2}),
-                          frame.ToPage().Apply(Point{0, frame.height / 2})};
+    // The line leaves the box on the side that is nearest to the anchor.
+    const Point tip = frame.ToPage().Inverted().Apply(anchor);
+    const struct {
+        double distance;
+        Point end, way;
+    } sides[] = {{-tip.x, {0, frame.height / 2}, {-1, 0}},
+                 {tip.x - frame.width, {frame.width, frame.height / 2}, {1, 0}},
+                 {tip.y - frame.height, {frame.width / 2, frame.height}, {0, 1}},
+                 {-tip.y, {frame.width / 2, 0}, {0, -1}}};
+    const auto& [distance, end, way] =
+        *std::ranges::max_element(sides, {}, [](const auto& side) { return side.distance; });
+    const double knee = distance > 0 ? std::min(kneeOffset, distance / 2) : kneeOffset;
+    const Point line[] = {anchor, frame.ToPage().Apply(Point{end.x + knee * way.x, end.y + knee * way.y}),
+                          frame.ToPage().Apply(end)};
     change.dict->Set("IT", NewPdfName("FreeTextCallout"));
     change.dict->Set("CL", MakePointArray(line));
     return SetAnnotLineEndings(doc, handle, ending, kEndingNone);
@@ -300,6 +322,12 @@ bool SetAnnotInReplyTo(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
     if (!change || !answered || std::ranges::count(WithDependents(doc, *change.annot), answered)) return false;
     change.dict->Set("IRT", NewPdfRef(answered->object, 0));
     NoteAnnotReferences(doc, *change.annot);
+    return true;
+}
+
+bool GroupAnnot(TTavroPdfDoc& doc, int32_t handle, int32_t target) {
+    if (!SetAnnotInReplyTo(doc, handle, target)) return false;
+    FindLiveAnnotation(doc, handle)->dict->Set("RT", NewPdfName("Group"));
     return true;
 }
 

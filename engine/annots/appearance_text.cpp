@@ -238,6 +238,7 @@ AppearanceText AppearanceText::InStyle(const TextFonts& fonts, const std::string
     face.bold |= bold;
     face.italic |= italic;
     AppearanceText result(fonts, face.StandardName(), text);
+    result.strokesBold_ = bold;
     const int32_t own = face.isExact ? -1 : AddFontByFamily(result.FontDocument(), font, bold, italic);
     if (own >= 0) {
         result.font_ = nullptr;
@@ -334,21 +335,54 @@ void AppearanceText::Show(ContentStreamWriter& content, std::u16string_view line
         show(name_, font_, hex);
     } else {
         TTavroPdfDoc& doc = FontDocument();
+        double at = x;
+        bool wasMadeUp = false;
         for (const TextPiece& piece : CutIntoPieces(doc, line, documentFont_)) {
             FontObject(doc, piece.font);
             MarkGlyphsUsed(doc, piece);
             const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(piece.font)];
+            const MadeUpStyle style(record.fontName);
+            const bool isMadeUp = style.italic || (style.bold && strokesBold_);
+            if (isMadeUp || wasMadeUp) {
+                content({1, 0, style.italic ? MadeUpStyle::kLean : 0, 1, at, y}, "Tm");
+                if (strokesBold_) content({style.bold ? 2.0 : 0.0}, "Tr")({size * MadeUpStyle::kBoldWidth}, "w");
+            }
+            wasMadeUp = isMadeUp;
             std::string hex;
+            double spacing = 0;
             for (const TextPiece::Glyph& glyph : piece.glyphs) {
                 AppendHex(hex, glyph.code, record.HasProgram() ? 4 : 2);
                 if (glyph.text == u" ") hex += afterBlank;
+                spacing += charSpacing_ + (glyph.text == u" " ? wordSpacing : 0);
             }
+            at += horizontalScale_ * (piece.Width(size) + spacing);
             const IPtr<IPdfObj> font =
                 fonts_.doc ? NewPdfRef(record.object, 0) : LooseFont(FontsToLookAt(), record.object);
             show("F" + std::to_string(record.id), font, hex);
         }
+        if (wasMadeUp && strokesBold_) content({0}, "Tr");
     }
     content({}, "ET");
+}
+
+void AppearanceText::SetLetterSpacing(double charSpacing, double horizontalScale) {
+    charSpacing_ = charSpacing;
+    horizontalScale_ = horizontalScale;
+}
+
+std::u16string AppearanceText::MissingFrom(std::u16string_view text) {
+    std::u16string missing;
+    if (font_) return missing;
+    TTavroPdfDoc& doc = FontDocument();
+    for (const char32_t character : DifferentCharacters(text)) {
+        // Joiners, variation selectors and skin tones change the letter before them.
+        const bool isPart = character <= U' ' || (character >= 0x2000 && character < 0x2070) ||
+                            (character >= 0xFE00 && character < 0xFE10) ||
+                            (character >= 0x1F3FB && character < 0x1F400);
+        if (!isPart && !FontHasGlyph(doc, FontCoveringChar(doc, character, documentFont_), character))
+            base::AppendCodePoint(missing, character);
+    }
+    return missing;
 }
 
 IPtr<IPdfDict> AppearanceText::Resources() const {

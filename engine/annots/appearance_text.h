@@ -57,7 +57,8 @@ class AppearanceText {
     // those of the form.
     AppearanceText(const TextFonts& fonts, const std::string& font, std::u16string_view text,
                    const IPtr<IPdfDict>& ownResources = {});
-    // The same in the font's bold or italic face.
+    // The same in the font's bold or italic face. Where one has to be made up, the text is filled and stroked: set both
+    // colours.
     static AppearanceText InStyle(const TextFonts& fonts, const std::string& font, std::u16string_view text, bool bold,
                                   bool italic);
 
@@ -66,6 +67,10 @@ class AppearanceText {
     // Writes whole text objects in the current fill colour; the point is the left end of the baseline.
     void Show(ContentStreamWriter& content, std::u16string_view line, double size, double x, double y,
               double wordSpacing = 0);
+    // What the caller's operators do to the letters that are shown: Tc, and Tz as a factor.
+    void SetLetterSpacing(double charSpacing, double horizontalScale);
+    // The characters that no installed font draws.
+    std::u16string MissingFrom(std::u16string_view text);
     // A resource dictionary with the fonts of what has been shown.
     IPtr<IPdfDict> Resources() const;
 
@@ -89,6 +94,8 @@ class AppearanceText {
     std::unordered_map<char32_t, Code> codes_;
     int32_t documentFont_ = -1;
     std::unordered_map<std::u16string, double> wordWidths_;
+    double charSpacing_ = 0, horizontalScale_ = 1;
+    bool strokesBold_ = false;  // the stroke colour is that of the text
     IPtr<IPdfDict> shownFonts_ = NewPdfDict();
 };
 

@@ -287,11 +287,22 @@ TextFrame ReadTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annota
     const double angle = std::fmod(source.RealKey(annotation, "Rotate", 0), 360);
     TextFrame frame =
         TextFrame::OfBox(AnnotInnerRect(source, annotation), IsSlanted(angle) ? 0 : static_cast<int>(angle), 0);
-    // A rectangle around a slanted box does not always tell its sides.
+    if (!IsSlanted(angle)) return frame;
+    // A rectangle around a slanted box does not always tell its sides. What the key says counts as long as nobody who
+    // does not know it has given the box another size.
+    constexpr double kTolerance = 1;
     const std::vector<double> sides = source.Numbers(source.ResolveKey(annotation, kTextBoxKey));
-    if (IsSlanted(angle) && sides.size() == 2 && sides[0] > 0 && sides[1] > 0)
-        frame = {frame.centre, sides[0], sides[1], angle};
-    return frame;
+    if (sides.size() == 2 && sides[0] > 0 && sides[1] > 0) {
+        const TextFrame known{frame.centre, sides[0], sides[1], angle};
+        const double across = frame.width - known.Bounds().Width(), down = frame.height - known.Bounds().Height();
+        if (std::min(across, down) > -kTolerance && std::min(across, down) < kTolerance) return known;
+    }
+    const Matrix turn = Rotation(angle);
+    const double c = std::abs(turn.a), s = std::abs(turn.b), determinant = c * c - s * s;
+    if (std::abs(determinant) < 0.1) return frame;
+    const double width = (c * frame.width - s * frame.height) / determinant;
+    const double height = (c * frame.height - s * frame.width) / determinant;
+    return width > 0 && height > 0 ? TextFrame{frame.centre, width, height, angle} : frame;
 }
 
 void WriteTextFrame(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const TextFrame& frame) {

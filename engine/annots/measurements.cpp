@@ -1,15 +1,20 @@
 #include "engine/annots/measurements.h"
 
+#include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <span>
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/cos/number_format.h"
 #include "engine/document/annotations.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
+#include "platform/base/numbers.h"
 
 namespace tavro {
 namespace {
@@ -43,6 +48,50 @@ IPtr<IPdfDict> NewMeasure(double factor, const MeasureUnits& units) {
     return measure;
 }
 
+double LengthOf(std::span<const Point> points) {
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i)
+        length += std::hypot(points[i].x - points[i - 1].x, points[i].y - points[i - 1].y);
+    return length;
+}
+
+double AreaOf(std::span<const Point> corners) {
+    double twice = 0;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Point &a = corners[i], &b = corners[(i + 1) % corners.size()];
+        twice += a.x * b.y - b.x * a.y;
+    }
+    return std::abs(twice) / 2;
+}
+
+// A value in the units of a number format array (ISO 32000-2, 12.9.2), such as feet and inches.
+std::u16string InUnits(const ObjectSource& source, const IPtr<IPdfArray>& formats, double value) {
+    constexpr int64_t kUsualPrecision = 100;
+    std::u16string text;
+    for (uint32_t i = 0; formats && i < formats->Size(); ++i) {
+        const IPtr<IPdfDict> format = source.ResolveDict(formats->Get(i));
+        const auto label = [&](const char* key, const char16_t* usual) {
+            return format->Has(key) ? AnnotTextEntry(source, format, key) : usual;
+        };
+        if (!format) return {};
+        value *= source.RealKey(format, "C", 1);
+        const std::string fraction = source.NameKey(format, "F");
+        const bool isLast = i + 1 == formats->Size(), isWhole = !isLast || fraction == "R" || fraction == "T";
+        const int64_t precision = source.IntKey(format, "D", kUsualPrecision);
+        const int decimals =
+            isWhole ? 0
+                    : static_cast<int>(std::clamp(std::round(std::log10(std::max<int64_t>(precision, 1))), 0.0, 9.0));
+        const double shown = !isLast || fraction == "T" ? std::floor(value) : value;
+        std::u16string number = base::FixedToWide(shown, decimals);
+        if (const size_t point = number.find(u'.'); point != number.npos) number.replace(point, 1, label("RD", u"."));
+        const std::u16string unit = label("U", u""), before = label("PS", u" "), behind = label("SS", u" ");
+        if (!text.empty()) text += u' ';
+        text += source.NameKey(format, "O") == "P" ? unit + behind + number : number + before + unit;
+        value -= shown;
+    }
+    return text;
+}
+
 // The ticks at a line's ends point up as the page is shown, and to the right from a line that runs straight up there.
 void SetTicks(const ObjectSource& table, const AnnotRecord& line, double length) {
     const std::vector<Point> ends = PointsOf(table, line.dict->Get("L"));
@@ -71,18 +120,51 @@ bool SetViewportMeasure(TTavroPdfDoc& doc, int32_t viewport, double factor, cons
     return true;
 }
 
+std::u16string MeasuredText(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const IPtr<IPdfDict> measure = source.ResolveKeyDict(annotation, "Measure");
+    if (!measure) return {};
+    const std::string subtype = source.NameKey(annotation, "Subtype");
+    const IPtr<IPdfArray> perUnit = source.ResolveKeyArray(measure, "X");
+    const double factor = perUnit ? source.RealKey(source.ResolveDict(perUnit->Get(0)), "C", 1) : 1;
+    if (subtype == "Line" || subtype == "PolyLine") {
+        const std::vector<Point> points = PointsOf(source, annotation->Get(subtype == "Line" ? "L" : "Vertices"));
+        return InUnits(source, source.ResolveKeyArray(measure, "D"), LengthOf(points) * factor);
+    }
+    double area = 0;
+    if (subtype == "Polygon") area = AreaOf(PointsOf(source, annotation->Get("Vertices")));
+    if (subtype == "Circle") {
+        const Rect ring = Grown(AnnotInnerRect(source, annotation), -ReadAnnotBorder(source, annotation).width / 2);
+        area = std::numbers::pi / 4 * ring.Width() * ring.Height();
+    }
+    return InUnits(source, source.ResolveKeyArray(measure, "A"), area * factor * factor);
+}
+
+double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation) {
+    const ObjectSource table(&doc.objects);
+    const bool showsCaption = GetBoolOr(table.ResolveKey(annotation, "Cap"), false);
+    if (annotation->Has(kLabelSizeKey) || showsCaption || !annotation->Has("Measure"))
+        return table.RealKey(annotation, kLabelSizeKey, 0);
+    // Other programs have no such entry, only their picture.
+    const IPtr<IPdfStreamObj> form = AsStream(table.ResolveKey(table.ResolveKeyDict(annotation, "AP"), "N"));
+    const auto shown = form && !form->Has(kGeneratedKey) ? WhatFormShows(doc.cache, table, form) : nullptr;
+    return shown && !shown->textLooks.empty() ? shown->textLooks.begin()->size / 10.0 : 0;
+}
+
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement) {
     AnnotRecord* annot = FindLiveAnnotation(doc, handle);
     const TAnnotType type = annot ? AnnotType(doc, *annot) : kTypeUnknown;
     const bool canMeasure = type == kTypeLine || type == kTypePolyLine || type == kTypePolygon || type == kTypeCircle;
     if (!canMeasure || !(measurement.factor > 0)) return false;
     const IPtr<IPdfDict>& dict = annot->dict;
+    const ObjectSource table(&doc.objects);
+    const bool saysResult = AnnotTextEntry(table, dict, "Contents") == MeasuredText(table, dict);
     const std::string unit = EncodePdfText(measurement.unit);
     if (type != kTypeCircle) dict->Set("IT", NewPdfName(AnnotSubtype(doc, *annot) + "Dimension"));
     dict->Set("Measure", NewMeasure(measurement.factor, {unit, unit, EncodePdfText(measurement.areaUnit)}));
     dict->Set(kViewportKey, NewTextString(measurement.viewportName));
     SetOrRemove(dict, kLabelSizeKey, measurement.labelSize > 0 ? NewPdfReal(measurement.labelSize) : nullptr);
-    if (type == kTypeLine) SetTicks(ObjectSource(&doc.objects), *annot, measurement.tickLength);
+    if (type == kTypeLine) SetTicks(table, *annot, measurement.tickLength);
+    if (saysResult) dict->Set("Contents", NewTextString(MeasuredText(table, dict)));
     RenewAppearance(doc, *annot, RectFit::Tight);
     return true;
 }
@@ -99,7 +181,7 @@ bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnn
                    table.RealKey(format("X"), "C", 1) * table.RealKey(format("D"), "C", 1),
                    AnnotTextEntry(table, format("D"), "U"),
                    AnnotTextEntry(table, format("A"), "U"),
-                   table.RealKey(annot.dict, kLabelSizeKey, 0),
+                   MeasureLabelSize(doc, annot.dict),
                    table.RealKey(annot.dict, "LLE", 0)};
     return true;
 }

@@ -16,8 +16,13 @@ struct MeasureUnits {
 int32_t AddViewport(TTavroPdfDoc& doc, const std::string& name, const Rect& box);  // of the open page, from 1
 bool SetViewportMeasure(TTavroPdfDoc& doc, int32_t viewport, double factor, const MeasureUnits& units);
 
+// The result of a measurement, from its points and its /Measure; empty for what is none.
+std::u16string MeasuredText(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
+
 bool SetAnnotMeasurement(TTavroPdfDoc& doc, int32_t handle, const TAnnotMeasurement& measurement);
 bool GetAnnotMeasurement(const TTavroPdfDoc& doc, const AnnotRecord& annot, TAnnotMeasurement& measurement);
+// The size of the letters in which a measurement shows its result; 0 when it does not.
+double MeasureLabelSize(const TTavroPdfDoc& doc, const IPtr<IPdfDict>& annotation);
 
 // The viewports that were added to a page, and one around each of its measurements. The latter are marked with
 // kViewportKey, by which the next save knows those that it replaces.

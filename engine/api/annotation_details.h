@@ -31,6 +31,7 @@ int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<
 // A text that the application keeps with an annotation for its own use. It is saved, copied and taken back with it, and
 // no reader shows it.
 int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text);
-std::u16string pdfGetAnnotPrivateText(Handle document, int32_t annotation);  // empty when it has none
+std::u16string pdfGetAnnotPrivateText(Handle document,
+                                      int32_t annotation);  // empty when it has none, or another picture since
 
 }  // namespace tavro

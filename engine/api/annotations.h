@@ -105,11 +105,16 @@ struct TAnnotationInfo {
     std::vector<float> quadPoints;
     std::vector<std::vector<float>> strokes;       // of ink
     int32_t popup = 0, parent = 0, inReplyTo = 0;  // handles; `parent` is that of a pop-up
+    bool isGrouped = false;                        // it is a part of the annotation in `inReplyTo`, and no reply
     std::u16string reviewState;
     std::u16string fileName;  // of an attachment, or of the file that a link leads to
     std::string uri;
 };
 int32_t pdfGetAnnotInfo(Handle document, int32_t annotation, TAnnotationInfo* info);  // of deleted ones too
+
+// Whether its appearance shows more than its entries say, such as a text in several styles. Such a picture can be
+// moved, stretched and faded; what would have it drawn anew in another colour or width is refused. No stamp counts.
+int32_t pdfIsAnnotPicture(Handle document, int32_t annotation);
 
 int32_t pdfAnnotCount(Handle document);  // deleted ones keep counting
 // A TAnnotType; -1 for an unknown handle and for a deleted annotation.
@@ -159,6 +164,7 @@ int32_t pdfSetAnnotOpen(Handle document, int32_t annotation, int32_t open);  // 
 int32_t pdfSetAnnotString(Handle document, int32_t annotation, int32_t kind, AnnotText text);  // TAnnotStringKind
 int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text);
 int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target);
+int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target);  // makes it a part of the other
 
 // Opens a template (templates.h) of the annotation's size, which is its appearance from pdfEndTemplate on, whatever is
 // changed later. That of a stamp stands upright on the page as it is shown: ask pdfTemplateWidth and pdfTemplateHeight.
@@ -167,14 +173,16 @@ int32_t pdfCreateAnnotAP(Handle document, int32_t annotation);
 
 // Measuring.
 
-// Makes a line, polyline, polygon or circle a measurement, whose result the caller has put into its contents. The saved
-// page has a viewport with this scale around it, wherever it is then and as long as it is there.
+// Makes a line, polyline, polygon or circle a measurement. Its result is its label and, until somebody writes something
+// else there, its contents. The saved page has a viewport with this scale around it, wherever it is then and as long as
+// it is there.
 struct TAnnotMeasurement {
     std::u16string viewportName;
     double factor = 1;  // units for a point
     std::u16string unit, areaUnit;
-    double labelSize = 10;  // of the contents in their white box; 0 for none
+    double labelSize = 10;  // of the result in its white box; 0 for none
     double tickLength = 0;  // of the strokes that stand on the ends of a line
+    friend bool operator==(const TAnnotMeasurement&, const TAnnotMeasurement&) = default;
 };
 int32_t pdfSetAnnotMeasurement(Handle document, int32_t annotation, const TAnnotMeasurement* measurement);
 int32_t pdfGetAnnotMeasurement(Handle document, int32_t annotation, TAnnotMeasurement* measurement);  // 0: it is none

@@ -43,8 +43,9 @@ int32_t pdfSetFreeTextStyle(Handle document, int32_t annotation, const TFreeText
                             const Rect* box = nullptr);
 int32_t pdfGetFreeTextStyle(Handle document, int32_t annotation, TFreeTextStyle* style, Rect* box = nullptr);
 
-// Makes it a callout: a line that has `ending` at the anchor and goes by a knee, `kneeOffset` left of the box as the
-// page is shown, to the middle of the box's left edge. It is drawn like the border; without one, in the text's colour.
+// Makes it a callout: a line that has `ending` at the anchor and goes by a knee, at most `kneeOffset` from the box, to
+// the middle of the box's side that is nearest to the anchor. It is drawn like the border; without one, in the text's
+// colour.
 int32_t pdfSetFreeTextCallout(Handle document, int32_t annotation, double anchorX, double anchorY, float kneeOffset,
                               int32_t ending);
 
@@ -64,5 +65,7 @@ struct TFreeTextLayout {
 // unbroken text.
 int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFreeTextStyle* style, double width,
                           double height, TFreeTextLayout* layout);
+// The characters of a text of which no installed font has an outline.
+std::u16string pdfGetMissingLetters(Handle document, std::u16string_view text, const TFreeTextStyle* style);
 
 }  // namespace tavro

@@ -31,6 +31,8 @@ constexpr struct {
     {0xAC00, 0xD7FF, {"Malgun Gothic", "Gulim"}},
 };
 
+constexpr const char* kUsualFamilies[] = {"Arial", "Segoe UI", "Tahoma"};
+
 FontRecord* FontAt(TTavroPdfDoc& doc, int32_t index) {
     std::vector<FontRecord>& fonts = doc.fonts->fonts;
     return index >= 0 && static_cast<size_t>(index) < fonts.size() ? &fonts[static_cast<size_t>(index)] : nullptr;
@@ -128,16 +130,28 @@ int32_t FontOfFamily(TTavroPdfDoc& doc, const std::string& family, int style) {
     return font < 0 ? BuiltinFont(doc, family, style) : font;
 }
 
+int StyleOf(const std::string& fontName) {
+    return (ContainsIgnoreCase(fontName, {"bold", "black"}) ? kStyleBold : 0) |
+           (ContainsIgnoreCase(fontName, {"ital", "oblique"}) ? kStyleItalic : 0);
+}
+
 // Fonts that have helped out before come first, so that a text does not change its face from letter to letter.
-int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character) {
+int32_t AnyFontWith(TTavroPdfDoc& doc, char32_t character, int style) {
     FontRecords& records = *doc.fonts;
     for (const int32_t font : records.fallbacks) {
-        if (FontHasGlyph(doc, font, character)) return font;
+        if (StyleOf(FontAt(doc, font)->fontName) == style && FontHasGlyph(doc, font, character)) return font;
     }
-    const auto [known, isNew] = records.systemFonts.try_emplace(character, -1);
+    constexpr int kCharacterBits = 24;
+    const char32_t key = character | static_cast<char32_t>(style) << kCharacterBits;
+    const auto [known, isNew] = records.systemFonts.try_emplace(key, -1);
     if (isNew) {
-        const std::optional<base::FontFile> file = base::FindSystemFontFor(character, "", false, false);
-        const int32_t font = FontOfFoundFile(doc, file.value_or(base::FontFile()), 0);
+        const std::optional<base::FontFile> file =
+            base::FindSystemFontFor(character, "", style & kStyleBold, style & kStyleItalic);
+        int32_t font = FontOfFoundFile(doc, file.value_or(base::FontFile()), style);
+        // The first choice for an emoji is a font of coloured pictures. Another one may have its outline.
+        for (const base::FontFile& other : base::ListSystemFontsWith(character)) {
+            if (!FontHasGlyph(doc, font, character)) font = FontOfFoundFile(doc, other, style);
+        }
         if (FontHasGlyph(doc, font, character)) known->second = font;
     }
     if (known->second >= 0) records.fallbacks.push_back(known->second);
@@ -290,28 +304,35 @@ int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold,
 
 int32_t EnsureDefaultFallbackFont(TTavroPdfDoc& doc) {
     int32_t& font = doc.fonts->defaultFallback;
-    for (const char* family : {"Arial", "Segoe UI", "Tahoma"}) {
+    for (const char* family : kUsualFamilies) {
         if (font < 0) font = FontOfFoundFile(doc, FindFontFileCached(doc, family, 0), 0);
     }
     if (font < 0) font = BuiltinFont(doc, "Arial", 0);
     return font;
 }
 
-int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character) {
-    const int32_t font = FontOfFoundFile(doc, FindFontFileCached(doc, family, 0), 0);
+int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character, int style) {
+    const int32_t font = FontOfFoundFile(doc, FindFontFileCached(doc, family, style), style);
     return FontHasGlyph(doc, font, character) ? font : -1;
 }
 
 int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character) {
     if (FontHasGlyph(doc, doc.fonts->current, character)) return doc.fonts->current;
+    const FontRecord* current = FontAt(doc, doc.fonts->current);
+    const int style = current ? StyleOf(current->fontName) : 0;
     for (const auto& script : kScriptFamilies) {
         if (character < script.first || character > script.last) continue;
         for (const char* family : script.families) {
-            if (const int32_t font = TryFallbackFamily(doc, family, character); font >= 0) return font;
+            if (const int32_t font = TryFallbackFamily(doc, family, character, style); font >= 0) return font;
         }
     }
-    if (const int32_t font = EnsureDefaultFallbackFont(doc); FontHasGlyph(doc, font, character)) return font;
-    const int32_t font = AnyFontWith(doc, character);
+    for (const char* family : kUsualFamilies) {
+        if (style == 0) break;
+        if (const int32_t font = TryFallbackFamily(doc, family, character, style); font >= 0) return font;
+    }
+    if (const int32_t font = style ? -1 : EnsureDefaultFallbackFont(doc); FontHasGlyph(doc, font, character))
+        return font;
+    const int32_t font = AnyFontWith(doc, character, style);
     return font < 0 ? doc.fonts->current : font;
 }
 
@@ -321,6 +342,9 @@ int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font) {
     doc.fonts->current = current;
     return covering;
 }
+
+MadeUpStyle::MadeUpStyle(const std::string& fontName)
+    : bold(fontName.find(kSyntheticBold) != fontName.npos), italic(fontName.find(kSyntheticItalic) != fontName.npos) {}
 
 bool IsVerticalFont(const TTavroPdfDoc& doc, int32_t font) {
     const FontRecord& record = doc.fonts->fonts[static_cast<size_t>(font)];

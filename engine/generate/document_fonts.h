@@ -41,13 +41,23 @@ int32_t AddStandardFont(TTavroPdfDoc& doc, const std::string& name);  // one of 
 int32_t AddFontByFamily(TTavroPdfDoc& doc, const std::string& family, bool bold, bool italic);
 // The font for letters that the standard fonts lack.
 int32_t EnsureDefaultFallbackFont(TTavroPdfDoc& doc);
-// The plain face of a family; -1 when it isn't there or lacks the character.
-int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character);
+// A face of a family; -1 when it isn't there or lacks the character.
+int32_t TryFallbackFamily(TTavroPdfDoc& doc, const std::string& family, char32_t character, int style = 0);
 // The font that draws a character in text of the current font: that font, the usual one for the script, the default
-// fallback font, or any font of the system that has the character. The current font when there is none.
+// fallback font, or any font of the system that has the character, all as bold and as slanted as the current font. The
+// current font when there is none.
 int32_t FallbackFontForScript(TTavroPdfDoc& doc, char32_t character);
 // The same for text of any font.
 int32_t FontCoveringChar(TTavroPdfDoc& doc, char32_t character, int32_t font);
+
+// How a face that its family lacks is made of another one when text is drawn: by a thin line around the glyphs, and by
+// leaning them.
+struct MadeUpStyle {
+    bool bold = false, italic = false;
+    explicit MadeUpStyle(const std::string& fontName);
+
+    static constexpr double kLean = 0.2126, kBoldWidth = 1 / 30.0;  // parts of the size
+};
 
 bool IsVerticalFont(const TTavroPdfDoc& doc, int32_t font);
 // Whether the font's program has the character. Standard and Type 1 fonts have no such program.

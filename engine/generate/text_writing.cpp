@@ -33,26 +33,18 @@ void ShowGlyphs(ContentStreamWriter& content, const TextPiece& piece, bool isPro
     content({}, "TJ");
 }
 
-// Makes up for a face that the family lacks: bold by a thin line around the glyphs, italic by leaning them.
-struct MadeUpStyle {
-    bool bold, italic;
-    explicit MadeUpStyle(const std::string& fontName)
-        : bold(fontName.find("-SynBold") != fontName.npos), italic(fontName.find("-SynItal") != fontName.npos) {}
-};
-
 void ShowPiece(TTavroPdfDoc& doc, ContentBuilder& target, const TextPiece& piece, const Matrix& matrix) {
-    constexpr double kLean = 0.2126, kBoldWidth = 1 / 30.0;
     const FontRecord& font = doc.fonts->fonts[static_cast<size_t>(piece.font)];
     const double size = doc.drawing->fontSize;
     ContentStreamWriter& content = target.content;
     const MadeUpStyle style(font.fontName);
     const bool isBold = style.bold && content.state.textRenderMode == 0;
     if (isBold) {
-        content({}, "q")({size * kBoldWidth}, "w")({2}, "Tr");
+        content({}, "q")({size * MadeUpStyle::kBoldWidth}, "w")({2}, "Tr");
         WriteColor(doc, target, false, content.state.fillColorMode, content.state.fillColor);
     }
     const std::string name = ResourceName(doc, target.page, "Font", "F", FontObject(doc, piece.font));
-    const Matrix m = style.italic ? Matrix{1, 0, kLean, 1, 0, 0} * matrix : matrix;
+    const Matrix m = style.italic ? Matrix{1, 0, MadeUpStyle::kLean, 1, 0, 0} * matrix : matrix;
     content({}, "BT");
     content.text += "/" + name + " ";
     content({size}, "Tf")({m.a, m.b, m.c, m.d, m.e, m.f}, "Tm");

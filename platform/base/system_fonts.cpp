@@ -145,6 +145,16 @@ std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view f
     return found && HasCharacter(found.get(), character) ? Describe(found.get()) : std::nullopt;
 }
 
+std::vector<FontFile> ListSystemFontsWith(char32_t character) {
+    std::vector<FontFile> result;
+    const FcFontSet* fonts = SfntFonts();
+    for (int i = 0; fonts && i < fonts->nfont; ++i) {
+        if (!HasCharacter(fonts->fonts[i], character)) continue;
+        if (std::optional<FontFile> file = Describe(fonts->fonts[i])) result.push_back(std::move(*file));
+    }
+    return result;
+}
+
 std::vector<FontFile> ListSystemFonts() {
     std::vector<FontFile> result;
     if (!Configuration()) return result;

@@ -26,6 +26,8 @@ std::optional<FontFile> FindSystemFont(std::string_view family, bool bold, bool 
 std::optional<FontFile> FindSystemFontFor(char32_t character, std::string_view family, bool bold, bool italic,
                                           std::string_view language = {});
 std::vector<FontFile> ListSystemFonts();
+// The TrueType and OpenType fonts that have the character, in no order.
+std::vector<FontFile> ListSystemFontsWith(char32_t character);
 
 // Outlines in font units, y up. Every contour is closed.
 enum class OutlineVerb : uint8_t { Move, Line, Quad, Cubic };

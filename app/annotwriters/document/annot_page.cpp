@@ -15,6 +15,7 @@ AnnotPage::AnnotPage(tavro::Handle ofDocument, int32_t pageNumber) : document(of
     tavro::PageGeometry geometry;
     tavro::GetPageGeometry(document, number, &geometry);
     rotation = geometry.Rotate();
+    userUnit = geometry.UserToShown().MeanScale();
     fromUser = UserToPageSpace(geometry);
     toUser = fromUser.Inverted();
     bounds = fromUser.Apply(geometry.VisibleBox());
@@ -58,6 +59,11 @@ std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TA
 
 bool IsHiddenAnnot(const tavro::TAnnotationInfo& info) {
     return info.flags & (tavro::kAnnotHidden | tavro::kAnnotNoView);
+}
+
+bool IsLockedAnnot(tavro::Handle document, int32_t handle) {
+    tavro::TAnnotationInfo info;
+    return tavro::pdfGetAnnotInfo(document, handle, &info) && (info.flags & tavro::kAnnotLocked);
 }
 
 bool SetAnnotRect(const AnnotPage& page, int32_t handle, const PdfRect& rect) {

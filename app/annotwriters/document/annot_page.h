@@ -16,6 +16,7 @@ struct AnnotPage {
     tavro::Handle document;
     int32_t number;
     int32_t rotation = 0;  // the page's /Rotate, clockwise
+    double userUnit = 1;   // points in a unit of the page
     PdfRect bounds;        // in page space
     tavro::Matrix toUser, fromUser;
 
@@ -43,6 +44,9 @@ class PageEditGuard {
 // The annotations of a type that are to be seen and whose rectangle holds the point, from the bottom to the top.
 std::vector<int32_t> AnnotsAtPoint(const AnnotPage& page, PdfPt point, tavro::TAnnotType type);
 bool IsHiddenAnnot(const tavro::TAnnotationInfo& info);
+// It can be selected and read, but neither moved nor changed nor deleted.
+bool IsLockedAnnot(tavro::Handle document, int32_t handle);
+constexpr char16_t kLockedWarning[] = u"This annotation is locked. It can be read, but not changed or deleted.";
 // Moves and stretches an annotation with all its points.
 bool SetAnnotRect(const AnnotPage& page, int32_t handle, const PdfRect& rect);
 bool MoveAnnot(const AnnotPage& page, int32_t handle, PdfPt offset);

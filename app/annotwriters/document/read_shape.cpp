@@ -23,14 +23,15 @@ bool IsShape(const TAnnotationInfo& info) {
 }
 
 // The tool whose annotations are most like this one.
-ToolKind NearestKind(const TAnnotationInfo& info) {
-    constexpr ToolKind kPlainKinds[] = {
-        ToolKind::Textbox,    ToolKind::Highlight, ToolKind::Underline,      ToolKind::Strikeout, ToolKind::Squiggly,
-        ToolKind::InsertText, ToolKind::Note,      ToolKind::FileAttachment, ToolKind::Rectangle, ToolKind::Oval,
-        ToolKind::Polygon,    ToolKind::Line,      ToolKind::PolyLine,       ToolKind::Pencil,    ToolKind::Stamp};
+ToolKind NearestKind(const TAnnotationInfo& info, bool isMeasured) {
+    constexpr ToolKind kMeasures[] = {ToolKind::Distance, ToolKind::Perimeter, ToolKind::AreaPolygon,
+                                      ToolKind::AreaCircle};
     if (info.type == kTypeFreeText && !info.vertices.empty()) return ToolKind::Callout;
-    const auto kind = std::ranges::find(kPlainKinds, info.type, AnnotTypeOfKind);
-    return kind == std::end(kPlainKinds) ? ToolKind::None : *kind;
+    if (info.type == kTypePolygon && info.borderEffect && !isMeasured) return ToolKind::Cloud;
+    if (const auto measure = std::ranges::find(kMeasures, info.type, AnnotTypeOfKind);
+        isMeasured && measure != std::end(kMeasures))
+        return *measure;
+    return KindLike(info.type);
 }
 
 // The second annotation of a shape was made right after the first, but may have moved in /Annots since.
@@ -54,11 +55,12 @@ void ReadFreeText(const AnnotPage& page, const TAnnotationInfo& info, Created& s
 }
 
 bool ReadInk(const AnnotPage& page, const TAnnotationInfo& info, Created& shape) {
-    if (info.strokes.size() != 1) return false;
-    shape.points = page.FromUser(info.strokes.front());
+    for (const std::vector<float>& stroke : info.strokes) {
+        const std::vector<PdfPt> points = page.FromUser(stroke);
+        shape.points.insert(shape.points.end(), points.begin(), points.end());
+        if (info.strokes.size() > 1) shape.strokeSizes.push_back(points.size());
+    }
     shape.rects = {shape.kind == ToolKind::FsCheck ? CheckmarkBox(shape.points) : BoundsOf(shape.points)};
-    // A fresh pencil stroke has no handles; one that came with the file is resized like any other Ink annotation.
-    if (shape.kind == ToolKind::Pencil && !shape.imported) shape.rects.clear();
     if (shape.kind == ToolKind::FsCross) RebuildFsMark(shape);
     return shape.points.size() >= 2;
 }
@@ -103,22 +105,24 @@ Created BeginShape(int32_t handle, const TAnnotationInfo& info, ToolKind kind) {
     shape.handles = {handle};
     shape.type = info.type;
     shape.hidden = IsHiddenAnnot(info);
+    shape.locked = info.flags & kAnnotLocked;
     shape.text = info.contents;
     ReadAnnotStyle(info, kind, shape.style);
     return shape;
 }
 
 std::optional<Created> ReadToolShape(const AnnotPage& page, int32_t handle, const TAnnotationInfo& info) {
-    const std::optional<ShapeOrigin> origin = OriginOfName(info.name);
-    if (!origin || AnnotTypeOfKind(origin->kind) != info.type) return std::nullopt;
-    Created shape = BeginShape(handle, info, origin->kind);
-    shape.imported = !origin->isOfThisRun;
+    const std::optional<ToolKind> kind = KindOfName(info.name);
+    if (!kind || AnnotTypeOfKind(*kind) != info.type) return std::nullopt;
+    Created shape = BeginShape(handle, info, *kind);
     if (AnnotCountOfKind(shape.kind) > 1) {
         TAnnotationInfo second;
         if (!shape.handles.emplace_back(FindSecondPart(page, handle, info.name, second))) return std::nullopt;
+        if (shape.kind == ToolKind::ReplaceText) shape.text = second.contents;
     }
     if (TAnnotMeasurement measurement; IsMeasureKind(shape.kind)) {
         if (!pdfGetAnnotMeasurement(page.document, handle, &measurement)) return std::nullopt;
+        shape.style.userUnit = page.userUnit;
         ReadMeasurement(measurement, shape.style);
     }
     if (!ReadGeometry(page, info, shape)) return std::nullopt;
@@ -127,13 +131,21 @@ std::optional<Created> ReadToolShape(const AnnotPage& page, int32_t handle, cons
 }
 
 Created ReadAnyShape(const AnnotPage& page, int32_t handle, const TAnnotationInfo& info) {
-    if (std::optional<Created> shape = ReadToolShape(page, handle, info)) return std::move(*shape);
-    Created shape = BeginShape(handle, info, NearestKind(info));
-    shape.imported = true;
-    if (shape.shape == ShapeType::BoxShape || shape.shape == ShapeType::IconShape) {
-        ReadGeometry(page, info, shape);
-    } else {
-        shape.shape = ShapeType::ImportedShape;
+    // What a stamp was drawn from stands in its record.
+    const bool isPicture = info.type != kTypeStamp && pdfIsAnnotPicture(page.document, handle);
+    if (std::optional<Created> shape = isPicture ? std::nullopt : ReadToolShape(page, handle, info))
+        return std::move(*shape);
+    TAnnotMeasurement measurement;
+    const bool isMeasured = pdfGetAnnotMeasurement(page.document, handle, &measurement);
+    Created shape = BeginShape(handle, info, NearestKind(info, isMeasured));
+    shape.isPicture = isPicture;
+    shape.style.userUnit = page.userUnit;
+    if (IsMeasureKind(shape.kind)) ReadMeasurement(measurement, shape.style);
+    const bool isDrawing = isPicture && shape.type != kTypeFreeText && shape.shape != ShapeType::IconShape;
+    if (isDrawing || shape.kind == ToolKind::None || !ReadGeometry(page, info, shape)) {
+        shape.shape = ShapeType::PictureShape;
+        shape.points.clear();
+        shape.strokeSizes.clear();
         shape.rects = {page.fromUser.Apply(info.rect)};
     }
     return shape;
@@ -149,6 +161,7 @@ std::optional<Created> ReadShape(Handle document, int32_t handle) {
 
 std::vector<Created> ReadPageShapes(const AnnotPage& page) {
     std::vector<Created> shapes;
+    if (pdfHasOnlyPendingLinks(page.document, page.number)) return shapes;
     std::vector<int32_t> secondParts;
     for (const int32_t handle : pdfGetPageAnnots(page.document, page.number)) {
         TAnnotationInfo info;

@@ -34,12 +34,11 @@ std::u16string SecondPartName(const std::u16string& name) {
     return name + kSecondPart;
 }
 
-std::optional<ShapeOrigin> OriginOfName(std::u16string_view name) {
+std::optional<ToolKind> KindOfName(std::u16string_view name) {
     const size_t run = name.find(u'-');
     if (run == name.npos || name.rfind(u'-') != run + kRunDigits + 1 || name.back() == kSecondPart) return std::nullopt;
     const ToolKind kind = ToolKindOfTag(name.substr(0, run));
-    if (ShapeTypeOfKind(kind) == ShapeType::None) return std::nullopt;
-    return ShapeOrigin{kind, name.substr(run).starts_with(ThisRun())};
+    return ShapeTypeOfKind(kind) == ShapeType::None ? std::nullopt : std::optional(kind);
 }
 
 }  // namespace rireriredor::tools

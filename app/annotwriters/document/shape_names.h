@@ -13,11 +13,7 @@ namespace rireriredor::tools {
 std::u16string NewShapeName(ToolKind kind);
 std::u16string SecondPartName(const std::u16string& name);
 
-struct ShapeOrigin {
-    ToolKind kind;
-    bool isOfThisRun;
-};
 // Nothing for the names of other programs, and for a second part.
-std::optional<ShapeOrigin> OriginOfName(std::u16string_view name);
+std::optional<ToolKind> KindOfName(std::u16string_view name);
 
 }  // namespace rireriredor::tools

@@ -32,9 +32,13 @@ std::span<const MeasureUnit> MeasureUnits() {
     return kUnits;
 }
 
+bool IsMetricUnit(const std::u16string& unit) {
+    return unit == u"mm" || unit == u"cm" || unit == u"m" || unit == u"km";
+}
+
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch) {
     style.scaleRatio = unitsPerInch > 0 ? unitsPerInch : TrueUnitsPerInch(unit);
-    style.measureFactor = style.scaleRatio / kInch;
+    style.measureFactor = style.scaleRatio / kInch * style.userUnit;
     style.measureUnit = std::move(unit);
 }
 

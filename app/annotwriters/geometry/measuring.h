@@ -12,6 +12,7 @@ struct MeasureUnit {
     double points;
 };
 std::span<const MeasureUnit> MeasureUnits();
+bool IsMetricUnit(const std::u16string& unit);  // its scale is told for a centimetre on the page, not an inch
 
 // Without a positive `unitsPerInch` the page is measured at its true size.
 void SetMeasureUnit(ToolStyle& style, std::u16string unit, double unitsPerInch);

@@ -54,6 +54,12 @@ bool Overlap(const PdfRect& a, const PdfRect& b) {
     return a.x1 > b.x0 && a.x0 < b.x1 && a.y1 > b.y0 && a.y0 < b.y1;
 }
 
+PdfRect PushedInto(const PdfRect& box, const PdfRect& room) {
+    const double dx = std::max(std::min(0.0, room.x1 - box.x1), room.x0 - box.x0);
+    const double dy = std::min(std::max(0.0, room.y0 - box.y0), room.y1 - box.y1);
+    return {box.x0 + dx, box.y0 + dy, box.x1 + dx, box.y1 + dy};
+}
+
 tavro::Matrix StretchMatrix(const PdfRect& from, const PdfRect& to) {
     constexpr double kThinnest = 0.001;
     return tavro::Matrix::Translate(-from.x0, -from.y0) *

@@ -17,6 +17,8 @@ PdfRect Grown(const PdfRect& box, double by);
 PdfPt CentreOf(const PdfRect& box);
 std::array<PdfPt, 4> CornersOf(const PdfRect& box);  // anticlockwise from the lower left one
 bool Overlap(const PdfRect& a, const PdfRect& b);    // more than an edge
+// The box moved as little as it takes to lie within another; its top left corner counts when it is too large.
+PdfRect PushedInto(const PdfRect& box, const PdfRect& room);
 tavro::Matrix StretchMatrix(const PdfRect& from, const PdfRect& to);
 
 tavro::Matrix RotationAbout(PdfPt centre, double degrees);

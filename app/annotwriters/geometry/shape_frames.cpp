@@ -47,7 +47,7 @@ PdfRect ShapeBounds(const Created& shape) {
 }
 
 bool IsMovableShape(const Created& shape) {
-    if (shape.shape != ShapeType::ImportedShape) return true;
+    if (shape.shape != ShapeType::PictureShape) return true;
     return shape.type == tavro::kTypeUnknown || IsResizableShape(shape);
 }
 
@@ -58,9 +58,7 @@ bool IsResizableShape(const Created& shape) {
         case ShapeType::IconShape:
         case ShapeType::CaretShape:
             return false;
-        case ShapeType::InkShape:
-            return shape.kind != ToolKind::Pencil || shape.imported;
-        case ShapeType::ImportedShape:
+        case ShapeType::PictureShape:
             return shape.kind != ToolKind::None && shape.type != tavro::kTypeCaret;
         default:
             return true;
@@ -94,6 +92,10 @@ void SetMarkupLines(Created& shape, std::span<const TextQuad> lines) {
     }
 }
 
+bool LiesOnText(const Created& shape) {
+    return IsMarkupKind(shape.kind) && shape.kind != ToolKind::AreaHighlight;
+}
+
 std::array<PdfPt, 4> TextBoxCorners(const Created& shape) {
     std::array<PdfPt, 4> corners = CornersOf(shape.Box());
     for (PdfPt& corner : corners) corner = RotatePoint(corner, CentreOf(shape.Box()), shape.style.rotation);
@@ -108,6 +110,16 @@ PdfPt RotationHandlePoint(const Created& shape, double zoom) {
 
 PdfPt ToShapeFrame(const Created& shape, PdfPt point) {
     return RotatePoint(point, CentreOf(shape.Box()), -shape.style.rotation);
+}
+
+void KeepOnPage(Created& shape, const PdfRect& page) {
+    const PdfRect seen = IsTextKind(shape.kind) || shape.type == tavro::kTypeFreeText ? BoundsOf(TextBoxCorners(shape))
+                                                                                      : ShapeBounds(shape);
+    const PdfRect kept = PushedInto(seen, page);
+    const tavro::Matrix move = tavro::Matrix::Translate(kept.x0 - seen.x0, kept.y0 - seen.y0);
+    for (PdfRect& rect : shape.rects) rect = move.Apply(rect);
+    if (shape.kind == ToolKind::Callout) return;  // what it points at stays
+    for (PdfPt& point : shape.points) point = move.Apply(point);
 }
 
 void OffsetShape(Created& shape, double dx, double dy) {
@@ -128,7 +140,7 @@ std::optional<PdfPt> OffsetBetween(const Created& before, const Created& after) 
 }
 
 void RebuildFsMark(Created& shape) {
-    if (shape.shape == ShapeType::ImportedShape) return;
+    if (shape.shape == ShapeType::PictureShape) return;
     if (shape.kind == ToolKind::FsCheck) shape.points = CheckmarkPoints(shape.Box());
     if (shape.kind == ToolKind::FsCross) shape.points = CrossPoints(shape.Box());
     if (shape.kind == ToolKind::FsRoundRect) shape.points = RoundedRectPoints(shape.Box(), kCornerRadius);

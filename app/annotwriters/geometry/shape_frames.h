@@ -14,6 +14,7 @@ ShapeOutline ShapeOutlineOf(const Created& shape);
 PdfRect ShapeBounds(const Created& shape);  // around its boxes, or without one around its points
 bool IsMovableShape(const Created& shape);
 bool IsResizableShape(const Created& shape);
+bool LiesOnText(const Created& shape);  // a mark that means nothing elsewhere
 
 // The boxes of what a click places: a note and an attachment hang from the point, a caret stands on it.
 PdfRect NoteBox(PdfPt point);
@@ -30,6 +31,7 @@ std::array<PdfPt, 4> TextBoxCorners(const Created& shape);
 PdfPt RotationHandlePoint(const Created& shape, double zoom);
 PdfPt ToShapeFrame(const Created& shape, PdfPt point);  // where the point is when the box is turned back
 
+void KeepOnPage(Created& shape, const PdfRect& page);  // moves it, when a part of it lies beyond the edge
 void OffsetShape(Created& shape, double dx, double dy);
 // Takes every point and box from its place in `from` to the same place in `to`.
 void StretchShape(Created& shape, const PdfRect& from, const PdfRect& to);

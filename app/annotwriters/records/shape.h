@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -28,11 +29,12 @@ struct Created {
     // style count.
     ToolKind kind = ToolKind::None;
     tavro::TAnnotType type = tavro::kTypeUnknown;
-    bool imported = false;  // it was not made since the program started
-    bool hidden = false;
+    bool isPicture = false;  // its appearance shows more than its entries say, and stays as it is
+    bool hidden = false, locked = false;
 
     std::vector<PdfPt> points;
-    std::vector<PdfRect> rects;  // with their corners in order
+    std::vector<size_t> strokeSizes;  // of ink with several strokes: how many of the points each has
+    std::vector<PdfRect> rects;       // with their corners in order
     ToolStyle style;
     std::u16string text;  // of a text box, a note or a mark; the second line of a stamp
 
@@ -40,9 +42,22 @@ struct Created {
     std::u16string attachmentPath;  // of the file that is about to be attached
 
     int32_t Handle() const { return handles.empty() ? 0 : handles.front(); }
+    // That carries the text: the caret of a replaced text, whose other annotation is the strikeout.
+    int32_t NoteHandle() const { return kind == ToolKind::ReplaceText && !handles.empty() ? handles.back() : Handle(); }
     PdfRect Box() const { return rects.empty() ? PdfRect{} : rects.front(); }
     int32_t Color() const { return style.*ColorFieldOf(kind); }
+    std::vector<std::span<const PdfPt>> Strokes() const;
 };
+
+inline std::vector<std::span<const PdfPt>> Created::Strokes() const {
+    if (strokeSizes.empty()) return {points};
+    std::vector<std::span<const PdfPt>> strokes;
+    for (std::span<const PdfPt> rest = points; const size_t size : strokeSizes) {
+        strokes.push_back(rest.first(size));
+        rest = rest.subspan(size);
+    }
+    return strokes;
+}
 
 // A shape that has no annotation yet.
 inline Created NewShape(ToolKind kind, int32_t page, const ToolStyle& style) {

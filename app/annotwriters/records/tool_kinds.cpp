@@ -86,6 +86,15 @@ tavro::TAnnotType AnnotTypeOfKind(ToolKind kind) {
     return RowOf(kind).type;
 }
 
+ToolKind KindLike(tavro::TAnnotType type) {
+    constexpr ToolKind kPlainKinds[] = {
+        ToolKind::Textbox,    ToolKind::Highlight, ToolKind::Underline,      ToolKind::Strikeout, ToolKind::Squiggly,
+        ToolKind::InsertText, ToolKind::Note,      ToolKind::FileAttachment, ToolKind::Rectangle, ToolKind::Oval,
+        ToolKind::Polygon,    ToolKind::Line,      ToolKind::PolyLine,       ToolKind::Pencil,    ToolKind::Stamp};
+    const auto kind = std::ranges::find(kPlainKinds, type, AnnotTypeOfKind);
+    return kind == std::end(kPlainKinds) ? ToolKind::None : *kind;
+}
+
 std::u16string_view ToolKindTag(ToolKind kind) {
     return RowOf(kind).tag;
 }

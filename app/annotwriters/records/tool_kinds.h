@@ -62,17 +62,18 @@ enum class ShapeType : int32_t {
     FigureShape,   // the first of `rects`, and the figure's `points`
     MarkupShape,   // one of `rects` and four `points` for each line of text, as a TextQuad has them
     IconShape,     // the first of `rects`
-    InkShape,      // `points`; where it can be resized also their box in `rects`
+    InkShape,      // `points`; once it is written also their box in `rects`
     CaretShape,    // the first of `rects`
     StampShape,    // the first of `rects`
     OutlineShape,  // `points` or the first of `rects`
-    ImportedShape  // drawn by another program: the first of `rects` is all that is known of it
+    PictureShape   // a picture that is kept: the first of `rects` is all that is known of it
 };
 
 const char16_t* ToolKindName(ToolKind kind);  // "Tool" for none
 Gesture GestureOf(ToolKind kind);
 ShapeType ShapeTypeOfKind(ToolKind kind);
 tavro::TAnnotType AnnotTypeOfKind(ToolKind kind);
+ToolKind KindLike(tavro::TAnnotType type);  // the plainest tool whose annotations are of that type
 // The word by which a file remembers the tool. It never changes.
 std::u16string_view ToolKindTag(ToolKind kind);
 ToolKind ToolKindOfTag(std::u16string_view tag);

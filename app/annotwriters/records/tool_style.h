@@ -39,14 +39,16 @@ struct ToolStyle {
     double opacity = 1;
     std::u16string author = u"RirerIredor";
 
-    // These three change together: SetMeasureUnit.
-    double measureFactor = 1.0 / 72;  // units for a point
+    // These change together: SetMeasureUnit.
+    double measureFactor = 1.0 / 72;  // units for a unit of the page
     std::u16string measureUnit = u"inch";
     double scaleRatio = 1;  // units for an inch
+    double userUnit = 1;    // of the page: how many points its own unit has
     bool showMeasureLabel = true;
     double measureLabelSize = 10, leaderLength = 14;
 
     int32_t lineStyle = kLineSolid;
+    std::vector<float> otherDashes;  // of another program, in widths of the line; they stand for the style
     int32_t measureStartEnding = tavro::kEndingOpenArrow, measureEndEnding = tavro::kEndingOpenArrow;
     int32_t lineStartEnding = tavro::kEndingNone, lineEndEnding = tavro::kEndingNone;
 

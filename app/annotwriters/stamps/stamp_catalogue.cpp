@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/api/annotation_codes.h"
+#include "platform/base/files.h"
 #include "platform/base/geometry.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
@@ -113,7 +114,8 @@ StampSpec TextStampSpec(const std::u16string& text, bool dynamic) {
 
 StampSpec ImageStampSpec(const std::u16string& path, double width, double height) {
     StampSpec spec;
-    spec.text = spec.imagePath = path;
+    spec.text = base::DecodeUtf8(base::FileName(base::EncodeUtf8(path)));  // the folder is nobody's business
+    spec.imagePath = path;
     spec.style = Image;
     spec.fillColor = spec.borderColor = kNoStampColor;
     spec.textColor = kBlack;

@@ -11,7 +11,7 @@
 namespace rireriredor::tools {
 
 // The lines in reading order, cut to the area. A line counts when the area covers a third of its height or runs along
-// it.
+// it; where there is none, the one nearest to a stroke.
 std::vector<TextQuad> TextLineRectsInArea(const AnnotPage& page, const PdfRect& area);
 // Gives boxes around pieces of text the direction of their lines.
 std::vector<TextQuad> TextQuadsOfBoxes(const AnnotPage& page, std::span<const PdfRect> boxes);

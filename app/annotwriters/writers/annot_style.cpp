@@ -1,6 +1,7 @@
 #include "app/annotwriters/writers/annot_style.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/annotwriters/geometry/measuring.h"
 
@@ -55,7 +56,14 @@ AnnotStyle AnnotStyleOf(const Created& shape) {
     look.width = style.*WidthFieldOf(shape.kind) > 0 ? style.*WidthFieldOf(shape.kind) : 1;
     look.endings = EndingsOf(shape.kind, style);
     if (HasInterior(shape.kind)) look.fillColor = style.fillColor;
-    if (IsOutlineKind(shape.kind)) look.lineStyle = style.lineStyle;
+    if (IsOutlineKind(shape.kind)) {
+        look.lineStyle = style.lineStyle;
+        look.dashes = DashPattern(style.lineStyle, look.width);
+        for (size_t i = 0; i < style.otherDashes.size(); ++i) {
+            look.dashes.resize(style.otherDashes.size());
+            look.dashes[i] = style.otherDashes[i] * static_cast<float>(look.width);
+        }
+    }
     switch (shape.kind) {
         case ToolKind::FsCheck:
         case ToolKind::FsCross:
@@ -83,8 +91,13 @@ void ReadAnnotStyle(const tavro::TAnnotationInfo& info, ToolKind kind, ToolStyle
     style.*ColorFieldOf(kind) = info.color;
     const double width = style.*WidthFieldOf(kind) = info.borderWidth > 0 ? info.borderWidth : 1;
     style.fillColor = info.interiorColor;
-    if (info.borderStyle == tavro::kBorderDashed)
+    if (info.borderStyle == tavro::kBorderDashed) {
         style.lineStyle = std::max<int32_t>(LineStyleOfDashes(info.dashes, width), kLineDashed);
+        const auto alike = [](float a, float b) { return std::abs(a - b) < 0.02f; };
+        if (!std::ranges::equal(info.dashes, DashPattern(style.lineStyle, width), alike)) {
+            for (const float length : info.dashes) style.otherDashes.push_back(length / static_cast<float>(width));
+        }
+    }
     (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = info.startEnding;
     (IsMeasureKind(kind) ? style.measureEndEnding : style.lineEndEnding) = info.endEnding;
     if (kind == ToolKind::Note) style.noteIcon = info.icon;
@@ -93,13 +106,12 @@ void ReadAnnotStyle(const tavro::TAnnotationInfo& info, ToolKind kind, ToolStyle
 
 bool RestyleAnnot(tavro::Handle document, int32_t handle, const AnnotStyle& before, const AnnotStyle& after) {
     using namespace tavro;
-    const std::vector<float> dashes = DashPattern(after.lineStyle, after.width);
     return (after.color == before.color || pdfSetAnnotColor(document, handle, kAnnotBorderColor, 0, after.color)) &&
            (after.fillColor == before.fillColor ||
             pdfSetAnnotColor(document, handle, kAnnotInteriorColor, 0, after.fillColor)) &&
            (after.opacity == before.opacity || pdfSetAnnotOpacity(document, handle, after.opacity)) &&
            (after.width == before.width || pdfSetAnnotBorderWidth(document, handle, after.width)) &&
-           (dashes == DashPattern(before.lineStyle, before.width) || SetDashes(document, handle, dashes)) &&
+           (after.dashes == before.dashes || SetDashes(document, handle, after.dashes)) &&
            (after.endings == before.endings ||
             pdfSetAnnotLineEndings(document, handle, after.endings.start, after.endings.end)) &&
            (after.icon == before.icon || pdfSetAnnotIcon(document, handle, after.icon));
@@ -137,7 +149,7 @@ tavro::TAnnotMeasurement MeasurementOf(ToolKind kind, const ToolStyle& style) {
 }
 
 void ReadMeasurement(const tavro::TAnnotMeasurement& measurement, ToolStyle& style) {
-    SetMeasureUnit(style, measurement.unit, measurement.factor * 72);
+    SetMeasureUnit(style, measurement.unit, measurement.factor * 72 / style.userUnit);
     style.showMeasureLabel = measurement.labelSize > 0;
     if (style.showMeasureLabel) style.measureLabelSize = measurement.labelSize;
     if (measurement.tickLength > 0) style.leaderLength = measurement.tickLength;

@@ -14,6 +14,7 @@ struct AnnotStyle {
     int32_t color = kNoColor, fillColor = kNoColor;
     double opacity = 1, width = 1;
     int32_t lineStyle = kLineSolid;
+    std::vector<float> dashes;  // of that style, or others
     LineEndings endings;
     int32_t icon = 0;
 };

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "app/annotwriters/document/shape_names.h"
-#include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/annotwriters/stamps/stamp_shapes.h"
 #include "app/annotwriters/writers/annot_style.h"
+#include "engine/api/annotation_details.h"
 #include "engine/api/annotations.h"
 #include "engine/api/free_text.h"
 #include "platform/base/files.h"
@@ -38,15 +38,10 @@ const char16_t* SubjectOf(const Created& shape, const AnnotStyle& look) {
     }
 }
 
-std::u16string ContentsOf(const Created& shape) {
-    const bool measures = shape.shape == ShapeType::OutlineShape && IsMeasureKind(shape.kind);
-    return measures ? MeasureLabelOf(shape.kind, shape.points, shape.Box(), shape.style) : shape.text;
-}
-
-// The points of one of the shape's annotations.
+// The points of one of the shape's annotations; of ink, those of its first stroke.
 std::vector<PdfPt> PointsOf(const Created& shape, size_t part) {
     if (shape.kind == ToolKind::Arc) return ArcPoints(shape.Box());
-    if (shape.kind != ToolKind::FsCross) return shape.points;
+    if (shape.kind != ToolKind::FsCross) return {shape.Strokes().front().begin(), shape.Strokes().front().end()};
     const std::vector<PdfPt> diagonals = CrossPoints(shape.Box());
     return {diagonals[2 * part], diagonals[2 * part + 1]};
 }
@@ -78,13 +73,21 @@ PdfRect BorderBoxOf(const Created& shape, const AnnotStyle& look) {
     return Grown(shape.Box(), look.width / 2);
 }
 
-bool SetFreeText(const AnnotPage& page, int32_t handle, const Created& shape, bool withLeader) {
+bool SetFreeText(const AnnotPage& page, int32_t handle, const Created& shape) {
     const TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
     const PdfRect box = page.toUser.Apply(TextBoxOf(shape));
-    if (!pdfSetFreeTextStyle(page.document, handle, &style, &box)) return false;
-    if (!withLeader || shape.points.empty()) return true;
+    return pdfSetFreeTextStyle(page.document, handle, &style, &box);
+}
+
+bool SetCalloutLine(const AnnotPage& page, int32_t handle, const Created& shape, int32_t ending) {
     const PdfPt tip = page.toUser.Apply(shape.points.front());
-    return pdfSetFreeTextCallout(page.document, handle, tip.x, tip.y, kCalloutKnee, kEndingOpenArrow);
+    return pdfSetFreeTextCallout(page.document, handle, tip.x, tip.y, kCalloutKnee, ending);
+}
+
+bool SetStrokes(const AnnotPage& page, int32_t handle, const Created& shape) {
+    std::vector<std::vector<float>> strokes;
+    for (const std::span<const PdfPt> stroke : shape.Strokes()) strokes.push_back(page.ToUser(stroke));
+    return pdfSetInkStrokes(page.document, handle, strokes);
 }
 
 bool SetQuadPoints(const AnnotPage& page, int32_t handle, const Created& shape) {
@@ -118,7 +121,7 @@ int32_t WriteAttachment(const AnnotPage& page, const Created& shape, int32_t ico
 // The engine call that creates the annotation; Complete sets what that call has no argument for.
 int32_t Create(const AnnotPage& page, const Created& shape, const AnnotStyle& look, size_t part) {
     const Handle document = page.document;
-    const std::u16string &author = shape.style.author, contents = ContentsOf(shape);
+    const std::u16string &author = shape.style.author, &contents = shape.text;
     const char16_t* subject = SubjectOf(shape, look);
     const std::vector<float> p = page.ToUser(PointsOf(shape, part));
     const auto [start, end] = look.endings;
@@ -161,7 +164,7 @@ int32_t Create(const AnnotPage& page, const Created& shape, const AnnotStyle& lo
             const PdfRect r = page.toUser.Apply(BoundsOf(shape.points));
             if (shape.kind == ToolKind::ReplaceText) subject = ToolKindName(ToolKind::Strikeout);
             return HighlightAnnot(document, shape.type, r.x0, r.y0, r.Width(), r.Height(), look.color, author, subject,
-                                  contents);
+                                  shape.kind == ToolKind::ReplaceText ? u"" : contents);
         }
     }
 }
@@ -179,31 +182,48 @@ bool Complete(const AnnotPage& page, int32_t handle, const Created& shape, const
     if (shape.type == kTypeStamp) return true;
     AnnotStyle made = look;
     made.opacity = 1;
-    made.lineStyle = kLineSolid;
+    made.dashes.clear();
     if (shape.shape == ShapeType::IconShape) made.color = kNoColor;
     if (!RestyleAnnot(page.document, handle, made, look)) return false;
     if (shape.type == kTypeFreeText) {
-        return SetFreeText(page, handle, shape, shape.kind == ToolKind::Callout) &&
+        const bool isCallout = shape.kind == ToolKind::Callout;
+        return SetFreeText(page, handle, shape) &&
+               (!isCallout || SetCalloutLine(page, handle, shape, kEndingOpenArrow)) &&
                pdfSetAnnotString(page.document, handle, kAnnotContents, shape.text);
     }
     if (IsTextMarkupType(shape.type)) return part > 0 || SetQuadPoints(page, handle, shape);
     if (IsMeasureKind(shape.kind)) return SetMeasurement(page, handle, shape);
-    if (shape.kind == ToolKind::Cloud) return pdfSetAnnotBorderEffect(page.document, handle, 1);
+    if (shape.kind == ToolKind::Cloud) return pdfSetAnnotBorderEffect(page.document, handle, 2);
+    if (shape.type == kTypeInk) return shape.strokeSizes.empty() || SetStrokes(page, handle, shape);
     return shape.kind != ToolKind::FileAttachment || HangIcon(page, handle, shape.Box());
 }
 
 // ---- Changing them
 
+bool Stretch(const AnnotPage& page, int32_t handle, const TAnnotationInfo& info, const tavro::Matrix& stretch) {
+    return SetAnnotRect(page, handle, stretch.Apply(page.fromUser.Apply(info.rect)));
+}
+
 // A measurement's label may stick out of the circle.
 bool SetBorderBox(const AnnotPage& page, int32_t handle, const PdfRect& box) {
     TAnnotationInfo info;
     return pdfGetAnnotInfo(page.document, handle, &info) &&
-           SetAnnotRect(page, handle,
-                        StretchMatrix(page.fromUser.Apply(info.box), box).Apply(page.fromUser.Apply(info.rect)));
+           Stretch(page, handle, info, StretchMatrix(page.fromUser.Apply(info.box), box));
+}
+
+// An arc keeps its direction on a page that was turned since.
+bool StretchArc(const AnnotPage& page, int32_t handle, const PdfRect& box) {
+    TAnnotationInfo info;
+    if (!pdfGetAnnotInfo(page.document, handle, &info)) return false;
+    std::vector<PdfPt> points = page.FromUser(info.vertices);
+    const tavro::Matrix stretch = StretchMatrix(BoundsOf(points), box);
+    for (PdfPt& point : points) point = stretch.Apply(point);
+    const std::vector<float> p = page.ToUser(points);
+    return pdfSetAnnotVertices(page.document, handle, p.data(), PointCount(p));
 }
 
 bool SetGeometry(const AnnotPage& page, int32_t handle, const Created& shape, size_t part) {
-    if (shape.shape == ShapeType::ImportedShape) return SetAnnotRect(page, handle, shape.Box());
+    if (shape.shape == ShapeType::PictureShape) return SetAnnotRect(page, handle, shape.Box());
     const std::vector<float> p = page.ToUser(PointsOf(shape, part));
     switch (shape.type) {
         case kTypeSquare:
@@ -212,9 +232,11 @@ bool SetGeometry(const AnnotPage& page, int32_t handle, const Created& shape, si
         case kTypeLine:
         case kTypePolygon:
         case kTypePolyLine:
+            if (shape.kind == ToolKind::Arc) return StretchArc(page, handle, shape.Box());
             return pdfSetAnnotVertices(page.document, handle, p.data(), PointCount(p));
         case kTypeInk:
-            return pdfSetInkStroke(page.document, handle, 0, p.data(), PointCount(p));
+            return shape.strokeSizes.empty() ? pdfSetInkStroke(page.document, handle, 0, p.data(), PointCount(p)) != 0
+                                             : SetStrokes(page, handle, shape);
         default:
             if (IsTextMarkupType(shape.type)) return part > 0 || SetQuadPoints(page, handle, shape);
             return SetAnnotRect(page, handle, shape.Box());
@@ -224,7 +246,15 @@ bool SetGeometry(const AnnotPage& page, int32_t handle, const Created& shape, si
 bool ChangeFreeText(const AnnotPage& page, const Created& before, const Created& after, bool reshaped) {
     const int32_t handle = before.Handle();
     const bool restyled = FreeTextStyleOf(before.kind, before.style) != FreeTextStyleOf(after.kind, after.style);
-    return (!(reshaped || restyled) || SetFreeText(page, handle, after, reshaped)) &&
+    TAnnotationInfo info;
+    if (reshaped && !restyled && before.isPicture && before.text == after.text) {
+        const PdfRect from = BoundsOf(TextBoxCorners(before)), to = BoundsOf(TextBoxCorners(after));
+        return pdfGetAnnotInfo(page.document, handle, &info) && Stretch(page, handle, info, StretchMatrix(from, to));
+    }
+    const bool movesTip = reshaped && before.points != after.points;
+    return (!(reshaped || restyled) || SetFreeText(page, handle, after)) &&
+           (!movesTip ||
+            (pdfGetAnnotInfo(page.document, handle, &info) && SetCalloutLine(page, handle, after, info.startEnding))) &&
            (after.style.opacity == before.style.opacity ||
             pdfSetAnnotOpacity(page.document, handle, std::clamp(after.style.opacity, 0.0, 1.0)));
 }
@@ -232,12 +262,14 @@ bool ChangeFreeText(const AnnotPage& page, const Created& before, const Created&
 bool ChangeDrawing(const AnnotPage& page, const Created& before, const Created& after, bool reshaped, size_t part) {
     const int32_t handle = before.handles[part];
     const AnnotStyle oldLook = AnnotStyleOf(before), look = AnnotStyleOf(after);
-    const bool isDrawnHere = after.shape != ShapeType::ImportedShape;
+    const bool isDrawnHere = after.shape != ShapeType::PictureShape;
     const bool borderGrows =
         isDrawnHere && (after.type == kTypeSquare || after.type == kTypeCircle) && look.width != oldLook.width;
     return RestyleAnnot(page.document, handle, oldLook, look) &&
            (!(reshaped || borderGrows) || SetGeometry(page, handle, after, part)) &&
-           (!IsMeasureKind(after.kind) || after.style == before.style || SetMeasurement(page, handle, after));
+           (!IsMeasureKind(after.kind) ||
+            MeasurementOf(after.kind, after.style) == MeasurementOf(before.kind, before.style) ||
+            SetMeasurement(page, handle, after));
 }
 
 bool ChangePart(const AnnotPage& page, const Created& before, const Created& after, size_t part) {
@@ -250,9 +282,8 @@ bool ChangePart(const AnnotPage& page, const Created& before, const Created& aft
     }
     const bool changed = after.type == kTypeFreeText ? ChangeFreeText(page, before, after, !offset)
                                                      : ChangeDrawing(page, before, after, !offset, part);
-    const std::u16string contents = ContentsOf(after);
-    return changed &&
-           (contents == ContentsOf(before) || pdfSetAnnotString(page.document, handle, kAnnotContents, contents));
+    return changed && (after.text == before.text || handle != after.NoteHandle() ||
+                       pdfSetAnnotString(page.document, handle, kAnnotContents, after.text));
 }
 
 }  // namespace
@@ -272,11 +303,12 @@ Handles WriteShape(const AnnotPage& page, const Created& shape) {
         for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
         return {};
     }
+    if (shape.kind == ToolKind::ReplaceText) pdfGroupAnnot(page.document, handles.front(), handles.back());
     return handles;
 }
 
 bool ChangeShape(const AnnotPage& page, const Created& before, const Created& after) {
-    const bool isTooSmall = after.shape == ShapeType::ImportedShape
+    const bool isTooSmall = after.shape == ShapeType::PictureShape
                                 ? after.Box().Width() < kSmallestBox || after.Box().Height() < kSmallestBox
                                 : !HasUsableGeometry(after);
     if (before.handles.empty() || (isTooSmall && !OffsetBetween(before, after))) return false;

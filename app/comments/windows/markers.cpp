@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/annotwriters/document/field_below.h"
 #include "app/annotwriters/document/shape_names.h"
+#include "app/annotwriters/records/tool_kinds.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/comments/editing/comment_edits.h"
+#include "app/comments/hiding.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/comment_colours.h"
@@ -14,7 +17,9 @@
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/settings/preferences.h"
 #include "engine/api/annotation_codes.h"
 
 namespace rireriredor::comments {
@@ -27,10 +32,18 @@ enum class Reading { WhatIsKnown, IfNeeded };
 
 int32_t CommentAtPoint(int x, int y, Reading reading) {
     const std::optional<PagePoint> point = PagePointAt(x, y);
-    if (!point) return kNoComment;
+    if (!point || AreCommentsHidden()) return kNoComment;
     if (reading == Reading::IfNeeded) ReadCommentsOfPage(point->page);
     const AnnotInfo* hit = HitTestComment(CommentsOnPage(point->page), {point->x, point->y});
     return hit ? hit->id : kNoComment;
+}
+
+bool FillsFieldInstead(int32_t id, POINT at) {
+    constexpr int kReach = 4;
+    const std::optional<tavro::Rect> field = forms::FieldAt(at);
+    const std::optional<PagePoint> press = field ? PagePointAt(at.x, at.y) : std::nullopt;
+    return press && tools::IsMeantForField(ActiveDocument(), id, {press->x, press->y}, *field,
+                                           HitReach(kReach) / double{ViewZoom()});
 }
 
 // A comment that is selected with a tool gets its frame from the tools package.
@@ -41,10 +54,10 @@ std::optional<RECT> FrameOf(const AnnotInfo& record) {
 }
 
 void PaintHoverFrame(const Painter& painter, const AnnotInfo& record) {
-    const std::optional<tools::ShapeOrigin> origin = tools::OriginOfName(record.name);
-    const std::optional<RECT> frame = FrameOf(record);
-    if (frame && !(origin && origin->isOfThisRun))
-        painter.Outline(*frame, BasePalette().secondaryText, 1, LineKind::Dotted);
+    // The pointer itself tells what can be taken hold of.
+    const std::optional<RECT> frame =
+        tools::KindLike(record.type) == tools::ToolKind::None ? FrameOf(record) : std::nullopt;
+    if (frame) painter.Outline(*frame, BasePalette().secondaryText, 1, LineKind::Dotted);
 }
 
 void PaintSelectionFrame(const Painter& painter, const AnnotInfo& record) {
@@ -86,18 +99,12 @@ void PaintHoverTip(const Painter& painter, const AnnotInfo& record) {
     painter.Text(body, {left + pad, bottom - pad - line, right, bottom - pad}, plain, kInk);
 }
 
-void ShowInPanel() {
-    AllComments();  // rows that came later would push its row out of view
-    if (!IsCommentsPanelShown()) ToggleCommentsPanel();
-    ShowSelectionInPanel();
-}
-
 void ShowContextMenu(int32_t id, POINT at) {
     PopupMenu()
         .Add(u"Open Popup Note", [id] { OpenNotePopup(id); })
         .Add(u"Delete Comment\tDel", [id] { DeleteCommentWithUndo(id); })
         .Line()
-        .Add(u"Show in Comments Panel", ShowInPanel)
+        .Add(u"Show in Comments Panel", [id] { ShowCommentInPanel(id); })
         .Show(MainWindow(), at);
 }
 
@@ -107,9 +114,11 @@ void PaintOverlay(const Painter& painter) {
     PaintPopupConnectors(painter);
     if (const AnnotInfo* record = FindComment(hovered); record && !record->IsHidden()) {
         PaintHoverTip(painter, *record);
-        if (hovered != SelectedComment()) PaintHoverFrame(painter, *record);
+        if (!std::ranges::count(SelectedComments(), hovered)) PaintHoverFrame(painter, *record);
     }
-    if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(painter, *record);
+    for (const int32_t id : SelectedComments()) {
+        if (const AnnotInfo* record = FindComment(id)) PaintSelectionFrame(painter, *record);
+    }
 }
 
 bool OnMouse(const MouseInput& mouse) {
@@ -124,7 +133,8 @@ bool OnMouse(const MouseInput& mouse) {
     const bool opens = mouse.action == MouseAction::DoubleClick && !features::IsToolActive();
     const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;
     if ((!presses && !asksMenu && !opens) || !IsInDocumentArea(x, y)) return false;
-    const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
+    int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
+    if (id != kNoComment && presses && FillsFieldInstead(id, mouse.at)) id = kNoComment;
     if (id != kNoComment || presses) SetSelectedComment(id);
     if (id == kNoComment) return false;
     if (opens) OpenNotePopup(id);
@@ -141,17 +151,25 @@ bool ShowMenuOfSelected() {
 
 bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (press.control || id == kNoComment) return false;
+    const AnnotInfo* selected = FindComment(id);
+    if (press.control || !selected) return false;
     if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
     } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
     } else if (press.key == kKeyDelete) {
-        DeleteCommentWithUndo(id);
+        IsCommentInView(*selected) ? DeleteSelectedComments() : BringCommentIntoView(id);
     } else {
         return false;
     }
     return true;
+}
+
+void ShowCommentInPanel(int32_t id) {
+    AllComments();  // rows that came later would push its row out of view
+    if (!IsCommentsPanelShown()) ToggleCommentsPanel();
+    SetSelectedComment(id);
+    ShowSelectionInPanel();
 }
 
 void ForgetHoveredComment() {

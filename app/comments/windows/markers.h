@@ -11,5 +11,6 @@ bool OnMouse(const MouseInput& mouse);
 bool OnKey(const KeyPress& press);
 bool ShowMenuOfSelected();
 void ForgetHoveredComment();
+void ShowCommentInPanel(int32_t id);
 
 }  // namespace rireriredor::comments

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/comments/records/comment_texts.h"
+#include "app/comments/records/marked_words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -27,10 +28,14 @@ Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
     }
 }
 
+}  // namespace
+
 std::u16string FlattenRowText(std::u16string_view text) {
     constexpr size_t kLongest = 200;
     return Shortened(WithLineBreaks(text.substr(0, 2 * kLongest + 2), u" "), kLongest, u"\u2026");
 }
+
+namespace {
 
 CommentsPanelRow RowOf(const AnnotInfo& record) {
     return {record.id,
@@ -38,7 +43,8 @@ CommentsPanelRow RowOf(const AnnotInfo& record) {
             FlattenRowText(record.contents.empty() ? record.subject : record.contents),
             u"p. " + base::IntToWide(record.page),
             CommentIconName(record.type),
-            record.color};
+            record.color,
+            IsBareMark(record)};
 }
 
 }  // namespace
@@ -47,7 +53,11 @@ std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records,
     std::vector<Entry> entries;
     std::unordered_map<std::u16string, int64_t> sizes;
     entries.reserve(records.size());
-    for (const AnnotInfo& record : records) ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+    for (const AnnotInfo& record : records) {
+        // The strikeout of a replaced text belongs to the caret, which says by what.
+        if (record.isGrouped) continue;
+        ++sizes[entries.emplace_back(EntryOf(record, mode)).group];
+    }
     if (mode != CommentSortMode::Page) std::ranges::stable_sort(entries, {}, &Entry::order);
 
     std::vector<CommentsPanelRow> rows;

@@ -26,19 +26,6 @@
 namespace rireriredor {
 namespace {
 
-std::u16string WhyNot(OpenResult result) {
-    switch (result) {
-        case OpenResult::Missing:
-            return u"There is no such file, or you are not allowed to read it.";
-        case OpenResult::NoPages:
-            return u"The file has no pages that can be read.";
-        case OpenResult::PasswordRefused:
-            return u"The password was not accepted.";
-        default:
-            return u"It is not a PDF file, or it is damaged beyond repair.";
-    }
-}
-
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
     const int32_t missing = FindDocumentFacts(document.working.document)->missingPages;
@@ -130,7 +117,7 @@ TabRecord& TabAt(int32_t index) {
     return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
 }
 
-bool OpenDocument(const std::u16string& givenPath) {
+bool OpenDocument(const std::u16string& givenPath, std::string password) {
     const std::u16string path = AbsolutePath(givenPath);
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         if (SameFile(TabAt(tab).path, path)) {
@@ -140,11 +127,13 @@ bool OpenDocument(const std::u16string& givenPath) {
     }
     if (!CommitTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
+    const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
+    if (password.empty() && active) password = active->password;
     WorkingDocument working;
-    const OpenResult result = OpenWorking(path, false, working);
+    const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
-        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNot(result));
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
         return false;
     }
     chrome::ShowBackstage(false);
@@ -177,11 +166,11 @@ bool ReopenActive(const std::u16string& path, const std::string& password) {
     KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
     UnbindActive();
     TabRecord& tab = app.document;
-    DropUndoHistory();
+    DropUndoSteps([](const UndoEntry&) { return true; });
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
-    tab.dirty = false;
+    tab.dirty = tab.edited = false;
     if (!BindOrComplain()) return false;
     TellOfMissingPages();
     return true;

@@ -199,6 +199,25 @@ void GoToPlace(int32_t page, double y) {
     SettleRender();
 }
 
+bool IsInView(int32_t page, const tavro::Rect& area) {
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping || !std::ranges::count(VisiblePages(), page)) return false;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
+    RECT seen;
+    return IntersectRect(&seen, &rect, &view);
+}
+
+void BringIntoView(int32_t page, const tavro::Rect& area) {
+    if (IsInView(page, area)) return;
+    GoToPage(page);
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping) return;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
+    if (rect.right <= view.left || rect.left >= view.right)
+        ScrollToX(View().ScrollX() + (rect.left + rect.right - view.left - view.right) / 2);
+    if (rect.bottom > view.bottom) ScrollToY(ScrollY() + rect.top - (2 * view.top + view.bottom) / 3);
+}
+
 DocumentPlace CurrentPlace() {
     const ApplicationState& app = App();
     DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation, 0};

@@ -5,6 +5,7 @@
 
 #include "app/rendering/document_view.h"
 #include "app/shell/settings/remembered.h"
+#include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
 // Moves the view of the active document. Without one nothing happens.
@@ -21,6 +22,9 @@ DocumentView& View();  // for those that lay pages out; the others need only vie
 void GoToPage(int32_t page);             // the nearest one there is
 void GoToPlace(int32_t page, double y);  // a height in the page's user space
 void ChoosePage(int32_t page);           // one that is in view becomes the current one
+// A part of a page, in its user space.
+bool IsInView(int32_t page, const tavro::Rect& area);
+void BringIntoView(int32_t page, const tavro::Rect& area);  // where it is not there already
 void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.

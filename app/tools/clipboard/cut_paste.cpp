@@ -19,7 +19,7 @@ using namespace tavro;
 
 constexpr double kPickMargin = 2, kPasteShift = 12;
 
-struct ClipAnnot {
+struct ClipShape {
     struct Piece {
         AnnotCopy copy;
         PdfRect box;  // where it stood, in page space
@@ -27,7 +27,7 @@ struct ClipAnnot {
     std::vector<Piece> pieces;       // a cross has two
     ToolKind tool = ToolKind::None;  // the tool that drew the annotation, if any
 };
-ClipAnnot clipboard;
+std::vector<ClipShape> clipboard;
 
 struct LastClick {
     int32_t page = 0;
@@ -62,31 +62,49 @@ int32_t HitTestAnnot(int32_t pageNumber, PdfPt point) {
     return smallest;
 }
 
-std::optional<Created> ShapeToCut() {
-    std::optional<Created> shape = Controller().selected;
-    if (!shape && lastClick->picked) shape = ReadShape(ActiveDocument(), lastClick->picked);
-    return shape && IsClipAnnotType(shape->type) && !shape->hidden ? shape : std::nullopt;
+std::vector<Created> ShapesToCut() {
+    std::vector<Created> shapes = SelectedShapes();
+    if (shapes.empty() && lastClick->picked) {
+        std::optional<Created> picked = ReadShape(ActiveDocument(), lastClick->picked);
+        if (picked && IsClipAnnotType(picked->type)) shapes.push_back(std::move(*picked));
+    }
+    std::erase_if(shapes, [](const Created& shape) { return shape.hidden || shape.locked; });
+    return shapes;
 }
 
-void CutAnnotation() {
-    const std::optional<Created> shape = ShapeToCut();
-    if (!shape) return;
-    ClearShapeSelection();
-    ClipAnnot cut;
-    if (OriginOfName(InfoOf(shape->Handle()).name)) cut.tool = shape->kind;
-    for (const int32_t handle : shape->handles) {
-        cut.pieces.push_back(
-            {pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape->page).fromUser.Apply(InfoOf(handle).rect)});
-        if (!cut.pieces.back().copy) return;
+std::optional<ClipShape> CopyOf(const Created& shape) {
+    ClipShape copy;
+    if (KindOfName(InfoOf(shape.Handle()).name)) copy.tool = shape.kind;
+    for (const int32_t handle : shape.handles) {
+        copy.pieces.push_back(
+            {pdfCopyAnnot(ActiveDocument(), handle), ActivePage(shape.page).fromUser.Apply(InfoOf(handle).rect)});
+        if (!copy.pieces.back().copy) return std::nullopt;
     }
-    if (!DeleteAnnots(u"Cut annotation", shape->page, shape->handles)) return;
+    return copy;
+}
+
+void CutAnnotations() {
+    const std::vector<Created> shapes = ShapesToCut();
+    std::vector<ClipShape> cut;
+    std::vector<int32_t> handles;
+    for (const Created& shape : shapes) {
+        std::optional<ClipShape> copy = CopyOf(shape);
+        if (!copy) return;
+        cut.push_back(std::move(*copy));
+        handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+    }
+    if (shapes.empty()) return;
+    const int32_t page = shapes.front().page;
+    ClearShapeSelection();
+    if (!DeleteAnnots(shapes.size() == 1 ? u"Cut annotation" : u"Cut annotations", page, std::move(handles))) return;
     clipboard = std::move(cut);
     lastClick->picked = 0;
 }
 
-// The copy goes onto the click, or without one a little beside its old place; within the page as far as it fits.
+// The copies go onto the click, or without one a little beside their old place; within the page as far as they fit.
 PdfPt PasteOffset(const AnnotPage& page) {
-    const PdfRect box = clipboard.pieces.front().box;
+    PdfRect box = clipboard.front().pieces.front().box;
+    for (const ClipShape& shape : clipboard) box = box.United(shape.pieces.front().box);
     PdfPt corner{box.x0 + kPasteShift, box.y0 - kPasteShift};
     if (lastClick->page == page.number)
         corner = {lastClick->point.x - box.Width() / 2, lastClick->point.y - box.Height() / 2};
@@ -95,20 +113,23 @@ PdfPt PasteOffset(const AnnotPage& page) {
 }
 
 // The handles of the new annotations. After a failure there are none, and nothing is left behind.
-std::vector<int32_t> CreateFromClipAnnot(const AnnotPage& page) {
+std::vector<int32_t> CreateFromClipboard(const AnnotPage& page) {
     const PdfPt offset = PasteOffset(page);
-    const std::u16string name = NewShapeName(clipboard.tool);
     std::vector<int32_t> handles;
-    for (const ClipAnnot::Piece& piece : clipboard.pieces) {
-        const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(piece.box);
-        const int32_t handle = pdfPasteAnnot(page.document, piece.copy, page.number, place.x0, place.y0);
-        if (handle <= 0) {
-            for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
-            return {};
+    for (const ClipShape& shape : clipboard) {
+        const std::u16string name = NewShapeName(shape.tool);
+        for (const ClipShape::Piece& piece : shape.pieces) {
+            const PdfRect place = (Matrix::Translate(offset.x, offset.y) * page.toUser).Apply(piece.box);
+            const int32_t handle = pdfPasteAnnot(page.document, piece.copy, page.number, place.x0, place.y0);
+            if (handle <= 0) {
+                for (const int32_t made : handles) pdfDeleteAnnot(page.document, made);
+                return {};
+            }
+            const bool isFirst = &piece == &shape.pieces.front();
+            if (shape.tool != ToolKind::None)
+                pdfSetAnnotString(page.document, handle, kAnnotName, isFirst ? name : SecondPartName(name));
+            handles.push_back(handle);
         }
-        if (clipboard.tool != ToolKind::None)
-            pdfSetAnnotString(page.document, handle, kAnnotName, handles.empty() ? name : SecondPartName(name));
-        handles.push_back(handle);
     }
     return handles;
 }
@@ -118,7 +139,7 @@ void PasteAnnotation() {
     const int32_t page = lastClick->page >= 1 && lastClick->page <= PageCount() ? lastClick->page : CurrentPage();
     ClearShapeSelection();
     EditScope scope(kLabel, page);
-    const std::vector<int32_t> handles = CreateFromClipAnnot(ActivePage(page));
+    const std::vector<int32_t> handles = CreateFromClipboard(ActivePage(page));
     if (handles.empty()) return scope.Cancel();
     RecordCreation(kLabel, page, handles);
     lastClick->picked = handles.front();
@@ -127,8 +148,8 @@ void PasteAnnotation() {
 }  // namespace
 
 std::vector<PackageCommand> CutPasteCommands() {
-    return {{cmd::kCut, CutAnnotation, [] { return HasDocument() && ShapeToCut(); }},
-            {cmd::kPaste, PasteAnnotation, [] { return HasDocument() && !clipboard.pieces.empty(); }}};
+    return {{cmd::kCut, CutAnnotations, [] { return HasDocument() && !ShapesToCut().empty(); }},
+            {cmd::kPaste, PasteAnnotation, [] { return HasDocument() && !clipboard.empty(); }}};
 }
 
 void RememberClick(int x, int y) {
@@ -140,7 +161,7 @@ void RememberClick(int x, int y) {
 }
 
 void EmptyAnnotClipboard() {
-    clipboard = {};
+    clipboard.clear();
 }
 
 }  // namespace rireriredor::tools

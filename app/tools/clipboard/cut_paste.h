@@ -4,7 +4,7 @@
 
 #include "app/shell/feature_hooks.h"
 
-// A clipboard for one annotation, apart from the desktop's. It outlives the document that the annotation came from.
+// A clipboard for annotations, apart from the desktop's. It outlives the document that they came from.
 namespace rireriredor::tools {
 
 std::vector<PackageCommand> CutPasteCommands();

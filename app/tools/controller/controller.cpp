@@ -6,12 +6,15 @@
 
 #include "app/annotwriters/document/read_shape.h"
 #include "app/shell/package.h"
+#include "app/shell/services/comments.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/preview.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/settings/measure_scale.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
@@ -65,9 +68,11 @@ void SelectTool(ToolKind kind, int32_t command) {
     ToolController& tools = Controller();
     if (!IsToolActive() && features::IsToolActive()) features::DeselectAll();  // another package has the mouse
     CloseEditor(true);
+    FinishSignature();
     ResetGesture();
     tools.toolKind = kind;
     tools.toolCommand = command;
+    if (IsMeasureKind(kind)) UseScaleOfDocument();
     if (IsTextKind(kind) && !tools.textShapeChosen) GiveTextToolItsBorder(kind);
     ClearSelection();
     ClearImageSelection();
@@ -87,6 +92,7 @@ void EndTool() {
     ToolController& tools = Controller();
     ResetGesture();
     CloseEditor(true);
+    FinishSignature();
     tools.toolKind = ToolKind::None;
     tools.toolCommand = 0;
     tools.stampIndex = -1;
@@ -154,6 +160,7 @@ void ClearShapeSelection() {
     tools.multiSelection.clear();
     if (!tools.selected) return;
     LogSelection(nullptr);
+    comments::FollowSelection(0);
     tools.selected.reset();
     CancelShapeDrag();
     EndPreview();  // the opacity slider may be held
@@ -176,18 +183,22 @@ std::vector<Created> SelectedShapes() {
 }
 
 bool ShapeUsesFormatPanel(const Created& shape) {
-    const bool isPictureOfAnother = shape.shape == ShapeType::ImportedShape && IsStampKind(shape.kind);
-    return shape.kind != ToolKind::None && !isPictureOfAnother;
+    return shape.kind != ToolKind::None;
 }
 
 const std::vector<Created>& ShapesOnPage(int32_t page) {
     if (!shapesRead->contains(page)) {
         if (shapesRead->size() >= kRememberedPages) shapesRead->clear();
         std::vector<Created> shapes = ReadPageShapes(AnnotPage(ActiveDocument(), page));
-        std::erase_if(shapes, [](const Created& shape) { return shape.hidden; });
+        const bool areAllHidden = comments::AreHidden();
+        std::erase_if(shapes, [&](const Created& shape) { return shape.hidden || areAllHidden; });
         shapesRead->emplace(page, std::move(shapes));
     }
     return shapesRead->at(page);
+}
+
+bool AreShapesAtHand(int32_t page) {
+    return shapesRead->contains(page) || !HasPendingPages(ActiveDocument());
 }
 
 void SyncShapesWithDocument() {

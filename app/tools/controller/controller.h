@@ -32,7 +32,6 @@ struct ToolController {
     StampSpec stamp;  // what the stamp tools place
     int32_t signatureIndex = -1;
     GestureState gesture;
-    bool hasMadeShapes = false;  // until then a click without a tool need not read the page's annotations
 
     // Read anew after every edit: work on copies across one.
     std::optional<Created> selected;
@@ -64,6 +63,7 @@ bool ShapeUsesFormatPanel(const Created& shape);
 
 // The visible shapes of a page of the active document, bottom first. Valid until the document changes.
 const std::vector<Created>& ShapesOnPage(int32_t page);
+bool AreShapesAtHand(int32_t page);  // without reading them out of the file
 // After an edit, and when another document is shown.
 void SyncShapesWithDocument();
 

@@ -11,6 +11,13 @@ AnnotPage ActivePage(int32_t page) {
     return {ActiveDocument(), page};
 }
 
+double UsualScaleOn(int32_t page) {
+    constexpr double kLongestPaper = 1300, kSheet = 842;
+    const PdfRect bounds = ActivePage(page).bounds;
+    const double longer = std::max(bounds.Width(), bounds.Height());
+    return longer > kLongestPaper ? longer / kSheet : 1;
+}
+
 PdfPt PageView::ToPage(int x, int y) const {
     return toView.Inverted().Apply(PdfPt{static_cast<double>(x), static_cast<double>(y)});
 }

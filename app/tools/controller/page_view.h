@@ -11,6 +11,9 @@
 namespace rireriredor::tools {
 
 AnnotPage ActivePage(int32_t page);
+// How much larger than on a sheet of paper a text or a stamp begins on a plan, or on a scan that does not know its
+// resolution, where one could not read it otherwise. 1 up to the size of A3.
+double UsualScaleOn(int32_t page);
 
 struct PageView {
     int32_t page;

@@ -65,21 +65,12 @@ Handles WriteInScope(const std::u16string& label, const Created& shape) {
     return handles;
 }
 
-void LogImportedResize(const Created& before, const Created& after, bool changed) {
-    if (!before.imported || before.rects == after.rects) return;
-    const PdfRect to = after.Box();
-    ToolsLog("ResizeImported h=%d ok=%d to=(%.1f,%.1f,%.1f,%.1f)", before.Handle(), HasDocument(), to.x0, to.y0, to.x1,
-             to.y1);
-    if (!changed) ToolsLog("ResizeImported put FAILED");
-}
-
 // Null when the change was made; otherwise what to tell the user.
 const char16_t* ChangeInScope(const std::u16string& label, const Created& before, const Created& after) {
     EditScope scope(label, before.page);
     EndPreview();
     const Snapshots old = TakeSnapshots(before.handles);
     const bool applied = ChangeShape(ActivePage(before.page), before, after);
-    LogImportedResize(before, after, applied);
     if (!applied) {
         if (!RestoreShape(before, old))
             return u"The change could not be applied, and the annotation could not be restored.";
@@ -102,7 +93,7 @@ std::optional<Created> CreateShape(const std::u16string& label, const Created& s
     const std::optional<Created> made = handles.empty() ? std::nullopt : ReadShape(ActiveDocument(), handles.front());
     if (!made) {
         Warn(u"The annotation could not be created.", label);
-    } else if (IsOutlineKind(made->kind) || IsFillSignKind(made->kind)) {
+    } else if (made->kind != ToolKind::FsSignDraw && (IsOutlineKind(made->kind) || IsFillSignKind(made->kind))) {
         SelectShape(*made);
     }
     InvalidateDocumentArea();
@@ -110,7 +101,6 @@ std::optional<Created> CreateShape(const std::u16string& label, const Created& s
 }
 
 void RecordCreation(const std::u16string& label, int32_t page, const Handles& handles) {
-    Controller().hasMadeShapes = true;
     PaintUntilPageHolds(page, handles);
     PushUndo({label, [handles] { return Delete(handles); }, [handles] { return PutBack(handles); }, page});
 }
@@ -123,6 +113,11 @@ bool ApplyEdit(const Created& shape, const std::u16string& label, const std::fun
         EndPreview();
         return after.has_value();
     }
+    if (before->locked) {
+        EndPreview();
+        Warn(kLockedWarning, label);
+        return false;
+    }
     const char16_t* failure = ChangeInScope(label, *before, *after);
     if (failure) Warn(failure, before->kind == ToolKind::Note ? u"Note" : label);
     return !failure;
@@ -133,6 +128,11 @@ bool MoveShape(const Created& shape, double dx, double dy, const std::u16string&
 }
 
 bool DeleteAnnots(const std::u16string& label, int32_t page, Handles handles) {
+    if (std::erase_if(handles, [](int32_t handle) { return IsLockedAnnot(ActiveDocument(), handle); }) &&
+        handles.empty()) {
+        Warn(kLockedWarning, label);
+        return false;
+    }
     EditScope scope(label, page);
     if (!scope.IsOpen()) return false;
     // An annotation may be gone already: a reply is deleted with its comment.

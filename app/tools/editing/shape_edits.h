@@ -11,7 +11,8 @@
 // and tells the user when it fails. Undo puts the very annotations back.
 namespace rireriredor::tools {
 
-// Writes a NewShape and gives it as it then reads. An outline and a Fill & Sign mark are selected.
+// Writes a NewShape and gives it as it then reads. An outline and a Fill & Sign mark are selected, but
+// not a signature, to which more strokes may come.
 std::optional<Created> CreateShape(const std::u16string& label, const Created& shape);
 
 // Changes a shape's annotations in place, be they ours or another program's. `edit` gets the shape as it is now and

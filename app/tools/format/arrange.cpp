@@ -4,7 +4,7 @@
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
-#include "app/shell/dialogs/messages.h"
+#include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
 #include "app/tools/editing/shape_edits.h"
@@ -21,7 +21,7 @@ PdfRect FrameBounds(const Created& shape) {
 
 std::vector<Created> ArrangeSelection(const Created& primary) {
     std::vector<Created> shapes = SelectedShapes();
-    std::erase_if(shapes, [&](const Created& shape) { return shape.page != primary.page; });
+    std::erase_if(shapes, [&](const Created& shape) { return shape.page != primary.page || LiesOnText(shape); });
     return shapes;
 }
 
@@ -48,7 +48,8 @@ PdfPt PlacementOffset(Arrangement arrangement, const PdfRect& frame, const PdfRe
 }
 
 void PlaceOnPage(const Created& shape, Arrangement arrangement) {
-    if (!IsMovableShape(shape)) return Warn(u"This annotation's position is fixed and cannot be arranged.", kArrange);
+    if (!IsMovableShape(shape) || LiesOnText(shape))
+        return Warn(u"This annotation's position is fixed and cannot be arranged.", kArrange);
     const PdfPt offset = PlacementOffset(arrangement, FrameBounds(shape), ActivePage(shape.page).bounds);
     MoveShape(shape, offset.x, offset.y, kArrange);
 }
@@ -63,6 +64,7 @@ void Distribute(std::vector<Created> shapes, bool horizontal) {
     std::ranges::stable_sort(shapes, {}, centreOf);
     const double first = centreOf(shapes.front());
     const double step = (centreOf(shapes.back()) - first) / static_cast<double>(shapes.size() - 1);
+    const UndoStep together(u"Distribute");
     for (size_t i = 1; i + 1 < shapes.size(); ++i) {
         const double offset = first + static_cast<double>(i) * step - centreOf(shapes[i]);
         MoveShape(shapes[i], horizontal ? offset : 0, horizontal ? 0 : offset, u"Distribute");
@@ -76,8 +78,7 @@ std::optional<PdfRect> MeasureBox(const Created& shape) {
 }
 
 bool CanMatchSize(const Created& shape) {
-    if (shape.imported) return IsResizableShape(shape);
-    return shape.shape == ShapeType::StampShape || shape.shape == ShapeType::OutlineShape || IsTextKind(shape.kind);
+    return IsResizableShape(shape) && !shape.locked;
 }
 
 // The shape's top left corner stays. A horizontal or vertical line stays one.
@@ -100,11 +101,13 @@ void MatchSize(const Created& primary, const std::vector<Created>& shapes, bool 
     if (std::ranges::any_of(shapes, [](const Created& shape) { return !MeasureBox(shape); }))
         return Warn(u"One of the selected objects has no measurable size.", kMatchSize);
     bool someAreFixed = false;
+    std::optional<UndoStep> step(kMatchSize);
     for (const Created& shape : shapes) {
         if (shape.Handle() == primary.Handle()) continue;
         someAreFixed |= !CanMatchSize(shape);
         if (CanMatchSize(shape)) ResizeShapeTo(shape, *model, matchWidth, matchHeight);
     }
+    step.reset();
     if (someAreFixed) Warn(u"Some of the selected annotations have a fixed size and were left unchanged.", kMatchSize);
 }
 

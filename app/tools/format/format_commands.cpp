@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/annotwriters/document/annot_page.h"
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -13,6 +14,7 @@
 #include "app/tools/format/arrange.h"
 #include "app/tools/format/panel_window.h"
 #include "app/tools/gestures/text_shapes.h"
+#include "app/tools/settings/measure_scale.h"
 #include "app/tools/settings/tool_settings.h"
 #include "engine/api/annotation_codes.h"
 
@@ -43,6 +45,7 @@ void ApplyLineChange(FormatChange change, ToolKind kind, const State& state, Too
     if (change == FillColor) (IsTextKind(kind) ? style.boxFillColor : style.fillColor) = state.fillColour;
     if (change == Opacity) style.opacity = state.opacity / 100.0;
     if (change == FormatChange::LineStyle) (IsTextKind(kind) ? style.boxLineStyle : style.lineStyle) = state.lineStyle;
+    if (change == FormatChange::LineStyle) style.otherDashes.clear();
     if (change == LineWidth) style.*WidthFieldOf(kind) = state.lineWidth;
     if (change == StartEnding || change == EndEnding) {
         (IsMeasureKind(kind) ? style.measureStartEnding : style.lineStartEnding) = state.startEnding;
@@ -124,7 +127,6 @@ const char16_t* EditLabel(const Created& shape, FormatChange change) {
         return IsOneOf(change, changes) ? label : nullptr;
     };
     if (shape.kind == ToolKind::Note) return labelFor({StrokeColor, Opacity, Icon}, u"Note properties");
-    if (shape.shape == ShapeType::ImportedShape) return IsOfBorder(change) || change == Opacity ? u"Format" : nullptr;
     if (shape.kind == ToolKind::FileAttachment)
         return labelFor({StrokeColor, Opacity, Icon}, u"Change attachment properties");
     if (shape.kind == ToolKind::Pencil) return labelFor({StrokeColor, Opacity, LineWidth}, u"Change pencil properties");
@@ -140,22 +142,29 @@ const char16_t* EditLabel(const Created& shape, FormatChange change) {
 
 // Why the shape cannot have the change; null when it can.
 const char16_t* Refusal(const Created& shape, FormatChange change, const State& state) {
-    const bool losesColour = change == StrokeColor && state.lineColour == kNoColor;
-    if (shape.kind == ToolKind::Note) return losesColour ? u"A note needs a colour." : nullptr;
-    if (shape.shape != ShapeType::ImportedShape) return nullptr;
-    if (change == StartEnding || change == EndEnding)
-        return u"An imported annotation's line endings cannot be changed.";
-    if (!ShapeUsesFormatPanel(shape))
+    const bool isPicture = shape.isPicture || shape.shape == ShapeType::PictureShape ||
+                           (shape.shape == ShapeType::StampShape && shape.stamp.style == StampStyle::Image);
+    if (shape.locked) return kLockedWarning;
+    if (isPicture && change != Opacity)
         return u"This annotation's appearance cannot be restyled. It can be moved, resized or deleted.";
-    return losesColour ? u"An imported annotation needs a border colour." : nullptr;
+    const bool losesColour = change == StrokeColor && state.lineColour == kNoColor;
+    return shape.kind == ToolKind::Note && losesColour ? u"A note needs a colour." : nullptr;
 }
 
-void RestyleShape(const Created& shape, FormatChange change, int32_t value, const State& state) {
-    if (const char16_t* refusal = Refusal(shape, change, state)) {
-        Warn(refusal, shape.kind == ToolKind::Note ? u"Note" : u"Format");
-    } else if (const char16_t* label = EditLabel(shape, change)) {
-        ApplyEdit(shape, label, [&](Created& edited) { ApplyToShape(change, value, state, edited); });
+void RestyleShapes(const std::vector<Created>& shapes, FormatChange change, int32_t value, const State& state) {
+    std::optional<UndoStep> step(u"Format");
+    const Created* refused = nullptr;
+    for (const Created& shape : shapes) {
+        if (Refusal(shape, change, state)) {
+            refused = &shape;
+        } else if (const char16_t* label = EditLabel(shape, change)) {
+            ApplyEdit(shape, label, [&](Created& edited) { ApplyToShape(change, value, state, edited); });
+        }
     }
+    step.reset();
+    if (!refused) return;
+    EndPreview();
+    Warn(Refusal(*refused, change, state), refused->kind == ToolKind::Note ? u"Note" : u"Format");
 }
 
 void PreviewOpacity(const std::optional<Created>& shape, const State& state) {
@@ -169,6 +178,7 @@ void PreviewOpacity(const std::optional<Created>& shape, const State& state) {
 void RestyleTool(ToolKind kind, FormatChange change, int32_t value, const State& state) {
     if (IsTextKind(kind) && IsOfBorder(change)) Controller().textShapeChosen = true;
     if (change != Rotation) ApplyFormatChange(change, kind, state, value, CurrentToolStyle());
+    if (change == FormatChange::MeasureUnit || change == ScaleRatio) KeepScaleForDocument();
     SaveToolSettings();
 }
 
@@ -185,7 +195,7 @@ void OnFormatCommand(FormatChange change, int32_t value, const State& state) {
         ArrangeShapes(static_cast<Arrangement>(value));
     } else {
         RestyleTool(selected ? selected->kind : Controller().toolKind, change, value, state);
-        if (selected) RestyleShape(*selected, change, value, state);
+        if (selected) RestyleShapes(SelectedShapes(), change, value, state);
     }
     RefreshFormatPanel();
     InvalidateWindow();

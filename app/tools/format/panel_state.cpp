@@ -91,15 +91,18 @@ void FillFormatPanelState(FormatPanelState& state) {
     const ToolKind kind = shape ? shape->kind : tools.toolKind;
     const ToolStyle& style = shape ? shape->style : CurrentToolStyle();
     FillLine(state, kind, style);
-    state.canAlign = shape != nullptr;
+    state.canAlign = shape && !LiesOnText(*shape);
     state.selectionCount = static_cast<int32_t>(tools.multiSelection.size());
     state.isNote = kind == Note;
     state.isAttachment = kind == FileAttachment;
     state.iconIndex = state.isAttachment ? style.attachIcon : style.noteIcon;
     state.pencilMode = kind == Pencil;
     if (IsMarkupKind(kind)) state.markup = kind;
-    if (shape && shape->shape == ShapeType::ImportedShape) state.showLineEnds = state.showMeasure = false;
+    if (shape && shape->shape == ShapeType::PictureShape) state.showLineEnds = state.showMeasure = false;
     if (shape && shape->shape == ShapeType::StampShape) FillStamp(state, shape->stamp);
+    state.isPicture = shape && (shape->isPicture || shape->shape == ShapeType::PictureShape ||
+                                (shape->shape == ShapeType::StampShape && shape->stamp.style == StampStyle::Image));
+    if (state.isPicture) state.showTextSection = state.showLineEnds = state.showMeasure = false;
     if (IsTextKind(kind)) FillText(state, style);
     if (IsFillSignKind(kind)) FillMark(state, kind, style, shape);
 }

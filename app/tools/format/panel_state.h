@@ -40,6 +40,7 @@ struct FormatPanelState {
     double lineSpacing = 1, spaceBefore = 0, spaceAfter = 0, charSpacing = 0, wordSpacing = 0;
     double horizontalScale = 100, verticalOffset = 0, rotation = 0;
 
+    bool isPicture = false;  // of which only the opacity can change
     bool textBoxMode = false, pencilMode = false, fillSignMode = false;
     ToolKind markup = ToolKind::None;  // the kind of a mark on text, which has only a colour and an opacity
     FillSignKind fillSignKind = FillSignKind::Mark;

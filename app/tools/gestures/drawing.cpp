@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
@@ -11,8 +12,11 @@
 #include "app/tools/controller/page_view.h"
 #include "app/tools/controller/trace.h"
 #include "app/tools/editing/shape_edits.h"
+#include "app/tools/gestures/eraser.h"
 #include "app/tools/gestures/placements.h"
 #include "app/tools/gestures/text_shapes.h"
+#include "app/tools/settings/measure_scale.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
 #include "platform/base/system.h"
@@ -81,7 +85,8 @@ void OnPress(int x, int y) {
     if (GestureOf(kind) == Gesture::Click) return OnClick(kind, view->page, point);
     if (GestureOf(kind) == Gesture::Vertices) return AddVertex(view->page, point, {x, y});
     BeginDrag(view->page, point);
-    if (kind == ToolKind::Eraser) EraseAt(view->page, point);
+    if (kind == ToolKind::Eraser) BeginErasing(view->page, point);
+    if (kind == ToolKind::FsSignDraw) HoldSignature();
 }
 
 void OnMove(int x, int y) {
@@ -89,8 +94,8 @@ void OnMove(int x, int y) {
     GestureState& gesture = Controller().gesture;
     const std::optional<PageView> view = ViewOfPage(gesture.page);
     if (!view) return;
-    const PdfPt point = gesture.dragCurrent = view->ToPage(x, y);
-    if (kind == ToolKind::Eraser) return EraseAt(gesture.page, point);
+    const PdfPt point = view->ToPage(x, y), last = std::exchange(gesture.dragCurrent, point);
+    if (kind == ToolKind::Eraser) return EraseAlong(last, point);
     if (GestureOf(kind) == Gesture::Freehand && AxisDistance(point, gesture.strokePoints.back()) > kSampleDistance)
         gesture.strokePoints.push_back(point);
     InvalidateDocumentArea();
@@ -111,10 +116,23 @@ void FinishDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
     EndOfUse();
 }
 
+// A cloud is clicked corner by corner, or dragged open around what it is about.
+bool DragCloudOpen(int x, int y) {
+    GestureState& gesture = Controller().gesture;
+    const std::optional<PageView> view = gesture.strokePoints.size() == 1 ? ViewOfPage(gesture.page) : std::nullopt;
+    if (!view || !gesture.collectingVertices) return false;
+    const PdfRect box = NormalizedBox(gesture.strokePoints.front(), view->ToPage(x, y));
+    if (std::min(box.Width(), box.Height()) * view->Zoom() <= kClickPixels) return false;
+    const std::array<PdfPt, 4> corners = CornersOf(box);
+    gesture.strokePoints.assign(corners.begin(), corners.end());
+    return FinishVertices();
+}
+
 bool OnRelease(int x, int y) {
     const ToolController& tools = Controller();
     const ToolKind kind = tools.toolKind;
     ToolsLog("OnRelease (%d,%d) down=%d kind=%d", x, y, tools.gesture.dragging, static_cast<int>(kind));
+    if (kind == ToolKind::Cloud && DragCloudOpen(x, y)) return true;
     if (!tools.gesture.dragging) return IsInDocumentArea(x, y);
     const GestureState gesture = tools.gesture;
     ResetGesture();
@@ -126,8 +144,10 @@ bool OnRelease(int x, int y) {
         ToolsLog("OnRelease freehand kind=%d points=%zu", static_cast<int>(kind), gesture.strokePoints.size());
         if (kind != ToolKind::Eraser) FinishInk(kind, gesture.page, gesture.strokePoints);
     } else if (IsStampKind(kind)) {
-        const PdfPt atOwnSize{start.x + tools.stamp.width, start.y - tools.stamp.height};
-        PlaceStamp(gesture.page, StampBoxFromDrag(tools.stamp, start, moved ? end : atOwnSize));
+        const double scale = UsualScaleOn(gesture.page);
+        const PdfPt atOwnSize{start.x + scale * tools.stamp.width, start.y - scale * tools.stamp.height};
+        const PdfRect box = StampBoxFromDrag(tools.stamp, start, moved ? end : atOwnSize);
+        PlaceStamp(gesture.page, moved ? box : PushedInto(box, ActivePage(gesture.page).bounds));
     } else if (moved) {
         FinishDrag(kind, gesture.page, start, end);
     }
@@ -157,7 +177,7 @@ bool OnGestureMouse(const MouseInput& mouse) {
 bool FinishVertices() {
     const ToolController& tools = Controller();
     if (!tools.gesture.collectingVertices) return false;
-    Created shape = NewShape(tools.toolKind, tools.gesture.page, CurrentToolStyle());
+    Created shape = NewMeasurable(tools.toolKind, tools.gesture.page);
     shape.points = tools.gesture.strokePoints;
     ResetGesture();
     if (shape.points.size() >= (shape.type == tavro::kTypePolygon ? 3 : 2))
@@ -167,7 +187,7 @@ bool FinishVertices() {
 }
 
 Created ShapeFromDrag(ToolKind kind, int32_t page, PdfPt start, PdfPt end) {
-    Created shape = NewShape(kind, page, CurrentToolStyle());
+    Created shape = NewMeasurable(kind, page);
     const PdfRect box = NormalizedBox(start, end);
     if (shape.type == tavro::kTypeLine) {
         shape.points = {start, end};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/services/pages.h"
@@ -16,6 +17,7 @@
 #include "app/tools/images/page_images.h"
 #include "app/tools/selecting/hit_test.h"
 #include "app/tools/selecting/select_tool.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
@@ -41,7 +43,7 @@ bool OpenNoteAt(int x, int y) {
     const std::optional<Created>& selected = Controller().selected;
     const auto hit = std::ranges::find_if(
         shapes, [&](const Created& shape) { return HasNoteAt(shape, view->ToPage(x, y), view->Zoom()); });
-    const int32_t handle = hit != shapes.end()                            ? hit->Handle()
+    const int32_t handle = hit != shapes.end()                            ? hit->NoteHandle()
                            : selected && selected->kind == ToolKind::Note ? selected->Handle()
                                                                           : -1;
     ToolsLog("OpenNoteAt (%d,%d) page=%d handle=%d", x, y, view->page, handle);
@@ -51,7 +53,7 @@ bool OpenNoteAt(int x, int y) {
 
 bool EditTextAt(int x, int y) {
     const auto isText = [](const std::optional<Created>& shape) { return shape && IsTextKind(shape->kind); };
-    const ShapeHit hit = HitShapes(x, y, true);
+    const ShapeHit hit = HitShapes(x, y);
     const std::optional<Created> target = isText(hit.shape) ? hit.shape : Controller().selected;
     ToolsLog("dblclick (%d,%d) target=%d byHit=%d", x, y, isText(target), isText(hit.shape));
     if (isText(target)) EditTextShape(*target);
@@ -70,6 +72,8 @@ bool OnEscape() {
         CloseEditor(false);
     } else if (Controller().gesture.IsUnderWay()) {
         ResetGesture();
+    } else if (FinishSignature()) {
+        EndTool();
     } else if (Controller().selected) {
         ClearShapeSelection();
     } else if (IsToolActive()) {
@@ -97,8 +101,7 @@ bool OnToolMouse(const MouseInput& mouse) {
     if (mouse.action == MouseAction::DoubleClick) return OnDoubleClick(x, y);
     if (tools.toolKind == ToolKind::SelectAnnot) return SelAnnotUp(mouse);
     if (mouse.action == MouseAction::RightClick && !IsToolActive() && ShowMenuOfShapeAt(x, y)) return true;
-    const bool shapesComeFirst = tools.selected || !IsToolActive() || IsOutlineKind(tools.toolKind);
-    if (shapesComeFirst && !tools.gesture.IsUnderWay() && SelDown(mouse)) return true;
+    if (!tools.gesture.IsUnderWay() && SelDown(mouse)) return true;
     if (IsToolActive()) return OnGestureMouse(mouse);
     if (!IsHandMode()) return OnImageMouse(mouse);
     ClearImageSelection();
@@ -111,7 +114,13 @@ bool OnToolKey(const KeyPress& press) {
     if (key == kKeyEscape) return OnEscape();
     if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
     if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {
-        DeleteSelection();
+        const int32_t page = tools.selected->page;
+        const tavro::Rect place = ActivePage(page).toUser.Apply(ShapeBounds(*tools.selected));
+        IsInView(page, place) ? DeleteSelection() : BringIntoView(page, place);  // nothing goes that cannot be seen
+        return true;
+    }
+    if (key == kKeyEnter && FinishSignature()) {
+        EndOfUse();
         return true;
     }
     return key == kKeyEnter && FinishVertices();

@@ -14,6 +14,7 @@
 #include "app/tools/editing/shape_edits.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/settings/tool_settings.h"
+#include "app/tools/signatures/drawn_signature.h"
 #include "app/tools/stamps/stamp_tool.h"
 #include "engine/api/annotation_codes.h"
 
@@ -33,12 +34,13 @@ Created InBox(ToolKind kind, int32_t page, const PdfRect& box) {
     return shape;
 }
 
-// A saved stroke, scaled to the usual size, with its lower left corner on the point.
-Created DrawnSignature(int32_t page, PdfPt point, const std::vector<PdfPt>& stroke) {
-    const PdfRect drawn = BoundsOf(stroke);
+// A saved signature, scaled to the usual size, with its lower left corner on the point.
+Created DrawnSignature(int32_t page, PdfPt point, const FsSignature& saved) {
+    const PdfRect drawn = BoundsOf(saved.points);
     const double scale = kSignatureSize / std::max({drawn.Width(), drawn.Height(), 1.0});
     Created shape = NewShape(ToolKind::FsSignSaved, page, CurrentToolStyle());
-    for (const PdfPt& p : stroke)
+    shape.strokeSizes = saved.strokeSizes;
+    for (const PdfPt& p : saved.points)
         shape.points.push_back({point.x + (p.x - drawn.x0) * scale, point.y + (p.y - drawn.y0) * scale});
     return shape;
 }
@@ -78,26 +80,23 @@ void PlaceSavedSignature(int32_t page, PdfPt point) {
     const FsSignature& signature = saved[static_cast<size_t>(tools.signatureIndex)];
     if (signature.kind == SignatureKind::Image) {
         SelectImageStamp(signature.text, tools.toolCommand);
-        return PlaceStamp(page, {point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y});
+        const PdfRect box{point.x, point.y - tools.stamp.height, point.x + tools.stamp.width, point.y};
+        return PlaceStamp(page, PushedInto(box, ActivePage(page).bounds));
     }
-    Create(signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)
-                                                  : DrawnSignature(page, point, signature.points));
+    Created shape = signature.kind == SignatureKind::Typed ? TypedSignature(page, point, signature.text)
+                                                           : DrawnSignature(page, point, signature);
+    KeepOnPage(shape, ActivePage(page).bounds);
+    Create(shape);
     EndOfUse();
 }
 
 void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points) {
-    const bool isSignature = kind == ToolKind::FsSignDraw;
-    ToolsLog("FinishInk page=%d points=%zu signature=%d", page, points.size(), isSignature);
+    ToolsLog("FinishInk page=%d points=%zu", page, points.size());
     if (points.size() < 2) return;
+    if (kind == ToolKind::FsSignDraw) return AddSignatureStroke(page, points);
     Created shape = NewShape(kind, page, CurrentToolStyle());
     shape.points = points;
     Create(shape);
-    if (isSignature) AddFsSignature(SignatureKind::Drawn, {}, points);
-}
-
-void EraseAt(int32_t page, PdfPt point) {
-    std::vector<int32_t> ink = AnnotsAtPoint(ActivePage(page), point, tavro::kTypeInk);
-    if (!ink.empty()) DeleteAnnots(u"Erase", page, std::move(ink));
 }
 
 bool MarkupFromLines(ToolKind kind, int32_t page, std::span<const TextQuad> lines) {

@@ -16,7 +16,6 @@ void PlaceFsMark(ToolKind kind, int32_t page, PdfPt point);
 void PlaceSavedSignature(int32_t page, PdfPt point);
 
 void FinishInk(ToolKind kind, int32_t page, const std::vector<PdfPt>& points);
-void EraseAt(int32_t page, PdfPt point);  // every ink annotation whose rectangle holds the point
 bool MarkupFromLines(ToolKind kind, int32_t page, std::span<const TextQuad> lines);
 bool MarkSelectedText(Markup markup, std::span<const SelectionRect> lines);
 

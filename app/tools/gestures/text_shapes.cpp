@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
+#include "app/annotwriters/document/read_shape.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/shell/dialogs/in_place_editor.h"
@@ -20,20 +22,24 @@ namespace {
 constexpr int kEditorId = 31777, kSmallestFontPixels = 9, kAreaMargin = 8;
 constexpr int kLongestText = 30000;  // several pages full, and still quick to edit
 constexpr SIZE kLeastFixedEditor{120, 24}, kLeastShapeEditor{40, 20};
-constexpr double kEndless = 1e7;  // a width in which no line is broken
-constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCorrectionWidth = 200, kSmallestBox = 8;
+constexpr double kEndless = 1e7;                  // a width in which no line is broken
+constexpr double kAscent = 0.8, kTextMargin = 2;  // as the page has them
+constexpr double kCalloutWidth = 160, kCalloutHeight = 50, kCalloutLetters = 10, kTipDistance = 24, kTightness = 4.5,
+                 kCorrectionWidth = 200, kSmallestBox = 8;
 
 // From opening the editor to closing it.
 struct Typing {
-    Created shape;    // all but its text; with handles when it is there already
-    PdfRect covered;  // by the editor, in page space
-    bool grows = false;
-    POINT shift = {};  // that brought the editor into view
-    RECT placed = {};  // where it stands before it grows
-    int fontPixels = 0;
+    Created shape;       // all but its text; with handles when it is there already
+    PdfRect covered;     // by the editor, in page space
+    bool grows = false;  // with its text
+    POINT shift = {};    // that brought the editor into view
+    RECT placed = {};    // where it stands before it grows
+    InPlaceEditor::Font font = {};
     bool selectsShape = false;  // when it is made
 
     bool IsNew() const { return shape.handles.empty(); }
+    // A box that was dragged open grows downwards only.
+    bool HasFixedWidth() const { return IsNew() && covered.Width() > 0; }
 };
 std::optional<Typing> typing;
 
@@ -49,10 +55,19 @@ PdfRect HangingFrom(PdfPt point, double width, double height) {
     return RotationAbout(point, ViewRotation()).Apply(PdfRect{point.x, point.y - height, point.x + width, point.y});
 }
 
+void StyleSignature(ToolStyle& style) {
+    style.textColor = style.fsColor;
+    style.fontSize = std::max(1.5 * style.fsSize, 8.0);
+}
+
 Created NewTextShape(ToolKind kind, int32_t page, const PdfRect& covered) {
     Created shape = NewShape(kind, page, CurrentToolStyle());
     shape.rects = {RotatedBounds(covered, -ViewRotation())};
     shape.style.rotation = std::fmod(shape.style.rotation + ViewRotation(), 360);
+    // A size that was chosen is the size that is meant.
+    if (kind == ToolKind::FsSignType) StyleSignature(shape.style);
+    if (kind == ToolKind::FsSignType || shape.style.fontSize == ToolStyle().fontSize)
+        shape.style.fontSize = std::round(shape.style.fontSize * UsualScaleOn(page));
     return shape;
 }
 
@@ -75,36 +90,65 @@ void MakeRoomForLines(Created& shape) {
     const PdfRect box = shape.Box(), page = ActivePage(shape.page).bounds;
     const tavro::TFreeTextLayout layout = LayoutOf(shape, box.Width());
     if (layout.lines.empty() || layout.lines.back().baseline >= shape.style.TextInset(shape.kind)) return;
-    const double room = shape.style.rotation == 0 ? box.y1 - page.y0 : std::max(page.Width(), page.Height());
+    const double room = shape.style.rotation == 0 ? page.Height() : std::max(page.Width(), page.Height());
     ResizeBox(shape, box.Width(), std::max(box.Height(), std::min(layout.neededHeight, room)));
 }
 
-void FitToEditor(Created& shape, const RECT& editor, double zoom) {
-    const double insets = 2 * shape.style.TextInset(shape.kind);
-    ResizeBox(shape, std::max((editor.right - editor.left) / zoom + insets, kSmallestBox),
-              std::max((editor.bottom - editor.top) / zoom + insets, kSmallestBox));
+bool LiesOnPage(const Created& shape) {
+    constexpr double kTolerance = 0.5;
+    const PdfRect page = Grown(ActivePage(shape.page).bounds, kTolerance);
+    return std::ranges::all_of(TextBoxCorners(shape), [&](PdfPt corner) { return page.Contains(corner); });
 }
 
-// Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text.
+void FitToEditor(Created& shape, const RECT& editor, double zoom) {
+    ResizeBox(shape, std::max((editor.right - editor.left) / zoom, kSmallestBox),
+              std::max((editor.bottom - editor.top) / zoom, kSmallestBox));
+}
+
+// Widens the box so that it breaks no line that the editor showed whole, whatever the spacing of its text. Centred text
+// stays where it is, and text at the right edge grows to the left.
 void KeepLinesWhole(Created& shape, double widest) {
-    const double needed = LayoutOf(shape, kEndless).neededWidth;
-    if (needed > shape.Box().Width() && needed <= widest) ResizeBox(shape, needed, shape.Box().Height());
+    const double needed = LayoutOf(shape, kEndless).neededWidth, more = needed - shape.Box().Width();
+    if (more <= 0 || needed > widest) return;
+    ResizeBox(shape, needed, shape.Box().Height());
+    const double share = shape.style.align == tavro::kFreeTextCenter ? 0.5 : shape.style.align == tavro::kFreeTextRight;
+    const PdfPt back = tavro::Matrix(RotationAbout({}, shape.style.rotation)).ApplyVector({-share * more, 0});
+    shape.rects = {tavro::Matrix::Translate(back.x, back.y).Apply(shape.Box())};
 }
 
 // ---- The editor
 
 InPlaceEditor::Font EditorFont(const Created& shape, double zoom) {
     const ToolStyle& style = shape.style;
-    const int pixels = std::max(kSmallestFontPixels, static_cast<int>(std::lround(zoom * style.fontSize)));
+    const auto scaled = [zoom](double points) { return static_cast<int>(std::lround(zoom * points)); };
+    const int pixels = std::max(kSmallestFontPixels, scaled(style.fontSize));
     if (shape.type != tavro::kTypeFreeText) return {.pixels = pixels};
-    return {style.fontName.empty() ? u"Arial" : style.fontName,
-            shape.kind == ToolKind::FsSignType ? 2 * pixels : pixels, style.bold, style.italic};
+    return {.face = style.fontName.empty() ? u"Arial" : style.fontName,
+            .pixels = pixels,
+            .bold = style.bold,
+            .italic = style.italic,
+            .underline = style.underline,
+            .strikeOut = style.strikeout,
+            .linePixels = static_cast<int>(std::lround(pixels * style.lineSpacing)),
+            .baselinePixels = static_cast<int>(std::lround(kAscent * pixels)),
+            .margin = std::max(scaled(kTextMargin + style.TextInset(shape.kind)) - 1, 1)};
+}
+
+// Those of the page, unless the text would not be seen on white paper.
+std::pair<COLORREF, COLORREF> EditorColours(const Created& shape) {
+    constexpr int kPale = 200;
+    if (shape.type != tavro::kTypeFreeText) return {RGB(0, 0, 0), RGB(255, 255, 255)};
+    const auto text = static_cast<COLORREF>(shape.style.textColor);
+    if (IsTextKind(shape.kind) && shape.style.boxFillColor != kNoColor)
+        return {text, static_cast<COLORREF>(shape.style.boxFillColor)};
+    const bool isPale = std::min({GetRValue(text), GetGValue(text), GetBValue(text)}) > kPale;
+    return {text, isPale ? RGB(96, 96, 96) : RGB(255, 255, 255)};
 }
 
 RECT EditorBox(const Typing& now, const PageView& view) {
     RECT box = view.ToView(now.covered);
     SIZE least = now.IsNew() ? kLeastFixedEditor : kLeastShapeEditor;
-    if (now.IsNew() && now.grows) {
+    if (now.IsNew() && now.grows && !now.HasFixedWidth()) {
         const int font = std::max(static_cast<int>(std::lround(view.Zoom() * now.shape.style.fontSize)), 10);
         least = {font + Scaled(10), Scaled(6) + font * 8 / 5};
     }
@@ -118,6 +162,10 @@ RECT EditorBox(const Typing& now, const PageView& view) {
 RECT EditorRoom(const Typing& now) {
     RECT room = DocumentArea();
     if (!now.grows) return room;
+    if (now.HasFixedWidth()) {
+        room.right = now.placed.right;
+        return room;
+    }
     const int32_t pageEdge = PageRectInClient(now.shape.page).value_or(room).right;
     room.right = std::min(room.right, std::max(now.placed.right, std::min(room.right - kAreaMargin, pageEdge)));
     return room;
@@ -128,11 +176,19 @@ void FinishBox(Typing& done, const InPlaceEditor::Result& result) {
     const std::optional<PageView> view = ViewOfPage(shape.page);
     const bool liesLikeEditor =
         done.IsNew() || std::abs(std::remainder(shape.style.rotation - ViewRotation(), 360)) < 0.01;
-    if (view && done.grows && liesLikeEditor) {
+    if (view && done.grows && !done.HasFixedWidth() && liesLikeEditor) {
         FitToEditor(shape, result.box, view->Zoom());
         KeepLinesWhole(shape, (EditorRoom(done).right - result.box.left) / view->Zoom());
     }
     MakeRoomForLines(shape);
+}
+
+// What no font of this computer can draw is kept in the text, but the page shows boxes in its place.
+void WarnOfMissingLetters(const Created& shape) {
+    const tavro::TFreeTextStyle style = FreeTextStyleOf(shape.kind, shape.style);
+    const std::u16string missing = tavro::pdfGetMissingLetters(ActiveDocument(), shape.text, &style);
+    if (!missing.empty())
+        Warn(u"No installed font can draw these characters on a page: " + missing, ToolKindName(shape.kind));
 }
 
 void CommitInlineText(const InPlaceEditor::Result& result) {
@@ -146,18 +202,24 @@ void CommitInlineText(const InPlaceEditor::Result& result) {
         return DeleteSelection();
     }
     shape.text = result.text;
-    if (shape.type == tavro::kTypeFreeText) FinishBox(*done, result);
+    if (shape.type == tavro::kTypeFreeText) {
+        const bool mayMove = done->IsNew() || LiesOnPage(shape);
+        FinishBox(*done, result);
+        if (mayMove) KeepOnPage(shape, ActivePage(shape.page).bounds);
+    }
     if (!done->IsNew()) {
         ApplyEdit(shape, u"Edit text", [&](Created& edited) {
             edited.text = shape.text;
             edited.rects = shape.rects;
         });
+        if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
         return;
     }
     const std::optional<Created> made = CreateShape(ToolKindName(shape.kind), shape);
     if (made && done->selectsShape) SelectShape(*made);
     if (shape.kind == ToolKind::FsSignType) AddFsSignature(SignatureKind::Typed, shape.text, {});
     EndOfUse();
+    if (shape.type == tavro::kTypeFreeText) WarnOfMissingLetters(shape);
 }
 
 void OnEditorClosed(const InPlaceEditor::Result& result) {
@@ -184,9 +246,11 @@ void OpenEditor(Typing now) {
     request.area = EditorRoom(now);
     request.text = now.shape.text;
     request.font = EditorFont(now.shape, view->Zoom());
+    std::tie(request.colour, request.background) = EditorColours(now.shape);
     request.grows = now.grows;
     request.onClose = OnEditorClosed;
-    now.fontPixels = request.font.pixels;
+    request.selectAll = now.shape.kind == ToolKind::FsSignType;
+    now.font = request.font;
     typing = std::move(now);
     if (!Editor().Open(std::move(request))) typing.reset();
     InvalidateDocumentArea();
@@ -209,19 +273,33 @@ void BeginTextAt(ToolKind kind, int32_t page, PdfPt click) {
     }
     const PdfRect covered = HangingFrom(click, 0, 0);
     Created shape = NewTextShape(kind, page, covered);
-    if (kind == ToolKind::FsSignType) shape.text = shape.style.author;
+    if (kind == ToolKind::FsSignType && shape.style.author != ToolStyle().author) shape.text = shape.style.author;
     OpenEditor({std::move(shape), covered, true});
 }
 
 void BeginTextbox(int32_t page, const PdfRect& dragged) {
-    OpenEditor({NewTextShape(ToolKind::Textbox, page, dragged), dragged});
+    OpenEditor({NewTextShape(ToolKind::Textbox, page, dragged), dragged, true});
 }
 
+// The box hangs from the corner that was dragged to, or where it would leave the page, on the other side of it.
 void BeginCallout(int32_t page, PdfPt tip, PdfPt corner) {
-    const PdfRect covered = HangingFrom(corner, kCalloutWidth, kCalloutHeight);
+    const tavro::Matrix asSeen = RotationAbout(corner, -ViewRotation());
+    const PdfRect room = asSeen.Apply(ActivePage(page).bounds);
+    const PdfPt seenTip = asSeen.Apply(tip);
+    const double fontSize = NewTextShape(ToolKind::Callout, page, {}).style.fontSize;
+    const double width = std::min(std::max(kCalloutWidth, kCalloutLetters * fontSize), room.Width() / 2);
+    const double height = std::max(kCalloutHeight, 2 * fontSize);
+    PdfRect box{corner.x, corner.y - height, corner.x + width, corner.y};
+    if (box.x1 > room.x1) {
+        const bool coversTip = seenTip.x < corner.x && seenTip.x > corner.x - width - kTipDistance &&
+                               std::abs(seenTip.y - CentreOf(box).y) < height / 2 + kTipDistance;
+        box.x1 = coversTip ? seenTip.x - kTipDistance : corner.x;
+        box.x0 = box.x1 - width;
+    }
+    const PdfRect covered = RotationAbout(corner, ViewRotation()).Apply(PushedInto(box, room));
     Created shape = NewTextShape(ToolKind::Callout, page, covered);
     shape.points = {tip};
-    OpenEditor({std::move(shape), covered});
+    OpenEditor({std::move(shape), covered, true});
 }
 
 void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
@@ -233,6 +311,7 @@ void BeginReplaceText(int32_t page, const std::vector<TextQuad>& lines) {
 
 void EditTextShape(Created shape) {
     SelectShape(shape);
+    if (shape.locked) return Warn(kLockedWarning, ToolKindName(shape.kind));
     const PdfRect covered = RotatedBounds(shape.Box(), shape.style.rotation);
     // Other programs end a line with a carriage return.
     for (size_t at = 0; (at = shape.text.find(u'\r', at)) != shape.text.npos;)
@@ -258,8 +337,8 @@ void KeepEditorOnShape() {
     const std::optional<PageView> view = typing ? ViewOfPage(typing->shape.page) : std::nullopt;
     if (!view) return;
     const InPlaceEditor::Font font = EditorFont(typing->shape, view->Zoom());
-    if (std::exchange(typing->fontPixels, font.pixels) != font.pixels)
-        Editor().SetLook(font, RGB(0, 0, 0), RGB(255, 255, 255));
+    if (std::exchange(typing->font, font) != font)
+        Editor().SetLook(font, EditorColours(typing->shape).first, EditorColours(typing->shape).second);
     const RECT box = EditorBox(*typing, *view);
     if (EqualRect(&box, &typing->placed)) return;
     typing->placed = box;
@@ -270,19 +349,33 @@ void FitRestyledText(Created& shape, const ToolStyle& before) {
     // A box that was dragged open, or made so narrow that it breaks lines, keeps its width.
     Created old = shape;
     old.style = before;
-    if (GestureOf(shape.kind) == Gesture::Click && LayoutOf(old, kEndless).neededWidth <= shape.Box().Width() + 0.5)
-        KeepLinesWhole(shape, ActivePage(shape.page).bounds.x1 - shape.Box().x0);
+    const double spare = shape.Box().Width() - LayoutOf(old, kEndless).neededWidth;
+    // Other programs give a label a box without any margin.
+    const bool isTight = std::abs(spare) <= kTightness,
+               isWhole = GestureOf(shape.kind) == Gesture::Click && spare >= -0.5;
+    if (isTight || isWhole) KeepLinesWhole(shape, ActivePage(shape.page).bounds.x1 - shape.Box().x0);
     MakeRoomForLines(shape);
+}
+
+bool ChangeText(int32_t handle, const std::u16string& text) {
+    std::optional<Created> shape = ReadShape(ActiveDocument(), handle);
+    if (!shape || shape->type != tavro::kTypeFreeText) return false;
+    const bool wasOnPage = LiesOnPage(*shape);
+    return ApplyEdit(*shape, u"Edit note", [&](Created& edited) {
+        const double spare = edited.Box().Width() - LayoutOf(edited, kEndless).neededWidth;
+        edited.text = text;
+        if (GestureOf(edited.kind) == Gesture::Click && spare >= -0.5)
+            KeepLinesWhole(edited, ActivePage(edited.page).bounds.x1 - edited.Box().x0);
+        MakeRoomForLines(edited);
+        if (wasOnPage) KeepOnPage(edited, ActivePage(edited.page).bounds);
+    });
 }
 
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text) {
     Created shape = NewTextShape(ToolKind::FsSignType, page, HangingFrom(point, 0, 0));
-    ToolStyle& style = shape.style;
-    style.textColor = style.fsColor;
-    style.fontSize = std::max(1.5 * style.fsSize, 8.0);
     shape.text = text;
-    ResizeBox(shape, std::max(static_cast<double>(text.size()) * style.fontSize * 0.55 + 8, 40.0),
-              style.fontSize * 1.25 + 6);
+    ResizeBox(shape, std::max(static_cast<double>(text.size()) * shape.style.fontSize * 0.55 + 8, 40.0),
+              shape.style.fontSize * 1.25 + 6);
     KeepLinesWhole(shape, HUGE_VAL);
     MakeRoomForLines(shape);
     return shape;

@@ -22,6 +22,9 @@ void KeepEditorOnShape();  // after scrolling and zooming
 // Gives the box of a text whose style was `before` the room that the text needs now.
 void FitRestyledText(Created& shape, const ToolStyle& before);
 
+// Gives a text box another text, and the room that it needs. False when it is none, or refuses.
+bool ChangeText(int32_t handle, const std::u16string& text);
+
 // A typed signature of the current style that hangs from the point.
 Created TypedSignature(int32_t page, PdfPt point, const std::u16string& text);
 

@@ -15,12 +15,13 @@
 #include "app/tools/gestures/drawing.h"
 #include "app/tools/gestures/text_shapes.h"
 #include "app/tools/images/page_images.h"
+#include "app/tools/settings/measure_scale.h"
 #include "app/tools/stamps/stamp_tool.h"
 
 namespace rireriredor::tools {
 namespace {
 
-constexpr COLORREF kTextFrame = 0x808080, kStrokeFrame = 0xE56F2E, kRubberBand = 0x303030, kWhite = 0xFFFFFF;
+constexpr COLORREF kTextFrame = 0x808080, kRubberBand = 0x303030, kWhite = 0xFFFFFF;
 
 PdfPt PixelOf(const PageView& view, PdfPt point) {
     const PdfPt seen = view.toView.Apply(point);
@@ -63,11 +64,11 @@ void PaintSelected(const Painter& painter, const Created& selected) {
     const std::optional<PageView> view = ViewOfPage(selected.page);
     if (!view) return;
     const Created& shape = AsShown(selected);
-    if (IsTextKind(shape.kind) && IsSelected(shape)) {
+    if (shape.locked) {
+        PaintDotted(painter, *view, CornersOf(Grown(ShapeOutlineOf(shape).bounds, 2 / view->Zoom())), true,
+                    kHandleColor);
+    } else if (IsTextKind(shape.kind) && IsSelected(shape)) {
         if (!IsEditorOpen()) PaintTextBoxHandles(painter, *view, shape);
-    } else if (shape.kind == ToolKind::Pencil && !IsResizableShape(shape)) {
-        const double margin = shape.style.inkWidth / 2 + 4 / view->Zoom();
-        PaintDotted(painter, *view, CornersOf(Grown(ShapeBounds(shape), margin)), true, kStrokeFrame);
     } else {
         PaintOutlineHandles(painter, ShapeOutlineOf(shape), view->toView);
     }
@@ -92,7 +93,7 @@ void PaintStroke(const Painter& painter, const PageView& view, ToolKind kind, st
 }
 
 void PaintVertices(const Painter& painter, const PageView& view, ToolKind kind, const GestureState& gesture) {
-    Created shape = NewShape(kind, view.page, CurrentToolStyle());
+    Created shape = NewMeasurable(kind, view.page);
     shape.points = gesture.strokePoints;
     if (shape.points.back() != gesture.dragCurrent) shape.points.push_back(gesture.dragCurrent);
     PaintOutlineOf(painter, view, shape);

@@ -7,6 +7,7 @@
 #include "app/chrome/cursors.h"
 #include "app/shell/package.h"
 #include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
 #include "app/tools/selecting/hit_test.h"
 
 namespace rireriredor::tools {
@@ -58,15 +59,18 @@ Cursor CursorOver(const Created& shape, int handle) {
     if (handle == RotateHandle) return Cursor::Rotate;
     if (handle >= 0) return ResizeCursor(shape, handle);
     const bool isHeld = IsSelected(shape) || (Controller().toolKind == SelectAnnot && IsInMultiSelection(shape));
-    return isHeld ? Cursor::Move : Cursor::Arrow;
+    return isHeld && !shape.locked ? Cursor::Move : Cursor::Arrow;
 }
 
 }  // namespace
 
 std::optional<Cursor> CursorAt(POINT at) {
     const ToolController& tools = Controller();
-    const bool looksForShapes = tools.toolKind == None || tools.toolKind == SelectAnnot || tools.selected;
-    const ShapeHit hit = looksForShapes ? HitShapes(at.x, at.y) : ShapeHit{};
+    const bool isDrawing = tools.toolKind != None && tools.toolKind != SelectAnnot;
+    // A mere move of the pointer is no reason to wait for a page's annotations.
+    const std::optional<PageView> view = isDrawing ? std::nullopt : ViewAtPoint(at.x, at.y);
+    const bool looksForShapes = view && AreShapesAtHand(view->page);
+    const ShapeHit hit = looksForShapes ? HitShapes(at.x, at.y) : HitSelectedHandle(at.x, at.y);
     if (!hit.shape && !IsToolActive()) return std::nullopt;
     return hit.shape ? CursorOver(*hit.shape, hit.handle) : ToolCursor(tools.toolKind);
 }

@@ -24,7 +24,7 @@ PdfPt OppositeCorner(const PdfRect& box, int corner) {
 
 bool Rotate(Created& shape, PdfPt to, bool snap) {
     const PdfPt centre = CentreOf(shape.Box());
-    if (PointDistance(centre, to) < 1e-6) return false;
+    if (PointDistance(centre, to) < 1e-6 || shape.isPicture) return false;
     double angle = -std::atan2(to.x - centre.x, to.y - centre.y) * 180 / std::numbers::pi;
     if (snap) angle = std::floor(angle / kSnapDegrees + 0.5) * kSnapDegrees;
     shape.style.rotation = std::fmod(angle + 360, 360);

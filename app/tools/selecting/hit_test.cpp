@@ -43,11 +43,13 @@ int NearestEdge(const PdfRect& box, PdfPt point, double reach) {
 }
 
 bool HitsDrawing(const Created& shape, PdfPt point, double tolerance) {
-    if (shape.shape == ShapeType::ImportedShape) return false;
+    if (shape.shape == ShapeType::PictureShape) return false;
     if (IsTextKind(shape.kind)) return shape.Box().Contains(ToShapeFrame(shape, point));
     if (shape.kind == ToolKind::Pencil || shape.kind == ToolKind::FsLine) {
-        return PointPolylineDistance(point, shape.points, false) <=
-               shape.style.*WidthFieldOf(shape.kind) / 2 + tolerance;
+        const double reach = shape.style.*WidthFieldOf(shape.kind) / 2 + tolerance;
+        return std::ranges::any_of(shape.Strokes(), [&](std::span<const PdfPt> stroke) {
+            return PointPolylineDistance(point, stroke, false) <= reach;
+        });
     }
     if (IsFillSignKind(shape.kind)) return Grown(ShapeBounds(shape), tolerance).Contains(point);
     if (shape.shape == ShapeType::OutlineShape) {
@@ -62,6 +64,17 @@ bool HitsInside(const Created& shape, PdfPt point) {
     if (shape.shape != ShapeType::OutlineShape) return false;
     if (!shape.rects.empty()) return shape.Box().Contains(point);
     return shape.type == tavro::kTypePolygon && PolygonContains(shape.points, point);
+}
+
+// Without the Select Annotation tool a click is meant for the page where a picture covers it, and what no tool draws is
+// left to the comments.
+bool IsMeant(const Created& shape, const PageView& view) {
+    constexpr double kMostOfPage = 0.8;
+    if (Controller().toolKind == ToolKind::SelectAnnot || IsSelected(shape)) return true;
+    const PdfRect page = ActivePage(view.page).bounds, seen = ShapeBounds(shape).Intersected(page);
+    const bool isPicture = shape.shape == ShapeType::PictureShape || shape.shape == ShapeType::StampShape;
+    return shape.kind != ToolKind::None &&
+           !(isPicture && seen.Width() * seen.Height() > kMostOfPage * page.Width() * page.Height());
 }
 
 }  // namespace
@@ -82,11 +95,11 @@ int HitHandle(const Created& shape, PdfPt point, double zoom) {
     return FirstWithin(handles, point, reach);
 }
 
-const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, bool anyOrigin) {
+const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, const ShapeTest& counts) {
     const double tolerance = Tolerance(zoom);
     const auto topmost = [&](const auto& isHit) -> const Created* {
         for (auto shape = shapes.rbegin(); shape != shapes.rend(); ++shape) {
-            if ((anyOrigin || !shape->imported) && isHit(*shape)) return &*shape;
+            if (isHit(*shape) && (!counts || counts(*shape))) return &*shape;
         }
         return nullptr;
     };
@@ -94,27 +107,28 @@ const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom
     if (const Created* hit = topmost([&](const Created& shape) { return HitsDrawing(shape, point, tolerance); }))
         return hit;
     if (const Created* hit = topmost([&](const Created& shape) { return HitsInside(shape, point); })) return hit;
-    return topmost(
-        [&](const Created& shape) { return shape.imported && Grown(ShapeBounds(shape), tolerance).Contains(point); });
+    return topmost([&](const Created& shape) {
+        return shape.shape == ShapeType::PictureShape && Grown(ShapeBounds(shape), tolerance).Contains(point);
+    });
 }
 
-ShapeHit HitShapes(int x, int y, bool anyOrigin) {
-    const ToolController& tools = Controller();
+ShapeHit HitSelectedHandle(int x, int y) {
+    const std::optional<Created>& selected = Controller().selected;
     // A handle may stand beside its page.
-    if (const std::optional<PageView> view = tools.selected ? ViewOfPage(tools.selected->page) : std::nullopt) {
-        const int handle = HitHandle(*tools.selected, view->ToPage(x, y), view->Zoom());
-        if (handle != NoHandle) return {tools.selected, handle};
-    }
+    const std::optional<PageView> view = selected && !selected->locked ? ViewOfPage(selected->page) : std::nullopt;
+    const int handle = view ? HitHandle(*selected, view->ToPage(x, y), view->Zoom()) : NoHandle;
+    return handle != NoHandle ? ShapeHit{selected, handle} : ShapeHit{};
+}
+
+ShapeHit HitShapes(int x, int y) {
+    if (const ShapeHit handle = HitSelectedHandle(x, y); handle.shape) return handle;
     const std::optional<PageView> view = ViewAtPoint(x, y);
     if (!view) return {};
     const PdfPt point = view->ToPage(x, y);
-    ToolsLog("HitShapes imported-loop kind=%d page=%d p=(%.1f,%.1f)", static_cast<int>(tools.toolKind), view->page,
+    ToolsLog("HitShapes bodies kind=%d page=%d p=(%.1f,%.1f)", static_cast<int>(Controller().toolKind), view->page,
              point.x, point.y);
-    anyOrigin |= tools.toolKind == ToolKind::SelectAnnot;
-    const Created* body = nullptr;
-    if (anyOrigin || tools.hasMadeShapes) body = HitBody(ShapesOnPage(view->page), point, view->Zoom(), anyOrigin);
-    if (!body && tools.selected && tools.selected->page == view->page)
-        body = HitBody({&*tools.selected, 1}, point, view->Zoom(), true);
+    const Created* body = HitBody(ShapesOnPage(view->page), point, view->Zoom(),
+                                  [&](const Created& shape) { return IsMeant(shape, *view); });
     return body ? ShapeHit{*body, BodyHandle} : ShapeHit{};
 }
 

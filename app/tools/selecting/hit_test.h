@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 
@@ -23,12 +24,13 @@ struct ShapeHit {
     int handle = NoHandle;
 };
 
-// What lies under a point of the client area. Shapes that were not made since the program started count only for the
-// Select Annotation tool, and with `anyOrigin`.
-ShapeHit HitShapes(int x, int y, bool anyOrigin = false);
+// What lies under a point of the client area.
+ShapeHit HitShapes(int x, int y);
+ShapeHit HitSelectedHandle(int x, int y);  // nothing but the handles of what is selected
 
 // These two take a point in page space and the zoom in pixels a point.
 int HitHandle(const Created& shape, PdfPt point, double zoom);
-const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, bool anyOrigin);
+using ShapeTest = std::function<bool(const Created&)>;
+const Created* HitBody(std::span<const Created> shapes, PdfPt point, double zoom, const ShapeTest& counts = {});
 
 }  // namespace rireriredor::tools

@@ -4,10 +4,14 @@
 #include <cmath>
 #include <utility>
 
+#include "app/annotwriters/document/field_below.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "app/shell/services/comments.h"
+#include "app/shell/services/forms.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -36,16 +40,6 @@ struct ShapeDrag {
 };
 std::optional<ShapeDrag> drag;
 
-// A drag that begins on a text markup annotation is meant for the page below it.
-bool LiesOnText(const Created& shape) {
-    return IsMarkupKind(shape.kind) && shape.kind != ToolKind::AreaHighlight;
-}
-
-bool ToolTakesBodies(ToolKind tool, const Created& shape) {
-    if (tool == ToolKind::None || tool == ToolKind::SelectAnnot) return true;
-    return (IsOutlineKind(tool) || IsFillSignKind(tool)) && !IsMarkupKind(shape.kind);
-}
-
 void ToggleInSelection(const Created& shape) {
     std::vector<Created> shapes = SelectedShapes();
     if (!std::erase_if(shapes, [&](const Created& each) { return each.Handle() == shape.Handle(); }))
@@ -58,9 +52,10 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
     const std::optional<PageView> view = ViewOfPage(shape.page);
     if (!view) return;
     ShapeDrag armed{{shape}, hit.handle, {x, y}, view->ToPage(x, y)};
+    // A drag that begins on a mark on text is meant for the page below it.
     armed.onlyClicks = LiesOnText(shape) && !IsToolActive();
     if (!armed.onlyClicks) HoldShape(shape);
-    if (hit.handle == BodyHandle && shape.imported) {
+    if (hit.handle == BodyHandle) {
         for (const Created& member : Controller().multiSelection) {
             if (!IsSelected(member)) armed.shapes.push_back(member);
         }
@@ -69,18 +64,28 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
     drag = std::move(armed);
 }
 
+bool FillsFieldInstead(const Created& shape, POINT at) {
+    constexpr int kReach = 4;
+    const std::optional<tavro::Rect> field = IsToolActive() ? std::nullopt : forms::FieldAt(at);
+    const std::optional<PagePoint> press = field ? PagePointAt(at.x, at.y) : std::nullopt;
+    return press && IsMeantForField(ActiveDocument(), shape.Handle(), {press->x, press->y}, *field,
+                                    HitReach(kReach) / double{ViewZoom()});
+}
+
 bool OnButtonDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
-    const ShapeHit hit = HitShapes(x, y);
+    // A drawing tool draws wherever it is set down, but for the handles of what it has just drawn.
+    const bool isDrawing = IsToolActive() && tools.toolKind != ToolKind::SelectAnnot;
+    ShapeHit hit = isDrawing ? HitSelectedHandle(x, y) : HitShapes(x, y);
+    if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
         ClearShapeSelection();
         return false;
     }
-    if (hit.handle < 0 && !ToolTakesBodies(tools.toolKind, *hit.shape)) return false;
     FocusPages();
     ClearSelection();
     if (hit.handle < 0 && (mouse.shift || mouse.control) && tools.selected && tools.selected->page == hit.shape->page) {
@@ -107,6 +112,7 @@ void FollowPointer(const MouseInput& mouse) {
     const std::optional<PageView> view = ViewOfPage(now.shapes.front().page);
     if (!view) return;
     for (const Created& shape : now.shapes) {
+        if (shape.locked) continue;
         if (const auto dragged = DragShapeTo(shape, now.handle, now.anchor, view->ToPage(x, y), mouse.shift))
             PreviewEdit(shape, *dragged);
     }
@@ -116,25 +122,23 @@ void FollowPointer(const MouseInput& mouse) {
 const char16_t* LabelOf(const Created& shape, int handle) {
     if (handle == RotateHandle) return u"Rotate text box";
     if (IsTextKind(shape.kind)) return handle == BodyHandle ? u"Move text box" : u"Resize text box";
-    return handle == BodyHandle || shape.shape == ShapeType::ImportedShape ? u"Move" : u"Resize";
+    return handle == BodyHandle || shape.shape == ShapeType::PictureShape ? u"Move" : u"Resize";
 }
 
 void ApplyDrag(const ShapeDrag& done) {
     std::vector<Created> results;
     for (const Created& shape : done.shapes) results.push_back(AsShown(shape));
-    if (const Created& first = results.front(); first.imported) {
-        ToolsLog("SelUp imported type=%d movable=%d rects=%zu", first.type, IsMovableShape(first), first.rects.size());
-    }
     if (done.handle == RotateHandle) {
         // The next text box gets the angle as it is seen, to which the view's rotation is added again.
         CurrentToolStyle().rotation = std::fmod(results.front().style.rotation - ViewRotation() + 360, 360);
         SaveToolSettings();
     }
     // One edit scope, so that the page is drawn once for all the shapes.
+    const UndoStep step(results.size() > 1 ? u"Move" : LabelOf(results.front(), done.handle));
     std::optional<EditScope> scope;
     if (results.size() > 1) scope.emplace(u"Move", results.front().page).KeepClean();
     for (const Created& result : results)
-        ApplyEdit(result, LabelOf(result, done.handle), [&](Created& shape) { shape = result; });
+        if (!result.locked) ApplyEdit(result, LabelOf(result, done.handle), [&](Created& shape) { shape = result; });
 }
 
 bool OnButtonUp() {
@@ -145,6 +149,7 @@ bool OnButtonUp() {
     if (!done) return false;
     LetMouseGo();
     SelectShape(done->shapes.front());
+    comments::FollowSelection(done->shapes.front().NoteHandle());
     if (done->moved) ApplyDrag(*done);
     return true;
 }
@@ -172,16 +177,22 @@ void EndMarquee() {
     for (const Created& shape : ShapesOnPage(gesture.page)) {
         if (Overlap(marquee, ShapeOutlineOf(shape).bounds)) caught.push_back(shape);
     }
-    std::stable_partition(caught.begin(), caught.end(), [](const Created& shape) { return !shape.imported; });
+    // Others are given the size of the first.
+    std::ranges::stable_partition(caught, IsResizableShape);
     SelectShapes(std::move(caught));
 }
 
 void ShowMenuOfSelection(POINT at) {
     const ToolController& tools = Controller();
     if (!tools.selected) return;
+    const bool isOnlyOne = tools.multiSelection.size() < 2;
+    const int32_t handle = tools.selected->NoteHandle();
     PopupMenu menu;
-    menu.Add(tools.multiSelection.size() >= 2 ? u"Delete selected objects" : u"Delete", DeleteSelection);
+    if (isOnlyOne) menu.Add(u"Open Popup Note", [handle] { comments::ShowNote(handle); });
+    menu.Add(isOnlyOne ? u"Delete" : u"Delete selected objects", DeleteSelection,
+             !isOnlyOne || !tools.selected->locked);
     if (ShapeUsesFormatPanel(*tools.selected)) menu.Add(u"Properties...", ShowProperties);
+    if (isOnlyOne) menu.Line().Add(u"Show in Comments Panel", [handle] { comments::ShowInPanel(handle); });
     menu.Show(MainWindow(), at);
 }
 
@@ -219,6 +230,7 @@ bool ShowMenuOfShapeAt(int x, int y) {
     const ShapeHit hit = IsInDocumentArea(x, y) && !drag ? HitShapes(x, y) : ShapeHit{};
     if (!hit.shape) return false;
     if (!IsInMultiSelection(*hit.shape)) SelectShape(*hit.shape);
+    comments::FollowSelection(hit.shape->NoteHandle());
     ShowMenuOfSelection({x, y});
     return true;
 }

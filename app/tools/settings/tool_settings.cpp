@@ -89,20 +89,33 @@ std::u16string SignatureValue(size_t index, const char* what) {
     return base::DecodeUtf8("FsSig" + std::to_string(index) + what);
 }
 
-std::vector<PdfPt> PointsOfText(std::u16string_view text) {
-    std::vector<PdfPt> points;
+// "10.00,20.00;" for each point, with one more ";" between two strokes.
+void ReadPoints(std::u16string_view text, FsSignature& signature) {
+    std::vector<size_t> sizes{0};
     while (!text.empty()) {
         const std::u16string_view pair = base::TakeUpTo(text, u";");
-        if (const size_t comma = pair.find(u','); comma != pair.npos)
-            points.push_back({LeadingNumber(pair.substr(0, comma)), LeadingNumber(pair.substr(comma + 1))});
+        const size_t comma = pair.find(u',');
+        if (comma != pair.npos) {
+            signature.points.push_back({LeadingNumber(pair.substr(0, comma)), LeadingNumber(pair.substr(comma + 1))});
+            ++sizes.back();
+        } else if (sizes.back()) {
+            sizes.push_back(0);
+        }
     }
-    return points;
+    if (!sizes.back()) sizes.pop_back();
+    if (sizes.size() > 1) signature.strokeSizes = std::move(sizes);
 }
 
-std::u16string TextOfPoints(const std::vector<PdfPt>& points) {
+std::u16string TextOfPoints(const FsSignature& signature) {
     std::u16string text;
-    for (const PdfPt& point : points)
-        text += base::FixedToWide(point.x, 2) + u',' + base::FixedToWide(point.y, 2) + u';';
+    Created ink;
+    ink.points = signature.points;
+    ink.strokeSizes = signature.strokeSizes;
+    for (const std::span<const PdfPt> stroke : ink.Strokes()) {
+        if (!text.empty()) text += u';';
+        for (const PdfPt& point : stroke)
+            text += base::FixedToWide(point.x, 2) + u',' + base::FixedToWide(point.y, 2) + u';';
+    }
     return text;
 }
 
@@ -149,19 +162,22 @@ std::vector<FsSignature> LoadFsSignatures() {
         const auto kind = static_cast<SignatureKind>(ReadSettingDword(SignatureValue(i, "Kind"), 0));
         FsSignature signature{std::clamp(kind, SignatureKind::Drawn, SignatureKind::Image),
                               ReadSettingString(SignatureValue(i, "Text"), {}),
-                              PointsOfText(ReadSettingString(SignatureValue(i, "Pts"), {})),
+                              {},
+                              {},
                               ReadSettingDword(SignatureValue(i, "Color"), 0)};
+        ReadPoints(ReadSettingString(SignatureValue(i, "Pts"), {}), signature);
         if (signature.kind == SignatureKind::Drawn ? signature.points.size() >= 2 : !signature.text.empty())
             signatures.push_back(std::move(signature));
     }
     return signatures;
 }
 
-void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::vector<PdfPt>& points) {
+void AddFsSignature(SignatureKind kind, const std::u16string& text, const std::vector<PdfPt>& points,
+                    const std::vector<size_t>& strokeSizes) {
     std::vector<FsSignature> signatures = LoadFsSignatures();
     const auto isSame = [&](const FsSignature& saved) { return saved.kind == kind && saved.text == text; };
     if (kind != SignatureKind::Drawn && std::ranges::any_of(signatures, isSame)) return;
-    signatures.insert(signatures.begin(), {kind, text, points, CurrentToolStyle().fsColor});
+    signatures.insert(signatures.begin(), {kind, text, points, strokeSizes, CurrentToolStyle().fsColor});
     signatures.resize(std::min(signatures.size(), kMostSignaturesKept));
     SaveFsSignatures(signatures);
 }
@@ -173,7 +189,7 @@ void SaveFsSignatures(const std::vector<FsSignature>& signatures) {
         settings.WriteNumber(SignatureValue(i, "Kind"), static_cast<int32_t>(signatures[i].kind));
         settings.WriteString(SignatureValue(i, "Text"), signatures[i].text);
         settings.WriteNumber(SignatureValue(i, "Color"), signatures[i].colour);
-        settings.WriteString(SignatureValue(i, "Pts"), TextOfPoints(signatures[i].points));
+        settings.WriteString(SignatureValue(i, "Pts"), TextOfPoints(signatures[i]));
     }
     // A signature that was deleted must not stay behind in the file.
     for (size_t i = signatures.size(); i < kMostSignaturesRead; ++i) {

@@ -1,6 +1,12 @@
 #include "app/tools/signatures/fill_sign.h"
 
+#include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/images/image_files.h"
+#include "app/annotwriters/painting/figures.h"
+#include "app/annotwriters/stamps/stamp_picture.h"
 #include "app/chrome/commands.h"
+#include "app/chrome/painter.h"
+#include "app/chrome/theme.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
@@ -14,6 +20,8 @@ namespace rireriredor::tools {
 namespace {
 
 constexpr char16_t kImagePathSetting[] = u"FsSigImagePath";
+constexpr SIZE kFace{160, 44};
+constexpr int kPrefixWidth = 60;
 
 void ShowAtPointer(const PopupMenu& menu) {
     menu.Show(MainWindow(), PointerInWindow());
@@ -28,6 +36,33 @@ std::u16string FsSignatureLabel(const FsSignature& signature) {
     for (const char16_t unit : isTyped ? signature.text : FileNameOfPath(signature.text))
         label.append(unit == u'&' ? 2 : 1, unit < u' ' ? u' ' : unit);
     return label;
+}
+
+void PaintSignature(const Painter& painter, const FsSignature& signature, double left) {
+    constexpr double kMargin = 3;
+    const PdfRect drawn = BoundsOf(signature.points);
+    const double scale = std::min((kFace.cx - 2 * kMargin) / std::max(drawn.Width(), 1.0),
+                                  (kFace.cy - 2 * kMargin) / std::max(drawn.Height(), 1.0));
+    const tavro::Matrix toFace{scale, 0, 0, -scale, left + kMargin - scale * drawn.x0, kMargin + scale * drawn.y1};
+    Created ink;
+    ink.points = signature.points;
+    ink.strokeSizes = signature.strokeSizes;
+    for (const std::span<const PdfPt> stroke : ink.Strokes())
+        painter.Stroke(PolylinePath(stroke, false, toFace), RoundPenOf(0, 1.5, 1));
+}
+
+// A drawn signature shows its picture, and an imported one the image.
+void AddRow(PopupMenu& menu, const FsSignature& signature, const std::u16string& prefix, std::function<void()> run) {
+    menu.Add(prefix + FsSignatureLabel(signature), std::move(run));
+    const bool isImage = signature.kind == SignatureKind::Image && GetImageFileSize(signature.text);
+    if (signature.kind != SignatureKind::Drawn && !isImage) return;
+    const int left = prefix.empty() ? 0 : kPrefixWidth;
+    menu.Face({left + kFace.cx, kFace.cy}, [=](const Painter& painter) {
+        painter.Text(prefix, {4, 0, left, kFace.cy}, ChromeFont(12, painter.Dpi()), RGB(0, 0, 0));
+        if (!isImage) return PaintSignature(painter, signature, left);
+        const StampSpec spec = CustomStampSpec({CustomStamp::Image, signature.text});
+        StampPicture(spec, {}, kFace.cx, kFace.cy).Draw(painter, RECT{left, 0, left + kFace.cx, kFace.cy});
+    });
 }
 
 // Tells the user when no signature is saved.
@@ -53,7 +88,7 @@ void PlaceSavedSignatureMenu() {
     PopupMenu menu;
     int32_t count = 0;
     for (const FsSignature& signature : saved)
-        menu.Add(FsSignatureLabel(signature), [index = count++] { PickSavedSignature(index, cmd::kFillSignSaved); });
+        AddRow(menu, signature, {}, [index = count++] { PickSavedSignature(index, cmd::kFillSignSaved); });
     ShowAtPointer(menu);
 }
 
@@ -62,7 +97,7 @@ void ManageSignatures() {
     if (saved.empty()) return;
     PopupMenu menu;
     for (auto signature = saved.begin(); signature != saved.end(); ++signature) {
-        menu.Add(u"Delete: " + FsSignatureLabel(*signature), [&saved, signature] {
+        AddRow(menu, *signature, u"Delete: ", [&saved, signature] {
             saved.erase(signature);
             SaveFsSignatures(saved);
         });

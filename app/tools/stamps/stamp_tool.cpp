@@ -64,12 +64,16 @@ void ToggleGallery() {
 
 // The stamp is a third as wide as the page, unless that would make it higher than nine tenths of the page.
 StampSpec ClipboardStampSpec(const std::u16string& path, SIZE pixels) {
+    const auto stamp = [&](double width, double height) {
+        StampSpec spec = ImageStampSpec(path, width, height);
+        spec.text = u"Clipboard image";
+        return spec;
+    };
     constexpr double kLeastWidth = 24, kLeastHeight = 8, kMostOfPage = 0.9;
     const PdfRect page = ActivePage(CurrentPage()).bounds;
     const double width = std::max(page.Width() / 3, kLeastWidth), highest = kMostOfPage * page.Height();
     const double height = std::max(width * pixels.cy / pixels.cx, kLeastHeight);
-    if (height <= highest) return ImageStampSpec(path, width, height);
-    return ImageStampSpec(path, std::max(highest * pixels.cx / pixels.cy, 2.0), highest);
+    return height <= highest ? stamp(width, height) : stamp(std::max(highest * pixels.cx / pixels.cy, 2.0), highest);
 }
 
 void ArmClipboardStamp() {

@@ -1,15 +1,38 @@
 #include "engine/api/annotation_details.h"
 
+#include <cmath>
+
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
 #include "engine/annots/api/annotation_frame.h"
+#include "engine/annots/appearance/kept_appearance.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
+#include "engine/content/cached_values.h"
+#include "engine/cos/number_format.h"
 #include "engine/document/values/values.h"
 
 namespace tavro {
 namespace {
 
-constexpr char kPrivateTextKey[] = "TavroPrivate";
+constexpr char kPrivateTextKey[] = "TavroPrivate", kPictureKey[] = "TavroPrivateOf";
+
+// What the picture is like for which a private text was written.
+std::string PictureMark(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfStreamObj> form = AsStream(table.Resolve(UnfadedAppearance(table, annot.dict)));
+    if (!form) return {};
+    const ShownThings& shown = *WhatFormShows(doc.cache, table, form);
+    const Matrix matrix = ReadMatrix(table, form);
+    std::string mark =
+        FormatReal(std::round(std::atan2(matrix.b, matrix.a) * 100) / 100) + " " + std::to_string(shown.codes);
+    for (const int32_t count : {shown.paths, shown.lines, shown.curves, shown.rectangles})
+        mark += " " + std::to_string(count);
+    for (const std::set<int32_t>& colors : {shown.strokeColors, shown.fillColors}) {
+        for (const int32_t color : colors) mark += " " + std::to_string(color);
+    }
+    return mark;
+}
 
 }  // namespace
 
@@ -51,14 +74,19 @@ int32_t pdfSetInkStrokes(Handle document, int32_t annotation, const std::vector<
 int32_t pdfSetAnnotPrivateText(Handle document, int32_t annotation, std::u16string_view text) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         AnnotRecord* annot = FindLiveAnnotation(doc, annotation);
-        if (annot) annot->dict->Set(kPrivateTextKey, NewPdfLitStr(TextArgument(text)));
-        return annot != nullptr;
+        if (!annot) return false;
+        annot->dict->Set(kPrivateTextKey, NewPdfLitStr(TextArgument(text)));
+        annot->dict->Set(kPictureKey, NewPdfLitStr(PictureMark(doc, *annot)));
+        return true;
     });
 }
 
 std::u16string pdfGetAnnotPrivateText(Handle document, int32_t annotation) {
-    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) {
-        return AnnotTextEntry(ObjectSource(&doc.objects), annot.dict, kPrivateTextKey);
+    return AskAnnot(document, annotation, [](TTavroPdfDoc& doc, const AnnotRecord& annot) -> std::u16string {
+        const ObjectSource table(&doc.objects);
+        const std::string mark = GetStringBytes(table.ResolveKey(annot.dict, kPictureKey));
+        if (!mark.empty() && mark != PictureMark(doc, annot)) return {};
+        return AnnotTextEntry(table, annot.dict, kPrivateTextKey);
     });
 }
 

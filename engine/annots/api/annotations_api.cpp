@@ -174,6 +174,11 @@ int32_t pdfGetAnnotType(Handle document, int32_t annotation) {
         document, annotation, [&](TTavroPdfDoc& doc, AnnotRecord&) { return GetAnnotType(doc, annotation); }, -1);
 }
 
+int32_t pdfIsAnnotPicture(Handle document, int32_t annotation) {
+    return AskAnnot(document, annotation,
+                    [](TTavroPdfDoc& doc, const AnnotRecord& annot) { return HasOwnPicture(doc, annot); });
+}
+
 int32_t pdfGetAnnotInfo(Handle document, int32_t annotation, TAnnotationInfo* info) {
     if (!info) return 0;
     *info = {};
@@ -301,6 +306,10 @@ int32_t pdfSetAnnotSubject(Handle document, int32_t annotation, AnnotText text) 
 }
 int32_t pdfSetAnnotInReplyTo(Handle document, int32_t annotation, int32_t target) {
     return Forward(document, SetAnnotInReplyTo, annotation, target);
+}
+
+int32_t pdfGroupAnnot(Handle document, int32_t annotation, int32_t target) {
+    return Forward(document, GroupAnnot, annotation, target);
 }
 
 int32_t pdfCreateAnnotAP(Handle document, int32_t annotation) {

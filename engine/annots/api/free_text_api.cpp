@@ -46,4 +46,13 @@ int32_t pdfLayoutFreeText(Handle document, std::u16string_view text, const TFree
     });
 }
 
+std::u16string pdfGetMissingLetters(Handle document, std::u16string_view text, const TFreeTextStyle* style) {
+    std::u16string missing;
+    ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        if (style) missing = FreeTextSetter(doc, text, *style).MissingLetters();
+        return true;
+    });
+    return missing;
+}
+
 }  // namespace tavro

@@ -38,7 +38,14 @@ FreeTextSetter::FreeTextSetter(const TextFonts& fonts, std::u16string_view text,
       scale_(style.horizontalScale > 0 ? style.horizontalScale / 100 : 1),
       lineStep_(style.size * (style.lineSpacing > 0 ? style.lineSpacing : 1)),
       font_(AppearanceText::InStyle(fonts, style.font.empty() ? "Helv" : base::EncodeUtf8(style.font),
-                                    AllCharacters(text, style), style.bold, style.italic)) {}
+                                    AllCharacters(text, style), style.bold, style.italic)) {
+    font_.SetLetterSpacing(style.charSpacing, scale_);
+    if (style.list == kListNone) return;
+    constexpr double kMarkerGap = 0.3;
+    const auto paragraphs = std::ranges::count(text, u'\n') + std::ranges::count(text, u'\r') + 1;
+    const std::u16string widest = style.list == kListNumbers ? base::DecodeUtf8(std::to_string(paragraphs) + ".") : u"";
+    markerRoom_ = std::max(kMarkerWidth * size_, Width(widest) + kMarkerGap * size_);
+}
 
 double FreeTextSetter::Width(std::u16string_view line) {
     return scale_ *
@@ -52,7 +59,7 @@ double FreeTextSetter::Padding(double width, double height) const {
 }
 
 double FreeTextSetter::TextIndent() const {
-    return kIndentStep * style_.indent + (style_.list == kListNone ? 0 : kMarkerWidth * size_);
+    return kIndentStep * style_.indent + markerRoom_;
 }
 
 double FreeTextSetter::Room(double width, double height) const {

@@ -14,6 +14,7 @@ class FreeTextSetter {
     FreeTextSetter(const TextFonts& fonts, std::u16string_view text, const TFreeTextStyle& style);
 
     TFreeTextLayout Layout(double width, double height, size_t mostLines);
+    std::u16string MissingLetters() { return font_.MissingFrom(text_); }
     // Shows the text, measured from the box's lower left corner. Returns the resource dictionary.
     IPtr<IPdfDict> Show(ContentStreamWriter& content, double width, double height);
 
@@ -29,6 +30,7 @@ class FreeTextSetter {
     const TFreeTextStyle style_;
     const double size_, scale_, lineStep_;
     AppearanceText font_;
+    double markerRoom_ = 0;  // of a list
 };
 
 }  // namespace tavro

@@ -2,7 +2,9 @@
 
 #include "engine/annots/annotation_entries.h"
 #include "engine/annots/annotation_properties.h"
+#include "engine/annots/appearance/shown_things.h"
 #include "engine/annots/free_text_entries.h"
+#include "engine/annots/measurements.h"
 #include "engine/content/cached_values.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/values.h"
@@ -33,13 +35,6 @@ IPtr<IPdfObj> FormNamed(const ObjectSource& source, const IPtr<IPdfObj>& form, c
     return forms ? forms->Get(name) : nullptr;
 }
 
-// The appearance stream as it was before RenewOpacity wrapped it in a transparency group.
-IPtr<IPdfObj> Unfaded(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
-    const IPtr<IPdfObj> shown = NormalAppearance(source, annotation);
-    const IPtr<IPdfObj> inner = FormNamed(source, FormNamed(source, shown, kFadedName), kUnfadedName);
-    return inner ? inner : shown;
-}
-
 // The area that a form XObject covers when it is shown; nothing for any other object.
 std::optional<Rect> BoxOfForm(const ObjectSource& source, const IPtr<IPdfObj>& value) {
     const IPtr<IPdfStreamObj> form = AsStream(source.Resolve(value));
@@ -54,13 +49,26 @@ IPtr<IPdfObj> TurnedForm(const IPtr<IPdfObj>& form, const Rect& box, const Matri
     return turned;
 }
 
+bool HasTranslucentState(const ObjectSource& source, const IPtr<IPdfObj>& form) {
+    const IPtr<IPdfDict> states =
+        source.ResolveKeyDict(source.ResolveKeyDict(source.ResolveDict(form), "Resources"), "ExtGState");
+    for (uint32_t i = 0; states && i < states->Count(); ++i) {
+        const IPtr<IPdfDict> state = source.ResolveDict(states->ValueAt(i));
+        if (state && std::min(source.RealKey(state, "ca", 1), source.RealKey(state, "CA", 1)) < 1) return true;
+    }
+    return false;
+}
+
 // False when the appearance stays.
 bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     const ObjectSource table(&doc.objects);
-    if (const IPtr<IPdfObj> present = Unfaded(table, annot.dict)) {
+    if (const IPtr<IPdfObj> present = UnfadedAppearance(table, annot.dict)) {
         const bool isPicture = AnnotType(doc, annot) == kTypeStamp && !HasGeneratedAppearance(table, annot.dict);
         if (isPicture || present == annot.drawnAppearance) return false;
     }
+    // From here on the result of a measurement of another program stands in the label.
+    const double labelSize = MeasureLabelSize(doc, annot.dict);
+    if (labelSize > 0 && !annot.dict->Has(kLabelSizeKey)) annot.dict->Set(kLabelSizeKey, NewPdfReal(labelSize));
     const auto generated = GenerateAnnotAppearance(doc, annot.dict, annot.page->Geometry().Rotate(), fit);
     if (!generated) return false;
     SetAppearance(annot.dict, generated->form);
@@ -70,21 +78,29 @@ bool Regenerate(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
 
 }  // namespace
 
+IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation) {
+    const IPtr<IPdfObj> shown = NormalAppearance(source, annotation);
+    const IPtr<IPdfObj> inner = FormNamed(source, FormNamed(source, shown, kFadedName), kUnfadedName);
+    return inner ? inner : shown;
+}
+
 void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit) {
     Regenerate(doc, annot, fit);
 }
 
-void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, bool wasOpaque) {
+void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old) {
     const ObjectSource table(&doc.objects);
-    const IPtr<IPdfObj> form = Unfaded(table, annot.dict);
-    // Another program's text keeps its fonts and its lines, unless the old opacity is drawn into it.
-    const bool keepsText = form && AnnotType(doc, annot) == kTypeFreeText &&
-                           !HasGeneratedAppearance(table, annot.dict) &&
-                           (wasOpaque || form != NormalAppearance(table, annot.dict));
-    if (!keepsText && Regenerate(doc, annot, RectFit::Grow)) return;
+    const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
+    const bool isPicture = HasOwnPicture(doc, annot);
+    // The old opacity may be drawn into another program's picture.
+    const bool isFaded = old < 1 && form == NormalAppearance(table, annot.dict) && HasTranslucentState(table, form);
+    // Its text keeps its fonts and its lines.
+    const bool keepsText =
+        form && AnnotType(doc, annot) == kTypeFreeText && !HasGeneratedAppearance(table, annot.dict) && !isFaded;
+    if (!isPicture && !keepsText && Regenerate(doc, annot, RectFit::Grow)) return;
     const std::optional<Rect> box = BoxOfForm(table, form);
     if (!box) return;
-    const double opacity = AnnotOpacity(table, annot.dict);
+    const double opacity = AnnotOpacity(table, annot.dict) / (isFaded && isPicture && old > 0 ? old : 1);
     SetAppearance(annot.dict, opacity < 1 ? FadedForm(FormShowing(kUnfadedName, form, *box), *box, opacity) : form);
 }
 
@@ -99,6 +115,13 @@ bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& an
     return form && form->Has(kGeneratedKey);
 }
 
+bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot) {
+    const ObjectSource table(&doc.objects);
+    const IPtr<IPdfObj> form = UnfadedAppearance(table, annot.dict);
+    return form && form != annot.drawnAppearance &&
+           ShowsMoreThanEntries(doc.cache, table, annot.dict, AsStream(table.Resolve(form)));
+}
+
 int32_t CreateAnnotAP(TTavroPdfDoc& doc, int32_t handle) {
     constexpr int32_t kInvalidHandle = 40;
     constexpr uint32_t kCallersFault = 0x8000000;
@@ -108,9 +131,10 @@ int32_t CreateAnnotAP(TTavroPdfDoc& doc, int32_t handle) {
         return -1;
     }
     const ObjectSource table(&doc.objects);
-    const bool isStamp = AnnotType(doc, *annot) == kTypeStamp;
-    const TextFrame frame = TextFrame::OfBox(AnnotRect(table, annot->dict).value_or(Rect{}),
-                                             isStamp ? annot->page->Geometry().Rotate() : 0, 0);
+    // A stamp stands as it was set, even when its page was turned since.
+    const TextFrame frame = AnnotType(doc, *annot) == kTypeStamp
+                                ? ReadTextFrame(table, annot->dict)
+                                : TextFrame::OfBox(AnnotRect(table, annot->dict).value_or(Rect{}), 0, 0);
     const int32_t drawn = BeginTemplate(doc, frame.width, frame.height);
     if (drawn <= 0) return -1;
     const TemplateRecord& record = *FindTemplate(doc, drawn);

@@ -10,7 +10,12 @@ namespace tavro {
 // what a caller has drawn, and that of any subtype that is not drawn here.
 void RenewAppearance(TTavroPdfDoc& doc, AnnotRecord& annot, RectFit fit);
 // For a new /CA. An appearance that is not regenerated gets the opacity as a whole.
-void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, bool wasOpaque);
+void RenewOpacity(TTavroPdfDoc& doc, AnnotRecord& annot, double old);
+// Whether the appearance shows more than the entries say. Then it can be moved, stretched and faded, but not restyled.
+// Stamps, whose drawing is always kept, do not count.
+bool HasOwnPicture(const TTavroPdfDoc& doc, const AnnotRecord& annot);
+// The value of /AP /N, without the transparency group that RenewOpacity has put around it.
+IPtr<IPdfObj> UnfadedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 void TurnAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation, const Matrix& turn);
 bool HasGeneratedAppearance(const ObjectSource& source, const IPtr<IPdfDict>& annotation);
 

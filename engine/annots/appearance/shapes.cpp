@@ -1,6 +1,7 @@
 #include <numbers>
 
 #include "engine/annots/appearance/canvas.h"
+#include "engine/annots/measurements.h"
 
 namespace tavro {
 namespace {
@@ -35,10 +36,16 @@ struct Pen {
     bool strokes = false, fills = false;
 };
 
+// /Contents of a measurement may be a comment on it.
+std::u16string ResultOf(const AppearanceCanvas& canvas) {
+    const std::u16string measured = MeasuredText(canvas.source, canvas.dict);
+    return measured.empty() ? AnnotTextEntry(canvas.source, canvas.dict, "Contents") : measured;
+}
+
 // The result of a measurement in its white box. `angle` counts from upright on the page as it is shown.
 void DrawLabel(AppearanceCanvas& canvas, Point centre, double angle = 0) {
     const double size = canvas.source.RealKey(canvas.dict, kLabelSizeKey, 0);
-    const std::u16string label = size > 0 ? AnnotTextEntry(canvas.source, canvas.dict, "Contents") : u"";
+    const std::u16string label = size > 0 ? ResultOf(canvas) : u"";
     if (label.empty()) return;
     AppearanceText text = canvas.Text("Helv", label);
     const double halfWidth = text.Width(label, size) / 2 + 3, halfHeight = size / 2 + 2;
@@ -112,7 +119,7 @@ void DrawEndings(AppearanceCanvas& canvas, const Pen& pen, std::span<const Point
 double DrawCaption(AppearanceCanvas& canvas, const Matrix& toPage) {
     constexpr double kUsualSize = 9;
     if (!GetBoolOr(canvas.source.ResolveKey(canvas.dict, "Cap"), false)) return 0;
-    const std::u16string caption = AnnotTextEntry(canvas.source, canvas.dict, "Contents");
+    const std::u16string caption = ResultOf(canvas);
     if (caption.empty()) return 0;
     const double own = canvas.source.RealKey(canvas.dict, kCaptionSizeKey, 0), size = own > 0 ? own : kUsualSize;
     const bool isOnTop = canvas.source.NameKey(canvas.dict, "CP") == "Top";

@@ -54,7 +54,11 @@ struct LayerRecords {
     // From the file: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and /D.
     OtherEntries defaultConfig, properties;
     // What the files of inserted pages add to the lists of that configuration: /Order, /RBGroups and /AS.
-    std::vector<PdfDictEntry> addedLists;
+    struct AddedList {
+        uint32_t source;  // ImportSource::id
+        PdfDictEntry entry;
+    };
+    std::vector<AddedList> addedLists;
 };
 
 }  // namespace tavro

@@ -4,6 +4,7 @@
 #include "engine/cos/filters.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/layers.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
@@ -29,6 +30,8 @@ std::vector<TLayerListing> pdfListLayers(Handle document) {
                                      : layer.shown.value_or(layer.state);
             layers.push_back({PdfTextToWide(layer.name), visible, layer.locked});
         }
+        // Those that came last went with the insertion that brought them. The others keep their places.
+        while (!layers.empty() && HasLostItsPages(doc, doc.layers->layers[layers.size() - 1].source)) layers.pop_back();
         return layers;
     });
 }

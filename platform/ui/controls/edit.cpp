@@ -2,6 +2,7 @@
 
 #include <QLineEdit>
 #include <QMimeData>
+#include <QPlainTextDocumentLayout>
 #include <QPlainTextEdit>
 #include <QScrollBar>
 #include <QTextBlock>
@@ -64,6 +65,8 @@ class LineControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CHARFROMPOS:
+                return edit_->cursorPositionAt({LOWORD(lParam), HIWORD(lParam)});
             case EM_REPLACESEL:
                 edit_->insert(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return 0;
@@ -110,10 +113,38 @@ class TextArea final : public QPlainTextEdit {
     }
 };
 
+// Lines at a distance of their own, as a page has them.
+class SpacedLayout final : public QPlainTextDocumentLayout {
+  public:
+    using QPlainTextDocumentLayout::QPlainTextDocumentLayout;
+
+    void SetSpacing(int pitch, int baseline) {
+        pitch_ = pitch;
+        baseline_ = baseline;
+    }
+    QRectF blockBoundingRect(const QTextBlock& block) const override {
+        QRectF bounds = QPlainTextDocumentLayout::blockBoundingRect(block);
+        if (pitch_ <= 0 || !block.isValid() || !block.isVisible()) return bounds;
+        const QTextLayout& lines = *block.layout();
+        for (int i = 0; i < lines.lineCount(); ++i) {
+            QTextLine line = lines.lineAt(i);
+            line.setPosition({line.position().x(), baseline_ + i * static_cast<double>(pitch_) - line.ascent()});
+        }
+        bounds.setHeight(lines.lineCount() * pitch_ + (block.next().isValid() ? 0 : document()->documentMargin()));
+        return bounds;
+    }
+
+  private:
+    int pitch_ = 0, baseline_ = 0;
+};
+
 class TextAreaControl final : public Control {
   public:
     explicit TextAreaControl(const CreateRequest& request)
         : Control(request), edit_(new TextArea(request.parent->widget)) {
+        auto* document = new QTextDocument(edit_);
+        document->setDocumentLayout(layout_ = new SpacedLayout(document));
+        edit_->setDocument(document);
         const bool framed = (style & WS_BORDER) || (exStyle & WS_EX_CLIENTEDGE);
         edit_->setFrameShape(framed ? QFrame::StyledPanel : QFrame::NoFrame);
         edit_->setLineWrapMode(style & ES_AUTOHSCROLL ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
@@ -166,6 +197,8 @@ class TextAreaControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CHARFROMPOS:
+                return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;
@@ -185,6 +218,10 @@ class TextAreaControl final : public Control {
             }
             case EM_SETCUEBANNER:
                 edit_->setPlaceholderText(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
+                return TRUE;
+            case EM_SETLINESPACING:
+                layout_->SetSpacing(static_cast<int>(wParam), static_cast<int>(lParam));
+                edit_->viewport()->update();
                 return TRUE;
         }
         return Control::Default(message, wParam, lParam);
@@ -232,6 +269,7 @@ class TextAreaControl final : public Control {
     }
 
     TextArea* edit_;
+    SpacedLayout* layout_;
     bool setting_ = false;
     int length_ = 0;
 };

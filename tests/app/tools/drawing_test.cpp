@@ -147,9 +147,9 @@ TEST_F(Annotating, ErasedInkComesBackWhoeverDrewIt) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[20 20 80 80]/InkList[[20 20 80 80]]/C[0 0 1]>>"
                         "<</Subtype/Square/Rect[20 20 80 80]>>]"));
-    Run({"command f-tool-pencil", "page 1 drag 200 20 280 80", "command f-tool-eraser", "page 1 drag 30 70 210 70"});
+    Run({"command f-tool-pencil", "page 1 drag 200 20 280 80", "command f-tool-eraser", "page 1 drag 30 70 280 70"});
     EXPECT_EQ(OnlyShape().type, kTypeSquare);
-    Run({"command f-edit-undo", "command f-edit-undo"});
+    Run({"command f-edit-undo"});
     EXPECT_EQ(Shapes().size(), 3u);
 }
 

@@ -109,8 +109,8 @@ TEST_F(Formatting, AChoiceChangesTheSelectedShapeInOneUndoStepAndHoldsForTheNext
          {Use(UnitButton), "press cm"},
          [](const Created& s) { return s.text.starts_with(u"5.") && s.text.ends_with(u" cm"); }},
         {distance,
-         {Use(ScaleButton), "type 50", "press OK"},
-         [](const Created& s) { return std::abs(s.style.scaleRatio - 50) < 0.01; }},
+         {Use(ScaleButton), "expect 1 cm on the page", "type 50", "press OK"},
+         [](const Created& s) { return std::abs(s.style.scaleRatio - 127) < 0.01; }},
         {{"command f-fs-check", "page 1 click 200 150"},
          {Use(SizePresetButton, 2)},
          [](const Created& s) {
@@ -133,7 +133,7 @@ TEST_F(Formatting, AChoiceChangesTheSelectedShapeInOneUndoStepAndHoldsForTheNext
         ASSERT_TRUE(Run(drawing));
         ASSERT_FALSE(holds(OnlyShape()));
         ASSERT_TRUE(Run(choice));
-        EXPECT_TRUE(holds(OnlyShape()));
+        EXPECT_TRUE(holds(OnlyShape())) << base::EncodeUtf8(OnlyShape().text);
         Undo();
         EXPECT_FALSE(holds(OnlyShape()));
         Undo();
@@ -222,8 +222,9 @@ TEST_F(Formatting, WhatAnotherProgramMadeIsRestyledInPlaceOrLeftWithAReason) {
         "<</Subtype/Stamp/Name/Draft/Rect[200 20 300 60]>><</Subtype/Caret/Rect[320 20 330 40]>>]"));
     Run({"command f-tool-select-annot", "page 1 click 50 40", Use(LineColourSwatch, kGreenSwatch),
          "page 1 click 110 30", Use(IconSwatch, tavro::kNoteKey), "page 1 click 250 40",
-         Use(LineColourSwatch, kGreenSwatch), "expect cannot be restyled", "press OK", "page 1 click 325 30",
-         Use(ArrangeButton, kAlignLeft), "expect position is fixed", "press OK", "command f-file-save"});
+         Use(LineColourSwatch, kGreenSwatch), "expect cannot be restyled", "press OK", "page 1 click 325 30"});
+    EXPECT_FALSE(Has(ArrangeButton, kAlignLeft)) << "a caret stands in its text";
+    Run({"command f-file-save"});
     EXPECT_EQ(InfoOf(Shapes()[0]).color, kGreen);
     EXPECT_EQ(InfoOf(Shapes()[1]).icon, tavro::kNoteKey);
     EXPECT_NE(Judge({"mutool", "show", Path("document.pdf"), "pages/1/Annots/1"}).find("kept"), std::string::npos);

@@ -28,13 +28,12 @@ TEST(Handles, OfATextBoxTurnWithIt) {
 TEST(Bodies, ALineBehindAFrameGoesBeforeTheFramesInside) {
     Created line = NewShape(ToolKind::Line, 1, {}), foreign = InBox(ToolKind::Oval, {0, 0, 300, 300});
     line.points = {{20, 20}, {80, 80}};
-    foreign.shape = ShapeType::ImportedShape;
-    foreign.imported = true;
+    foreign.shape = ShapeType::PictureShape;
     const Created shapes[] = {line, InBox(ToolKind::Rectangle, {0, 0, 100, 100}), foreign};
-    EXPECT_EQ(HitBody(shapes, {52, 48}, 1, true), &shapes[0]);
-    EXPECT_EQ(HitBody(shapes, {70, 30}, 1, true), &shapes[1]);
-    EXPECT_EQ(HitBody(shapes, {200, 30}, 1, true), &shapes[2]);
-    EXPECT_EQ(HitBody(shapes, {200, 30}, 1, false), nullptr);
+    EXPECT_EQ(HitBody(shapes, {52, 48}, 1), &shapes[0]);
+    EXPECT_EQ(HitBody(shapes, {70, 30}, 1), &shapes[1]);
+    EXPECT_EQ(HitBody(shapes, {200, 30}, 1), &shapes[2]);
+    EXPECT_EQ(HitBody(shapes, {400, 30}, 1), nullptr);
 }
 
 TEST(Dragging, KeepsWhatHasToStay) {
@@ -121,30 +120,28 @@ TEST_F(Selecting, WhatIsDraggedIsSeenOnceAndEscapePutsItBack) {
     EXPECT_EQ(PixelAt(1, 180, 237), marked);
     EXPECT_EQ(PixelAt(1, 180, 137), kPaper);
 
-    Run({"page 1 click 275 75", [&] { Press(300, 100); }, [&] { MoveTo(380, 200); }});
+    Run({"page 1 click 275 75", [&] { Press(297, 97); }, [&] { MoveTo(377, 197); }});
     EXPECT_EQ(PixelAt(1, 297, 75), kPaper);
     EXPECT_EQ(PixelAt(1, 377, 75), blue);
     EXPECT_EQ(PixelAt(1, 371, 75), kPaper) << "the border is not stretched";
     EXPECT_FALSE(IsDocumentDirty());
-    Run({[&] { Release(380, 200); }});
+    Run({[&] { Release(377, 197); }});
     EXPECT_EQ(PixelAt(1, 377, 75), blue);
-    EXPECT_TRUE(IsAbout(Shapes().at(1).Box(), {250, 50, 380, 200}));
+    EXPECT_TRUE(IsAbout(InfoOf(Shapes().at(1)).rect, {250, 50, 380, 200}));
 }
 
-TEST_F(Selecting, AnotherProgramsAnnotationsNeedTheSelectToolAndMoveTogether) {
+TEST_F(Selecting, AMarqueeCatchesWhatIsToBeSeenAndNoLinks) {
     Open(
         PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]>> <</Subtype/Link/Rect[110 50 140 100]>>"
                         "<</Subtype/Line/Rect[150 50 200 100]/L[155 55 195 95]>> <</Subtype/Caret/Rect[210 50 230 70]>>"
                         "<</Subtype/Circle/Rect[250 50 280 100]/F 2>>]"));
-    Run({"page 1 click 75 75"});
-    EXPECT_FALSE(Controller().selected);
     Run({"command f-tool-select-annot", "page 1 drag 20 20 300 120"});
     EXPECT_EQ(Controller().multiSelection.size(), 3u);
     Run({"page 1 drag 75 75 75 175"});
-    EXPECT_TRUE(IsAbout(Shapes().at(0).Box(), {50, 150, 100, 200}));
+    EXPECT_TRUE(IsAbout(ShapeBounds(Shapes().at(0)), {50, 150, 100, 200}));
     EXPECT_NEAR(InfoOf(Shapes().at(1)).vertices.at(1), 155, 1.5);
-    EXPECT_TRUE(IsAbout(Shapes().at(2).Box(), {210, 50, 230, 70}));
-    Run({"page 1 click 220 60 Shift+", "page 1 click 175 175 right", "press Delete selected objects"});
+    EXPECT_TRUE(IsAbout(Shapes().at(2).Box(), {210, 150, 230, 170}));
+    Run({"page 1 click 220 160 Shift+", "page 1 click 175 175 right", "press Delete selected objects"});
     EXPECT_EQ(Shapes().size(), 2u);
     Undo();
     EXPECT_EQ(Shapes().size(), 4u);
@@ -169,7 +166,7 @@ TEST_F(Selecting, TheHandPansFromMarkedTextToo) {
     EXPECT_FALSE(Controller().selected);
 }
 
-TEST_F(Selecting, APencilStrokeOfAnEarlierRunIsResizedLikeAnyInk) {
+TEST_F(Selecting, APencilStrokeIsResizedLikeAnyShape) {
     Open(PagesToAnnotate(
         "/Annots[<</Subtype/Ink/NM(Pencil-00000000-1)/Rect[49 49 101 101]/InkList[[50 50 75 100 100 50]]/C[0 0 1]>>]"));
     Run({"command f-tool-select-annot", "page 1 click 75 100", "page 1 drag 100 100 150 200"});

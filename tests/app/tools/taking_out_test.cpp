@@ -143,7 +143,7 @@ TEST_F(TakingOut, CutTakesTheSmallestUnderTheClickAndUndoPutsThatVeryOneBack) {
 
 TEST_F(TakingOut, PasteCentresACopyOnTheClickWithinAnyPage) {
     Open(PagesToAnnotate(kAnnotations));
-    Run({"page 1 click 100 70", "key Ctrl+X"});
+    Run({"page 1 click 75 75", "key Ctrl+X"});
     Open(PagesToAnnotate("/Rotate 90/CropBox[20 30 390 290]"), "other.pdf");
     Run({"key Ctrl+V", "page 1 click 200 280", "key Ctrl+V", "page 2 click 200 150", "key Ctrl+V"});
     ASSERT_EQ(Shapes().size(), 2u);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/shell/dialogs/dialog.h"
@@ -11,6 +12,8 @@
 #include "app/tools/format/panel/text_properties.h"
 #include "app/tools/settings/number_text.h"
 #include "platform/base/numbers.h"
+#include "platform/base/system_fonts.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::tools {
 namespace {
@@ -64,6 +67,7 @@ class Choices {
         menu_.Line();
         Offer(u"Custom...", ask);
     }
+    void Line() { menu_.Line(); }
     bool Show() { return menu_.Show(MainWindow(), at_) && wasSet_; }
 
   private:
@@ -146,8 +150,16 @@ bool ChooseUnit(Choices& menu, State& state) {
 }
 
 bool AskScale(State& state) {
-    return AskNumber(u"Scale Ratio", u"1 inch on the page equals how many " + state.unitName + u'?',
-                     SignificantText(state.unitsPerInch, 4), state.unitsPerInch, std::nextafter(0.0, 1.0), HUGE_VAL);
+    const bool isMetric = IsMetricUnit(state.unitName);
+    const double inThat = isMetric ? 2.54 : 1;
+    double scale = state.unitsPerInch / inThat;
+    if (!AskNumber(u"Scale Ratio",
+                   (isMetric ? u"1 cm on the page equals how many " : u"1 inch on the page equals how many ") +
+                       state.unitName + u'?',
+                   SignificantText(scale, 4), scale, std::nextafter(0.0, 1.0), HUGE_VAL))
+        return false;
+    state.unitsPerInch = scale * inThat;
+    return true;
 }
 
 bool ChooseMarkSize(Choices& menu, State& state) {
@@ -158,17 +170,37 @@ bool ChooseMarkSize(Choices& menu, State& state) {
     return menu.Show();
 }
 
+const std::vector<std::u16string>& InstalledFamilies() {
+    static const std::vector<std::u16string> families = [] {
+        std::set<std::string> names;
+        for (const base::FontFile& font : base::ListSystemFonts()) names.insert(font.family);
+        names.erase("");
+        std::vector<std::u16string> result;
+        for (const std::string& name : names) result.push_back(base::DecodeUtf8(name));
+        return result;
+    }();
+    return families;
+}
+
 bool ChooseFont(Choices& menu, State& state) {
     menu.Offer(u"Default (Arial / Helvetica)", state.fontName, u"", state.fontName.empty());
-    for (const char16_t* family : {u"Arial", u"Helvetica", u"Times New Roman", u"Courier New", u"Verdana", u"Georgia",
-                                   u"Segoe UI", u"Tahoma", u"Calibri", u"Impact", u"Comic Sans MS", u"Trebuchet MS"})
+    const std::vector<std::u16string>& installed = InstalledFamilies();
+    const auto offer = [&](const std::u16string& family) {
         menu.Offer(family, state.fontName, family, state.fontName == family);
+    };
+    for (const char16_t* usual :
+         {u"Arial", u"Helvetica", u"Times New Roman", u"Courier New", u"Verdana", u"Georgia", u"Calibri", u"Carlito",
+          u"Liberation Sans", u"Liberation Serif", u"Liberation Mono", u"DejaVu Sans", u"DejaVu Serif"}) {
+        if (std::ranges::count(installed, usual)) offer(usual);
+    }
+    menu.Line();
+    for (const std::u16string& family : installed) offer(family);
     return menu.Show();
 }
 
 bool ChooseFontSize(Choices& menu, State& state) {
     if (!state.showTextStyle) menu.Offer(u"Auto", state.fontSize, 0, state.fontSize < 1);
-    for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48})
+    for (const int size : {8, 9, 10, 11, 12, 14, 16, 18, 20, 24, 28, 32, 36, 48, 60, 72, 96, 144})
         menu.Offer(base::FixedToWide(size, 0), state.fontSize, size, std::trunc(state.fontSize) == size);
     if (state.showTextStyle) {
         menu.OfferCustom([&] {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/painting/icon_painter.h"
 #include "app/tools/format/panel/pane.h"
 #include "app/tools/format/panel/samples.h"
@@ -92,7 +93,7 @@ void PaintIconBlock(Pane& pane) {
     const int columns = std::max((card.right - card.left + pane.Px(kStep - kCell)) / pane.Px(kStep), 1);
     for (int icon = 0; icon < count; ++icon) {
         const RECT cell = pane.At(icon % columns * kStep, kCell, kCell, icon / columns * kStep);
-        pane.Button(cell, IconSwatch, icon, Pane::ChosenIf(icon == chosen, Look::Flat));
+        pane.Button(cell, IconSwatch, icon, Pane::ChosenIf(icon == state.iconIndex, Look::Flat));
         if (IsDarkMode()) PaintCard(pane, pane.Inset(cell, 3, 3));
         DrawIconProgram(pane, pane.Inset(cell, 6, 6), programOf(icon), icon == chosen ? state.lineColour : 0xC8C8C8);
     }
@@ -162,7 +163,7 @@ void PaintStyleSection(Pane& pane) {
     PaintLeadCell(pane);
     PaintColourGrid(pane);
     PaintOpacityRow(pane);
-    if (IsMarkupKind(state.markup)) return;
+    if (IsMarkupKind(state.markup) || state.isPicture) return;
     if (state.pencilMode || (state.fillSignMode && state.fillSignKind == FillSignKind::Outline)) {
         PaintThicknessRow(pane);
     } else if (state.fillSignMode) {
@@ -194,10 +195,11 @@ void PaintMeasureSection(Pane& pane) {
     pane.Label(u"Unit:", pane.At(0, 50, kRow));
     pane.DropDown(pane.At(52, 90, kRow), state.unitName, UnitButton);
     pane.Advance(kRow + 8);
-    pane.Label(u"Scale ratio:  1 in on page =", pane.RestFrom(0, kRow));
+    const bool isMetric = IsMetricUnit(state.unitName);
+    pane.Label(isMetric ? u"Scale ratio:  1 cm on page =" : u"Scale ratio:  1 in on page =", pane.RestFrom(0, kRow));
     pane.Advance(kRow);
     // An inch is 0.0000254 km, which two decimals would show as nothing.
-    const double scale = state.unitsPerInch;
+    const double scale = state.unitsPerInch / (isMetric ? 2.54 : 1);
     pane.Field(pane.At(0, 90, kRow), scale < 0.1 ? SignificantText(scale, 4) : base::FixedToWide(scale, 2),
                ScaleButton);
     pane.Label(state.unitName, pane.RestFrom(96, kRow));
@@ -226,8 +228,8 @@ void PaintPropertiesPanel(const Painter& painter, const RECT& client, const Form
     if (state.isNote || state.isAttachment) {
         PaintIconBlock(pane);
     } else {
-        PaintPreviewCard(pane);
-        if (state.showTextStyle) PaintTextStyleSection(pane);
+        if (!state.isPicture) PaintPreviewCard(pane);
+        if (state.showTextStyle && !state.isPicture) PaintTextStyleSection(pane);
         PaintStyleSection(pane);
     }
     if (state.showLineEnds) {

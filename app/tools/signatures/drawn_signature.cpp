@@ -1,0 +1,64 @@
+#include "app/tools/signatures/drawn_signature.h"
+
+#include <utility>
+
+#include "app/annotwriters/document/annot_page.h"
+#include "app/shell/package.h"
+#include "app/tools/controller/controller.h"
+#include "app/tools/controller/page_view.h"
+#include "app/tools/editing/preview.h"
+#include "app/tools/editing/shape_edits.h"
+#include "app/tools/settings/tool_settings.h"
+#include "engine/api/annotation_details.h"
+
+namespace rireriredor::tools {
+namespace {
+
+constexpr uint32_t kPause = 2500;  // milliseconds, enough to begin the second name
+
+Created drawn;  // without handles when there is none
+
+// Undo takes the annotation away with all its strokes, so that only the first one is a step.
+bool AddToAnnotation() {
+    const AnnotPage page = ActivePage(drawn.page);
+    std::vector<std::vector<float>> strokes;
+    for (const std::span<const PdfPt> stroke : drawn.Strokes()) strokes.push_back(page.ToUser(stroke));
+    EditScope scope(ToolKindName(drawn.kind), drawn.page);
+    const bool added = scope.IsOpen() && tavro::pdfSetInkStrokes(page.document, drawn.Handle(), strokes);
+    if (!added) scope.Cancel();
+    PaintUntilPageHolds(drawn.page, drawn.handles);
+    return added;
+}
+
+}  // namespace
+
+void HoldSignature() {
+    StopTimer(kMiscTimer);
+}
+
+void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points) {
+    if (page != drawn.page) FinishSignature();
+    if (drawn.handles.empty()) drawn = NewShape(ToolKind::FsSignDraw, page, CurrentToolStyle());
+    drawn.points.insert(drawn.points.end(), points.begin(), points.end());
+    drawn.strokeSizes.push_back(points.size());
+    if (drawn.handles.empty()) {
+        const std::optional<Created> made = CreateShape(ToolKindName(drawn.kind), drawn);
+        if (!made) return static_cast<void>(drawn = {});
+        drawn.handles = made->handles;
+    } else if (!AddToAnnotation()) {
+        return;
+    }
+    StartTimer(kMiscTimer, kPause, [] {
+        if (FinishSignature()) EndOfUse();
+    });
+}
+
+bool FinishSignature() {
+    StopTimer(kMiscTimer);
+    const Created signature = std::exchange(drawn, {});
+    if (signature.handles.empty()) return false;
+    AddFsSignature(SignatureKind::Drawn, {}, signature.points, signature.strokeSizes);
+    return true;
+}
+
+}  // namespace rireriredor::tools

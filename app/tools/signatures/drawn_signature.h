@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/annotwriters/records/shape.h"
+
+// A signature is drawn in as many strokes as it takes. All of them are one annotation and one undo step, until a pause,
+// Enter, or another tool.
+namespace rireriredor::tools {
+
+void HoldSignature();  // the next stroke has begun
+void AddSignatureStroke(int32_t page, const std::vector<PdfPt>& points);
+bool FinishSignature();  // whether one was being drawn; it is then among the saved ones
+
+}  // namespace rireriredor::tools

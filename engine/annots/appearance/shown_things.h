@@ -1,0 +1,37 @@
+#pragma once
+
+#include <memory>
+#include <set>
+#include <string>
+#include <tuple>
+
+#include "engine/cos/object_source.h"
+#include "engine/document/object_cache.h"
+
+namespace tavro {
+
+// What an appearance stream paints, in plain numbers.
+struct ShownThings {
+    struct TextLook {
+        int32_t color, size;  // 0x00BBGGRR, and tenths of a point
+        bool bold, italic;
+        auto operator<=>(const TextLook&) const = default;
+    };
+    std::set<int32_t> strokeColors, fillColors;  // of paths
+    double thinnest = 0, widest = 0;             // of their strokes
+    int32_t paths = 0, lines = 0, curves = 0, rectangles = 0;
+    std::u16string text;
+    uint32_t codes = 0;  // a sum of its letters as the fonts number them
+    std::set<TextLook> textLooks;
+    std::string font;       // that of the first text, without a subset tag
+    bool hasImage = false;  // or a shading or a pattern
+};
+std::shared_ptr<const ShownThings> WhatFormShows(ObjectCache& cache, const ObjectSource& source,
+                                                 const IPtr<IPdfStreamObj>& form);
+
+// Whether an annotation's appearance, `form`, shows more than its other entries say: a tablet's swelling stroke, the
+// result beside a line, words in several styles. Drawn anew from the entries, that would be lost.
+bool ShowsMoreThanEntries(ObjectCache& cache, const ObjectSource& source, const IPtr<IPdfDict>& annotation,
+                          const IPtr<IPdfStreamObj>& form);
+
+}  // namespace tavro

@@ -1,0 +1,347 @@
+// It makes no difference who made an annotation, and when; and what somebody drew stays as it was drawn.
+
+#include "annotating.h"
+#include "app/tools/format/format_commands.h"
+#include "app/tools/format/panel_state.h"
+#include "engine/api/annotations.h"
+
+namespace rireriredor::tools {
+namespace {
+
+class Alike : public Annotating {
+  protected:
+    // A change in the format panel.
+    static driver::Step Choose(FormatChange change, const std::function<void(FormatPanelState&)>& set) {
+        return [=] {
+            FormatPanelState state;
+            FillFormatPanelState(state);
+            set(state);
+            OnFormatCommand(change, 0, state);
+        };
+    }
+    static driver::Step Colour(int32_t colour) {
+        return Choose(FormatChange::StrokeColor, [=](FormatPanelState& state) { state.lineColour = colour; });
+    }
+    static driver::Step Opacity(int32_t percent) {
+        return Choose(FormatChange::Opacity, [=](FormatPanelState& state) { state.opacity = percent; });
+    }
+    static std::vector<PdfRect> Boxes() {
+        std::vector<PdfRect> boxes;
+        for (const Created& shape : Shapes()) boxes.push_back(ShapeBounds(shape));
+        return boxes;
+    }
+    // What the page shows of an annotation, apart from where it stands.
+    std::string TextAfterSaving() {
+        Run({"command f-file-save"});
+        return TextOfPdf(Path("document.pdf"));
+    }
+};
+
+std::string WithAppearance(const std::string& annotation, const std::string& drawing, const std::string& bounds) {
+    return SmallPdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Annots[4 0 R]>>",
+                     "<</F 4" + annotation + "/AP<</N 5 0 R>>>>",
+                     PdfStreamText(drawing, "/Subtype/Form/BBox" + bounds +
+                                                "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+                                                "/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>>>")});
+}
+
+const std::string kArea = WithAppearance(
+    "/Subtype/Polygon/IT/PolygonDimension/Rect[95 95 305 205]/Vertices[100 100 300 100 300 200 100 200]/C[0 0 1]"
+    "/BS<</W 2>>/Contents(25.00 sq m)/Measure<</Type/Measure/Subtype/RL/R(1)/X[<</U(m)/C 0.03535534>>]"
+    "/D[<</U(m)/C 1>>]/A[<</U(sq m)/C 1/D 100>>]>>",
+    "0 0 1 RG 2 w 100 100 m 300 100 l 300 200 l 100 200 l s BT /F 14 Tf 0 0 1 rg 170 145 Td (25.00 sq m) Tj ET",
+    "[95 95 305 205]");
+const std::string kRichText = WithAppearance(
+    "/Subtype/FreeText/Rect[100 100 300 160]/Contents(Please check not later)/DA(0 g /Helv 12 Tf)/C[1 1 0.8]"
+    "/RC(<?xml version=\"1.0\"?><body><p><span>Please check </span><span style=\"font-weight:bold\">not later</span>"
+    "</p></body>)",
+    "1 1 0.8 rg 100 100 200 60 re f BT 0 g /F 12 Tf 105 140 Td (Please check ) Tj 1 0 0 rg /B 12 Tf (not later) Tj ET",
+    "[100 100 300 160]");
+const std::string kTablet = WithAppearance(
+    "/Subtype/Ink/Rect[100 100 300 160]/C[0 0 1]/BS<</W 6>>/InkList[[100 120 150 145 200 110 250 115 300 135]]",
+    "q 0 0 1 rg 100 120 m 150 160 200 80 300 140 c 300 130 l 200 70 150 140 100 116 c f Q", "[100 100 300 160]");
+const std::string kTick = WithAppearance("/Subtype/Text/Name/Check/Rect[150 150 170 170]/C[1 1 0]",
+                                         "0 0.6 0 RG 3 w 152 160 m 158 153 l 168 168 l S", "[150 150 170 170]");
+
+TEST_F(Alike, SelectedShapesMoveTogetherAndBackInOneStepWhoeverMadeThem) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 100 100]/C[0 0 1]>>"
+                        "<</Subtype/Line/Rect[150 50 200 100]/L[155 55 195 95]/C[0 0 1]>>]"));
+    Run({"command f-tool-oval", "page 1 drag 220 50 270 100", "command f-tool-stamp 5", "page 1 click 60 180",
+         "command f-tool-select-annot", "page 1 drag 20 200 300 20"});
+    const std::vector<PdfRect> before = Boxes();
+    ASSERT_EQ(Controller().multiSelection.size(), 4u);
+    Run({"page 1 drag 245 100 265 160"});
+    const std::vector<PdfRect> after = Boxes();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_TRUE(IsAbout(after[i], tavro::Matrix::Translate(20, 60).Apply(before[i]))) << i;
+    Run({Colour(0x0000FF)});
+    for (const Created& shape : Shapes())
+        EXPECT_EQ(InfoOf(shape).type == tavro::kTypeStamp || shape.Color() == 0x0000FF, true);
+    Undo();
+    Undo();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(IsAbout(Boxes()[i], before[i], 0.01)) << i;
+    Run({"key Ctrl+X"});
+    EXPECT_TRUE(Shapes().empty());
+    Undo();
+    EXPECT_EQ(Shapes().size(), 4u);
+}
+
+TEST_F(Alike, AClickWithoutAToolSelectsWhatAnotherProgramMade) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Highlight/Rect[40 255 160 275]/QuadPoints[40 275 160 275 40 255 160 255]"
+                        "/C[1 1 0]>><</Subtype/Square/Rect[50 50 100 100]/C[0 0 1]>>]"));
+    Run({"page 1 click 100 265", Colour(0x00FF00)});
+    EXPECT_EQ(InfoOf(Shapes()[0]).color, 0x00FF00);
+    Run({"page 1 click 50 75 right", "press Delete"});
+    EXPECT_EQ(Shapes().size(), 1u);
+}
+
+TEST_F(Alike, ADrawingToolDrawsOnTheLineOfAnotherShape) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-area-polygon", "page 1 click 50 50", "page 1 click 150 50", "page 1 click 150 150",
+         "page 1 click 50 150 double", "command f-tool-distance", "page 1 drag 150 150 250 150"});
+    ASSERT_EQ(Shapes().size(), 2u);
+    EXPECT_TRUE(IsAbout(BoundsOf(Shapes()[0].points), {50, 50, 150, 150}));
+    EXPECT_TRUE(IsAbout(BoundsOf(Shapes()[1].points), {150, 150, 250, 150}));
+}
+
+TEST_F(Alike, APictureThatSaysMoreThanItsEntriesFadesAndStretchesButIsNotDrawnAnew) {
+    const struct {
+        const char* name;
+        const std::string& pdf;
+        const char* click;
+        PdfPt inside;  // where the picture has colour
+        bool isRefused;
+    } cases[] = {{"area", kArea, "page 1 click 100 150", {100, 120}, false},
+                 {"rich text", kRichText, "page 1 click 200 110", {200, 105}, true},
+                 {"tablet", kTablet, "page 1 click 150 130", {110, 121}, true},
+                 {"tick", kTick, "page 1 click 160 160", {158, 153.5}, true}};
+    for (const auto& [name, pdf, click, inside, isRefused] : cases) {
+        SCOPED_TRACE(name);
+        Open(pdf, std::string(name) + ".pdf");
+        const COLORREF before = PixelAt(1, static_cast<float>(inside.x), static_cast<float>(inside.y));
+        ASSERT_NE(before, kPaper);
+        if (isRefused) {
+            Run({"command f-tool-select-annot", click, Colour(0x00FF00), "expect cannot be restyled", "press OK"});
+            EXPECT_EQ(PixelAt(1, static_cast<float>(inside.x), static_cast<float>(inside.y)), before);
+            EXPECT_FALSE(IsDocumentDirty());
+        } else {
+            Run({"command f-tool-select-annot", click});
+        }
+        const std::string text = TextOfPdf(Path(std::string(name) + ".pdf"));
+        Run({Opacity(50), "command f-file-save"});
+        EXPECT_NE(PixelAt(1, static_cast<float>(inside.x), static_cast<float>(inside.y)), before);
+        EXPECT_NE(PixelAt(1, static_cast<float>(inside.x), static_cast<float>(inside.y)), kPaper);
+        EXPECT_EQ(TextOfPdf(Path(std::string(name) + ".pdf")), text);
+    }
+}
+
+TEST_F(Alike, PlainDrawingsOfOtherProgramsAreRestyled) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"/Subtype/Square/Rect[100 100 200 150]/C[0 0 1]/BS<</W 2>>", "0 0 1 RG 2 w 101 101 98 48 re S"},
+        {"/Subtype/Circle/Rect[100 100 200 150]/C[0 0 1]/BS<</W 2>>",
+         "0 0 1 RG 2 w 101 125 m 101 138 123 149 150 149 c 177 149 199 138 199 125 c 199 112 177 101 150 101 c "
+         "123 101 101 112 101 125 c s"},
+        {"/Subtype/Line/Rect[95 95 205 155]/L[100 100 200 150]/LE[/None/OpenArrow]/C[0 0 1]/BS<</W 2>>",
+         "0 0 1 RG 2 w 100 100 m 200 150 l S 190 150 m 200 150 l 195 140 l S"},
+        {"/Subtype/Ink/Rect[95 95 205 155]/InkList[[100 100 150 150 200 100]]/C[0 0 1]/BS<</W 2>>",
+         "0 0 1 RG 2 w 100 100 m 120 130 140 150 150 150 c 160 150 180 130 200 100 c S"},
+        {"/Subtype/FreeText/Rect[100 100 200 150]/Contents(Plain)/DA(0 0 1 rg /Helv 12 Tf)",
+         "BT 0 0 1 rg /F 12 Tf 102 138 Td (Plain) Tj ET"}};
+    for (const auto& [annotation, drawing] : cases) {
+        SCOPED_TRACE(annotation);
+        Open(WithAppearance(annotation, drawing, "[90 90 210 160]"),
+             std::to_string(&drawing - &cases[0].second) + ".pdf");
+        EXPECT_FALSE(OnlyShape().isPicture);
+        Run({[] { SelectShapes(Shapes()); }, Colour(0x00FF00)});
+        EXPECT_EQ(OnlyShape().Color(), 0x00FF00);
+    }
+}
+
+TEST_F(Alike, DashesOfAnotherProgramGrowWithTheLine) {
+    Open(PagesToAnnotate("/Annots[<</Subtype/Square/Rect[50 50 150 100]/C[0 0 1]/BS<</W 1/S/D/D[12 3 2 3]>>>>]"));
+    Run({"command f-tool-select-annot", "page 1 click 50 75",
+         Choose(FormatChange::LineWidth, [](FormatPanelState& state) { state.lineWidth = 3; })});
+    EXPECT_EQ(InfoOf(OnlyShape()).dashes, (std::vector<float>{36, 9, 6, 9}));
+}
+
+TEST_F(Alike, TheEraserTakesTheStrokesThatItTouchesInOneStep) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Ink/Rect[40 30 360 220]/C[0 0 1]/BS<</W 2>>"
+                        "/InkList[[50 200 350 200][50 150 350 150][50 100 350 100]]>>]"));
+    Run({"command f-tool-pencil", "page 1 drag 100 40 100 60", "page 1 drag 150 40 150 60", "command f-tool-eraser",
+         "page 1 drag 200 120 210 130"});
+    EXPECT_EQ(Shapes().size(), 3u);
+    EXPECT_EQ(InfoOf(Shapes()[0]).strokes.size(), 3u);
+    Run({"page 1 drag 90 50 160 50 200 90 200 110"});
+    EXPECT_EQ(Shapes().size(), 1u);
+    EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 2u);
+    Undo();
+    EXPECT_EQ(Shapes().size(), 3u);
+    EXPECT_EQ(InfoOf(Shapes()[0]).strokes.size(), 3u);
+    Redo();
+    EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 2u);
+}
+
+TEST_F(Alike, TheResultOfAMeasurementIsCalculatedAndItsCommentIsTheUsers) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-distance", "page 1 drag 100 100 244 100"});
+    EXPECT_EQ(InfoOf(OnlyShape()).contents, u"2.00 inch");
+    Run({"page 1 drag 244 100 316 100"});
+    EXPECT_TRUE(InfoOf(OnlyShape()).contents.starts_with(u"3.0"));
+    {
+        EditScope scope(u"Edit note", 1);
+        tavro::pdfSetAnnotString(ActiveDocument(), OnlyShape().Handle(), tavro::kAnnotContents, u"Check this");
+    }
+    Run({"page 1 drag 316 100 172 100"});
+    EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Check this");
+    const std::string text = TextAfterSaving();
+    EXPECT_NE(text.find("1.0"), std::string::npos) << text;
+    EXPECT_EQ(text.find("Check this"), std::string::npos) << text;
+}
+
+TEST_F(Alike, AMeasurementOfAnotherProgramIsCalculatedAnewWhenItIsStretched) {
+    Open(kArea);
+    Run({"command f-tool-select-annot", "page 1 click 100 150"});
+    EXPECT_EQ(OnlyShape().kind, ToolKind::AreaPolygon);
+    Run({"page 1 drag 300 100 300 50", "page 1 drag 100 100 100 50"});
+    EXPECT_TRUE(InfoOf(OnlyShape()).contents.starts_with(u"37.")) << base::EncodeUtf8(InfoOf(OnlyShape()).contents);
+    EXPECT_NE(TextAfterSaving().find("37."), std::string::npos);
+}
+
+TEST_F(Alike, AReplacedTextIsOneComment) {
+    Open(PagesToAnnotate());
+    Run({"command f-tool-replace-text", "page 1 drag 50 265 130 267", "type good bye", "key Ctrl+Enter"});
+    ASSERT_EQ(OnlyShape().handles.size(), 2u);
+    tavro::TAnnotationInfo strikeout = InfoOf(OnlyShape());
+    EXPECT_TRUE(strikeout.isGrouped);
+    EXPECT_EQ(strikeout.inReplyTo, OnlyShape().handles[1]);
+    EXPECT_EQ(strikeout.contents, u"");
+    EXPECT_EQ(OnlyShape().text, u"good bye");
+    tavro::pdfDeleteAnnot(ActiveDocument(), OnlyShape().handles[1]);
+    EXPECT_TRUE(tavro::pdfGetPageAnnots(ActiveDocument(), 1).empty());
+}
+
+TEST_F(Alike, ACalloutsLineLeavesTheSideNearestToItsTip) {
+    Open(PagesToAnnotate());
+    const std::pair<const char*, PdfPt> cases[] = {{"page 1 drag 20 100 150 150", {0, 0.5}},
+                                                   {"page 1 drag 350 100 100 150", {1, 0.5}},
+                                                   {"page 1 drag 150 20 100 150", {0.5, 0}}};
+    for (const auto& [drag, side] : cases) {
+        SCOPED_TRACE(drag);
+        Run({"command f-tool-callout", drag, "type see here", "key Ctrl+Enter"});
+        const PdfRect box = OnlyShape().Box();
+        const std::vector<float> line = InfoOf(OnlyShape()).vertices;
+        ASSERT_EQ(line.size(), 6u);
+        EXPECT_NEAR(line[4], box.x0 + side.x * box.Width(), 0.1);
+        EXPECT_NEAR(line[5], box.y0 + side.y * box.Height(), 0.1);
+        Undo();
+    }
+}
+
+TEST_F(Alike, AnotherProgramsCalloutKeepsItsLineWhenItsTextChanges) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/FreeText/IT/FreeTextCallout/Rect[50 100 350 260]/RD[0 100 150 0]"
+                        "/CL[350 100 230 230 200 230]/LE/None/Contents(See)/DA(0 g /Helv 12 Tf)/C[1 1 0.8]>>]"));
+    Run({"page 1 click 100 230 double", "key End", "type !", "key Ctrl+Enter"});
+    const tavro::TAnnotationInfo info = InfoOf(OnlyShape());
+    EXPECT_EQ(info.contents, u"See!");
+    EXPECT_EQ(info.startEnding, tavro::kEndingNone);
+    EXPECT_GT(info.vertices.at(2), OnlyShape().Box().x1);
+}
+
+TEST_F(Alike, BoxesStayOnThePage) {
+    const PdfRect page{-0.5, -0.5, 400.5, 300.5};
+    const std::pair<const char*, std::vector<driver::Step>> cases[] = {
+        {"f-tool-callout", {"page 1 drag 250 200 340 150", "type near the edge", "key Ctrl+Enter"}},
+        {"f-tool-typewriter", {"page 1 click 50 15", "type one", "key Enter", "type two", "key Ctrl+Enter"}},
+        {"f-tool-stamp 3", {"page 1 click 380 20"}},
+        {"f-tool-stamp 0", {"page 1 click 380 290"}}};
+    Open(PagesToAnnotate());
+    for (const auto& [command, steps] : cases) {
+        SCOPED_TRACE(command);
+        Run({std::string("command ") + command});
+        Run(steps);
+        const PdfRect box = ShapeBounds(OnlyShape());
+        EXPECT_EQ(page.United(box), page) << IsAbout(box, {}).message();
+        Undo();
+    }
+}
+
+TEST_F(Alike, ALabelInATightBoxStaysOneLine) {
+    for (const FormatChange change :
+         {FormatChange::BoldItalic, FormatChange::Align, FormatChange::UnderlineStrikeout}) {
+        Open(PagesToAnnotate("/Annots[<</Subtype/FreeText/Rect[50 100 142 114]/Contents(Education Level:)"
+                             "/DA(0 g /Helv 12 Tf)/BS<</W 0>>>>]"),
+             std::to_string(static_cast<int>(change)) + ".pdf");
+        Run({"command f-tool-select-annot", "page 1 click 90 107", Choose(change, [](FormatPanelState& state) {
+                 state.bold = state.underline = true;
+                 state.alignment = tavro::kFreeTextCenter;
+             })});
+        EXPECT_LT(OnlyShape().Box().Height(), 20) << static_cast<int>(change);
+        EXPECT_GE(OnlyShape().Box().Width(), 92);
+    }
+}
+
+TEST_F(Alike, AllStrokesOfASignatureAreOneEachWhereItWasDrawn) {
+    Open(PagesToAnnotate());
+    Run({"command f-fs-sign-draw", "page 1 drag 50 50 80 90", "page 1 drag 60 60 120 60", "page 1 drag 200 50 220 90",
+         "key Enter"});
+    EXPECT_FALSE(IsToolActive());
+    const std::vector<std::vector<float>> strokes = InfoOf(OnlyShape()).strokes;
+    ASSERT_EQ(strokes.size(), 3u);
+    EXPECT_NEAR(strokes[1].at(0), 60, 1);
+    EXPECT_NEAR(strokes[2].at(0), 200, 1);
+    Run({"page 1 drag 210 70 230 80"});
+    EXPECT_NEAR(InfoOf(OnlyShape()).strokes[2].at(0), 220, 1.5);
+    Undo();
+    Undo();
+    EXPECT_TRUE(Shapes().empty());
+    Run({"command f-fs-sign-saved", "press Drawn signature", "page 1 click 100 50"});
+    EXPECT_EQ(InfoOf(OnlyShape()).strokes.size(), 3u);
+}
+
+TEST_F(Alike, AStrokeBetweenTwoLinesAndSelectedTextAreMarked) {
+    Open(PagesToAnnotate());
+    for (const char* y : {"250", "253", "256", "279"}) {
+        Run({"command f-tool-highlight", std::string("page 1 drag 50 ") + y + " 130 " + y});
+        EXPECT_EQ(Shapes().size(), 1u) << y;
+        Undo();
+        Run({"key Esc"});
+    }
+    Run({"command select-text-and-image", "page 1 drag 45 265 99 265", "command f-tool-underline"});
+    EXPECT_EQ(OnlyShape().type, tavro::kTypeUnderline);
+    EXPECT_FALSE(IsToolActive() || HasTextSelection());
+}
+
+TEST_F(Alike, ALockedAnnotationIsSelectedAndLeftAsItIs) {
+    Open(
+        PagesToAnnotate("/Annots[<</Subtype/Square/F 132/Rect[50 50 150 100]/C[0 0 1]>>"
+                        "<</Subtype/FreeText/F 132/Rect[200 50 300 100]/Contents(Text)/DA(0 g /Helv 12 Tf)>>"
+                        "<</Subtype/Ink/F 132/Rect[50 150 150 200]/InkList[[50 175 150 175]]>>]"));
+    Run({"command f-tool-select-annot", "page 1 click 50 75"});
+    EXPECT_TRUE(Controller().selected);
+    Run({"page 1 drag 50 75 90 75", Colour(0x00FF00), "expect is locked", "press OK", "page 1 click 50 75",
+         "key Delete", "expect is locked", "press OK", "page 1 click 250 75 double", "expect is locked", "press OK",
+         "command f-tool-eraser", "page 1 drag 100 150 100 200"});
+    EXPECT_EQ(Shapes().size(), 3u);
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Alike, LengthsCountInThePagesUnitAndTheScaleBelongsToTheDocument) {
+    Open(PagesToAnnotate("/UserUnit 2"), "large.pdf");
+    Run({"command f-tool-distance", "page 1 drag 100 100 244 100"});
+    EXPECT_TRUE(InfoOf(OnlyShape()).contents.starts_with(u"4.0") || InfoOf(OnlyShape()).contents.starts_with(u"3.9"))
+        << base::EncodeUtf8(InfoOf(OnlyShape()).contents);
+    Run({Choose(FormatChange::ScaleRatio, [](FormatPanelState& state) { state.unitsPerInch = 200; })});
+    Open(PagesToAnnotate(), "other.pdf");
+    Run({"command f-tool-distance", "page 1 drag 100 100 244 100"});
+    EXPECT_EQ(OnlyShape().style.scaleRatio, 1);
+    Run({"key Ctrl+Tab", "command f-tool-distance", "page 1 drag 100 50 244 50"});
+    EXPECT_EQ(Shapes().back().style.scaleRatio, 200);
+}
+
+}  // namespace
+}  // namespace rireriredor::tools
