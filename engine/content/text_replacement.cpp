@@ -298,6 +298,7 @@ class Replacement {
         if (!AddRestOfActualTexts(edits)) return {};
         const std::optional<ReplacedPart> part = PartOf(difference, edits);
         if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
+        if (!part || !part->isInvisible) KeepGapOfSpacing(difference, edits);
         AddRepeats(edits);
         if (!part) return edits;
         std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits, moved_);
@@ -377,6 +378,45 @@ class Replacement {
         return run && run->opIndex >= 0 && TextStateAt(content_, run->opIndex).renderMode == kInvisibleText;
     }
 
+    // Letters of another font stay together.
+    static std::vector<CodePiece> SingleCodes(const TextRun& run, std::span<const CodePiece> pieces) {
+        std::vector<CodePiece> codes;
+        for (const CodePiece& piece : pieces) {
+            std::vector<TextCode> decoded;
+            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
+            size_t byte = 0;
+            for (const TextCode& code : decoded) {
+                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
+                byte += code.byteCount;
+            }
+            if (decoded.empty()) {
+                codes.push_back(piece);
+            } else {
+                codes.back().number = piece.number;
+            }
+        }
+        return codes;
+    }
+
+    // Some producers make the gap between two words of one string by its character spacing. It belongs behind the last
+    // letter of the word, and not between new ones.
+    void KeepGapOfSpacing(const Difference& difference, std::vector<StringEdit>& edits) const {
+        const size_t last = difference.end - 1;
+        const bool isGapBehind = difference.start < difference.end && difference.end + 1 < flow_.text.size() &&
+                                 RunAt(last) && !RunAt(difference.end) && RunAt(difference.end + 1) == RunAt(last);
+        if (!isGapBehind || edits.empty() || edits[0].run != flow_.places[last].run) return;
+        const TextRun& run = *RunAt(last);
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double unit = WayOfNumber(run, state);
+        if (unit == 0 || state.charSpacing == 0) return;
+        const double gap = state.charSpacing * AlongRun(state, run.font->face->IsVertical()) / unit;
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
+        std::erase_if(codes, [](const CodePiece& piece) { return piece.bytes.empty() && piece.number == 0; });
+        for (size_t i = 0; i + 1 < codes.size(); ++i) codes[i].number -= codes[i].bytes.empty() ? 0 : gap;
+        if (codes.empty()) codes.push_back({.number = gap});
+        edits[0].codes = std::move(codes);
+    }
+
     // The picture of a word does not grow with the text that lies over it.
     void FitIntoOldPlace(const ReplacedPart& part, std::vector<StringEdit>& edits) const {
         if (edits.empty() || edits[0].closesGap) return;
@@ -385,17 +425,7 @@ class Replacement {
         const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
         if (width <= 0 || unit == 0) return;
         const double excess = 1 - part.width / run.scale / width;
-        std::vector<CodePiece> codes;
-        for (const CodePiece& piece : edits[0].codes) {
-            std::vector<TextCode> decoded;
-            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
-            size_t byte = 0;
-            for (const TextCode& code : decoded) {
-                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
-                byte += code.byteCount;
-            }
-            if (decoded.empty()) codes.push_back(piece);
-        }
+        std::vector<CodePiece> codes = SingleCodes(run, edits[0].codes);
         for (CodePiece& piece : codes) piece.number -= excess * WidthOfCodes(run, state, {&piece, 1}) / unit;
         edits[0].codes = std::move(codes);
     }

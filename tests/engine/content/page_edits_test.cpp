@@ -81,6 +81,9 @@ TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
         {"[(Jan) -5000 (12)] TJ", "Jan", "June", "[(June) -5000 500(12)] TJ"},
         {"(foo) Tj 20 0 Td (bar) Tj", "foo bar", "foobar", "(foo) Tj 20 0 Td [500(bar)] TJ"},
         {"(ab) Tj (cd) Tj", "ab", "", "() Tj (cd) Tj"},
+        // Character spacing as the gap between two words
+        {"3 Tc (eo) Tj", "e", "", "3 Tc [-300(o)] TJ"},
+        {"3 Tc (eo) Tj", "e", "ab", "3 Tc [(a)300(bo)] TJ"},
         // A new first letter belongs to the text that got it.
         {"(ab ) Tj (cd) Tj", "cd", "xcd", "(ab ) Tj (xcd) Tj"},
         {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
