@@ -37,7 +37,7 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
 }
 
 TEST_F(Editing, NoKeyTakesACommentThatIsOutOfSight) {
-    Open(ReviewedPdf({{{kRedBox}}, {}, {}, {}, {}, {}}));
+    Open(ReviewedPdf({{{"/Subtype/Square/Rect[30 30 130 100]/IC[1 0 0]/F 4"}}, {}, {}, {}, {}, {}}));
     const driver::Step goOn = [] { GoToPage(6); };
     Run({"page 1 click 75 65", goOn, "key Delete"});
     EXPECT_EQ(CurrentPage(), 1);
