@@ -63,6 +63,7 @@ std::vector<Created> Samples(const std::string& attachment) {
             shape.points.resize(shape.type == tavro::kTypeLine ? 2 : 3);
             shape.rects.clear();
         }
+        if (shape.kind == Pencil) shape.rects = {BoundsOf(shape.points)};
         if (shape.kind == FsSignDraw || shape.kind == FsSignSaved) shape.points = {{100, 200}, {220, 260}};
         shape.attachmentPath = base::DecodeUtf8(attachment);
         RebuildFsMark(shape);

@@ -97,7 +97,7 @@ TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
 TEST_F(Editing, HidingChangesOneFlagAndUndoKnowsWhatWasHiddenBefore) {
     Open(ReviewedPdf({{{kRedBox, "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 2"}}}));
     Run({"command f-comments-hide-all"});
-    EXPECT_EQ(First().flags, kAnnotLocked | kAnnotPrint | kAnnotHidden);
+    EXPECT_EQ(First().flags, kAnnotPrint | kAnnotHidden);
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
     EXPECT_TRUE(ActiveCommentFlags().allHidden);
     Run({"key Ctrl+Z"});
