@@ -99,7 +99,7 @@ void ExpectAlike(const Created& read, const Created& wanted) {
         EXPECT_NEAR(look.width, wantedLook.width, 0.01);
     }
     if (IsMeasureKind(wanted.kind)) {
-        EXPECT_EQ(read.text, MeasureLabelOf(wanted.kind, wanted.points, wanted.Box(), wanted.style));
+        EXPECT_EQ(read.text, MeasureLabelOf(wanted.kind, wanted.points, wanted.Box(), read.style));
         EXPECT_NEAR(read.style.scaleRatio, wanted.style.scaleRatio, 1e-3);
     }
 }

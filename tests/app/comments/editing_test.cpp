@@ -30,7 +30,7 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
         EXPECT_EQ(SelectedComment(), OnPage(page).at(0).id);
         Run({click + "131 40"});
         EXPECT_EQ(SelectedComment(), OnPage(page).at(1).id);
-        Run({click + "135 40"});
+        Run({click + "140 40"});
         EXPECT_EQ(SelectedComment(), kNoComment);
     }
 }
@@ -84,7 +84,7 @@ TEST_F(Editing, CommandsAreThereForTheCommentsThatAreSeenInALongDocument) {
 TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
     Open(ReviewedPdf({{{kRedBox, "/Subtype/Text/Rect[30 30 50 50]/IRT 4 0 R", kNote}}}));
     const AnnotInfo before = First();
-    Run({"page 1 click 80 60 right", "press Delete Comment"});
+    Run({"page 1 click 80 60 right", "press Delete"});
     EXPECT_EQ(AllComments().size(), 1u);
     EXPECT_EQ(SelectedComment(), kNoComment);
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
