@@ -74,7 +74,10 @@ HMENU CommandMenu::Build(std::span<const RibbonButton* const> buttons) {
         }
         if (*button->menuId) {
             const std::string text = std::string(label) + (button->kind == RibbonButtonKind::Split ? " Options" : "");
-            AppendMenuW(menu, MF_POPUP, SubMenuId(Build(button->menuId)), MenuText(text.c_str(), 0).c_str());
+            const HMENU inner = Build(button->menuId);
+            if (const HBITMAP picture = icons_.GetIcon(button->icon, ScaleToDpi(kMenuIcon, dpi_)))
+                SetMenuPicture(inner, picture);
+            AppendMenuW(menu, MF_POPUP, SubMenuId(inner), MenuText(text.c_str(), 0).c_str());
         }
     }
     return menu;
@@ -110,7 +113,9 @@ std::u16string CommandTip(int32_t command) {
 }
 
 std::u16string ButtonTip(const RibbonButton& button) {
-    return Tip(LabelOf(button), button.command);
+    const CommandDef* row = CommandByNumber(button.command);
+    const std::string explanation = row && *row->obstacle ? "" : ExplanationOf(button);
+    return Tip(LabelOf(button), button.command) + (explanation.empty() ? u"" : u"\n" + base::DecodeUtf8(explanation));
 }
 
 }  // namespace rireriredor

@@ -55,11 +55,11 @@ void FocusNext(std::span<const HWND> ring, int step) {
     }
 }
 
-std::optional<int> WantedScrollPosition(HWND bar, int code, int line) {
+std::optional<int> WantedScrollPosition(HWND bar, int code, int line, bool across) {
     SCROLLINFO info;
     info.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | SIF_TRACKPOS;
     const bool isPartOfWindow = GetWindowLongPtrW(bar, GWL_STYLE) & WS_VSCROLL;
-    if (!GetScrollInfo(bar, isPartOfWindow ? SB_VERT : SB_CTL, &info)) return std::nullopt;
+    if (!GetScrollInfo(bar, across ? SB_HORZ : isPartOfWindow ? SB_VERT : SB_CTL, &info)) return std::nullopt;
     const int64_t page = info.nPage, now = info.nPos, last = std::max<int64_t>(info.nMax - page + 1, info.nMin);
     const std::pair<int, int64_t> targets[] = {{SB_LINEUP, now - line},
                                                {SB_LINEDOWN, now + line},

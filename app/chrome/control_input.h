@@ -20,6 +20,6 @@ void PassOnShortcuts(WindowHandle* control, WindowHandle* main);
 void FocusNext(std::span<WindowHandle* const> ring, int step);
 
 // The position that a scroll bar's message asks for, within the bar's range; nothing when it asks for none.
-std::optional<int> WantedScrollPosition(WindowHandle* bar, int code, int line);
+std::optional<int> WantedScrollPosition(WindowHandle* bar, int code, int line, bool across = false);
 
 }  // namespace rireriredor

@@ -51,6 +51,7 @@ class DocHost {
     virtual int32_t PageCount() = 0;
     virtual int32_t CurrentPage() = 0;
     virtual void GoToPage(int32_t page) = 0;
+    virtual void ChoosePage(int32_t page) { GoToPage(page); }  // by a click on its picture
     // A height on the page, in the page's own coordinates (y up).
     virtual void GoToPlace(int32_t page, double) { GoToPage(page); }
 };

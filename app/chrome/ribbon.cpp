@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "app/chrome/command_menu.h"
 #include "app/chrome/command_names.h"
@@ -182,7 +183,6 @@ bool Ribbon::State::Change(RibbonSpot& state, RibbonSpot to) {
 }
 
 bool Ribbon::State::Hover(RibbonSpot spot) {
-    owner.overLink = spot.part == RibbonPart::Link;
     if (!Change(hovered, spot)) return false;
     UpdateTip();
     return true;
@@ -355,14 +355,21 @@ int Ribbon::Height() const {
     return TopHeight() + (collapsed ? 0 : state_->Px(kRibbonBodyHeight));
 }
 
-void Ribbon::Paint(HDC dc) {
+void Ribbon::Paint(HDC dc, const RECT& update) {
     State& s = *state_;
     if (s.host->GetState().fileName != s.laidOutName) {
         s.LayOut();
         const RECT caption{0, 0, s.width, CaptionHeight()};
         InvalidateRect(s.main, &caption, FALSE);
     }
-    s.shownStates = s.ReadStates();
+    // A partial paint shows the new states of some buttons only.
+    const RECT band{0, 0, s.width, Height()};
+    std::vector<bool> states = s.ReadStates();
+    if (EqualRect(&band, &update)) {
+        s.shownStates = std::move(states);
+    } else if (states != s.shownStates) {
+        InvalidateRect(s.main, &band, FALSE);
+    }
     const Painter painter(dc, s.dpi);
     const ChromeColours& colours = CurrentChromeColours();
     painter.Fill({0, 0, s.width, TopHeight()}, colours.band);
@@ -376,7 +383,7 @@ void Ribbon::Paint(HDC dc) {
     if (s.BodyShown()) s.PaintBody(painter);
 }
 
-void Ribbon::OnTimer() {
+void Ribbon::FollowStates() {
     State& s = *state_;
     if (s.shownStates == s.ReadStates() && s.laidOutName == s.host->GetState().fileName) return;
     const RECT band{0, 0, s.width, Height()};
@@ -410,7 +417,12 @@ LRESULT Ribbon::NcHitTest(int x, int y) {
     if (part == RibbonPart::Close) return HTCLOSE;
     if (part == RibbonPart::Maximise) return HTMAXBUTTON;
     if (part == RibbonPart::Minimise) return HTMINBUTTON;
-    return part != RibbonPart::None || PtInRect(&s.searchBox.Frame(), {x, y}) ? HTCLIENT : HTCAPTION;
+    const bool isButton = part != RibbonPart::None && part != RibbonPart::Link;
+    return isButton || PtInRect(&s.searchBox.Frame(), {x, y}) ? HTCLIENT : HTCAPTION;
+}
+
+bool Ribbon::IsDocumentName(int x, int y) const {
+    return state_->SpotAt(x, y).part == RibbonPart::Link;
 }
 
 bool Ribbon::OnMouseMove(int x, int y, HWND) {
@@ -449,7 +461,7 @@ bool Ribbon::OnMouseLeave() {
 
 bool Ribbon::OnNcMouseMove(int x, int y) {
     const RibbonSpot spot = state_->SpotAt(x, y);
-    return state_->Hover(IsWindowButton(spot.part) ? spot : RibbonSpot{});
+    return state_->Hover(IsWindowButton(spot.part) || spot.part == RibbonPart::Link ? spot : RibbonSpot{});
 }
 
 bool Ribbon::OnNcLButtonDown(LRESULT hit) {

@@ -19,7 +19,6 @@ class Ribbon {
 
     std::function<void()> fileAction;  // the File button was pressed
     HWND searchBox = nullptr;          // shown and hidden by the window's layout
-    bool overLink = false;             // the pointer is over the document's name in the caption
     bool collapsed = false;            // only caption and tabs; a double click on a tab changes it
 
     // `customFrame`: the caption has the window's buttons.
@@ -31,16 +30,18 @@ class Ribbon {
     int Height() const;     // of all of it
     int TopHeight() const;  // caption and tabs: the File view begins below
     int CaptionHeight() const;
-    void Paint(HDC dc);
-    void OnTimer();  // repaints when a button is greyed or chosen now that wasn't before
+    void Paint(HDC dc, const RECT& update);  // `update` is the part of the ribbon that shows it
+    void FollowStates();                     // repaints when a button is greyed or chosen now that wasn't before
 
     void SetMaximized(bool maximized);
     void SetActive(bool active);
     void SetBackstageOpen(bool open);
     void SetQatItemHidden(const char* commandId, bool hidden);
 
-    // HTCLOSE, HTMAXBUTTON, HTMINBUTTON; HTCLIENT over what can be clicked; else HTCAPTION in the caption.
+    // HTCLOSE, HTMAXBUTTON, HTMINBUTTON; HTCLIENT over what can be clicked; else HTCAPTION in the caption. The
+    // document's name is a part of that, so that it moves the window; a mere click on it opens the properties.
     LRESULT NcHitTest(int x, int y);
+    bool IsDocumentName(int x, int y) const;
     // True when something looks different now, or when the press or release was the ribbon's.
     bool OnMouseMove(int x, int y, HWND window);
     bool OnLButtonDown(int x, int y);

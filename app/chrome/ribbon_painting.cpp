@@ -9,7 +9,9 @@ namespace rireriredor {
 void Ribbon::State::Background(const Painter& painter, RibbonSpot spot, const RECT& rect, bool checked) const {
     const ChromeColours& colours = CurrentChromeColours();
     const bool near = spot == hovered && IsEnabled(spot);
-    if (checked || (near && spot == pressed)) {
+    if (checked && near) {
+        painter.Rounded(rect, kRibbonCorner, Mix(colours.pressed, colours.accent, 0.14));
+    } else if (checked || (near && spot == pressed)) {
         painter.Rounded(rect, kRibbonCorner, colours.pressed);
     } else if (near) {
         painter.Rounded(rect, kRibbonCorner, colours.hover);
@@ -166,12 +168,11 @@ void Ribbon::State::PaintButton(const Painter& painter, int index) const {
     const int32_t command = button->command;
     const bool checked = enabled && command && button->kind != RibbonButtonKind::Menu && host->IsChecked(command);
     const bool split = button->kind == RibbonButtonKind::Split;
-    if (split && !checked && enabled && (hovered == whole || hovered == menu)) {
-        painter.Rounded(rect, kRibbonCorner, CurrentChromeColours().hover);
+    if (split && enabled && (checked || hovered == whole || hovered == menu)) {
+        painter.Rounded(rect, kRibbonCorner, checked ? CurrentChromeColours().pressed : CurrentChromeColours().hover);
     }
-    if (checked) painter.Rounded(rect, kRibbonCorner, CurrentChromeColours().pressed);
-    Background(painter, whole, split ? *RectOf(whole) : rect, false);
-    if (split) Background(painter, menu, *RectOf(menu), false);
+    Background(painter, whole, split ? *RectOf(whole) : rect, checked);
+    if (split) Background(painter, menu, *RectOf(menu), checked);
     const bool arrow = *button->menuId;
     if (button->isSmall) {
         PaintSmallLabel(painter, rect, *button, enabled, arrow);

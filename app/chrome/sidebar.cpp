@@ -12,17 +12,19 @@
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/gdi.h"
+#include "platform/ui/menu.h"
 #include "platform/ui/window.h"
 
 namespace rireriredor {
 namespace {
 
 constexpr int kTreeId = 30025;
+constexpr int kNoPanel = -1, kMorePanels = -2;  // beside the panels' numbers
 
 // Measures at 96 dpi.
 constexpr int kRail = 42, kSplitter = 5, kSplitterReach = 3, kRailButton = 34, kRailPitch = 37, kRailTop = 6;
 constexpr int kRailIcon = 18, kHeader = 30, kHeaderText = 12, kCorner = 5, kTextSize = 12;
-constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kLeastDocument = 300;
+constexpr int kPanelWidth = 185, kNarrowestPanel = 130, kWidestPanel = 1200, kLeastDocument = 300;
 
 constexpr struct {
     const char* icon;
@@ -43,7 +45,6 @@ struct Sidebar::State {
         std::string icon;
         std::u16string title;
         HWND window;
-        int ownWidth = 0;  // 0: as wide as the others
     };
 
     explicit State(Sidebar& sidebar) : owner(sidebar) {
@@ -57,17 +58,13 @@ struct Sidebar::State {
     HoverTip tip;
     int dpi = 96, panelWidth = kPanelWidth;  // at 96 dpi
     bool visible = true, suppressed = false;
-    int hovered = -1;
+    int hovered = kNoPanel;
     std::vector<Panel> panels;
     std::vector<OutlineRow> outline;
     bool outlineIsStale = true;
 
     int Px(int length) const { return ScaleToDpi(length, dpi); }
     bool IsShown() const { return visible && !suppressed; }
-    int& PanelWidth() {
-        int& own = panels[static_cast<size_t>(owner.activePanel)].ownWidth;
-        return own ? own : panelWidth;
-    }
     int Count() const { return static_cast<int>(panels.size()); }
 
     // The rail offers what has something to show.
@@ -81,20 +78,59 @@ struct Sidebar::State {
         InvalidateRect(main, &rail, FALSE);
     }
 
-    RECT RailButton(int panel) const {
-        int row = 0;
-        for (int i = 0; i < panel; ++i) row += IsOffered(i);
-        const int left = owner.rect.left + (Px(kRail) - Px(kRailButton)) / 2;
-        const int top = owner.rect.top + Px(kRailTop) + row * Px(kRailPitch);
-        return {left, top, left + Px(kRailButton), top + Px(kRailButton)};
+    // What the rail shows from the top; in a low window the last button is for the panels that have none.
+    struct RailRow {
+        int panel;
+        RECT rect;
+    };
+    std::vector<RailRow> RailRows() const {
+        std::vector<RailRow> rows;
+        const int left = owner.rect.left + (Px(kRail) - Px(kRailButton)) / 2, size = Px(kRailButton);
+        int top = owner.rect.top + Px(kRailTop);
+        for (int i = 0; i < Count(); ++i) {
+            if (!IsOffered(i)) continue;
+            rows.push_back({i, {left, top, left + size, top + size}});
+            top += Px(kRailPitch);
+        }
+        const auto fits = [&](const RailRow& row) { return row.rect.bottom <= owner.rect.bottom; };
+        if (std::ranges::all_of(rows, fits)) return rows;
+        while (rows.size() > 1 && !fits(rows.back())) rows.pop_back();
+        rows.back().panel = kMorePanels;
+        return rows;
     }
 
     int RailButtonAt(int x, int y) const {
-        for (int i = 0; IsShown() && i < Count(); ++i) {
-            const RECT button = RailButton(i);
-            if (IsOffered(i) && PtInRect(&button, {x, y})) return i;
+        if (!IsShown()) return kNoPanel;
+        for (const RailRow& row : RailRows()) {
+            if (PtInRect(&row.rect, {x, y})) return row.panel;
         }
-        return -1;
+        return kNoPanel;
+    }
+
+    std::vector<int> PanelsWithoutButton() const {
+        std::vector<int> hidden;
+        const std::vector<RailRow> rows = RailRows();
+        for (int i = 0; i < Count(); ++i) {
+            if (IsOffered(i) && std::ranges::find(rows, i, &RailRow::panel) == rows.end()) hidden.push_back(i);
+        }
+        return hidden;
+    }
+
+    void ShowMorePanels() {
+        const HMENU menu = CreatePopupMenu();
+        for (const int panel : PanelsWithoutButton()) {
+            const Panel& row = panels[static_cast<size_t>(panel)];
+            const UINT id = static_cast<UINT>(panel) + 1;
+            AppendMenuW(menu, panel == owner.activePanel ? MF_CHECKED : MF_STRING, id, row.title.c_str());
+            if (const HBITMAP picture = icons->GetIcon(row.icon.c_str(), Px(kRailIcon))) {
+                SetMenuItemPicture(menu, id, picture);
+            }
+        }
+        POINT at{RailRows().back().rect.right, RailRows().back().rect.top};
+        ClientToScreen(main, &at);
+        const int chosen = TrackPopupMenuEx(menu, TPM_RETURNCMD, at.x, at.y, main, nullptr);
+        DestroyMenu(menu);
+        if (chosen > 0) owner.TogglePanel(chosen - 1);
     }
 
     RECT PanelRect() const {
@@ -130,11 +166,11 @@ struct Sidebar::State {
         if (main) InvalidateRect(main, &owner.rect, FALSE);
     }
 
-    // An unchanged outline keeps its open branches.
+    // An unchanged outline keeps its open branches, also while a saved file is opened anew.
     void FillTree() {
+        if (!host->HasDocument()) return;
         outlineIsStale = false;
-        std::vector<OutlineRow> rows;
-        if (host->HasDocument()) rows = ReadOutline(host->GetDocument());
+        std::vector<OutlineRow> rows = ReadOutline(host->GetDocument());
         if (SameOutline(rows, outline)) return;
         outline = std::move(rows);
         SendMessageW(tree, WM_SETREDRAW, FALSE, 0);
@@ -176,8 +212,11 @@ struct Sidebar::State {
         if (panel == hovered) return;
         hovered = panel;
         InvalidateRail();
-        if (panel < 0) return tip.Clear();
-        tip.Set(RailButton(panel), panels[static_cast<size_t>(panel)].title);
+        if (panel == kNoPanel) return tip.Clear();
+        const std::vector<RailRow> rows = RailRows();
+        const auto row = std::ranges::find(rows, panel, &RailRow::panel);
+        if (row == rows.end()) return;
+        tip.Set(row->rect, panel == kMorePanels ? u"More panels" : panels[static_cast<size_t>(panel)].title);
     }
 
     void PaintRail(const Painter& painter) const {
@@ -185,16 +224,16 @@ struct Sidebar::State {
         const RECT rail = Rail();
         painter.Fill(rail, colours.band);
         painter.Fill({rail.right - 1, rail.top, rail.right, rail.bottom}, colours.border);
-        for (int i = 0; i < Count(); ++i) {
-            if (!IsOffered(i)) continue;
-            const RECT button = RailButton(i);
-            if (i == owner.activePanel) {
+        const std::vector<int> hidden = PanelsWithoutButton();
+        for (const auto& [panel, button] : RailRows()) {
+            const bool isMore = panel == kMorePanels;
+            if (panel == owner.activePanel || (isMore && std::ranges::count(hidden, owner.activePanel))) {
                 painter.Rounded(button, kCorner, colours.pressed);
-            } else if (i == hovered) {
+            } else if (panel == hovered) {
                 painter.Rounded(button, kCorner, colours.hover);
             }
-            painter.Icon(icons->GetIcon(panels[static_cast<size_t>(i)].icon.c_str(), Px(kRailIcon)), button,
-                         Px(kRailIcon));
+            const char* icon = isMore ? "more" : panels[static_cast<size_t>(panel)].icon.c_str();
+            painter.Icon(icons->GetIcon(icon, Px(kRailIcon)), button, Px(kRailIcon));
         }
     }
 
@@ -252,7 +291,7 @@ void Sidebar::ApplyTheme() {
 
 int Sidebar::Width() const {
     State& s = *state_;
-    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.PanelWidth()) : 0;
+    return s.IsShown() ? s.Px(kRail) + s.Px(kSplitter) + s.Px(s.panelWidth) : 0;
 }
 
 void Sidebar::SetRect(const RECT& area) {
@@ -319,11 +358,16 @@ void Sidebar::SetPanelWindow(int32_t panel, HWND window) {
     state_->InvalidateRail();  // packages bring their panels after the first paint
 }
 
-void Sidebar::SetPanelWidth(int32_t panel, int width) {
-    state_->panels.at(static_cast<size_t>(panel)).ownWidth = width;
+int Sidebar::PanelWidth() const {
+    return state_->panelWidth;
+}
+
+void Sidebar::SetPanelWidth(int width) {
+    state_->panelWidth = std::clamp(width, kNarrowestPanel, kWidestPanel);
 }
 
 HWND Sidebar::ActivePanelWindow() const {
+    if (activePanel == kPagesPanel) return thumbnails.KeyWindow();
     return state_->panels[static_cast<size_t>(activePanel)].window;
 }
 
@@ -366,8 +410,8 @@ bool Sidebar::OnMouseMove(int x, int y) {
     const int fixed = s.Px(kRail) + s.Px(kSplitter), most = client.right - rect.left - s.Px(kLeastDocument) - fixed;
     const int wanted = x - rect.left - fixed + s.Px(kSplitter) / 2;
     const int width = std::max(std::min(wanted, most), s.Px(kNarrowestPanel)) * 96 / s.dpi;
-    if (width == s.PanelWidth()) return false;
-    s.PanelWidth() = width;
+    if (width == s.panelWidth) return false;
+    s.panelWidth = width;
     return true;
 }
 
@@ -379,8 +423,8 @@ bool Sidebar::OnLButtonDown(int x, int y) {
         draggingSplitter = true;
         SetCapture(s.main);
         InvalidateRect(s.main, &rect, FALSE);
-    } else if (const int panel = s.RailButtonAt(x, y); panel >= 0) {
-        TogglePanel(panel);
+    } else if (const int panel = s.RailButtonAt(x, y); panel != kNoPanel) {
+        panel == kMorePanels ? s.ShowMorePanels() : TogglePanel(panel);
     } else if (activePanel == kPagesPanel) {
         thumbnails.OnLButtonDown(x, y);
     }
@@ -396,7 +440,7 @@ bool Sidebar::OnLButtonUp(int, int) {
 }
 
 void Sidebar::OnMouseLeave() {
-    state_->Hover(-1);
+    state_->Hover(kNoPanel);
 }
 
 bool Sidebar::OnMouseWheel(int x, int y, int delta) {

@@ -48,8 +48,9 @@ class Sidebar {
     // The panel's window is a child of the main window; the sidebar places, shows and hides it.
     int32_t AddPanel(const char* icon, const std::u16string& title, WindowHandle* window);
     void SetPanelWindow(int32_t panel, WindowHandle* window);
-    void SetPanelWidth(int32_t panel, int width);  // at 96 dpi, for one that needs more room than the others
-    WindowHandle* ActivePanelWindow() const;       // null for the pages, which the main window paints
+    int PanelWidth() const;  // at 96 dpi, of all panels
+    void SetPanelWidth(int width);
+    WindowHandle* ActivePanelWindow() const;  // for the keyboard
 
     void OnDocumentChanged();
     void OnTimer();  // brings the current page into the strip's sight

@@ -14,6 +14,7 @@
 #include "app/chrome/theme.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
+#include "platform/ui/dialogs.h"
 
 namespace rireriredor {
 namespace {
@@ -180,9 +181,13 @@ struct StatusBar::State {
     }
 
     void EnterZoom(const std::u16string& text) {
-        if (const std::optional<int> percent = ParsePercent(text)) host->SetZoomPercent(*percent);
+        const std::optional<int> percent = ParsePercent(text);
+        if (percent) host->SetZoomPercent(*percent);
         SetFocus(main);
         Refresh();
+        if (!percent || !shown.hasDocument || *percent == ZoomPercent()) return;
+        const std::u16string limit = u"The zoom goes no further than " + ZoomText() + u".";
+        MessageBoxW(main, limit.c_str(), u"RirerIredor", MB_OK | MB_ICONINFORMATION);
     }
 
     void PaintButton(const Painter& painter, const Placed& item) const {

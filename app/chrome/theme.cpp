@@ -8,10 +8,11 @@
 namespace rireriredor {
 namespace {
 
-constexpr Palette kLight = {0xFAFAFA, 0x1C1A1A, 0xA8A2A0, 0xFEE9ED, 0xFED6DD, 0xE6E2E2, 0xD4CECE, 0x595652};
-constexpr Palette kDark = {0x242020, 0xF0ECEC, 0x827A7A, 0x54343A, 0x6E404A, 0x3A3434, 0x484040, 0x141212};
+constexpr Palette kLight = {0xFAFAFA, 0x1C1A1A, 0x7F7777, 0xFEE9ED, 0xFED6DD, 0xE6E2E2, 0xD4CECE, 0x595652};
+constexpr Palette kDark = {0x242020, 0xF0ECEC, 0x988E8E, 0x54343A, 0x6E404A, 0x3A3434, 0x484040, 0x141212};
 
 constexpr double kLeastLuminance = 0.12;
+constexpr double kLegible = 4.5, kLively = 7;  // contrasts: of text, and of pictures that must not look disabled
 
 struct Theme {
     bool dark = false;
@@ -39,6 +40,19 @@ double Luminance(COLORREF colour) {
     return 0.2126 * linear(GetRValue(colour)) + 0.7152 * linear(GetGValue(colour)) + 0.0722 * linear(GetBValue(colour));
 }
 
+double Contrast(COLORREF light, COLORREF dark) {
+    return (Luminance(light) + 0.05) / (Luminance(dark) + 0.05);
+}
+
+// As much lighter as it takes to be told from a dark ground.
+COLORREF Lightened(COLORREF colour, COLORREF ground, double contrast) {
+    COLORREF light = colour;
+    for (int step = 1; step <= 18 && Contrast(light, ground) < contrast; ++step) {
+        light = Mix(colour, RGB(255, 255, 255), 0.05 * step);
+    }
+    return light;
+}
+
 // Hover and pressed fills are given for the first skin; the others take the same share of their colour.
 void Rebuild(Theme& theme) {
     constexpr COLORREF kWhite = RGB(255, 255, 255), kBlack = 0;
@@ -48,14 +62,14 @@ void Rebuild(Theme& theme) {
     ChromeColours& chrome = theme.chrome;
     chrome.window = theme.palette.background;
     chrome.text = theme.palette.text;
-    chrome.secondaryText = dark ? RGB(0x8E, 0x8E, 0x98) : RGB(0x77, 0x77, 0x7F);
+    chrome.secondaryText = theme.palette.secondaryText;
     chrome.disabledText = dark ? RGB(0x62, 0x62, 0x6C) : RGB(0xA8, 0xA8, 0xB0);
     chrome.border = theme.palette.border;
     chrome.separator = theme.palette.separator;
     chrome.band = dark ? RGB(0x26, 0x26, 0x2B) : RGB(0xF1, 0xF1, 0xF4);
-    chrome.accent = dark ? Mix(skin, kWhite, 0.15) : skin;
+    chrome.accent = dark ? Lightened(Mix(skin, kWhite, 0.15), chrome.window, kLegible) : skin;
     chrome.accentHover = dark ? skin : Mix(skin, kBlack, 0.12);
-    chrome.picture = dark ? Mix(skin, kWhite, 0.38) : Mix(skin, kBlack, 0.12);
+    chrome.picture = dark ? Lightened(Mix(skin, kWhite, 0.38), chrome.window, kLively) : Mix(skin, kBlack, 0.12);
     chrome.hover = theme.palette.hoverFill;
     chrome.pressed = theme.palette.pressedFill;
     if (!theme.skin) {

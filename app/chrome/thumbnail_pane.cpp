@@ -23,6 +23,8 @@ namespace rireriredor {
 namespace {
 
 constexpr int kBarId = 30026;
+constexpr double kNightShade = 0.4;  // over white pages in a dark window
+constexpr char16_t kKeyClass[] = u"RirerIredorThumbnailKeys";
 constexpr int kSideMargin = 22, kScrollBar = 12, kWheelStep = 90, kLabelSize = 12;  // at 96 dpi
 
 struct Wanted {
@@ -153,7 +155,7 @@ class Worker {
 }  // namespace
 
 struct ThumbnailPane::State {
-    HWND main = nullptr, bar = nullptr;
+    HWND main = nullptr, bar = nullptr, keys = nullptr;
     ui::DocHost* host = nullptr;
     std::unique_ptr<Worker> worker;
     int dpi = 96, scroll = 0, followed = 0;
@@ -233,6 +235,28 @@ struct ThumbnailPane::State {
                       &info, DIB_RGB_COLORS, SRCCOPY);
     }
 
+    bool OnKey(int key) {
+        const int32_t now = host->CurrentPage(), seen = std::max(Height() / std::max(Px(kWheelStep) * 2, 1), 1);
+        const std::pair<int, int32_t> targets[] = {{VK_UP, now - 1},       {VK_DOWN, now + 1},
+                                                   {VK_PRIOR, now - seen}, {VK_NEXT, now + seen},
+                                                   {VK_HOME, 1},           {VK_END, host->PageCount()}};
+        const auto* target = std::ranges::find(targets, key, &std::pair<int, int32_t>::first);
+        if (target == std::end(targets)) return false;
+        host->GoToPage(std::clamp(target->second, 1, std::max(host->PageCount(), 1)));
+        return true;
+    }
+
+    static LRESULT KeyProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        auto* self = reinterpret_cast<State*>(GetWindowLongPtrW(window, GWLP_USERDATA));
+        if (!self) return DefWindowProcW(window, message, wParam, lParam);
+        if (message == WM_SETFOCUS || message == WM_KILLFOCUS) InvalidateRect(self->main, &self->rect, FALSE);
+        if (message != WM_KEYDOWN) return DefWindowProcW(window, message, wParam, lParam);
+        if (wParam == VK_ESCAPE) SetFocus(self->main);
+        return wParam == VK_ESCAPE || self->OnKey(static_cast<int>(wParam))
+                   ? 0
+                   : SendMessageW(self->main, message, wParam, lParam);
+    }
+
     void PaintLabels(const Painter& painter) const {
         const ChromeColours& colours = CurrentChromeColours();
         const RECT strip = Strip();
@@ -262,6 +286,15 @@ void ThumbnailPane::Init(HWND main, ui::DocHost* host) {
     s.main = main;
     s.host = host;
     s.worker = std::make_unique<Worker>(main);
+    static const bool isRegistered = [] {
+        WNDCLASSEXW type;
+        type.lpfnWndProc = State::KeyProcedure;
+        type.lpszClassName = kKeyClass;
+        return RegisterClassExW(&type) != 0;
+    }();
+    (void)isRegistered;
+    s.keys = CreateWindowExW(0, kKeyClass, u"Pages", WS_CHILD, 0, 0, 1, 1, main, nullptr, nullptr, nullptr);
+    SetWindowLongPtrW(s.keys, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(&s));
     s.bar = CreateWindowExW(0, u"SCROLLBAR", u"", WS_CHILD | SBS_VERT, 0, 0, 10, 10, main, MenuId(kBarId), nullptr,
                             nullptr);
 }
@@ -278,15 +311,19 @@ void ThumbnailPane::SetRect(const RECT& rect) {
     State& s = *state_;
     if (EqualRect(&s.rect, &rect)) return;
     s.rect = rect;
+    SetWindowPos(s.keys, nullptr, rect.left, rect.top, 1, 1, SWP_NOZORDER | SWP_NOACTIVATE);
     SetWindowPos(s.bar, nullptr, rect.right - s.Px(kScrollBar), rect.top, s.Px(kScrollBar), s.Height(),
                  SWP_NOZORDER | SWP_NOACTIVATE);
     s.Update();
 }
 
 void ThumbnailPane::SetVisible(bool visible) {
-    if (state_->visible == visible) return;
-    state_->visible = visible;
-    state_->Update();
+    State& s = *state_;
+    if (s.visible == visible) return;
+    s.visible = visible;
+    if (!visible && GetFocus() == s.keys) SetFocus(s.main);
+    ShowWindow(s.keys, visible ? SW_SHOWNOACTIVATE : SW_HIDE);
+    s.Update();
 }
 
 void ThumbnailPane::Paint(HDC dc) {
@@ -296,8 +333,18 @@ void ThumbnailPane::Paint(HDC dc) {
     const int saved = SaveDC(dc);
     IntersectClipRect(dc, s.rect.left, s.rect.top, s.rect.right, s.rect.bottom);
     s.PaintPicture(dc);
+    if (IsDarkMode()) {
+        const Painter painter(dc, s.dpi);
+        painter.WithOpacity(s.rect, kNightShade,
+                            [&](const Painter& shade) { shade.Fill(s.rect, CurrentChromeColours().window); });
+    }
     s.PaintLabels(Painter(dc, s.dpi));
+    if (GetFocus() == s.keys) Painter(dc, s.dpi).Frame(s.rect, 0, CurrentChromeColours().accent, s.Px(2));
     RestoreDC(dc, saved);
+}
+
+HWND ThumbnailPane::KeyWindow() const {
+    return state_->keys;
 }
 
 void ThumbnailPane::Restart() {
@@ -328,7 +375,7 @@ void ThumbnailPane::OnLButtonDown(int x, int y) {
     if (!s.CanDraw() || !PtInRect(&s.rect, {x, y})) return;
     const int32_t page = ThumbPageAtY(s.host->GetPageCache(), s.host->PageCount(), y - s.rect.top + s.scroll);
     s.followed = page;  // it is in sight already
-    s.host->GoToPage(page);
+    s.host->ChoosePage(page);
     InvalidateRect(s.main, &s.rect, FALSE);
 }
 

@@ -23,6 +23,7 @@ class ThumbnailPane {
     void SetRect(const RECT& rect);
     void SetVisible(bool visible);
     void Paint(DeviceContext* dc);
+    WindowHandle* KeyWindow() const;  // has the focus for the pane, which the main window paints: keys turn pages
 
     void Restart();     // the document changed
     void StopWorker();  // and joins it: nothing of the pane touches the document's pages until Restart

@@ -27,6 +27,7 @@ enum TimerId : uintptr_t {
     kFormsTimer,
     kPagesTimer,
     kMiscTimer,
+    kTitleTimer,  // a click on the document's name, which may become a double click
 };
 
 }  // namespace rireriredor

@@ -1,9 +1,9 @@
 #include "app/comments/hooks.h"
 
 #include "app/chrome/command_names.h"
-#include "app/comments/editing/comment_edits.h"
 #include "app/comments/editing/search_highlight.h"
 #include "app/comments/exchange/file_commands.h"
+#include "app/comments/hiding.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/markers.h"
 #include "app/comments/windows/open_notes.h"
@@ -21,18 +21,18 @@ void PromptAndHighlight() {
     if (PromptForText(kSearchHighlightTitle, u"Highlight every occurrence of:", text)) SearchAndHighlight(text);
 }
 
-// One command of a pair. It is shown as checked while it was the last of the two to run.
-PackageCommand PairCommand(int32_t command, void (*set)(bool), bool DocCommentFlags::*flag, bool value) {
+// One command of a pair. It is shown as checked while things are as it makes them.
+PackageCommand PairCommand(int32_t command, void (*set)(bool), bool (*isSet)(), bool value) {
     return {command, [set, value] { set(value); }, HasComments,
-            [flag, value] { return HasComments() && ActiveCommentFlags().*flag == value; }};
+            [isSet, value] { return HasComments() && isSet() == value; }};
 }
 
 std::vector<PackageCommand> Commands() {
     return {{cmd::kCommentsPanel, ToggleCommentsPanel, HasDocument, IsCommentsPanelShown},
-            PairCommand(cmd::kCommentsShowAll, SetAllCommentsHidden, &DocCommentFlags::allHidden, false),
-            PairCommand(cmd::kCommentsHideAll, SetAllCommentsHidden, &DocCommentFlags::allHidden, true),
-            PairCommand(cmd::kCommentsOpenAllPopups, SetAllPopupsOpen, &DocCommentFlags::allPopupsOpen, true),
-            PairCommand(cmd::kCommentsCloseAllPopups, SetAllPopupsOpen, &DocCommentFlags::allPopupsOpen, false),
+            PairCommand(cmd::kCommentsShowAll, HideComments, AreCommentsHidden, false),
+            PairCommand(cmd::kCommentsHideAll, HideComments, AreCommentsHidden, true),
+            PairCommand(cmd::kCommentsOpenAllPopups, SetAllPopupsOpen, AreAllPopupsOpen, true),
+            PairCommand(cmd::kCommentsCloseAllPopups, SetAllPopupsOpen, AreAllPopupsOpen, false),
             {cmd::kCommentsSummarize, SummarizeComments, HasComments},
             {cmd::kCommentsImport, ImportComments},
             {cmd::kCommentsExport, ExportComments, HasComments},
@@ -45,6 +45,7 @@ void Init() {
         ReadPageOfComment(id);
         OpenNotePopup(id);
     });
+    AreHidden.Offer(AreCommentsHidden);
     ShowInPanel.Offer([](int32_t id) {
         ReadPageOfComment(id);
         ShowCommentInPanel(id);
@@ -69,11 +70,14 @@ void LeaveDocument() {
 void OnDocChanged() {
     static DocumentWatch watch;
     if (watch.Changed()) LeaveDocument();
+    KeepCommentsHidden();
     UpdateCommentsPanel();
 }
 
 void OnEdited(const EditedPages& edited) {
+    const size_t count = KnownComments().size();
     RefreshComments(edited);
+    ShowAddedComments(count);
     UpdateNotePopups();
     RebindSearchHighlights(edited);
 }
@@ -116,8 +120,10 @@ FeatureHooks Hooks() {
                 },
             .onKey = OnKey,
             .onMouse = OnMouse,
+            .showSelectionMenu = ShowMenuOfSelected,
             .isTyping = IsTypingNote,
-            .commitTyping = CommitNotes};
+            .commitTyping = CommitNotes,
+            .dropSelection = [] { SetSelectedComment(kNoComment); }};
 }
 
 }  // namespace rireriredor::comments

@@ -14,7 +14,12 @@ constexpr uint64_t kSpareMilliseconds = 30;
 
 PerDocument<CommentList> list;
 PerDocument<std::vector<int32_t>> lastShown;  // pages
-int32_t selected = kNoComment;
+std::vector<int32_t> selected;
+
+void ShowSelection() {
+    ShowSelectionInPanel();
+    InvalidateDocumentArea();
+}
 
 }  // namespace
 
@@ -87,18 +92,26 @@ void RefreshComments(const EditedPages& edited) {
             if (edited.pages.size() == 1 || list->HasRead(page)) list->ReadPage(ActiveDocument(), page);
         }
     }
-    if (!FindComment(selected)) SetSelectedComment(kNoComment);
+    if (std::erase_if(selected, [](int32_t id) { return !FindComment(id); })) ShowSelection();
 }
 
 int32_t SelectedComment() {
+    return selected.empty() ? kNoComment : selected.back();
+}
+
+std::vector<int32_t> SelectedComments() {
     return selected;
 }
 
 void SetSelectedComment(int32_t id) {
-    if (!FindComment(id)) id = kNoComment;
-    if (std::exchange(selected, id) == id) return;
-    ShowSelectionInPanel();
-    InvalidateDocumentArea();
+    std::vector<int32_t> ids;
+    if (FindComment(id)) ids.push_back(id);
+    if (std::exchange(selected, ids) != ids) ShowSelection();
+}
+
+void ToggleSelectedComment(int32_t id) {
+    if (!std::erase(selected, id) && FindComment(id)) selected.push_back(id);
+    ShowSelection();
 }
 
 std::optional<RECT> CommentClientRect(const AnnotInfo& record) {
@@ -108,23 +121,11 @@ std::optional<RECT> CommentClientRect(const AnnotInfo& record) {
 }
 
 bool IsCommentInView(const AnnotInfo& record) {
-    const std::optional<RECT> rect = CommentClientRect(record);
-    const RECT area = DocumentArea();
-    RECT seen;
-    return rect && IntersectRect(&seen, &*rect, &area);
+    return IsInView(record.page, record.rect);
 }
 
 void BringCommentIntoView(int32_t id) {
-    const AnnotInfo* found = FindComment(id);
-    if (!found || IsCommentInView(*found)) return;
-    const AnnotInfo record = *found;
-    GoToPage(record.page);
-    const std::optional<RECT> rect = CommentClientRect(record);
-    if (!rect) return;
-    const RECT area = DocumentArea();
-    if (rect->right <= area.left || rect->left >= area.right)
-        ScrollToX(View().ScrollX() + (rect->left + rect->right - area.left - area.right) / 2);
-    if (rect->bottom > area.bottom) ScrollToY(ScrollY() + rect->top - (2 * area.top + area.bottom) / 3);
+    if (const AnnotInfo* found = FindComment(id)) BringIntoView(found->page, tavro::Rect(found->rect));
 }
 
 }  // namespace rireriredor::comments

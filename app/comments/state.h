@@ -29,8 +29,10 @@ void ReadMoreComments();             // for a few milliseconds
 void ReadCommentsInSpareTime();      // the same, but only once the engine has imported all annotations
 void RefreshComments(const EditedPages& edited);
 
-int32_t SelectedComment();
-void SetSelectedComment(int32_t id);  // none for an id that no comment has
+int32_t SelectedComment();                // of several, the last
+std::vector<int32_t> SelectedComments();  // in the order in which they were selected
+void SetSelectedComment(int32_t id);      // and no other; none for an id that no comment has
+void ToggleSelectedComment(int32_t id);   // the others stay as they are
 
 // In the main window; nothing while its page is out of view.
 std::optional<RECT> CommentClientRect(const AnnotInfo& record);

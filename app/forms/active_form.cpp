@@ -28,6 +28,23 @@ void PushFieldUndo(const std::u16string& label, int32_t step, int32_t page, cons
     PushUndo({label, through(tavro::pdfUndoFieldChanges), through(tavro::pdfRedoFieldChanges), page});
 }
 
+void ShowNewValues(FormModel& model) {
+    FieldScripts scripts(model);
+    std::set<int32_t> pages;
+    for (const FormField& field : model.fields) {
+        if (scripts.IsUnformatted(field) && field.page > 0) pages.insert(field.page);
+    }
+    if (pages.empty()) return;
+    state->isEditing = true;
+    {
+        EditScope scope(u"Format fields", *pages.begin());
+        scope.KeepClean();
+        for (const int32_t page : pages) scope.AddPage(page);
+        scripts.FormatNewFields();
+    }
+    state->isEditing = false;
+}
+
 bool EditInScope(const std::u16string& label, int32_t page, FormModel& model, const std::function<bool()>& change) {
     EditScope scope(label, page);
     for (FormField& field : model.fields) field.changed = false;
@@ -64,6 +81,7 @@ FormModel* EnsureFormModel() {
     if (state->model || !HasDocument()) return KnownFormModel();
     if (HasFormFields()) {
         state->model = ReadFormFields(ActiveDocument());
+        ShowNewValues(*state->model);
         InvalidateDocumentArea();  // for the highlight
     } else if (tavro::pdfProcessPendingPages(ActiveDocument(), kOnlyCount) == 0) {
         state->model.emplace();  // no widget can turn up any more, so the engine is not asked again
@@ -92,6 +110,7 @@ bool EditForm(const std::u16string& label, int32_t page, const std::function<boo
         Warn(u"A script of this form did not finish and was stopped. Calculated values may be out of date.",
              kFormFieldTitle);
     }
+    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
     return isDone;
 }
 

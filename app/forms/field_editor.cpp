@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "app/forms/active_form.h"
+#include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
 #include "app/shell/dialogs/in_place_editor.h"
 #include "app/shell/package.h"
@@ -15,7 +17,7 @@ namespace {
 using Kind = InPlaceEditor::Kind;
 
 constexpr int kEditId = 0x7851, kComboId = 0x7852, kListId = 0x7853;
-constexpr int kLeastWidth = 12, kLeastHeight = 8;  // in pixels
+constexpr int kLeastWidth = 24, kLeastHeight = 16;  // in pixels; on a smaller field the editor sticks out
 
 struct FieldEditor {
     InPlaceEditor control;
@@ -23,6 +25,7 @@ struct FieldEditor {
     uint64_t document = 0;                           // its serial
     std::optional<InPlaceEditor::Result> committed;  // last, since it opened
     bool isChanged = false;
+    std::u16string typed;  // so far
     int fontPixels = 0;
 } editor;
 
@@ -33,10 +36,13 @@ const FormField* Field() {
 
 // The editor's rectangle; nothing when too little of the widget is visible.
 std::optional<RECT> EditorRect(const FormField& field) {
-    const std::optional<RECT> rect = FieldWindowRect(field);
+    std::optional<RECT> rect = FieldWindowRect(field);
     const RECT area = DocumentArea();
     RECT shown;
-    if (!rect || !IntersectRect(&shown, &*rect, &area) || shown.right - shown.left < kLeastWidth) return {};
+    if (!rect || !IntersectRect(&shown, &*rect, &area)) return {};
+    const int width = rect->right - rect->left, height = rect->bottom - rect->top;
+    if (shown.right - shown.left < std::min(width, kLeastWidth / 2)) return {};
+    InflateRect(&*rect, std::max(0, kLeastWidth - width + 1) / 2, std::max(0, kLeastHeight - height + 1) / 2);
     return rect;
 }
 
@@ -78,9 +84,9 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
     const auto before = std::exchange(editor.committed, content);
     editor.isChanged = false;
     std::u16string refusal;
-    EditForm(u"Fill field", field->page, [&](FormModel& model, FieldScripts& scripts) {
+    EditForm(u"Fill field", field->page, [&](FormModel&, FieldScripts& scripts) {
         const bool isChosen = field->type == tavro::kFieldListBox || !content.chosen.empty();
-        return isChosen ? SelectFieldOptions(model, *field, content.chosen)
+        return isChosen ? scripts.CommitOptions(*field, content.chosen, refusal)
                         : scripts.CommitFieldValue(*field, content.text, refusal);
     });
     if (refusal.empty()) return true;
@@ -90,42 +96,124 @@ bool CommitFieldEditor(const InPlaceEditor::Result& content) {
     return false;
 }
 
+std::vector<int> ChosenOptions(const FormField& field) {
+    std::vector<int> chosen;
+    for (int i = 0; i < std::ssize(field.options); ++i) {
+        if (field.options[static_cast<size_t>(i)].isSelected) chosen.push_back(i);
+    }
+    return chosen;
+}
+
+// A choice counts at once. When a script refuses it or makes another one of it, the control shows that.
+void CommitChoice(const InPlaceEditor::Result& content) {
+    CommitFieldEditor(content);
+    const FormField* field = Field();
+    const std::vector<int> chosen = field ? ChosenOptions(*field) : content.chosen;
+    if (chosen == content.chosen) return;
+    InPlaceEditor::Result kept = content;
+    kept.chosen = chosen;
+    const bool isList = field->type == tavro::kFieldListBox;
+    kept.text = isList           ? u""
+                : chosen.empty() ? field->value
+                                 : field->options[static_cast<size_t>(chosen[0])].displayText;
+    editor.control.SetContent(kept.text, chosen, 0);
+    editor.committed = std::move(kept);
+    editor.isChanged = false;
+}
+
+// Tells the field's script what has been typed since the last time. What it refuses is taken back.
+void PassKeystrokeOn(const std::u16string& text) {
+    const std::u16string before = std::exchange(editor.typed, text);
+    const size_t shorter = std::min(before.size(), text.size());
+    size_t start = 0, rest = 0;
+    while (start < shorter && before[start] == text[start]) ++start;
+    while (rest < shorter - start && before[before.size() - rest - 1] == text[text.size() - rest - 1]) ++rest;
+    const FieldScripts::Keystroke keystroke{before, text.substr(start, text.size() - rest - start), start,
+                                            before.size() - rest};
+
+    const FormField* field = Field();
+    FieldScripts scripts(*KnownFormModel());
+    const FieldScripts::KeystrokeAnswer answer = scripts.Type(*field, keystroke);
+    const std::u16string change = answer.isTaken ? answer.change : before.substr(start, keystroke.end - start);
+    if (change != keystroke.change) {
+        editor.typed = before.substr(0, start) + change + before.substr(keystroke.end);
+        editor.control.SetContent(editor.typed, {}, start + change.size());
+    }
+    if (!answer.effects.empty()) {
+        EditForm(u"Fill field", field->page,
+                 [&](FormModel&, FieldScripts& others) { return others.Apply(answer.effects); });
+    }
+    if (!scripts.Messages().empty()) Inform(scripts.Messages(), kFormFieldTitle);
+}
+
 void OnChange(const InPlaceEditor::Result& content) {
     editor.isChanged = IsNew(content);
     const FormField* field = Field();
-    if (field && (field->type == tavro::kFieldListBox || !content.chosen.empty())) CommitFieldEditor(content);
+    if (!field) return;
+    if (field->type == tavro::kFieldListBox || !content.chosen.empty()) {
+        editor.control.StayOpenFor([&] { CommitChoice(content); });
+    } else if (content.text != editor.typed && FieldScripts::HearsKeystrokes(*KnownFormModel(), *field)) {
+        editor.control.StayOpenFor([&] { PassKeystrokeOn(content.text); });
+    }
+}
+
+void OnClose(const InPlaceEditor::Result& content) {
+    using enum InPlaceEditor::Ending;
+    InvalidateDocumentArea();
+    if (content.ending == Tab || content.ending == BackTab) FocusNextField(content.ending == Tab ? 1 : -1);
+}
+
+// Whether the page shows the widget's text upright.
+bool IsUpright(const FormField& field) {
+    const double turn = field.rotation * std::numbers::pi / 180;
+    const tavro::Point line = ClientMapping(field.page)->UserToView().ApplyVector({std::cos(turn), std::sin(turn)});
+    return line.x > std::abs(line.y);
+}
+
+// The rows stand where the page shows them.
+void PlaceRows(const FormField& field, InPlaceEditor::Request& request) {
+    tavro::TListRows rows;
+    if (!IsUpright(field) || !tavro::pdfGetListRows(ActiveDocument(), field.number, &rows)) {
+        request.click.reset();  // they stand elsewhere, so the user has not clicked one of them
+        return;
+    }
+    const double scale = ClientMapping(field.page)->UserToView().MeanScale();
+    request.rowHeight = static_cast<int>(std::lround(rows.height * scale));
+    request.firstRow = rows.first;
+    if (request.click) request.click->y -= static_cast<int>(std::lround(rows.inset * scale));
 }
 
 }  // namespace
 
-void OpenFieldEditor(const FormField& field) {
+void OpenFieldEditor(const FormField& field, std::optional<POINT> click) {
     const std::optional<RECT> rect = EditorRect(field);
-    if (!rect || rect->bottom - rect->top < kLeastHeight || !EndFieldEdit()) return;
+    if (!rect || !EndFieldEdit()) return;
     InPlaceEditor::Request request;
     request.kind = KindOf(field);
     request.box = *rect;
     request.area = DocumentArea();
     request.id = field.type == tavro::kFieldText ? kEditId : field.type == tavro::kFieldComboBox ? kComboId : kListId;
-    for (const tavro::TFieldOption& option : field.options) {
-        if (option.isSelected) request.chosen.push_back(static_cast<int>(request.items.size()));
-        request.items.push_back(option.displayText);
-    }
+    for (const tavro::TFieldOption& option : field.options) request.items.push_back(option.displayText);
+    request.chosen = ChosenOptions(field);
     if (field.type == tavro::kFieldText || (request.kind == Kind::Combo && request.chosen.empty())) {
-        request.text = WithLineFeeds(field.value);
+        request.text = WithLineFeeds(TextToEdit(field));
     }
     request.font = FieldFont(field);
     request.align = static_cast<InPlaceEditor::Align>(field.alignment);
     request.limit = field.maxLength;
     request.masked = field.flags & tavro::kFieldFlagPassword;
     request.selectAll = request.tabCommits = true;
+    request.click = click;
+    if (field.type == tavro::kFieldListBox) PlaceRows(field, request);
     request.onChange = OnChange;
     request.accept = CommitFieldEditor;
-    request.onClose = [](const InPlaceEditor::Result&) { InvalidateDocumentArea(); };
+    request.onClose = OnClose;
 
     editor.number = field.number;
     editor.document = DocumentSerial();
     editor.committed.reset();
     editor.isChanged = false;
+    editor.typed = request.text;
     editor.fontPixels = request.font.pixels;
     editor.control.Open(std::move(request));
     InvalidateDocumentArea();

@@ -1,14 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "app/forms/model/form_model.h"
+#include "platform/base/geometry.h"
 
 // The control in which a text field, combo box or list box is filled, over its place on the page. A text is committed
-// when the editor ends; a choice as soon as it is made.
+// when the editor ends, a choice as soon as it is made; one from an open drop-down ends the editor. Tab goes on to the
+// next field.
 namespace rireriredor::forms {
 
-void OpenFieldEditor(const FormField& field);
+// With the point of the window where the user has clicked: the caret goes there, or the row under it is chosen.
+void OpenFieldEditor(const FormField& field, std::optional<POINT> click = {});
 int32_t EditedField();  // its number; 0 while no editor is open
 bool IsFieldEditorChanged();
 

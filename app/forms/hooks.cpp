@@ -7,6 +7,7 @@
 #include "app/forms/active_form.h"
 #include "app/forms/data/data_commands.h"
 #include "app/forms/field_editor.h"
+#include "app/forms/field_focus.h"
 #include "app/forms/model/field_values.h"
 #include "app/shell/services/forms.h"
 #include "app/shell/settings/settings.h"
@@ -32,6 +33,10 @@ void ResetForm() {
 void Init() {
     highlightFields = ReadSettingBool(kHighlightSetting, true);
     ImportFormData.Offer(ImportFormDataFdf);
+    FieldAt.Offer([](POINT at) -> std::optional<tavro::Rect> {
+        const FormField* field = EnsureFormModel() ? FieldAtPoint(at.x, at.y) : nullptr;
+        return field ? std::optional(field->rect) : std::nullopt;
+    });
 }
 
 // The form is read once the first page is up, and not while the document opens.
@@ -41,9 +46,14 @@ void OnTimer() {
 }
 
 bool OnKey(const KeyPress& press) {
-    if (press.key != kKeyEscape || !EditedField()) return false;
+    if (!HasDocument() || press.control) return false;
+    if (press.key == kKeyTab) return FocusNextField(press.shift ? -1 : 1);
+    if (press.key == kKeySpace) return PressFocusedBox();
+    if (press.key != kKeyEscape) return false;
+    const bool isInField = EditedField() || FocusedBox();
     CloseFieldEditor();
-    return true;
+    ForgetFocus();
+    return isInField;
 }
 
 bool OnMouse(const MouseInput& mouse) {
@@ -56,35 +66,47 @@ bool OnMouse(const MouseInput& mouse) {
     if (!EndFieldEdit()) return true;
     if (features::IsToolActive()) return false;  // the box of a signature or a snapshot may begin on a field
     const FormField* field = FieldAtPoint(x, y);
+    ForgetFocus();
     if (!field) return false;
     if (field->HasStates()) {
-        EditForm(u"Check field", field->page, [&](FormModel& model, FieldScripts&) {
-            return SetCheckState(model, *field, field->type == tavro::kFieldRadioButton || !field->isOn);
-        });
+        PressBox(*field);
     } else {
-        OpenFieldEditor(*field);
+        NoteFocus(*field);
+        OpenFieldEditor(*field, mouse.at);
     }
     return true;
 }
 
+// As a marker does on paper: what is black stays black.
+void Highlight(const Painter& painter, const RECT& rect) {
+    constexpr uint32_t kTint = 0xEBF0FF;
+    painter.ChangePixels(rect, [](const RECT& part, uint32_t* pixels) {
+        const size_t count = static_cast<size_t>(part.right - part.left) * static_cast<size_t>(part.bottom - part.top);
+        for (size_t i = 0; i < count; ++i) {
+            uint32_t tinted = 0;
+            for (const int shift : {0, 8, 16})
+                tinted |= (pixels[i] >> shift & 0xFF) * (kTint >> shift & 0xFF) / 0xFF << shift;
+            pixels[i] = tinted;
+        }
+        return true;
+    });
+}
+
 // The values are the engine's to draw; this is only what belongs to the screen.
 void PaintOverlay(const Painter& painter) {
-    constexpr COLORREF kHighlight = RGB(204, 215, 255), kEditFrame = RGB(232, 98, 12);
-    constexpr double kOpacity = 96 / 255.0;
+    constexpr COLORREF kEditFrame = RGB(232, 98, 12);
     const FormModel* model = KnownFormModel();
     if (!model) return;
     const std::vector<int32_t> pages = VisiblePages();
     const RECT area = DocumentArea();
-    const int32_t edited = EditedField();
+    const int32_t edited = EditedField(), framed = edited ? edited : FocusedBox();
     for (const FormField& field : model->fields) {
         if (!field.IsFillable() || std::ranges::find(pages, field.page) == pages.end()) continue;
         std::optional<RECT> rect = FieldWindowRect(field);
         RECT shown;
         if (!rect || !IntersectRect(&shown, &*rect, &area)) continue;
-        if (highlightFields) {
-            painter.WithOpacity(shown, kOpacity, [&](const Painter& layer) { layer.Fill(shown, kHighlight); });
-        }
-        if (field.number != edited) continue;
+        if (highlightFields) Highlight(painter, shown);
+        if (field.number != framed) continue;
         InflateRect(&*rect, 1, 1);
         painter.Frame(*rect, 0, kEditFrame);
     }

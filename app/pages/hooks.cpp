@@ -77,7 +77,8 @@ FeatureHooks Hooks() {
             .isTyping = HasUnfinishedObjectMove,
             .commitTyping = [] { return FinishObjectMove(), true; },
             .isToolActive = IsObjectEditModeOn,
-            .deselectAll = EndObjectEditMode};
+            .deselectAll = EndObjectEditMode,
+            .dropSelection = DropObjectSelection};
 }
 
 }  // namespace rireriredor::pages

@@ -38,7 +38,7 @@ void ArticlesPanel::Fill() {
     }
     if (rows.empty())
         rows.push_back({u"Articles", HasDocument() ? u"This document has no articles." : u"No document is open."});
-    list_.SetRows(std::move(rows));
+    ShowRows(std::move(rows));
 }
 
 void ArticlesPanel::ShowNextBead(size_t thread) {

@@ -1,12 +1,14 @@
 #include "app/panels/attachments_panel.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/shell/attachments.h"
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "engine/api/annotations.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
 #include "platform/base/numbers.h"
@@ -29,10 +31,10 @@ void ReportFailure(const std::u16string& text) {
     ReportError(text, u"Attachments");
 }
 
-bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64_t size) {
+bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, const std::string& bytes) {
     std::u16string text = u"Open this file attachment?\n\n    " + AttachmentDisplayName(name) + u"\n    Type: " +
                           (safe.extension.empty() ? u"no file-name extension" : safe.extension + u" file") +
-                          u"\n    Size: " + SizeText(size, u" bytes") + u"\n\n";
+                          u"\n    Size: " + SizeText(bytes.size(), u" bytes") + u"\n\n";
     if (safe.hadDirectionMarks) {
         text +=
             u"WARNING: the name stored in the document uses text-direction characters that make it display as a "
@@ -42,9 +44,17 @@ bool ConfirmOpening(const std::u16string& name, const SafeFileName& safe, uint64
         u"This file came from the PDF, not from RirerIredor. Attachments may contain programs, macros or viruses that "
         u"can harm your computer. Open it only if it came from a source you trust.\n\n"
         u"It will be extracted to\n    " +
-        ExtractionPath(safe) + u"\nand opened with the program the desktop associates with that file type.";
+        ExtractionPath(safe, bytes) + u"\nand opened with the program the desktop associates with that file type.";
     if (safe.changed) text += u"\n\n(The name had to be changed to be written to disk.)";
     return Ask(text, u"Open Attachment", Tone::Warning, Enter::Declines);
+}
+
+PerDocument<std::map<int32_t, uint64_t>> sizes;  // of the files that are pinned to annotations
+
+std::optional<std::string> BytesOf(int32_t annotation, size_t index) {
+    if (!annotation) return tavro::pdfReadImportAttachment(ActiveDocument(), index);
+    std::string bytes;
+    return tavro::pdfGetAnnotFile(ActiveDocument(), annotation, &bytes) ? std::optional(bytes) : std::nullopt;
 }
 
 }  // namespace
@@ -60,43 +70,75 @@ AttachmentsPanel::AttachmentsPanel() : NavigationPanel({{u"Name"}, {u"Size", 70,
     };
 }
 
-void AttachmentsPanel::Fill() {
-    const auto listed = tavro::pdfListImportAttachments(ActiveDocument());
-    attachments_ = listed.value_or(std::vector<tavro::TAttachmentListing>());
-    std::vector<PanelRow> rows;
-    for (const auto& [name, size] : attachments_) rows.push_back({AttachmentDisplayName(name), SizeText(size, u" B")});
-    list_.SetRows(std::move(rows));
-    EnableButtons(!attachments_.empty());
-    if (!attachments_.empty()) return;
-    list_.SetRows({{listed          ? u"This document has no attachments."
-                    : HasDocument() ? u"The file could not be read for attachments."
-                                    : u"No document is open."}});
+void AttachmentsPanel::FollowImport() {
+    if (hasMoreToCome_ && !HasPendingPages(ActiveDocument())) MarkStale();
 }
 
-size_t AttachmentsPanel::SelectedAttachment() const {
-    return static_cast<size_t>(std::max(list_.Chosen(), 0));
+void AttachmentsPanel::ListPinnedFiles() {
+    constexpr int32_t kFewPages = 64;
+    const tavro::Handle document = ActiveDocument();
+    if (PageCount() <= kFewPages) FlushPendingPages(document);
+    hasMoreToCome_ = HasPendingPages(document);
+    if (hasMoreToCome_) return;
+    for (int32_t annotation = 1; annotation <= tavro::pdfAnnotCount(document); ++annotation) {
+        tavro::TAnnotationInfo info;
+        if (tavro::pdfGetAnnotType(document, annotation) != tavro::kTypeFileAttachment ||
+            !tavro::pdfGetAnnotInfo(document, annotation, &info) || info.deleted)
+            continue;
+        if (!sizes->contains(annotation)) sizes->emplace(annotation, BytesOf(annotation, 0).value_or("").size());
+        if (!sizes->at(annotation)) continue;  // it has no file
+        Attachment& pinned = attachments_.emplace_back();
+        pinned.name = info.fileName.empty() ? u"attachment.bin" : info.fileName;
+        pinned.size = sizes->at(annotation);
+        pinned.annotation = annotation;
+    }
+}
+
+void AttachmentsPanel::Fill() {
+    const auto listed = tavro::pdfListImportAttachments(ActiveDocument());
+    attachments_.clear();
+    hasMoreToCome_ = false;
+    for (size_t i = 0; listed && i < listed->size(); ++i) attachments_.push_back({listed->at(i), 0, i});
+    if (HasDocument()) ListPinnedFiles();
+    std::vector<PanelRow> rows;
+    for (const Attachment& each : attachments_)
+        rows.push_back({AttachmentDisplayName(each.name), SizeText(each.size, u" B")});
+    EnableButtons(!attachments_.empty());
+    if (!attachments_.empty()) return ShowRows(std::move(rows));
+    ShowRows({{hasMoreToCome_  ? u"Looking for attachments..."
+               : listed        ? u"This document has no attachments."
+               : HasDocument() ? u"The file could not be read for attachments."
+                               : u"No document is open."}});
+}
+
+const AttachmentsPanel::Attachment* AttachmentsPanel::SelectedAttachment() const {
+    const auto chosen = static_cast<size_t>(std::max(list_.Chosen(), 0));
+    return chosen < attachments_.size() ? &attachments_[chosen] : nullptr;
 }
 
 // Both read the attachment before they ask: by the time of the answer another document may be the active one.
 void AttachmentsPanel::OpenSelectedAttachment() const {
-    if (SelectedAttachment() >= attachments_.size()) return;
-    const std::u16string name = attachments_[SelectedAttachment()].name;
-    const SafeFileName safe = SanitizeAttachmentFileName(name);
-    if (IsBlockedExtension(safe.extension)) return WarnOfBlockedAttachment(name);
-    const std::optional<std::string> bytes = tavro::pdfReadImportAttachment(ActiveDocument(), SelectedAttachment());
-    if (bytes && !ConfirmOpening(name, safe, bytes->size())) return;
-    if (!bytes || !ExtractAttachment(safe, *bytes)) return ReportFailure(u"The attachment could not be extracted.");
-    const std::u16string path = ExtractionPath(safe);
-    if (!OpenWithDesktop(path)) ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + path);
+    if (!SelectedAttachment()) return;
+    const Attachment chosen = *SelectedAttachment();
+    const SafeFileName safe = SanitizeAttachmentFileName(chosen.name);
+    if (IsBlockedExtension(safe.extension)) return WarnOfBlockedAttachment(chosen.name);
+    const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
+    if (bytes && !ConfirmOpening(chosen.name, safe, *bytes)) return;
+    bool failed = !bytes;
+    const std::optional<std::u16string> path = bytes ? ExtractAttachment(safe, *bytes, failed) : std::nullopt;
+    if (failed) return ReportFailure(u"The attachment could not be extracted.");
+    if (path && !OpenWithDesktop(*path))
+        ReportFailure(u"The desktop could not open the extracted attachment:\n\n" + *path);
 }
 
 void AttachmentsPanel::SaveSelectedAttachmentAs() const {
-    if (SelectedAttachment() >= attachments_.size()) return;
-    const std::optional<std::string> bytes = tavro::pdfReadImportAttachment(ActiveDocument(), SelectedAttachment());
+    if (!SelectedAttachment()) return;
+    const Attachment chosen = *SelectedAttachment();
+    const std::optional<std::string> bytes = BytesOf(chosen.annotation, chosen.index);
     const std::optional<std::u16string> target =
         ChooseSaveFile({.title = u"Save Attachment As",
                         .types = {{u"All Files", u"*.*"}},
-                        .path = SanitizeAttachmentFileName(attachments_[SelectedAttachment()].name).fileName});
+                        .path = SanitizeAttachmentFileName(chosen.name).fileName});
     if (!target) return;
     const std::string path = base::EncodeUtf8(*target);
     if (!bytes || !base::WriteFileSafely(path, *bytes)) return ReportFailure(u"The attachment could not be saved.");

@@ -8,14 +8,21 @@ namespace rireriredor::panels {
 class AttachmentsPanel final : public NavigationPanel {
   public:
     AttachmentsPanel();
+    void FollowImport();  // pinned files are listed once their pages have been read
 
   private:
     void Fill() override;
-    size_t SelectedAttachment() const;  // the first while none is chosen
+    struct Attachment : tavro::TAttachmentListing {
+        int32_t annotation = 0;  // that it is pinned to; 0 for a file of the document as a whole
+        size_t index = 0;        // among those of the document
+    };
+    void ListPinnedFiles();
+    const Attachment* SelectedAttachment() const;  // the first while none is chosen
     void OpenSelectedAttachment() const;
     void SaveSelectedAttachmentAs() const;
 
-    std::vector<tavro::TAttachmentListing> attachments_;
+    std::vector<Attachment> attachments_;
+    bool hasMoreToCome_ = false;
 };
 
 }  // namespace rireriredor::panels

@@ -14,8 +14,6 @@
 namespace rireriredor::panels {
 namespace {
 
-constexpr int kListWidth = 240, kTableWidth = 330, kWideTableWidth = 420;
-
 struct Panels {
     LayersPanel layers;
     AttachmentsPanel attachments;
@@ -24,11 +22,11 @@ struct Panels {
     ArticlesPanel articles;
 
     Panels() {
-        attachments.TakeSidebarSlot(kAttachmentsPanel, kTableWidth);
-        layers.AddToSidebar("layers", u"Layers", kListWidth);
-        security.AddToSidebar("security-settings-panel", u"Security Settings", kWideTableWidth);
-        signatures.AddToSidebar("digital-signatures-pane", u"Digital Signatures", kWideTableWidth);
-        articles.AddToSidebar("articles", u"Articles", kWideTableWidth);
+        attachments.TakeSidebarSlot(kAttachmentsPanel);
+        layers.AddToSidebar("layers", u"Layers");
+        security.AddToSidebar("security-settings-panel", u"Security Settings");
+        signatures.AddToSidebar("digital-signatures-pane", u"Digital Signatures");
+        articles.AddToSidebar("articles", u"Articles");
     }
 };
 
@@ -56,6 +54,7 @@ void OnDocChanged() {
     if (!made) return;
     // The other panels tell of the file, which no edit changes.
     made->layers.MarkStale();
+    made->attachments.MarkStale();
     made->articles.MarkStale();
     made->articles.ForgetThreads();
     if (watch.Changed()) ForEachPanel(&NavigationPanel::MarkStale);
@@ -81,8 +80,9 @@ FeatureHooks Hooks() {
                                   [] { return made && HasDocument() && !made->articles.Threads().empty(); })},
         .init =
             [] {
-                RememberSignatureValidation.Offer(
-                    [](const auto& path, const auto& rows) { ThePanels().signatures.Remember(path, rows); });
+                RememberSignatureValidation.Offer([](const auto& path, const auto& summary, const auto& rows) {
+                    ThePanels().signatures.Remember(path, summary, rows);
+                });
             },
         .createPanels =
             [] {
@@ -95,8 +95,12 @@ FeatureHooks Hooks() {
                 ForEachPanel(&NavigationPanel::Layout);
                 RefillStalePanels();
             },
-        .onThemeChanged = [] { ForEachPanel(&NavigationPanel::Repaint); },
-        .onTimer = RefillStalePanels,
+        .onThemeChanged = [] { ForEachPanel(&NavigationPanel::Layout); },
+        .onTimer =
+            [] {
+                if (made) made->attachments.FollowImport();
+                RefillStalePanels();
+            },
         .onDestroy = [] { made.reset(); },
     };
 }

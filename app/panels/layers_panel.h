@@ -11,6 +11,8 @@ class LayersPanel final : public NavigationPanel {
 
   private:
     void Fill() override;
+
+    std::vector<int32_t> layerOfRow_;  // 0 for a heading
 };
 
 }  // namespace rireriredor::panels

@@ -24,14 +24,12 @@ NavigationPanel::NavigationPanel(std::vector<ListView::Column> columns, ListView
     PassOnShortcuts(list_.Window(), MainWindow());
 }
 
-void NavigationPanel::AddToSidebar(const char* icon, const std::u16string& title, int width) {
+void NavigationPanel::AddToSidebar(const char* icon, const std::u16string& title) {
     sidebarIndex_ = AppSidebar().AddPanel(icon, title, Window());
-    AppSidebar().SetPanelWidth(sidebarIndex_, width);
 }
 
-void NavigationPanel::TakeSidebarSlot(int32_t index, int width) {
+void NavigationPanel::TakeSidebarSlot(int32_t index) {
     AppSidebar().SetPanelWindow(sidebarIndex_ = index, Window());
-    AppSidebar().SetPanelWidth(index, width);
 }
 
 bool NavigationPanel::IsActive() const {
@@ -53,6 +51,10 @@ void NavigationPanel::RefillIfStale() {
     if (IsActive() && std::exchange(stale_, false)) Fill();
 }
 
+void NavigationPanel::ShowRows(std::vector<PanelRow> rows) {
+    if (rows != list_.Rows()) list_.SetRows(std::move(rows));
+}
+
 void NavigationPanel::AddButton(const std::u16string& text, std::function<void()> run) {
     buttons_.emplace_back(*this, text, std::move(run));
 }
@@ -72,11 +74,12 @@ void NavigationPanel::Layout() {
         x += width + gap;
     }
     const RECT client = ClientRect();
+    list_.SetColours(CurrentChromeColours().text, CurrentChromeColours().window);
     list_.Place({0, top, client.right, client.bottom}, kTextSize);
 }
 
 void NavigationPanel::Paint(const Painter& painter) {
-    painter.Fill(ClientRect(), BasePalette().background);
+    painter.Fill(ClientRect(), CurrentChromeColours().window);
 }
 
 }  // namespace rireriredor::panels

@@ -18,8 +18,8 @@ class NavigationPanel : public ChildWindow {
   public:
     NavigationPanel(std::vector<ListView::Column> columns, ListView::Options options = {});
 
-    void AddToSidebar(const char* icon, const std::u16string& title, int width = 0);
-    void TakeSidebarSlot(int32_t index, int width);
+    void AddToSidebar(const char* icon, const std::u16string& title);
+    void TakeSidebarSlot(int32_t index);
 
     bool IsActive() const;
     void Toggle();
@@ -29,6 +29,7 @@ class NavigationPanel : public ChildWindow {
 
   protected:
     virtual void Fill() = 0;
+    void ShowRows(std::vector<PanelRow> rows);  // the same rows stay as they are, with what is chosen and in sight
     void AddButton(const std::u16string& text, std::function<void()> run);
     void EnableButtons(bool enabled) const;
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "app/chrome/command_names.h"
+#include "app/chrome/painter.h"
 #include "app/shell/package.h"
 #include "engine/api/fields.h"
 #include "engine/api/imports.h"
@@ -14,6 +16,8 @@ namespace rireriredor::panels {
 namespace {
 
 using Rows = std::vector<PanelRow>;
+
+constexpr int kPropertyWidth = 130;
 
 // By TImportEncryption::cipher
 constexpr const char16_t* kSecurityMethods[] = {u"40-bit RC4",  u"128-bit RC4", u"128-bit RC4 (crypt filter)",
@@ -61,12 +65,6 @@ Rows SecurityRows(tavro::Handle document) {
     return rows;
 }
 
-// The labels say which signature they belong to when there are several.
-void AddSignature(Rows& rows, size_t index, size_t count, const Rows& facts) {
-    const std::u16string prefix = count > 1 ? u"Signature " + base::IntToWide(index + 1) + u": " : u"";
-    for (const PanelRow& fact : facts) rows.push_back({prefix + fact[0], fact[1]});
-}
-
 std::vector<tavro::TSigFieldInfo> ReadSignatures(tavro::Handle document) {
     std::vector<tavro::TSigFieldInfo> signatures;
     const auto add = [&](tavro::Handle signature) {
@@ -84,41 +82,28 @@ std::vector<tavro::TSigFieldInfo> ReadSignatures(tavro::Handle document) {
 Rows PlainSignatureRows(tavro::Handle document) {
     if (tavro::pdfImportIsSigned(document) < 0) return {{u"Signatures", u"(no document)"}};
     if (tavro::pdfImportSignatureCount(document) < 1) return {{u"Signatures", u"This document is not signed."}};
-    Rows rows{{u"Signatures", u"Signed -- present, NOT verified (the SDK has no signature verifier)."}};
+    Rows rows{{u"Signatures", u"This document is signed. Press \"Validate...\" to see whether the signatures hold."}};
     const std::vector<tavro::TSigFieldInfo> signatures = ReadSignatures(document);
     if (signatures.empty()) rows.push_back({u"Details", u"The signature dictionary could not be read."});
     const auto orElse = [](const std::u16string& text, const char16_t* none) { return text.empty() ? none : text; };
-    for (size_t i = 0; i < signatures.size(); ++i) {
-        const tavro::TSigFieldInfo& signature = signatures[i];
-        AddSignature(rows, i, signatures.size(),
-                     {{u"Signer", orElse(signature.Name, u"(unknown)")},
-                      {u"Reason", orElse(signature.Reason, u"-")},
-                      {u"Location", orElse(signature.Location, u"-")},
-                      {u"Sub-filter", orElse(base::DecodeUtf8(signature.SubFilter), u"-")},
-                      {u"Status", u"Present, not verified"}});
+    size_t number = 0;
+    for (const tavro::TSigFieldInfo& signature : signatures) {
+        rows.push_back({u"Signature " + base::IntToWide(++number), u"Not checked yet"});
+        rows.push_back({u"    Signer", orElse(signature.Name, u"(unknown)")});
+        rows.push_back({u"    Reason", orElse(signature.Reason, u"-")});
+        rows.push_back({u"    Location", orElse(signature.Location, u"-")});
     }
     return rows;
 }
 
-Rows ValidatedRows(const std::vector<ValidationRow>& results) {
-    const auto count = [&](std::u16string_view status) {
-        return static_cast<size_t>(std::ranges::count(results, status, &ValidationRow::status));
-    };
-    const size_t all = results.size(), valid = count(u"Valid"), invalid = count(u"Invalid");
-    std::u16string summary = u"Validated: " + base::IntToWide(all) +
-                             (all == 1 ? u" signature -- " : u" signatures -- ") + base::IntToWide(valid) + u" valid";
-    if (invalid > 0) summary += u", " + base::IntToWide(invalid) + u" invalid";
-    if (all > valid + invalid) summary += u", " + base::IntToWide(all - valid - invalid) + u" unknown / unsigned";
+Rows ValidatedRows(const std::u16string& summary, const std::vector<ValidationRow>& results) {
     Rows rows{{u"Signatures", summary}};
-    for (size_t i = 0; i < all; ++i) {
-        const ValidationRow& result = results[i];
-        AddSignature(rows, i, all,
-                     {{u"Field", result.field},
-                      {u"Signer", result.signer},
-                      {u"Status", result.status},
-                      {u"Certificate chain", result.chain},
-                      {u"Signed", result.time},
-                      {u"Modified since signing", result.modified}});
+    for (const ValidationRow& result : results) {
+        rows.push_back({result.field, result.status});
+        rows.push_back({u"    Signer", result.signer});
+        rows.push_back({u"    Certificate chain", result.chain});
+        rows.push_back({u"    Signed", result.time});
+        rows.push_back({u"    Modified since", result.modified});
     }
     return rows;
 }
@@ -128,10 +113,12 @@ Rows ValidatedRows(const std::vector<ValidationRow>& results) {
 SecurityPanel::SecurityPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
 
 void SecurityPanel::Fill() {
-    list_.SetRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
+    ShowRows(HasDocument() ? SecurityRows(ActiveDocument()) : Rows{{u"Security Method", u"No document is open."}});
 }
 
-SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property"}, {u"Value"}}) {}
+SignaturesPanel::SignaturesPanel() : NavigationPanel({{u"Property", kPropertyWidth}, {u"Value"}}) {
+    AddButton(u"Validate...", [] { RunCommand(cmd::kSignValidate); });
+}
 
 std::optional<SignaturesPanel::FileState> SignaturesPanel::StateOf(const std::u16string& path) {
     const std::filesystem::path file = base::EncodeUtf8(path);
@@ -140,20 +127,47 @@ std::optional<SignaturesPanel::FileState> SignaturesPanel::StateOf(const std::u1
     return noSize || noTime ? std::nullopt : std::optional(state);
 }
 
-void SignaturesPanel::Remember(const std::u16string& path, const std::vector<ValidationRow>& rows) {
+void SignaturesPanel::Remember(const std::u16string& path, const std::u16string& summary,
+                               const std::vector<ValidationRow>& rows) {
     validations_.erase(path);
-    if (const std::optional<FileState> file = StateOf(path); file && !rows.empty()) validations_[path] = {*file, rows};
+    if (const std::optional<FileState> file = StateOf(path); file && !rows.empty())
+        validations_[path] = {*file, summary, rows};
     MarkStale();
     RefillIfStale();
 }
 
+// A value that is wider than its column goes on in the rows below.
+void SignaturesPanel::Show(const Rows& facts) {
+    constexpr int kTextSize = 11, kAroundValue = 40;
+    const Font font = ChromeFont(kTextSize, WindowDpi());
+    const int room = std::max(ClientRect().right - Scaled(kPropertyWidth + kAroundValue), Scaled(kPropertyWidth));
+    Rows rows;
+    for (const PanelRow& fact : facts) {
+        rows.push_back({fact[0], u""});
+        std::u16string_view rest = fact[1];
+        while (!rest.empty()) {
+            const size_t end = rest.find(u' ', 1);
+            const std::u16string_view word = rest.substr(0, end);
+            if (!rows.back()[1].empty() && TextWidth(rows.back()[1] + std::u16string(word), font) > room) {
+                rows.push_back({u"", u""});
+                rest.remove_prefix(1);
+                continue;
+            }
+            rows.back()[1] += word;
+            rest.remove_prefix(word.size());
+        }
+    }
+    ShowRows(std::move(rows));
+}
+
 void SignaturesPanel::Fill() {
-    if (!HasDocument()) return list_.SetRows({{u"Signatures", u"No document is open."}});
+    EnableButtons(HasDocument() && tavro::pdfImportSignatureCount(ActiveDocument()) > 0);
+    if (!HasDocument()) return Show({{u"Signatures", u"No document is open."}});
     const auto known = validations_.find(ActivePath());
     if (known != validations_.end() && known->second.file == StateOf(ActivePath()))
-        return list_.SetRows(ValidatedRows(known->second.rows));
+        return Show(ValidatedRows(known->second.summary, known->second.rows));
     validations_.erase(ActivePath());
-    list_.SetRows(PlainSignatureRows(ActiveDocument()));
+    Show(PlainSignatureRows(ActiveDocument()));
 }
 
 }  // namespace rireriredor::panels

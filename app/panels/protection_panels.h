@@ -23,15 +23,17 @@ class SignaturesPanel final : public NavigationPanel {
   public:
     SignaturesPanel();
 
-    void Remember(const std::u16string& path, const std::vector<ValidationRow>& rows);
+    void Remember(const std::u16string& path, const std::u16string& summary, const std::vector<ValidationRow>& rows);
 
   private:
     using FileState = std::pair<uintmax_t, std::filesystem::file_time_type>;  // size and time of the last write
     struct ValidationEntry {
         FileState file;
+        std::u16string summary;
         std::vector<ValidationRow> rows;
     };
     static std::optional<FileState> StateOf(const std::u16string& path);
+    void Show(const std::vector<PanelRow>& facts);
     void Fill() override;
 
     std::map<std::u16string, ValidationEntry> validations_;  // by path

@@ -20,6 +20,8 @@ struct SignatureSettings {
     std::u16string certificatePath;
     std::string certificatePassword;
     std::u16string reason, location, contact, signerName;
+    int32_t field = 0;     // an empty one of the file that is to be signed
+    std::u16string doubt;  // what those who check the signature will hold against its certificate
 };
 
 struct PendingProtection {

@@ -10,7 +10,7 @@
 namespace rireriredor::readaloud {
 namespace {
 
-constexpr int kLeastWidth = 725, kWidth = 840, kHeight = 44, kMargin = 16, kCorner = 6, kPadding = 8;
+constexpr int kWidth = 840, kHeight = 44, kMargin = 16, kCorner = 6, kPadding = 8;
 constexpr int kButton = 28, kButtonStep = 32, kCloseButton = 20, kIcon = 20, kTextSize = 12;
 constexpr int kSeparator = 140, kFirstSlider = 149, kSliderStep = 120, kTrackbarIndent = 24, kTrackbarWidth = 88,
               kTrackbarHeight = 24;
@@ -24,6 +24,11 @@ RECT Box(int x, int width, int height) {
 
 int SliderLeft(size_t slider) {
     return kFirstSlider + static_cast<int>(slider) * kSliderStep;
+}
+
+// How wide the bar is with so many sliders and no status.
+int WidthWith(size_t sliders) {
+    return Scaled(SliderLeft(sliders) + kCloseButton + kPadding);
 }
 
 void PaintIcon(const Painter& painter, const char* name, const RECT& within) {
@@ -44,13 +49,16 @@ ReadAloudBar::ReadAloudBar(Content content) : ChildWindow(u"RirerIredorReadBar")
 
 void ReadAloudBar::Show(bool shown) const {
     const RECT area = DocumentArea();
-    const int height = Scaled(kHeight), margin = Scaled(kMargin);
-    const int width = std::clamp(area.right - area.left - 2 * margin, Scaled(kLeastWidth), Scaled(kWidth));
-    if (!shown || width + margin >= area.right - area.left || 3 * height >= area.bottom - area.top) return Hide();
+    const int height = Scaled(kHeight), margin = Scaled(kMargin), room = area.right - area.left;
+    size_t sliders = trackbars_.size();
+    while (sliders && WidthWith(sliders) > room) --sliders;
+    const int width = std::clamp(room - 2 * margin, WidthWith(sliders), Scaled(kWidth));
+    if (!shown || width > room || 3 * height >= area.bottom - area.top) return Hide();
     const int left = (area.left + area.right - width) / 2;
     Place({left, area.bottom - margin - height, left + width, area.bottom - margin});
     for (size_t i = 0; i < trackbars_.size(); ++i) {
-        trackbars_[i].Place(Box(SliderLeft(i) + kTrackbarIndent, kTrackbarWidth, kTrackbarHeight));
+        const RECT place = Box(SliderLeft(i) + kTrackbarIndent, kTrackbarWidth, kTrackbarHeight);
+        trackbars_[i].Place(i < sliders ? place : RECT{-1, -1, 0, 0});
     }
     Update();
 }
@@ -97,7 +105,7 @@ void ReadAloudBar::Paint(const Painter& painter) {
     }
     painter.Text(u"\u2715", ButtonRect(CloseButton()), font, colours.text, TextAlign::Centre);
     painter.Fill(Box(kSeparator, 1, kHeight - 2 * kPadding), colours.border);
-    for (size_t i = 0; i < trackbars_.size(); ++i)
+    for (size_t i = 0; i < trackbars_.size() && WidthWith(i + 1) <= ClientRect().right; ++i)
         PaintIcon(painter, content_.sliders[i].icon, Box(SliderLeft(i), kIcon, kIcon));
     const int statusLeft = SliderLeft(trackbars_.size());
     painter.Text(content_.status(), {Scaled(statusLeft), 0, ButtonRect(CloseButton()).left, Scaled(kHeight)}, font,

@@ -32,8 +32,9 @@ class ReadAloudBar final : public ChildWindow {
 
     explicit ReadAloudBar(Content content);
 
-    void Show(bool shown) const;  // it stays hidden while the pages leave no room for it
-    void Update() const;          // what it shows has changed
+    // In a narrow view the status gives way first, then the sliders; it stays hidden while not even buttons have room.
+    void Show(bool shown) const;
+    void Update() const;  // what it shows has changed
 
   private:
     int CloseButton() const { return static_cast<int>(content_.buttons.size()); }

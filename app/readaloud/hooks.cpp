@@ -1,5 +1,6 @@
 #include "app/readaloud/hooks.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <optional>
 #include <utility>
@@ -9,6 +10,7 @@
 #include "app/readaloud/bar.h"
 #include "app/readaloud/player.h"
 #include "app/readaloud/sentences.h"
+#include "app/rendering/divided_words.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::readaloud {
@@ -33,6 +35,28 @@ void UpdateBar() {
     if (reading->bar) reading->bar->Update();
 }
 
+RECT BoxOf(const SelectionRect& line) {
+    const std::optional<PageMapping> mapping = ClientMapping(line.page);
+    return mapping ? mapping->ToView(line.Box()) : RECT();
+}
+
+// Scrolls to the sentence that is read when it stands beyond the edges or behind the bar.
+void FollowSentence() {
+    if (reading->highlight.empty()) return;
+    const SelectionRect& first = reading->highlight.front();
+    if (!std::ranges::count(VisiblePages(), first.page)) GoToPage(first.page);
+    const RECT area = DocumentArea(), start = BoxOf(first), end = BoxOf(reading->highlight.back());
+    const int height = area.bottom - area.top,
+              lowest = reading->bar && reading->bar->IsShown() ? reading->bar->Frame().top : area.bottom;
+    if (start.top < area.top || end.bottom > lowest) {
+        ScrollToY(View().ScrollInRowOf(first.page, ScrollY() + start.top - area.top - height / 5));
+    }
+    const int width = area.right - area.left;
+    if (start.left < area.left || start.right > area.right) {
+        ScrollToX(View().ScrollX() + start.left - area.left - width / 5);
+    }
+}
+
 void UpdateHighlight() {
     const ReadAloudPlayer& player = reading->player;
     reading->highlight.clear();
@@ -46,9 +70,8 @@ void UpdateHighlight() {
 
 void PaintHighlight(const Painter& painter) {
     for (const SelectionRect& line : reading->highlight) {
-        const std::optional<PageMapping> mapping = ClientMapping(line.page);
-        if (!mapping) continue;
-        RECT box = mapping->ToView(line.Box());
+        RECT box = BoxOf(line);
+        if (IsRectEmpty(&box)) continue;
         InflateRect(&box, Scaled(3), Scaled(2));
         painter.WithOpacity(box, kHighlightOpacity, [&](const Painter& faint) { faint.Fill(box, kHighlight); });
         painter.Frame(box, Scaled(2), kHighlight);
@@ -81,7 +104,11 @@ void ShowBar(bool shown);
 void StartReading(int32_t firstPage, int32_t lastPage) {
     ShowBar(true);                                                                     // without a voice it says so
     if (!reading->voice.Get() && !reading->bar->IsShown()) return Warn(StatusLine());  // the bar has no room
-    if (reading->voice.Get()) reading->player.Start(std::bind_front(PageTextOf, ActiveDocument()), firstPage, lastPage);
+    if (!reading->voice.Get()) return;
+    const auto text = [document = ActiveDocument()](int32_t page) {
+        return JoinDividedWords(PageTextOf(document, page));
+    };
+    reading->player.Start(text, firstPage, lastPage);
 }
 
 void ReadFromCurrentPage() {
@@ -150,7 +177,11 @@ void Init() {
     player.onPageChanged = [](int32_t page) {
         if (page != CurrentPage()) GoToPage(page);
     };
-    player.onSentenceChanged = player.onFinished = UpdateHighlight;
+    player.onSentenceChanged = [] {
+        UpdateHighlight();
+        FollowSentence();
+    };
+    player.onFinished = UpdateHighlight;
 }
 
 void OnDocChanged() {

@@ -158,6 +158,14 @@ bool OnMouse(const MouseInput& mouse) {
     }
 }
 
+bool OverPane(const MouseInput& mouse) {
+    const POINT point = mouse.at;
+    if (mouse.action == MouseAction::Press) return state->loupe.OnLeftDown(point) || state->marquee.OnLeftDown(point);
+    if (mouse.action != MouseAction::Move) return false;
+    state->loupe.OnMove(point);
+    return state->rulers.OnMove(point);
+}
+
 void PaintOverlay(const Painter& painter) {
     const RECT area = DocumentArea();
     for (const int32_t page : VisiblePages()) {
@@ -214,6 +222,14 @@ void Init() {
     ShowViewContextMenu.Offer(ShowContextMenu);
     OnRulerDown.Offer([](int x, int y) { state->rulers.OnLeftDown({x, y}); });
     TintPage.Offer([](const Painter& painter, const RECT& page) { state->tint.Paint(painter, page); });
+    HasTint.Offer([] { return state->tint.IsOn(); });
+    TakeTintOff.Offer([] { state->tint.TakeOff(); });
+    OnPaneMouse.Offer(OverPane);
+    PaintOverPane.Offer([](const Painter& painter, POINT corner) {
+        state->marquee.Paint(painter, corner);
+        state->rulers.PaintCursorCoordinate(painter, corner);
+        state->loupe.MarkDirty();
+    });
 }
 
 PackageCommand LoupeCommand(int32_t command, Loupe::Mode mode) {

@@ -229,6 +229,15 @@ bool DocumentView::PageScrollTarget(int32_t page, int32_t* scroll) const {
     return true;
 }
 
+int32_t DocumentView::ScrollInRowOf(int32_t page, int32_t scroll) const {
+    const Page* found = PageOf(page);
+    if (IsPaged(mode_) && found && found->row >= 0) {
+        const LayoutRow& row = rows_[static_cast<size_t>(found->row)];
+        scroll = std::clamp(scroll, row.scrollTop, row.scrollTop + std::max(0, row.extent - frameHeight_));
+    }
+    return std::clamp(scroll, 0, ScrollMax());
+}
+
 void DocumentView::VisiblePages(int32_t scroll, std::vector<int32_t>* pages) const {
     pages->clear();
     const int32_t first = RowAt(scroll), viewTop = ViewTop(scroll);

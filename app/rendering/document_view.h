@@ -87,6 +87,8 @@ class DocumentView {
     bool PageRect(int32_t page, int32_t scroll, RECT* rect) const;
     bool PageSizePx(int32_t page, int32_t* width, int32_t* height) const;
     bool PageScrollTarget(int32_t page, int32_t* scroll) const;
+    // The nearest position at which the page's row is shown, where rows are shown one at a time.
+    int32_t ScrollInRowOf(int32_t page, int32_t scroll) const;
     void VisiblePages(int32_t scroll, std::vector<int32_t>* pages) const;
     bool GetRow(int32_t index, LayoutRow* row) const;
     // The page under a point of the frame; 0 for none.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <unordered_map>
 
 #include "engine/api/text.h"
 
@@ -12,6 +13,7 @@ namespace {
 
 constexpr double kSmallest = 0.01;
 constexpr tavro::Rect kUnitSquare{0, 0, 1, 1};
+constexpr int32_t kInvisibleText = 3;  // the rendering mode
 
 tavro::Matrix MatrixOf(const float* m) {
     return {m[0], m[1], m[2], m[3], m[4], m[5]};
@@ -36,7 +38,8 @@ tavro::Rect ImageBox(const float* measured) {
 // Walks over what a page draws and keeps the matrix that is in force.
 class ObjectWalk {
   public:
-    ObjectWalk(std::vector<PageObject>& objects, uint32_t kinds) : objects_(objects), kinds_(std::min(kinds, 3u)) {}
+    ObjectWalk(PageObjectList& list, uint32_t kinds)
+        : objects_(list.objects), context_(list.context), kinds_(std::min(kinds, 3u)) {}
 
     void Visit(int32_t record, const tavro::PsrCommand& command) {
         switch (command.kind) {
@@ -53,7 +56,7 @@ class ObjectWalk {
                 break;
             case tavro::kPsrText:
                 if (const auto* text = static_cast<const tavro::PsrTextRecord*>(command.data)) {
-                    AddPageObject(record, PageObjectKind::Text, TextBox(*text), MatrixOf(text->textMatrix) * matrix_);
+                    AddText(record, *text);
                 } else {
                     ++counts_[1];
                 }
@@ -78,6 +81,25 @@ class ObjectWalk {
     }
 
   private:
+    void AddText(int32_t record, const tavro::PsrTextRecord& text) {
+        const size_t before = objects_.size();
+        AddPageObject(record, PageObjectKind::Text, TextBox(text), MatrixOf(text.textMatrix) * matrix_);
+        if (objects_.size() == before) return;
+        objects_.back().isInvisible = text.measure && text.measure->renderMode == kInvisibleText;
+        tavro::PsrFindResult match{};
+        int32_t first = record;
+        tavro::pdfPSRObjectText(context_, record, &match, &first);
+        const auto [known, isNew] = texts_.try_emplace(first, before);
+        if (isNew) return;
+        const PageObject piece = objects_.back();
+        objects_.pop_back();
+        PageObject& whole = objects_[known->second];
+        whole.minX = std::min(whole.minX, piece.minX);
+        whole.minY = std::min(whole.minY, piece.minY);
+        whole.maxX = std::max(whole.maxX, piece.maxX);
+        whole.maxY = std::max(whole.maxY, piece.maxY);
+    }
+
     // Objects that are left out keep their numbers.
     void AddPageObject(int32_t record, PageObjectKind kind, const tavro::Rect& own, const tavro::Matrix& toPage) {
         const auto number = static_cast<uint32_t>(kind);
@@ -87,11 +109,13 @@ class ObjectWalk {
         const auto f = [](double value) { return static_cast<float>(value); };
         const tavro::Matrix& m = matrix_;
         objects_.push_back({record, kind, ordinal, f(box.x0), f(box.y0), f(box.x1), f(box.y1), f(m.a), f(m.b), f(m.c),
-                            f(m.d), f(m.e), f(m.f), f(AngleOf(toPage))});
+                            f(m.d), f(m.e), f(m.f), f(AngleOf(toPage)), false});
     }
 
     std::vector<PageObject>& objects_;
+    const tavro::Handle context_;
     const uint32_t kinds_;
+    std::unordered_map<int32_t, size_t> texts_;  // objects, by the entry with which a text begins
     tavro::Matrix matrix_;
     std::vector<tavro::Matrix> saved_;
     int32_t counts_[4] = {0, 0, 0, 0};
@@ -120,7 +144,7 @@ bool LoadPageObjects(tavro::Handle document, PageObjectList& list, int32_t page,
     }
     list.page = page;
     list.recordCount = commands.count;
-    ObjectWalk walk(list.objects, kinds);
+    ObjectWalk walk(list, kinds);
     for (int32_t i = 0; i < commands.count; ++i) walk.Visit(i, commands.commands[i]);
     return true;
 }

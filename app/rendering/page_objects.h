@@ -11,6 +11,7 @@ namespace rireriredor {
 
 enum class PageObjectKind : int32_t { Text = 1, Image = 2, Path = 3 };
 
+// A text is what people take for one, however many pieces its producer has cut it into.
 struct PageObject {
     int32_t record;  // the engine's name for it
     PageObjectKind kind;
@@ -18,6 +19,7 @@ struct PageObject {
     float minX, minY, maxX, maxY;
     float a, b, c, d, e, f;  // from the object's coordinates to the page's
     float angle;             // degrees
+    bool isInvisible;        // a text that only search and copying find, as over the picture of a scanned page
 };
 
 // The objects of one page, in the order in which they are drawn.

@@ -137,9 +137,11 @@ ThumbView::ThumbEntry* ThumbView::RenderEntry(const ThumbPlacement& placement, c
                                    IsRedFirst(format_) ? tavro::kPixelsRgb : tavro::kPixelsBgr)) {
         return nullptr;
     }
+    tavro::PageGeometry geometry;
+    if (!tavro::GetPageGeometry(tavro::PageCacheDocument(cache_), placement.page, &geometry)) return nullptr;
     tavro::TPageRenderInfo info{};
     info.structSize = sizeof info;
-    info.zoom = zoom_;
+    info.zoom = static_cast<float>(placement.width / geometry.Width());
     info.width = entry.width;
     info.height = entry.height;
     info.rotation = rotation_;
@@ -191,7 +193,8 @@ void ThumbView::Copy(const ThumbEntry& entry, int32_t x, int32_t y) {
 
 void ThumbSetViewSize(tavro::Handle pageCache, int32_t width, int32_t height, int32_t gap) {
     tavro::PageCacheSetMarginY(pageCache, gap);
-    tavro::PageCacheSetFitMode(pageCache, 0);
+    constexpr int32_t kEachToWidth = 4;
+    tavro::PageCacheSetFitMode(pageCache, kEachToWidth);
     tavro::PageCacheSetViewSize(pageCache, width, height);
 }
 

@@ -1,11 +1,18 @@
 #include "app/shell/attachments.h"
 
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <set>
+#include <vector>
 
 #include "app/shell/dialogs/messages.h"
+#include "app/shell/documents/active.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/files.h"
 #include "platform/base/handed_over_files.h"
+#include "platform/base/hash.h"
+#include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
@@ -81,6 +88,22 @@ std::u16string Shortened(const std::u16string& name) {
     return (stem.empty() ? kUnnamed : stem) + extension;
 }
 
+// It begins with what the file in it was at first, so that a changed one can be told, and names its document.
+std::string FolderName(std::string_view bytes) {
+    return base::HashText(bytes) + '-' + base::HashText(base::EncodeUtf8(ActivePath()));
+}
+
+std::u16string PathInFolder(const SafeFileName& name, const std::string& folder) {
+    return base::DecodeUtf8(
+        base::JoinPath(base::JoinPath(base::HandOverFolder(kFolder), folder), base::EncodeUtf8(name.fileName)));
+}
+
+bool IsChangedExtraction(const std::u16string& path) {
+    const std::string file = base::EncodeUtf8(path);
+    const std::optional<std::string> bytes = base::FileExists(file) ? base::ReadWholeFile(file) : std::nullopt;
+    return bytes && !base::FileName(base::Directory(file)).starts_with(base::HashText(*bytes));
+}
+
 }  // namespace
 
 std::u16string AttachmentDisplayName(std::u16string_view name) {
@@ -126,19 +149,58 @@ void WarnOfBlockedAttachment(std::u16string_view name) {
     Warn(text, u"Attachment blocked");
 }
 
-std::u16string ExtractionPath(const SafeFileName& name) {
-    return base::DecodeUtf8(base::JoinPath(base::HandOverFolder(kFolder), base::EncodeUtf8(name.fileName)));
+std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes) {
+    return PathInFolder(name, FolderName(bytes));
 }
 
-bool ExtractAttachment(const SafeFileName& name, std::string_view bytes) {
-    const std::string path = base::EncodeUtf8(ExtractionPath(name));
-    if (!base::WritePrivateFile(path, bytes)) return false;
-    base::WriteZoneIdentifier(path);
-    return true;
+std::optional<std::u16string> ExtractAttachment(const SafeFileName& name, std::string_view bytes, bool& failed) {
+    failed = false;
+    const std::string folder = FolderName(bytes);
+    std::u16string path = PathInFolder(name, folder);
+    if (IsChangedExtraction(path)) {
+        const Answer answer =
+            AskOrCancel(u"You have changed this attachment since it was opened. Your copy is\n\n    " + path +
+                            u"\n\nDo you want to open your copy? \"No\" opens the attachment as it is "
+                            u"in the document, and your copy stays where it is.",
+                        u"Open Attachment");
+        if (answer == Answer::Yes) return path;
+        if (answer == Answer::Cancel) return {};
+        for (int number = 2; IsChangedExtraction(path); ++number)
+            path = PathInFolder(name, folder + '-' + base::FormatInt(number));
+    }
+    const std::string file = base::EncodeUtf8(path);
+    if (base::FileExists(file)) return path;  // it may be open already
+    std::error_code ignored;
+    std::filesystem::create_directory(base::Directory(file), ignored);
+    failed = !base::WritePrivateFile(file, bytes);
+    if (failed) return {};
+    base::WriteZoneIdentifier(file);
+    return path;
 }
 
 void RemoveOldExtractions() {
-    base::RemoveOldHandOvers(kFolder);
+    namespace fs = std::filesystem;
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    std::error_code error, ignored;
+    std::vector<fs::path> old;
+    for (fs::directory_iterator folder(base::HandOverFolder(kFolder), error), end; !error && folder != end;
+         folder.increment(error)) {
+        const fs::directory_iterator file(folder->path(), ignored);
+        const bool isFresh = folder->last_write_time(ignored) >= yesterday;
+        if (!isFresh && (file == end || !IsChangedExtraction(base::DecodeUtf8(file->path().string()))))
+            old.push_back(folder->path());
+    }
+    for (const fs::path& folder : old) fs::remove_all(folder, ignored);
+}
+
+void TellWhereExtractionIs(const std::u16string& savedPath) {
+    static std::set<std::u16string> told;
+    const std::string folder = base::Directory(base::Directory(base::EncodeUtf8(savedPath)));
+    if (!base::SamePath(folder, base::HandOverFolder(kFolder)) || !told.insert(savedPath).second) return;
+    Inform(u"This file came out of another document, as its attachment. Your changes are saved in\n\n    " + savedPath +
+               u"\n\nThe document still has the attachment as it was. Use \"Save As\" to keep your copy where you will "
+               u"find it.",
+           u"Attachment");
 }
 
 }  // namespace rireriredor

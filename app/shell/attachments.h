@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -20,9 +21,14 @@ SafeFileName SanitizeAttachmentFileName(std::u16string_view name);
 bool IsBlockedExtension(std::u16string_view extension);
 void WarnOfBlockedAttachment(std::u16string_view name);
 
-// Where an attachment is written in order to be opened, and writing it there, marked as foreign.
-std::u16string ExtractionPath(const SafeFileName& name);
-bool ExtractAttachment(const SafeFileName& name, std::string_view bytes);
-void RemoveOldExtractions();
+// Where an attachment of the active document is written in order to be opened. Every attachment has a place of its own,
+// and a copy that was changed there stays as it is.
+std::u16string ExtractionPath(const SafeFileName& name, std::string_view bytes);
+// Writes it there, marked as foreign, and gives its path. When the user has changed an earlier copy, he is asked which
+// one he wants: nothing when neither, and `failed` says whether the file could not be written.
+std::optional<std::u16string> ExtractAttachment(const SafeFileName& name, std::string_view bytes, bool& failed);
+void RemoveOldExtractions();  // but none that was changed
+// After a save: such a file lies where nobody looks for it, and the document has still the old one.
+void TellWhereExtractionIs(const std::u16string& savedPath);
 
 }  // namespace rireriredor

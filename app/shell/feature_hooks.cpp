@@ -6,7 +6,9 @@
 #include "app/shell/diagnostics.h"
 #include "app/shell/services/service.h"
 #include "app/shell/shell_commands.h"
+#include "app/shell/state.h"
 #include "app/shell/window/appearance.h"
+#include "app/shell/window/window_chrome.h"
 
 namespace rireriredor {
 
@@ -92,11 +94,17 @@ std::optional<Cursor> CursorAt(POINT at) {
     }
     return std::nullopt;
 }
+bool ShowSelectionMenu() {
+    return AskFirst(&FeatureHooks::showSelectionMenu);
+}
 bool IsToolActive() {
     return AskFirst(&FeatureHooks::isToolActive);
 }
 void DeselectAll() {
     TellAll(&FeatureHooks::deselectAll);
+}
+void DropSelection() {
+    TellAll(&FeatureHooks::dropSelection);
 }
 void OnEdited(const EditedPages& edited) {
     TellAll(&FeatureHooks::onEdited, edited);
@@ -119,6 +127,7 @@ bool RunCommand(int32_t command, int32_t argument) {
     if (!row || !row->enabled()) return false;
     const CommandAction run = row->run;  // the tables go when the window does, which may be meanwhile
     run(argument);
+    if (App().window.uiReady && !App().closing) chrome::ShowCommandStates();
     return true;
 }
 

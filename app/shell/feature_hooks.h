@@ -63,6 +63,7 @@ struct FeatureHooks {
     bool (*onKey)(const KeyPress& key) = nullptr;
     bool (*onMouse)(const MouseInput& mouse) = nullptr;     // the wheel, and double clicks, only over the pages
     std::optional<Cursor> (*cursorAt)(POINT at) = nullptr;  // over the pages; nothing leaves it to the others
+    bool (*showSelectionMenu)() = nullptr;  // for the key that opens menus; false when nothing is selected
     // The main window holds the mouse no longer: a drag that is still going on is given up. LetMouseGo ends here too,
     // so a drag is marked as over before that call.
     void (*onCaptureLost)() = nullptr;
@@ -74,6 +75,7 @@ struct FeatureHooks {
     // A tool of the package is chosen, and how to put it away.
     bool (*isToolActive)() = nullptr;
     void (*deselectAll)() = nullptr;
+    void (*dropSelection)() = nullptr;  // of something on a page; the tool stays
 };
 
 // As a click on the ribbon: false, and nothing happens, when the command is greyed.
@@ -103,9 +105,11 @@ void OnDestroy();
 bool OnKey(const KeyPress& key);
 bool OnMouse(const MouseInput& mouse);
 std::optional<Cursor> CursorAt(POINT at);
+bool ShowSelectionMenu();
 void OnCaptureLost();
 bool IsToolActive();
 void DeselectAll();
+void DropSelection();
 
 }  // namespace features
 }  // namespace rireriredor

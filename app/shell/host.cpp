@@ -85,6 +85,10 @@ class ReaderDocHost final : public ui::DocHost {
     int32_t PageCount() override { return HasDocument() ? App().document.working.pageCount : 0; }
     int32_t CurrentPage() override { return App().CurrentPage(); }
     void GoToPage(int32_t page) override { rireriredor::GoToPage(page); }
+    void ChoosePage(int32_t page) override {
+        features::DropSelection();  // or the next key would meet something on another page
+        GoToPage(page);
+    }
     void GoToPlace(int32_t page, double y) override { rireriredor::GoToPlace(page, y); }
 };
 

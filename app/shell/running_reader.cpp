@@ -11,6 +11,7 @@
 #include "app/shell/state.h"
 #include "platform/base/single_instance.h"
 #include "platform/base/text.h"
+#include "platform/ui/menu.h"
 
 namespace rireriredor {
 namespace {
@@ -48,6 +49,7 @@ std::unique_ptr<base::InstanceSocket> TakeFilesOfLaterStarts() {
 }
 
 void OpenHandedOverFiles() {
+    if (IsMenuOpen()) return;  // what is chosen there is meant for the document that is shown
     const HWND main = App().window.main;
     std::vector<std::string> messages;
     bool isSeen = true;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "app/chrome/backstage.h"
+#include "app/chrome/hover_tip.h"
 #include "app/chrome/ribbon.h"
 #include "app/chrome/sidebar.h"
 #include "app/chrome/status_bar.h"
@@ -19,6 +20,7 @@
 #include "app/shell/documents/undo.h"
 #include "app/shell/documents/working_document.h"
 #include "app/shell/feature_hooks.h"
+#include "app/shell/navigation/navigation.h"
 #include "app/shell/settings/remembered.h"
 #include "app/shell/window/bands.h"
 #include "platform/ui/types.h"
@@ -38,13 +40,16 @@ struct TabRecord {
     int32_t scroll = 0;  // pixels from the top
     // Where the view is put when the document is bound next. Screen and layout may be others by then.
     std::optional<DocumentPlace> place;
-    int32_t scrollX = 0;
+    std::optional<Fit> fit;                      // see ZoomToFit
+    LayoutMode layout = LayoutMode::Continuous;  // while the document is not bound
+    bool reverse = false;
     // The page that was gone to, and where the view came to stand. Until it moves on, this is the current page, also
     // where the view can't begin with it.
     int32_t chosenPage = 0, chosenScroll = 0;
     float zoom = 1;        // pixels a point; ShownZoomPercent is what the user reads
     int32_t rotation = 0;  // 0, 90, 180 or 270
     bool dirty = false;
+    bool edited = false;                   // also dirty: the engine's document has changes that its file lacks
     std::vector<UndoEntry> undo, redo;     // oldest first
     PackageState tabState, documentState;  // see Lifetime
 };
@@ -88,6 +93,8 @@ struct TabsState {
     int32_t active = -1;
     int32_t stripHeight = 0;  // 0 with fewer than two tabs
     int32_t hovered = -1;
+    int32_t first = 0;  // the leftmost one that is shown
+    HoverTip tip;
 };
 
 struct PointerState {

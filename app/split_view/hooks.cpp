@@ -1,5 +1,6 @@
 #include "app/split_view/hooks.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "app/chrome/command_names.h"
@@ -30,7 +31,6 @@ void SetSplit(Split mode) {
     LayoutLog("SetSplit(%d) was %d open=%d", static_cast<int>(mode), static_cast<int>(split), HasDocument());
     split = mode == split ? Split::None : mode;
     ShowSplit();
-    ScrollToX(0);
 }
 
 PackageCommand SplitCommand(int32_t command, Split mode) {
@@ -97,6 +97,14 @@ bool OnMouse(const MouseInput& mouse) {
 void Init() {
     CloseSplit.Offer([] {
         if (split != Split::None) SetSplit(Split::None);
+    });
+    PaneAt.Offer([](POINT at) -> Pane* {
+        if (!panes) return nullptr;
+        const auto pane = std::ranges::find_if(panes->Panes(), [&](const SplitPane& each) {
+            const RECT area = each.PagesArea();
+            return PtInRect(&area, at);
+        });
+        return pane == panes->Panes().end() ? nullptr : &*pane;
     });
     OnPagesRendered.Offer(
         [](std::span<const int32_t> pages) { ForEachPane([&](SplitPane& pane) { pane.OnPagesRendered(pages); }); });

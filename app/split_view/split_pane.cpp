@@ -11,8 +11,10 @@
 
 namespace rireriredor::split_view {
 
-SplitPane::SplitPane(ScrollLink vertical, std::optional<ScrollLink> horizontal)
-    : ChildWindow(u"RirerIredorSplitPane"), vertical_(std::move(vertical)), horizontal_(std::move(horizontal)) {
+SplitPane::SplitPane(ScrollLink vertical, ScrollLink horizontal)
+    : ChildWindow(u"RirerIredorSplitPane", {.scrollBar = true, .lowerBar = true}),
+      vertical_(std::move(vertical)),
+      horizontal_(std::move(horizontal)) {
     ReadPages();
 }
 
@@ -28,7 +30,7 @@ void SplitPane::ReadPages() {
 }
 
 SplitPane::Sight SplitPane::Wanted() const {
-    return {vertical_.get(), horizontal_ ? horizontal_->get() : 0, ViewRotation(), View().CurrentPage(), ViewZoom()};
+    return {vertical_.get(), horizontal_.get(), ViewRotation(), View().CurrentPage(), ViewZoom()};
 }
 
 void SplitPane::FollowMainView() {
@@ -38,7 +40,7 @@ void SplitPane::FollowMainView() {
 
 void SplitPane::OnPagesRendered(std::span<const int32_t> pages) const {
     std::vector<int32_t> visible;
-    view_.VisiblePages(std::min(vertical_.get(), view_.ScrollMax()), &visible);  // the document may have got shorter
+    view_.VisiblePages(Scroll(), &visible);
     if (std::ranges::find_first_of(visible, pages) != visible.end()) Repaint();
 }
 
@@ -56,7 +58,7 @@ void SplitPane::Paint(const Painter& painter) {
     if (!HasDocument()) return;
     LayOut();
     shown_ = Wanted();
-    const int32_t scroll = std::min(shown_->scroll, view_.ScrollMax());
+    const int32_t scroll = Scroll();
     ComposedFrame frame;
     if (!ComposeView(view_, scroll, frame)) return;
     ShowFrame(painter, {0, 0}, frame);
@@ -65,14 +67,53 @@ void SplitPane::Paint(const Painter& painter) {
     for (const int32_t page : pages) {
         if (RECT rect; view_.PageRect(page, scroll, &rect)) reading_aids::TintPage(painter, rect);
     }
+    reading_aids::PaintOverPane(painter, {Frame().left, Frame().top});
+}
+
+// The lower bar takes height from the pages when it comes, so this is no work for the middle of a paint.
+void SplitPane::OnPainted() {
+    if (!HasDocument()) return;
+    const int32_t height = view_.FrameHeight(), width = view_.FrameWidth();
+    SetScroll({.content = height + view_.ScrollMax(),
+               .position = Scroll(),
+               .line = ArrowStep(),
+               .page = height,
+               .staysShown = true});
+    SetScrollAcross(
+        {.content = width + view_.ScrollXMax(), .position = view_.ScrollX(), .line = ArrowStep(), .page = width});
+}
+
+RECT SplitPane::PagesArea() const {
+    RECT area = ClientRect();
+    OffsetRect(&area, Frame().left, Frame().top);
+    return area;
+}
+
+int32_t SplitPane::PageAt(POINT point) {
+    LayOut();
+    return view_.PageAtPoint(point.x - Frame().left, point.y - Frame().top, Scroll());
+}
+
+std::optional<RECT> SplitPane::PageRect(int32_t page) {
+    LayOut();
+    RECT rect;
+    if (!view_.PageRect(page, Scroll(), &rect)) return std::nullopt;
+    OffsetRect(&rect, Frame().left, Frame().top);
+    return rect;
+}
+
+void SplitPane::ScrollBy(POINT pixels) {
+    LayOut();
+    ScrollTo(Scroll() + pixels.y);
+    ScrollAcrossTo(view_.ScrollX() + pixels.x);
 }
 
 void SplitPane::ScrollTo(int32_t y) {
     vertical_.set(std::clamp(y, 0, view_.ScrollMax()));
 }
 
-void SplitPane::ScrollSidewaysTo(int32_t x) {
-    if (horizontal_) horizontal_->set(std::clamp(x, 0, view_.ScrollXMax()));
+void SplitPane::ScrollAcrossTo(int32_t x) {
+    horizontal_.set(std::clamp(x, 0, view_.ScrollXMax()));
 }
 
 bool SplitPane::IsUnderPointer() const {
@@ -86,8 +127,8 @@ bool SplitPane::ScrollByKey(int key) {
         ScrollTo(StepScroll(view_, vertical_.get(), step));
     } else if (key == kKeyHome || key == kKeyEnd) {
         ScrollTo(key == kKeyHome ? 0 : view_.ScrollMax());
-    } else if (horizontal_ && (key == kKeyLeft || key == kKeyRight)) {
-        ScrollSidewaysTo(horizontal_->get() + (key == kKeyLeft ? -ArrowStep() : ArrowStep()));
+    } else if (key == kKeyLeft || key == kKeyRight) {
+        ScrollAcrossTo(view_.ScrollX() + (key == kKeyLeft ? -ArrowStep() : ArrowStep()));
     } else {
         return false;
     }
@@ -96,17 +137,20 @@ bool SplitPane::ScrollByKey(int key) {
 
 bool SplitPane::OnMouse(const MouseInput& mouse) {
     const POINT point = mouse.at;
+    MouseInput inWindow = mouse;
+    inWindow.at = {point.x + Frame().left, point.y + Frame().top};
+    if (!drag_ && reading_aids::OnPaneMouse(inWindow)) return true;
     if (mouse.action == MouseAction::Press) {
-        drag_ = {point, {Wanted().scrollX, vertical_.get()}};
+        drag_ = {point, {view_.ScrollX(), Scroll()}};
         HoldMouse();
         FocusPages();
     } else if (mouse.action == MouseAction::Move && drag_) {
         ScrollTo(drag_->scroll.y + drag_->start.y - point.y);
-        ScrollSidewaysTo(drag_->scroll.x + drag_->start.x - point.x);
+        ScrollAcrossTo(drag_->scroll.x + drag_->start.x - point.x);
     } else if (mouse.action == MouseAction::Wheel && !mouse.control) {
         const int32_t step = WheelScroll(mouse.wheel, view_.FrameHeight());
-        if (mouse.shift && horizontal_) {
-            ScrollSidewaysTo(horizontal_->get() + step);
+        if (mouse.shift) {
+            ScrollAcrossTo(view_.ScrollX() + step);
         } else {
             ScrollTo(StepScroll(view_, vertical_.get(), step));
         }

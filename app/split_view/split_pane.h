@@ -1,10 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <span>
 
 #include "app/rendering/document_view.h"
+#include "app/shell/services/split_view.h"
 #include "app/shell/window/child_window.h"
 
 namespace rireriredor::split_view {
@@ -17,10 +19,9 @@ struct ScrollLink {
 
 // A further view of the active document, as the main view shows it but scrolled elsewhere. Its pictures come from the
 // same page store.
-class SplitPane final : public ChildWindow {
+class SplitPane final : public ChildWindow, public Pane {
   public:
-    // Without a horizontal link it stays at the left edge.
-    SplitPane(ScrollLink vertical, std::optional<ScrollLink> horizontal);
+    SplitPane(ScrollLink vertical, ScrollLink horizontal);
     ~SplitPane() override;
 
     void ReadPages();       // the main view has other pages now
@@ -28,6 +29,12 @@ class SplitPane final : public ChildWindow {
     void OnPagesRendered(std::span<const int32_t> pages) const;
     bool IsUnderPointer() const;
     bool ScrollByKey(int key);
+
+    RECT PagesArea() const override;
+    int32_t PageAt(POINT point) override;
+    std::optional<RECT> PageRect(int32_t page) override;
+    void ScrollBy(POINT pixels) override;
+    void RepaintPages() const override { Repaint(); }
 
   private:
     struct Sight {
@@ -40,14 +47,18 @@ class SplitPane final : public ChildWindow {
     };
     Sight Wanted() const;
     void LayOut();
+    int32_t Scroll() const { return std::min(vertical_.get(), view_.ScrollMax()); }  // the document may be shorter now
     void ScrollTo(int32_t y);
-    void ScrollSidewaysTo(int32_t x);
+    void ScrollAcrossTo(int32_t x);
     void Paint(const Painter& painter) override;
+    void OnPainted() override;
+    void OnResize() override { Repaint(); }
+    void OnScroll(int position) override { ScrollTo(position); }
+    void OnScrollAcross(int position) override { ScrollAcrossTo(position); }
     bool OnMouse(const MouseInput& mouse) override;
     void OnMouseLost() override { drag_.reset(); }
 
-    const ScrollLink vertical_;
-    const std::optional<ScrollLink> horizontal_;
+    const ScrollLink vertical_, horizontal_;
     DocumentView view_;
     std::optional<Sight> shown_;
     std::optional<Drag> drag_;

@@ -32,14 +32,12 @@ std::string Text(const RECT& r) {
 }  // namespace
 
 SplitView::SplitView(Split mode, SplitRatios& ratios)
-    : mode_(mode), ratios_(ratios), ownScroll_(ScrollY()), zoom_(ViewZoom()) {
+    : mode_(mode), ratios_(ratios), ownScroll_(ScrollY()), ownScrollX_(View().ScrollX()), zoom_(ViewZoom()) {
     if (mode == Split::Quadrants) {
-        panes_.emplace_back(ScrollLink{ScrollY, ScrollToY}, OwnScroll(rightScrollX_));
+        panes_.emplace_back(ScrollLink{ScrollY, ScrollToY}, OwnScroll(ownScrollX_));
         panes_.emplace_back(OwnScroll(ownScroll_), ScrollLink{[] { return View().ScrollX(); }, ScrollToX});
-        panes_.emplace_back(OwnScroll(ownScroll_), OwnScroll(rightScrollX_));
-    } else {
-        panes_.emplace_back(OwnScroll(ownScroll_), std::nullopt);
     }
+    panes_.emplace_back(OwnScroll(ownScroll_), OwnScroll(ownScrollX_));
     if (mode != Split::SideBySide) {
         level_.emplace(false, [this](POINT to) {
             ratios_.y = RatioAt(to.y, SharedArea().top, SharedArea().bottom);
@@ -60,8 +58,12 @@ SplitView::~SplitView() {
 }
 
 ScrollLink SplitView::OwnScroll(int32_t& position) {
-    return {[&position] { return position; },
+    return {[this, &position] {
+                FollowZoom();
+                return position;
+            },
             [this, &position](int32_t value) {
+                FollowZoom();
                 position = value;
                 FollowMainView();
             }};
@@ -85,10 +87,10 @@ void SplitView::LayOut() {
         ReserveBand(kRightBand, Side::RightPane, BandThickness(SharedArea().right - SharedArea().left, ratios_.x));
     const RECT main = DocumentArea(), right = BandRect(kRightBand), lower = BandRect(kLowerBand), all = SharedArea();
     const int column = right.left + Scaled(kDivider), row = lower.top + Scaled(kDivider);
-    // Each pane lines up with the main view, so that a row or column shows the same lines.
+    // Each pane lines up with the main view and its scroll bars, so that a row or column shows the same lines.
     std::vector<RECT> places;
-    if (upright_) places.push_back({column, main.top, right.right, main.bottom});
-    if (level_) places.push_back({main.left, row, main.right, lower.bottom});
+    if (upright_) places.push_back({column, main.top, right.right, level_ ? lower.top : right.bottom});
+    if (level_) places.push_back({main.left, row, upright_ ? right.left : lower.right, lower.bottom});
     if (upright_ && level_) places.push_back({column, row, right.right, lower.bottom});
     LayoutLog("split=%d docRect=%s primary=%s", static_cast<int>(mode_), Text(all).c_str(), Text(main).c_str());
     for (size_t i = 0; i < places.size(); ++i) {
@@ -99,12 +101,16 @@ void SplitView::LayOut() {
     if (upright_) upright_->Place({right.left, right.top, column, all.bottom});
 }
 
+// The panes stay at their places in the document.
+void SplitView::FollowZoom() {
+    if (ViewZoom() == zoom_) return;
+    const double growth = static_cast<double>(ViewZoom()) / std::exchange(zoom_, ViewZoom());
+    for (int32_t* position : {&ownScroll_, &ownScrollX_})
+        *position = static_cast<int32_t>(std::min(*position * growth, 2e9));
+}
+
 void SplitView::FollowMainView() {
-    if (ViewZoom() != zoom_) {  // the panes stay at their places in the document
-        const double growth = static_cast<double>(ViewZoom()) / std::exchange(zoom_, ViewZoom());
-        for (int32_t* position : {&ownScroll_, &rightScrollX_})
-            *position = static_cast<int32_t>(std::min(*position * growth, 2e9));
-    }
+    FollowZoom();
     for (SplitPane& pane : panes_) pane.FollowMainView();
 }
 

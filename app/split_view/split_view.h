@@ -29,12 +29,13 @@ class SplitView {
   private:
     RECT SharedArea() const;
     ScrollLink OwnScroll(int32_t& position);
+    void FollowZoom();
 
     const Split mode_;
     SplitRatios& ratios_;
     std::deque<SplitPane> panes_;  // right, or lower; of quadrants: upper right, lower left, lower right
     std::optional<Divider> upright_, level_;
-    int32_t ownScroll_, rightScrollX_ = 0;
+    int32_t ownScroll_, ownScrollX_;
     float zoom_;  // the zoom that the scroll positions were taken at
 };
 

@@ -118,6 +118,12 @@ void Init() {
     Controller().keepToolSelected = ReadSettingBool(kKeepSelectedSetting, false);
     LoadToolSettings();
     MarkupTextSelection.Offer(MarkSelectedText);
+    SelectedShapeHandles.Offer([] {
+        std::vector<int32_t> handles;
+        for (const Created& shape : SelectedShapes())
+            handles.insert(handles.end(), shape.handles.begin(), shape.handles.end());
+        return handles;
+    });
     ChangeTextOf.Offer(ChangeText);
     SelectedShapeHandle.Offer([] { return Controller().selected ? Controller().selected->NoteHandle() : 0; });
 }
@@ -171,11 +177,13 @@ FeatureHooks Hooks() {
             .onKey = OnToolKey,
             .onMouse = OnMouse,
             .cursorAt = CursorAt,
+            .showSelectionMenu = ShowMenuOfSelected,
             .onCaptureLost = OnToolCaptureLost,
             .isTyping = IsEditorOpen,
             .commitTyping = FinishInput,
             .isToolActive = IsToolActive,
-            .deselectAll = DeselectAll};
+            .deselectAll = DeselectAll,
+            .dropSelection = ClearShapeSelection};
 }
 
 }  // namespace rireriredor::tools

@@ -3,6 +3,7 @@
 #include "engine/annots/annotation_entries.h"
 #include "engine/document/annotations.h"
 #include "engine/document/values/pdf_text.h"
+#include "platform/base/rich_text.h"
 
 namespace tavro {
 namespace {
@@ -44,6 +45,8 @@ void ReadLook(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotation
 void ReadTexts(const ObjectSource& table, const IPtr<IPdfDict>& dict, TAnnotationInfo& info) {
     info.author = AnnotTextEntry(table, dict, "T");
     info.contents = AnnotTextEntry(table, dict, "Contents");
+    if (info.contents.empty() && dict->Has("RC"))
+        info.contents = base::PlainTextOfRichText(AnnotTextEntry(table, dict, "RC"));
     info.name = AnnotTextEntry(table, dict, "NM");
     info.subject = AnnotTextEntry(table, dict, "Subj");
     info.reviewState = AnnotTextEntry(table, dict, "State");

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/api/geometry.h"
@@ -40,6 +41,9 @@ enum TFieldFlag : int32_t {
     kFieldFlagRadiosInUnison = 1 << 25
 };
 
+// Where a field is to be seen, as form scripts number it.
+enum TFieldVisibility : int32_t { kFieldVisible = 0, kFieldHidden = 1, kFieldNotPrinted = 2, kFieldOnlyPrinted = 3 };
+
 struct TFieldInfo {
     int32_t number = 0;
     int32_t field = 0;  // of a kid, the field that it shows; else `number`
@@ -55,13 +59,16 @@ struct TFieldInfo {
     Handle signature = nullptr;  // of a field that is signed
 
     // Of a widget. A field with kids has none of these.
-    int32_t page = -1;  // from 1
-    Rect rect;          // in default user space, normalised
-    bool isOn = false, isHidden = false;
-    std::string onStateBytes;  // pdfGetFieldStateName as the file spells it
-    double fontSize = 12;      // 0: as large as fits
-    int32_t alignment = 0;     // 0 left, 1 centre, 2 right
-    int32_t rotation = 0;      // of its content, in degrees counter-clockwise
+    int32_t page = -1;                    // from 1
+    Rect rect;                            // in default user space, normalised
+    bool isOn = false, isHidden = false;  // hidden on the screen
+    TFieldVisibility visibility = kFieldVisible;
+    std::string onStateBytes;      // pdfGetFieldStateName as the file spells it
+    std::u16string onStateExport;  // what stands for that state in data: the same, or an entry of /Opt
+    bool needsAppearance = false;  // the file leaves the drawing of its value to the reader
+    double fontSize = 12;          // 0: as large as fits
+    int32_t alignment = 0;         // 0 left, 1 centre, 2 right
+    int32_t rotation = 0;          // of its content, in degrees counter-clockwise
 };
 
 struct TFieldOption {
@@ -80,6 +87,13 @@ int32_t pdfGetFieldInfo(Handle document, int32_t field, TFieldInfo* info);
 int32_t pdfGetFieldInfoByHandle(Handle kid, TFieldInfo* info);
 int32_t pdfGetPageFieldInfo(Handle document, int32_t widget, TFieldInfo* info);  // of the open page, from 0
 std::vector<int32_t> pdfGetCalculationOrder(Handle document);
+std::vector<int32_t> pdfGetTabOrder(Handle document, int32_t page);  // the widgets on a page, as Tab reaches them
+// Of a list box, as its page shows it: the height of a row in points, and the option in the uppermost one.
+struct TListRows {
+    double height = 0, inset = 0;  // the first row begins that far below the upper edge
+    int32_t first = 0;
+};
+int32_t pdfGetListRows(Handle document, int32_t widget, TListRows* rows);
 std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field);
 // The state in which a check box or radio button is on.
 std::u16string pdfGetFieldStateName(Handle document, int32_t widget);
@@ -96,7 +110,12 @@ int32_t pdfSelectFieldOption(Handle document, int32_t field, int32_t option, int
 int32_t pdfSelectFieldOptions(Handle document, int32_t field, const std::vector<int32_t>& options);
 int32_t pdfResetField(Handle document, int32_t field);  // to its default; 0 for buttons and signatures
 // Sets the values of the fields that the file names. When it can't be read, the answer is 0 and nothing is set.
-int32_t ImportFDF(Handle document, const char16_t* path);
+struct TImportedData {
+    int32_t fieldCount = 0;  // that have got their value
+    // By the fields' names: what a field does not offer, and what is meant for fields that the form does not have.
+    std::vector<std::pair<std::u16string, std::u16string>> refused, unknown;
+};
+int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result = nullptr);
 
 // Everything that changes values between these two is one step. Its number, from 1; 0 when nothing was set.
 int32_t pdfBeginFieldChanges(Handle document);
@@ -126,6 +145,7 @@ int32_t SetButtonImage(Handle document, int32_t field, int32_t icon, const char*
                        uint32_t length);
 int32_t pdfSetFieldBorderWidth(Handle document, int32_t field, double width);
 int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t replace);  // else adds them
+int32_t pdfSetFieldVisibility(Handle document, int32_t field, TFieldVisibility visibility);
 // Opens a template of the field's size as its appearance, with the frame and word of an empty signature field in it;
 // pdfEndTemplate closes it. The template's handle.
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field);
@@ -135,14 +155,28 @@ int32_t pdfBeginSignatureAppearance(Handle document, int32_t field);
 int32_t pdfDeleteField(Handle document, int32_t field);   // with its widgets
 int32_t pdfRestoreField(Handle document, int32_t field);  // as it was and where it was
 
-// What the form's scripts see of its fields: a JSON object of the values by name. It holds until the next one.
+enum TFieldEvent : int32_t { kFieldKeystroke = 9, kFieldFormat = 10, kFieldCalculation = 11, kFieldValidation = 12 };
+struct TFieldScript {
+    int32_t field = 0;  // or widget
+    TFieldEvent event = kFieldKeystroke;
+    std::string text;  // UTF-8
+};
+std::vector<TFieldScript> pdfGetFieldScripts(Handle document);
+
+// What the form's scripts see of its fields: a JSON object of them by name. It holds until the next one. Each field is
+// its value, or an object: "value" (a text or several), "initial" (the default), "type" (but for text fields),
+// "display" (a TFieldVisibility), "readonly", "isCalculated"; "style", the first argument of its number format that is
+// not the count of decimals; "items" of what can be chosen, each [export value, text], or "buttons", what each widget
+// exports, with the places of those that are "on".
 int32_t pdfSetFormScriptValues(Handle document, const char* values);
 // Runs a script of the form: the text of its last expression, or "JSERROR" and what went wrong; null for no text. It
-// holds until the next run. `changes` is a JSON object of the values that have changed since the last run, also where
-// that script has set them itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
+// holds until the next run. `changes` is a JSON object of the fields that have changed since the last run, also where
+// that script has done it itself; all texts are UTF-8. A script reaches nothing outside itself, and is stopped after
 // three seconds or 64 MiB.
 const char* pdfRunFormScript(Handle document, const char* script, const char* changes);
-// Of the last run: a JSON object of the values that it gave to fields, and the messages that it had for the user.
+// Of the last run: what it did to fields, as JSON arrays of texts: [name, "value", text...], [name, "choose",
+// place...], [name, "display", number], [name, "readonly", "true"], [name, "reset"]; and the messages that it had for
+// the user.
 const char* pdfGetFormScriptFields(Handle document);
 const char* pdfGetFormScriptAlerts(Handle document);
 

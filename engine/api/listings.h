@@ -14,9 +14,20 @@ namespace tavro {
 struct TLayerListing {
     std::u16string name;
     bool visible = true;  // on the screen
+    bool locked = false;  // nobody who looks at the document can switch it
 };
 // Layer N stands at N - 1.
 std::vector<TLayerListing> pdfListLayers(Handle document);
+// In the order and the groups that the file wants shown.
+struct TLayerRow {
+    std::u16string text;
+    int32_t layer = 0;  // 0 for the heading of a group
+    int32_t depth = 0;
+};
+std::vector<TLayerRow> pdfListLayerRows(Handle document);
+// Switches a layer for who looks at the document: on the screen, in print and in search. What excludes it is switched
+// off. A saved file keeps the layers' own states. False for a locked layer.
+int32_t pdfShowLayer(Handle document, int32_t layer, int32_t on);
 
 struct TAttachmentListing {
     std::u16string name;  // as the file has it: it may hold a path, or anything else

@@ -5,8 +5,12 @@
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
-// An annotation apart from its page, for showing it while it is dragged.
+// Annotations apart from their pages: hidden in the pictures, or shown while they are dragged.
 namespace tavro {
+
+// Leaves all annotations that carry a remark out of the pictures, or no longer; fields and links stay. Nothing of that
+// is saved.
+int32_t pdfHideComments(Handle document, int32_t hidden);
 
 // Leaves it out of the pictures of its page, or no longer. Nothing of that is saved or printed.
 int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted);

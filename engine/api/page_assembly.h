@@ -12,6 +12,8 @@ namespace tavro {
 // came; -1 when the file cannot be opened.
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
                              int32_t pageCount, int32_t position);
+// The same for every page of a file in memory, which has no password.
+int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position);
 
 // The number that a page has in the document's import source, wherever it stands now; 0 when it is not from there.
 int32_t pdfGetPageInSource(Handle document, int32_t page);

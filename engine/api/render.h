@@ -35,8 +35,8 @@ int32_t DeletePageCache(Handle* cache);  // and sets it to null
 Handle PageCacheDocument(Handle cache);  // null once the document is gone
 
 int32_t PageCacheSetViewSize(Handle cache, int32_t width, int32_t height);  // the current page
-// 0 the widest page fits the width, 1 the current page the height, 2 the current page both, 3 the zoom stays. The zoom
-// follows with the next PageCacheSetViewSize.
+// 0 the widest page fits the width, 1 the current page the height, 2 the current page both, 3 the zoom stays, 4 each
+// page fits the width with a zoom of its own. The zoom follows with the next PageCacheSetViewSize.
 void PageCacheSetFitMode(Handle cache, int32_t mode);
 void PageCacheSetMarginY(Handle cache, int32_t marginY);  // above, between and below the pages
 // Pixels a point; 0 or less goes back to fitting the width. The outputs may be null.

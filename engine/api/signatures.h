@@ -19,9 +19,12 @@ struct TSigning {
     std::u16string certificatePath{};  // a PKCS #12 file; without one the file gets a document time stamp
     std::string certificatePassword{};
     std::u16string reason{}, location{}, contact{};
-    // The empty signature field that is signed. Without one: the first that was made in this document, else the first
-    // empty one of a file that is written anew, else a new invisible one. A time stamp always gets an invisible one.
+    // The empty signature field that is signed. Without one: the first that was made in this document, else a new
+    // invisible one, since an empty field of the file waits for somebody. A time stamp always gets an invisible one.
     int32_t field = 0;
+    // Nothing was changed since the document was opened, but for new annotations and fields: kDocSignIncrementally, for
+    // this once.
+    bool isOnlySigned = false;
     std::string timeStampServer{};        // RFC 3161; a signature carries its token
     std::function<bool()> isCancelled{};  // asked while the server is awaited
 };
@@ -33,7 +36,7 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
 // With the document flag kDocSignIncrementally the signed file is the opened one with an update behind it, so that its
 // signatures stay valid. The update holds new annotations and signature fields and no other change: the flag is for a
 // document that was opened only to be signed. This says whether that can be done; else the file is written anew.
-int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr);
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options = nullptr, bool isOnlySigned = false);
 
 // These write to the document's output file and close it.
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,
@@ -76,8 +79,12 @@ struct SignatureCheckResult {
     // Whether the signed revision is as the owner of the certificate signed it, and whether that certificate is
     // trusted.
     Verdict verdict = Verdict::Unknown, chainVerdict = Verdict::Unknown;
-    bool modifiedSince = false;  // the file goes on behind the signed revision
-    std::u16string details;
+    // Later revisions have changed the document: they hold more than further signatures, time stamps and validation
+    // data.
+    bool modifiedSince = false;
+    // The signer's, in DER, when all that speaks against it is that nobody vouches for it whom this computer trusts.
+    std::string unknownCertificate;
+    std::u16string details;  // sentences for the user
     std::array<int64_t, 4> byteRange{};
     int64_t fileSize = 0;
 };

@@ -15,10 +15,11 @@ double pdfTemplateHeight(Handle document, int32_t handle);
 // A size of 0 or less is the template's own.
 int32_t pdfPlaceTemplate(Handle document, int32_t handle, double x, double y, double width, double height);
 
-int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle);
-// Takes the placements of marked templates off a page, from 1, or off every page with -1; how many there were. -1 when
-// there is no such page.
-int32_t pdfRemoveWatermark(Handle document, int32_t page, int32_t reserved);
+// The mark is a text of the caller's, and stays with the template when the document is saved and opened again.
+int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle, const char* mark = nullptr);
+// Takes the placements of templates with this mark off a page, from 1, or off every page with -1; how many there were.
+// -1 when there is no such page.
+int32_t pdfRemoveWatermark(Handle document, int32_t page, const char* mark = nullptr);
 
 // PNG, JPEG, BMP, GIF, TIFF and JPEG 2000, drawn into a box. The image's number, from 1; 0 on failure.
 int32_t PlaceImageFile(Handle document, double x, double y, double width, double height, const char16_t* path);

@@ -85,17 +85,21 @@ int32_t pdfPSRRunsInRect(Handle document, Handle context, int32_t flags, const f
 // context until they are written back; then the page has to be loaded again. 0 when an edit can't be done.
 
 // Shows another text in place of the match, or of the last one that was found or selected. Null or no length deletes
-// it. Text that other operations place keeps its place. Fails for text of annotations and forms, and when the text's
-// font lacks a character, unless pdfPSRAddFontName has named other fonts.
+// it. What touches it on its line moves along, and all other text keeps its place. Fails for text of annotations and
+// forms, and when the text's font lacks a character, unless pdfPSRAddFontName has named other fonts.
 int32_t pdfPSRReplaceText(Handle document, Handle context, int32_t reserved, const PsrFindResult* match,
                           const char16_t* text, int32_t length);
 // `object` is an entry of the list that pdfPSRLoadPage gave. Text is transformed with all of its text object.
 int32_t pdfPSRDeleteObject(Handle context, int32_t object);
 int32_t pdfPSRTransformObject(Handle context, int32_t object, double a, double b, double c, double d, double e,
                               double f);
-// The same for an entry that shows text, but the other text of its text object stays where it is. Many producers put a
-// whole page into one.
+// The same for an entry that shows text, but the other text of its text object stays where it is: many producers put a
+// whole page into one. The matrix works in the page's user space.
 int32_t pdfPSRTransformShownText(Handle context, int32_t object, const Matrix* matrix);
+// Producers also cut words into pieces. Those of one line that touch and look alike are one text, which an entry is
+// deleted and transformed with. This gives that text without blanks at its ends, and the entry with which it begins.
+// 0 for other objects, and where the letters of the font are not known.
+int32_t pdfPSRObjectText(Handle context, int32_t object, PsrFindResult* match, int32_t* first);
 // Fails also when the page's content was changed in another way since it was loaded.
 int32_t pdfPSRWriteBack(Handle document, Handle context, int32_t reserved, int32_t reserved2);
 // Names a family for such characters; of several, the one most like the text's font is taken. How many there are now.

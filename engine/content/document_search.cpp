@@ -26,7 +26,9 @@ class DocumentSearch {
   public:
     DocumentSearch(const TTavroPdfDoc& doc, const SearchPattern& pattern, const FormsAbove& above)
         : doc_(doc), pattern_(pattern), above_(above), layers_(DocumentLayers(doc)) {
-        for (const LayerRecord& layer : doc.layers->layers) layerStates_ = layerStates_ * 3 + layer.state;
+        for (const LayerRecord& layer : doc.layers->layers) {
+            layerStates_ = layerStates_ * 5 + (layer.shown ? 3 + *layer.shown : layer.state);
+        }
     }
 
     bool HasMatch(int32_t pageIndex) const {

@@ -28,10 +28,6 @@ bool IsClip(const PsrOp& op) {
 bool IsPartOfPath(const PsrOp& op) {
     return IsBetween(op.op, MoveTo, ClipEvenOdd);
 }
-// Whether text behind it starts at a place of its own.
-bool PlacesText(PsrOperator op) {
-    return op == NextLineShow || op == NextLineShowSpaced || op == BeginText || IsBetween(op, MoveText, NextLine);
-}
 
 std::vector<const TextRun*> RunsOf(const PageText& page, int32_t index) {
     std::vector<const TextRun*> runs;
@@ -46,7 +42,7 @@ double AdvanceAsNumber(const PsrOp& op, const TextGState& state, std::span<const
     double number = 0;
     for (const PsrOperand& item : ShownItems(op)) number += item.Number();
     for (const TextRun* run : runs) {
-        const double unit = run->fontSize / 1000 * (run->font->face->IsVertical() ? 1 : -std::abs(state.horizScale));
+        const double unit = WayOfNumber(*run, state);
         if (unit != 0) number += run->advance / unit;
     }
     return number;
@@ -187,9 +183,10 @@ std::vector<ContentChange> DeleteOperations(const PsrContent& content, const Pag
 }
 
 std::vector<ContentChange> TransformShownText(const PsrContent& content, const PageText& page, int32_t index,
-                                              const Matrix& m) {
+                                              const Matrix& onPage) {
     const auto at = content.ops.begin() + index, end = content.ops.end();
-    if (!ShowsText(at->op) || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
+    const Matrix toPage = TextStateAt(content, index).ctm, m = toPage * onPage * toPage.Inverted();
+    if (!ShowsText(at->op) || !toPage.IsInvertible() || !std::isfinite(m.a + m.b + m.c + m.d + m.e + m.f)) return {};
     int32_t lineStart = index;
     while (lineStart > 0 && !PlacesText(content.ops[static_cast<size_t>(lineStart)].op)) --lineStart;
     TextStateTracker tracker;

@@ -118,8 +118,10 @@ OptionalContent DocumentLayers(const TTavroPdfDoc& doc, const std::vector<int32_
             if (layer.state == layer.initialState) {
                 visible = file->second.initial.IsGroupVisible(file->second.source, layer.sourceObjectNumber);
             }
+            visible = layer.shown.value_or(visible);
             result.SetVisible(file->second.source, layer.sourceObjectNumber, visible && !isHidden);
         }
+        visible = layer.shown.value_or(visible);
         const int32_t object = layer.importedObject ? layer.importedObject : layer.authoredObject;
         if (object) result.SetVisible(table, object, visible && !isHidden);
     }

@@ -5,6 +5,7 @@
 #include "engine/api/text.h"
 #include "engine/content/characters.h"
 #include "engine/content/object_edits.h"
+#include "engine/content/text_state.h"
 #include "engine/cos/lexer.h"
 #include "engine/document/pages/pages.h"
 
@@ -16,6 +17,13 @@ namespace {
 std::string_view WithoutLastBlanks(std::string_view text) {
     while (!text.empty() && IsPdfSpace(static_cast<uint8_t>(text.back()))) text.remove_suffix(1);
     return text;
+}
+
+// Operations of one text may each want the same of what is around them.
+void Append(std::vector<ContentChange>& changes, const std::vector<ContentChange>& more) {
+    for (const ContentChange& change : more) {
+        if (!std::ranges::count(changes, change)) changes.push_back(change);
+    }
 }
 
 }  // namespace
@@ -41,6 +49,7 @@ bool PSRContext::LoadPage(const TTavroPdfDoc& doc, int32_t page, TextOptions opt
     selection = measured_ = {};
     lines_.clear();
     hasFlow_ = isPrepared_ = false;
+    texts_.reset();
     return true;
 }
 
@@ -105,9 +114,30 @@ std::optional<DisplayList::OpRange> PSRContext::RangeOf(int32_t object) const {
     return {};
 }
 
+const ShownText* PSRContext::TextOfObject(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range) return nullptr;
+    if (!texts_) texts_ = FindShownTexts(*text_, Flow(), objects_);
+    const auto op = static_cast<size_t>(range->first);
+    const int32_t text = op < texts_->textOfOp.size() ? texts_->textOfOp[op] : -1;
+    return text < 0 ? nullptr : &texts_->texts[static_cast<size_t>(text)];
+}
+
+std::vector<int32_t> PSRContext::OperationsOfText(int32_t object) {
+    const auto range = RangeOf(object);
+    if (!range || !ShowsText(content_->ops[static_cast<size_t>(range->first)].op)) return {};
+    const ShownText* text = TextOfObject(object);
+    return text ? text->ops : std::vector{range->first};
+}
+
 bool PSRContext::DeleteObject(int32_t object) {
     const auto range = RangeOf(object);
-    return range && AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    if (!range) return false;
+    const std::vector<int32_t> ops = OperationsOfText(object);
+    if (ops.empty()) return AddEdit(DeleteOperations(*content_, *text_, *range), {});
+    std::vector<ContentChange> changes;
+    for (const int32_t op : ops) Append(changes, DeleteOperations(*content_, *text_, {op, op}));
+    return AddEdit(changes, {});
 }
 
 bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
@@ -118,9 +148,12 @@ bool PSRContext::TransformObject(int32_t object, const Matrix& matrix) {
 }
 
 bool PSRContext::TransformText(int32_t object, const Matrix& matrix) {
-    const auto range = RangeOf(object);
-    if (!range) return false;
-    const std::vector<ContentChange> changes = TransformShownText(*content_, *text_, range->first, matrix);
+    std::vector<ContentChange> changes;
+    for (const int32_t op : OperationsOfText(object)) {
+        const std::vector<ContentChange> ofOperation = TransformShownText(*content_, *text_, op, matrix);
+        if (ofOperation.empty()) return false;
+        Append(changes, ofOperation);
+    }
     return !changes.empty() && AddEdit(changes, {});
 }
 

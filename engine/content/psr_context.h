@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/content/display_list.h"
+#include "engine/content/shown_texts.h"
 #include "engine/content/text_interpreter.h"
 #include "engine/content/text_replacement.h"
 #include "engine/content/text_search.h"
@@ -38,6 +39,8 @@ class PSRContext : public LObject {
     std::u16string TextOf(TextStretch stretch);
     std::vector<RunPart> PartsOf(TextStretch stretch);
     const std::vector<TextQuad>& LinesOf(TextStretch stretch);  // holds until the next call
+    // The text that an entry of Objects() is a part of; null for other objects and text that cannot be read.
+    const ShownText* TextOfObject(int32_t object);
 
     TextStretch selection;
     std::deque<std::u16string> matchTexts;  // of matches; they stay until the context goes
@@ -47,18 +50,20 @@ class PSRContext : public LObject {
 
     // Edits wait until they are written back, also while other pages are loaded; after that the page has to be loaded
     // again. Each gives false when it can't be done, and changes nothing then. An object is an entry of Objects(), or
-    // an operation by an index behind the last entry.
+    // an operation by an index behind the last entry. One that shows text goes with all of that text.
     bool Replace(TextStretch stretch, std::u16string_view newText, const TextEncoder& encode,
                  const OtherFontEncoder& encodeInOther);
     bool DeleteObject(int32_t object);
     bool TransformObject(int32_t object, const Matrix& matrix);
-    bool TransformText(int32_t object, const Matrix& matrix);  // without the rest of its text object
+    // Without the rest of its text object; in the page's user space.
+    bool TransformText(int32_t object, const Matrix& matrix);
     void DropEdits() { edit_ = {}; }
     // False without edits, and when the page no longer has the content that was loaded.
     bool WriteBack(TTavroPdfDoc& doc);
 
   private:
     std::optional<DisplayList::OpRange> RangeOf(int32_t object) const;
+    std::vector<int32_t> OperationsOfText(int32_t object);  // empty for other objects
     bool AddEdit(const std::vector<ContentChange>& changes, const std::vector<StringEdit>& strings);
 
     int32_t pageNumber_ = 0;
@@ -79,6 +84,7 @@ class PSRContext : public LObject {
     // Made when they are first asked for
     bool hasFlow_ = false, isPrepared_ = false;
     TextFlow flow_;
+    std::optional<ShownTexts> texts_;
     std::u16string prepared_;  // for searches
     std::vector<uint32_t> origins_;
     TextStretch measured_;

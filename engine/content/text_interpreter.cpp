@@ -230,7 +230,7 @@ class TextInterpreter {
         run.toPage = toText * tracker_.matrices.tm * state.ctm;
         run.raw = bytes;
         run.itemIndex = itemIndex;
-        run.advance = PlaceGlyphs(bytes, forward * (vertical ? 1 : state.horizScale));
+        run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         EmitTextRun(run);
         TextAdvance(run.advance * forward);
     }

@@ -1,15 +1,18 @@
 #include "engine/content/text_replacement.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <tuple>
 
 #include "engine/content/actual_text.h"
 #include "engine/content/characters.h"
+#include "engine/content/line_shift.h"
 #include "engine/content/text_line.h"
 #include "engine/content/text_selection.h"
 #include "engine/content/text_state.h"
+#include "engine/cos/number_format.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -18,6 +21,7 @@ namespace tavro {
 namespace {
 
 constexpr double kBlankWidth = 300;  // in thousandths of the size of the letters
+constexpr int32_t kInvisibleText = 3;
 
 bool IsTraced() {
     static const bool isSet = std::getenv("TAVRO_PSR_DEBUG") != nullptr;
@@ -78,10 +82,7 @@ class Replacement {
         Difference least{stretch.start + same, stretch.end - sameEnd,
                          std::u16string(newText.substr(same, newText.size() - same - sameEnd))};
         TakeWholeCharacters(least);
-        Difference word = least;
-        if (TakeRestOfWord(word)) {
-            if (auto edits = EditsFor(word)) return edits;
-        }
+        if (IsInvisible(RunAt(least.start)) || IsInvisible(RunAt(least.start - 1))) TakeWholeWord(least);
         return EditsFor(least);
     }
 
@@ -129,18 +130,10 @@ class Replacement {
         while (IsInsideCharacter(difference.end)) GrowRight(difference);
     }
 
-    // Letters that other operations show stay where they are, and would leave a hole in the word or be written over.
-    bool TakeRestOfWord(Difference& difference) const {
-        const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
-        const TextRun* first = parts.empty() ? RunAt(difference.start - 1) : &page_.Run(parts[0].run);
-        bool isApart = false;
-        while (first && RunAt(difference.end) && base::IsLetterOrDigit(flow_.text[difference.end]) &&
-               RunAt(difference.end)->font == first->font && !IsIdeographic(flow_.text[difference.end])) {
-            isApart |= RunAt(difference.end)->OpSeq != first->OpSeq;
-            GrowRight(difference);
-        }
-        TakeWholeCharacters(difference);
-        return isApart;
+    void TakeWholeWord(Difference& difference) const {
+        const auto isInWord = [&](size_t place) { return RunAt(place) && base::IsLetterOrDigit(flow_.text[place]); };
+        while (isInWord(difference.start - 1)) GrowLeft(difference);
+        while (isInWord(difference.end)) GrowRight(difference);
     }
 
     // No letter gives way: the text goes behind the one before it, or else in front of the next one.
@@ -186,6 +179,10 @@ class Replacement {
         return true;
     }
 
+    static CodePiece Gap(const TextRun& run) {
+        return {.number = kBlankWidth * run.font->em * (run.font->face->IsVertical() ? 1 : -1)};
+    }
+
     // Letters of another font have to stand the same way, and a Tf has to lead back to the run's own font.
     bool CanLeaveFont(const TextRun& run) const {
         // The glyphs of a Type 3 font may be drawn upside down, to make up for a mirroring text matrix.
@@ -212,7 +209,7 @@ class Replacement {
         if (EncodeInOwnFont(run, text, codes)) return true;
         for (size_t from = 0, to = 0; from <= text.size(); from = to + 1) {
             to = std::min(text.find(u' ', from), text.size());
-            if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back({.isGap = true});
+            if (from > 0 && !EncodeInOwnFont(run, u" ", codes)) codes.push_back(Gap(run));
             if (!EncodeWord(run, text.substr(from, to - from), codes)) return false;
         }
         return true;
@@ -294,8 +291,107 @@ class Replacement {
             edits.push_back(std::move(*encoded));
         }
         if (!AddRestOfActualTexts(edits)) return {};
+        const std::optional<ReplacedPart> part = PartOf(difference, edits);
+        if (part && part->isInvisible) FitIntoOldPlace(*part, edits);
         AddRepeats(edits);
-        return edits;
+        if (!part) return edits;
+        std::vector<StringEdit> all = MoveRestOfLine(content_, page_, *part, edits);
+        all.insert(all.end(), std::make_move_iterator(edits.begin()), std::make_move_iterator(edits.end()));
+        return all;
+    }
+
+    // From the beginning of a glyph to that of the next one.
+    struct Extent {
+        double start, end;
+    };
+    Extent ExtentAt(const TextRun& line, size_t place) const {
+        const TextRun& run = *RunAt(place);
+        const size_t glyph = run.GlyphOfUnit(static_cast<size_t>(flow_.places[place].unit));
+        const double end = glyph + 1 < run.glyphs.size() ? run.glyphs[glyph + 1].start : run.advance;
+        return {PlaceAlong(line, run, run.glyphs[glyph].start), PlaceAlong(line, run, end)};
+    }
+
+    // Nothing when the text stood on several lines.
+    std::optional<ReplacedPart> PartOf(const Difference& difference, std::span<const StringEdit> edits) const {
+        const std::vector<RunPart> parts = PartsIn(difference.start, difference.end);
+        const int32_t index = !parts.empty()   ? parts[0].run
+                              : !edits.empty() ? edits[0].run
+                                               : flow_.places[difference.start - 1].run;
+        const TextRun& line = page_.Run(index);
+        const auto isOnLine = [&](const TextRun* run) { return run && ShareBaseline(line, *run); };
+        const auto [lineStart, lineEnd] = LineAround(difference.start);
+        ReplacedPart part{index, HUGE_VAL, -HUGE_VAL, 0, ReadsLeft(lineStart, lineEnd), IsInvisible(&line)};
+        const auto add = [&](double place) {
+            part.start = std::min(part.start, place);
+            part.end = std::max(part.end, place);
+        };
+        for (size_t place = difference.start; place < difference.end; ++place) {
+            if (RunAt(place)) {
+                if (!isOnLine(RunAt(place))) return {};
+                add(ExtentAt(line, place).start);
+                add(ExtentAt(line, place).end);
+            } else if (isOnLine(RunAt(place - 1)) && isOnLine(RunAt(place + 1))) {
+                const Extent one = ExtentAt(line, place - 1), other = ExtentAt(line, place + 1);
+                add(std::min(one.end, other.end));
+                add(std::max(one.start, other.start));
+            }
+        }
+        if (difference.start == difference.end) add(PlaceAlong(line, line, PlaceOfByte(line, edits[0].start)));
+        part.width = part.end - part.start;
+        for (size_t place = lineStart; place < lineEnd; ++place) {
+            if (!RunAt(place) || (place >= difference.start && place < difference.end)) continue;
+            const Extent kept = ExtentAt(line, place);
+            const double middle = (kept.start + kept.end) / 2;
+            if (middle > part.start && middle < part.end) part.width -= kept.end - kept.start;
+        }
+        return part.start <= part.end ? std::optional(part) : std::nullopt;
+    }
+
+    TextStretch LineAround(size_t place) const {
+        const auto isLineEnd = [&](size_t i) {
+            return !RunAt(i) && (i >= flow_.text.size() || flow_.text[i] == u'\n');
+        };
+        size_t from = place, to = place;
+        while (!isLineEnd(from - 1)) --from;
+        while (!isLineEnd(to)) ++to;
+        return {from, to};
+    }
+
+    // Whether a line is read from right to left, as most of its letters are.
+    bool ReadsLeft(size_t from, size_t to) const {
+        int64_t letters = 0, leftwards = 0;
+        for (; from < to; ++from) {
+            letters += base::IsLetterOrDigit(flow_.text[from]);
+            leftwards += IsRightToLeft(flow_.text[from]);
+        }
+        return 2 * leftwards > letters;
+    }
+
+    bool IsInvisible(const TextRun* run) const {
+        return run && run->opIndex >= 0 && TextStateAt(content_, run->opIndex).renderMode == kInvisibleText;
+    }
+
+    // The picture of a word does not grow with the text that lies over it.
+    void FitIntoOldPlace(const ReplacedPart& part, std::vector<StringEdit>& edits) const {
+        if (edits.empty() || edits[0].closesGap) return;
+        const TextRun& run = page_.Run(edits[0].run);
+        const TextGState state = TextStateAt(content_, run.opIndex);
+        const double width = WidthOfCodes(run, state, edits[0].codes), unit = WayOfNumber(run, state);
+        if (width <= 0 || unit == 0) return;
+        const double excess = 1 - part.width / run.scale / width;
+        std::vector<CodePiece> codes;
+        for (const CodePiece& piece : edits[0].codes) {
+            std::vector<TextCode> decoded;
+            if (piece.fontAlias.empty()) run.font->face->Decode(piece.bytes, decoded);
+            size_t byte = 0;
+            for (const TextCode& code : decoded) {
+                codes.push_back({.bytes = piece.bytes.substr(byte, code.byteCount)});
+                byte += code.byteCount;
+            }
+            if (decoded.empty()) codes.push_back(piece);
+        }
+        for (CodePiece& piece : codes) piece.number -= excess * WidthOfCodes(run, state, {&piece, 1}) / unit;
+        edits[0].codes = std::move(codes);
     }
 
     const PsrContent& content_;
@@ -314,13 +410,12 @@ class StringWriter {
         : content_(content), run_(run), asHex_(asHex) {}
 
     void Add(const CodePiece& piece) {
-        if (piece.bytes.empty() && !piece.isGap) return;
+        if (piece.bytes.empty() && piece.number == 0) return;
         UseFont(piece.fontAlias);
         bytes_ += piece.bytes;
-        if (!piece.isGap) return;
-        EndString();
-        text_ += SerializeOperand(
-            PsrOperand::OfNumber(kBlankWidth * run_.font->em * (run_.font->face->IsVertical() ? 1 : -1)));
+        if (piece.number == 0) return;
+        if (!text_.empty() || !bytes_.empty()) EndString();
+        text_ += FormatRealPattern("0.###", piece.number);
     }
 
     std::string Finish() {
@@ -368,7 +463,7 @@ std::optional<std::string> SpliceString(const PsrContent& content, const TextRun
 }
 
 bool NeedsArray(const StringEdit& edit) {
-    return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.isGap || !p.fontAlias.empty(); });
+    return std::ranges::any_of(edit.codes, [](const CodePiece& p) { return p.number != 0 || !p.fontAlias.empty(); });
 }
 
 bool AddChangesOfRun(const PsrContent& content, const TextRun& run, std::span<const StringEdit> edits,

@@ -15,7 +15,8 @@ namespace tavro {
 struct CodePiece {
     std::string bytes = {};
     std::string fontAlias = {};  // among the page's resources; empty for the font of the text around it
-    bool isGap = false;          // stands for a blank in a font that has none
+    double width = 0;            // of codes in another font, in parts of its size
+    double number = 0;           // behind the codes, as a TJ array has it
 };
 
 // Codes of a shown string that give way to others.

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/content/content_serializer.h"
+#include "engine/content/page_text.h"
 
 namespace tavro {
 
@@ -12,6 +13,15 @@ namespace {
 constexpr size_t kMaxSavedStates = 2000;
 
 }  // namespace
+
+double AlongRun(const TextParameters& text, bool vertical) {
+    const double up = text.fontSize < 0 ? -1 : 1;
+    return vertical ? -up : up * std::abs(text.horizScale);
+}
+
+double WayOfNumber(const TextRun& run, const TextParameters& text) {
+    return run.fontSize / 1000 * (run.font->face->IsVertical() ? 1 : -std::abs(text.horizScale));
+}
 
 void FollowTextOperator(const PsrOp& op, TextParameters& text, TextMatrices& matrices) {
     const auto moveLine = [&](double x, double y) {
@@ -99,6 +109,11 @@ TextGState TextStateAt(const PsrContent& content, int32_t opIndex) {
     TextStateTracker tracker;
     for (const PsrOp& op : std::span(content.ops).first(static_cast<size_t>(opIndex))) tracker.Follow(op);
     return tracker.state;
+}
+
+bool PlacesText(PsrOperator op) {
+    using enum PsrOperator;
+    return op == NextLineShow || op == NextLineShowSpaced || op == BeginText || (op >= MoveText && op <= NextLine);
 }
 
 std::span<const PsrOperand> ShownItems(const PsrOp& op) {

@@ -189,6 +189,10 @@ bool RestoreField(TTavroPdfDoc& doc, int32_t handle) {
     return true;
 }
 
+void RemoveSignatureValue(const ObjectSource& objects, const IPtr<IPdfDict>& field) {
+    if (objects.ResolveKeyDict(field, "V")) field->Remove("V");  // no other field has a dictionary
+}
+
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes) {
     std::unordered_set<int32_t> alive;
     std::unordered_map<int32_t, std::vector<int32_t>> namedBy;  // the kids that name a field as their parent
@@ -213,6 +217,7 @@ void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges
         if (kids) {
             const IPtr<IPdfDict> copy = CopyOfDict(dict);
             copy->Set("Kids", kids);
+            if (pages.IsExcerpt()) RemoveSignatureValue(ObjectSource(&doc.objects), copy);
             changes[number] = copy;
         }
         alive.insert(number);

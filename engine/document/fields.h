@@ -40,6 +40,9 @@ IPtr<IPdfObj> GetInheritedFieldValue(TTavroPdfDoc& doc, int32_t handle, const ch
 bool DeleteField(TTavroPdfDoc& doc, int32_t handle);
 bool RestoreField(TTavroPdfDoc& doc, int32_t handle);
 
+// A signature covers the bytes of its own file: where its pages go into another one, its picture is left.
+void RemoveSignatureValue(const ObjectSource& objects, const IPtr<IPdfDict>& field);
+
 // For a saved file: every field lists the kids that are still there, and one that has lost all of its own is left out.
 void PruneFields(const TTavroPdfDoc& doc, const PageChoice& pages, ObjectChanges& changes);
 

@@ -2,11 +2,85 @@
 
 #include <algorithm>
 
+#include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/document/values/values.h"
 #include "platform/base/text.h"
 
 namespace tavro {
+namespace {
+
+constexpr int32_t kDeepestRow = 16;
+constexpr size_t kMostRows = 20000;  // arrays may lie within each other
+
+// A list of the configuration with which a file opens. Its references are the file's.
+struct ConfiguredList {
+    ObjectSource file;
+    uint32_t source;  // ImportSource::id
+    IPtr<IPdfArray> entries;
+};
+
+// Out of all files that pages came from.
+std::vector<ConfiguredList> ConfiguredLists(const TTavroPdfDoc& doc, const char* key) {
+    std::vector<ConfiguredList> lists;
+    for (const auto& opened : doc.import->sources) {
+        const ObjectSource file = opened->Objects();
+        const IPtr<IPdfDict> properties = file.ResolveKeyDict(opened->parser->GetCatalog(), "OCProperties");
+        const IPtr<IPdfArray> list = file.ResolveKeyArray(file.ResolveKeyDict(properties, "D"), key);
+        if (list) lists.push_back({file, opened->id, list});
+    }
+    return lists;
+}
+
+// The layer that an entry of such a list names; 0 for none.
+int32_t LayerOf(const TTavroPdfDoc& doc, const ConfiguredList& list, const IPtr<IPdfObj>& reference) {
+    const int32_t object = RefObjNum(reference);
+    const std::vector<LayerRecord>& layers = doc.layers->layers;
+    const auto layer = std::ranges::find_if(layers, [&](const LayerRecord& each) {
+        return object && each.source == list.source && each.sourceObjectNumber == object;
+    });
+    return layer == layers.end() ? 0 : static_cast<int32_t>(layer - layers.begin()) + 1;
+}
+
+// An array belongs to the layer before it, or begins with a heading.
+void AddRows(const TTavroPdfDoc& doc, const ConfiguredList& order, int32_t depth, std::vector<LayerRow>& rows) {
+    for (uint32_t i = 0; i < order.entries->Size() && rows.size() < kMostRows; ++i) {
+        const IPtr<IPdfObj> entry = order.entries->Get(i);
+        if (const int32_t layer = LayerOf(doc, order, entry)) {
+            rows.push_back({{}, layer, depth});
+        } else if (const IPtr<IPdfArray> inner = order.file.ResolveArray(entry); inner && depth < kDeepestRow) {
+            const std::string heading = inner->Size() ? GetStringBytes(order.file.Resolve(inner->Get(0))) : "";
+            if (!heading.empty()) rows.push_back({heading, 0, depth});
+            const bool isBelow = !heading.empty() || (i && LayerOf(doc, order, order.entries->Get(i - 1)));
+            AddRows(doc, {order.file, order.source, inner}, depth + isBelow, rows);
+        }
+    }
+}
+
+void HideUnlessLocked(TTavroPdfDoc& doc, int32_t layer) {
+    if (!LayerAt(doc, layer)) return;
+    LayerRecord& record = doc.layers->layers[static_cast<size_t>(layer) - 1];
+    if (!record.locked) record.shown = false;
+}
+
+// Of the layers of a radio group (ISO 32000-2, table 99, RBGroups) one at most is on.
+void HideExcluded(TTavroPdfDoc& doc, int32_t chosen) {
+    for (const ConfiguredList& groups : ConfiguredLists(doc, "RBGroups")) {
+        for (uint32_t i = 0; i < groups.entries->Size(); ++i) {
+            const IPtr<IPdfArray> group = groups.file.ResolveArray(groups.entries->Get(i));
+            std::vector<int32_t> members;
+            for (uint32_t k = 0; group && k < group->Size(); ++k) {
+                members.push_back(LayerOf(doc, groups, group->Get(k)));
+            }
+            if (!std::ranges::count(members, chosen)) continue;
+            for (const int32_t member : members) {
+                if (member != chosen) HideUnlessLocked(doc, member);
+            }
+        }
+    }
+}
+
+}  // namespace
 
 int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on) {
     std::vector<LayerRecord>& layers = doc.layers->layers;
@@ -19,8 +93,29 @@ int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on) {
 
 bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on) {
     if (!LayerAt(doc, layer)) return false;
-    doc.layers->layers[static_cast<size_t>(layer) - 1].state = on;
+    LayerRecord& record = doc.layers->layers[static_cast<size_t>(layer) - 1];
+    record.state = on;
+    record.shown.reset();
     return true;
+}
+
+bool ShowLayer(TTavroPdfDoc& doc, int32_t layer, bool on) {
+    const LayerRecord* record = LayerAt(doc, layer);
+    if (!record || record->locked) return false;
+    if (on) HideExcluded(doc, layer);
+    doc.layers->layers[static_cast<size_t>(layer) - 1].shown = on;
+    return true;
+}
+
+std::vector<LayerRow> ListLayerRows(const TTavroPdfDoc& doc) {
+    std::vector<LayerRow> rows;
+    for (const ConfiguredList& order : ConfiguredLists(doc, "Order")) AddRows(doc, order, 0, rows);
+    const bool isOrdered = !rows.empty();
+    for (int32_t layer = 1; const LayerRecord* record = LayerAt(doc, layer); ++layer) {
+        const bool isListed = record->listed || !isOrdered;
+        if (isListed && !std::ranges::count(rows, layer, &LayerRow::layer)) rows.push_back({{}, layer, 0});
+    }
+    return rows;
 }
 
 const LayerRecord* LayerAt(const TTavroPdfDoc& doc, int32_t layer) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <string>
+#include <vector>
 
 #include "engine/document/document.h"
 #include "engine/document/records/layer_records.h"
@@ -12,6 +13,16 @@ namespace tavro {
 // Layers count from 1. Their names are PDF text strings.
 int32_t AddLayer(TTavroPdfDoc& doc, const std::string& name, bool on);
 bool SetLayerState(TTavroPdfDoc& doc, int32_t layer, bool on);
+// Switches it for who looks at the document, and switches off the layers that exclude it. The file keeps its own
+// states. False for a locked layer.
+bool ShowLayer(TTavroPdfDoc& doc, int32_t layer, bool on);
+// The layers as the files want them listed (/Order), with the headings between them.
+struct LayerRow {
+    std::string heading;  // a PDF text string, for a row that is no layer
+    int32_t layer = 0;
+    int32_t depth = 0;
+};
+std::vector<LayerRow> ListLayerRows(const TTavroPdfDoc& doc);
 const LayerRecord* LayerAt(const TTavroPdfDoc& doc, int32_t layer);            // null when there is none
 bool GetLayerName(const TTavroPdfDoc& doc, int32_t layer, std::string& name);  // in UTF-8
 

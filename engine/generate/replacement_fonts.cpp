@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/document/records/font_records.h"
+#include "engine/fonts/serifs.h"
 #include "engine/generate/document_fonts.h"
 #include "engine/generate/font_objects.h"
 #include "engine/generate/page_resources.h"
@@ -11,6 +12,8 @@
 
 namespace tavro {
 namespace {
+
+constexpr char kPlainFamily[] = "Arial", kSerifFamily[] = "Times New Roman";
 
 // The piece's font has a program, whose codes are CIDs of two bytes.
 std::string UseGlyphs(TTavroPdfDoc& doc, const TextPiece& piece) {
@@ -21,9 +24,14 @@ std::string UseGlyphs(TTavroPdfDoc& doc, const TextPiece& piece) {
 }
 
 // -1 when none of the families is there.
-int32_t MostAlike(TTavroPdfDoc& doc, std::span<const std::string> families, const FontFamilyStyle& style) {
+int32_t MostAlike(TTavroPdfDoc& doc, std::span<const std::string> families, const PageFont& like) {
+    const FontFamilyStyle& style = like.Description().substituteStyle;
     const auto add = [&](const std::string& family) { return AddFontByFamily(doc, family, style.bold, style.italic); };
-    int32_t font = std::ranges::count(families, style.family) ? add(style.family) : -1;
+    std::string nearest = style.family;
+    if (!std::ranges::count(families, nearest) || nearest == kPlainFamily) {
+        nearest = HasSerifs(like) ? kSerifFamily : kPlainFamily;
+    }
+    int32_t font = std::ranges::count(families, nearest) ? add(nearest) : -1;
     for (size_t i = 0; font < 0 && i < families.size(); ++i) font = add(families[i]);
     return font;
 }
@@ -52,13 +60,13 @@ bool EncodeForDocumentFont(TTavroPdfDoc& doc, const RunFont& font, std::u16strin
 
 bool EncodeInOtherFont(TTavroPdfDoc& doc, TTavroPdfPage& page, std::span<const std::string> families,
                        const RunFont& font, std::u16string_view text, std::vector<CodePiece>& codes) {
-    const int32_t other = MostAlike(doc, families, font.face->Description().substituteStyle);
+    const int32_t other = MostAlike(doc, families, *font.face);
     if (other < 0) return false;
     const std::vector<TextPiece> pieces = CutIntoPieces(doc, text, other);
     if (std::ranges::any_of(pieces, LacksGlyph)) return false;
     for (const TextPiece& piece : pieces) {
         std::string alias = ResourceName(doc, page, "Font", "F", FontObject(doc, piece.font));
-        codes.push_back({.bytes = UseGlyphs(doc, piece), .fontAlias = std::move(alias)});
+        codes.push_back({.bytes = UseGlyphs(doc, piece), .fontAlias = std::move(alias), .width = piece.Width(1)});
     }
     return true;
 }

@@ -45,31 +45,51 @@ void SetOptions(TTavroPdfDoc& doc, const TemplateOptions& options, const IPtr<IP
     form->Set("Group", group);
 }
 
-// Removes the Do operators of the given form XObjects from a page's content; returns how many.
-int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<int32_t>& forms) {
-    if (!page.drawnOn) return 0;  // nothing was ever placed there
-    const IPtr<IPdfDict> resources = AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject)));
-    const IPtr<IPdfDict> names = resources ? ObjectSource(&doc.objects).ResolveKeyDict(resources, "XObject") : nullptr;
-    if (!names) return 0;
-    const auto content = ParseContentOps(page.writer->text);
+constexpr const char *kTemplatePrefix = "Tpl", *kWatermarkKey = "TavroWatermark";
+
+IPtr<IPdfDict> XObjectsOf(const TTavroPdfDoc& doc, const TTavroPdfPage& page) {
+    if (!page.contentPending) {
+        const ObjectSource table(&doc.objects);
+        return table.ResolveKeyDict(AsDict(doc.objects.Get(static_cast<uint32_t>(page.resourcesObject))), "XObject");
+    }
+    const ObjectSource file = page.source->Objects();
+    const IPtr<IPdfDict> dict = file.File()->GetPageDict(page.sourcePage.index);
+    return file.ResolveKeyDict(file.ResolveKeyDict(dict, "Resources"), "XObject");
+}
+
+// The names under which a page draws the watermarks that were marked with this text.
+std::vector<std::string> WatermarkNames(const TTavroPdfDoc& doc, const TTavroPdfPage& page, const std::string& mark) {
+    const ObjectSource from = page.contentPending ? page.source->Objects() : ObjectSource(&doc.objects);
+    const IPtr<IPdfDict> forms = XObjectsOf(doc, page);
+    std::vector<std::string> names;
+    for (uint32_t i = 0; forms && i < forms->Count(); ++i) {
+        // The name comes first: a page's pictures may be large, and are not to be read for this.
+        const IPtr<IPdfDict> form =
+            forms->KeyAt(i).starts_with(kTemplatePrefix) ? from.ResolveDict(forms->ValueAt(i)) : nullptr;
+        if (form && form->Has(kWatermarkKey) && GetStringBytes(from.ResolveKey(form, kWatermarkKey)) == mark) {
+            names.push_back(forms->KeyAt(i));
+        }
+    }
+    return names;
+}
+
+// Removes what draws the named forms from a page's content; returns how many there were.
+int32_t RemovePlacements(TTavroPdfDoc& doc, TTavroPdfPage& page, const std::vector<std::string>& names) {
+    if (names.empty()) return 0;
+    std::string& text = ContentWriter(page).text;
+    const auto content = ParseContentOps(text);
     const std::vector<PsrOp>& ops = content->ops;
     const auto is = [&](size_t i, PsrOperator op) { return i < ops.size() && ops[i].op == op; };
     int32_t removed = 0;
     for (size_t i = ops.size(); i-- > 0;) {
-        if (!is(i, PsrOperator::XObject)) continue;
-        const int32_t form = RefObjNum(names->Get(std::string(OperandText(ops[i], 0))));
-        if (std::find(forms.begin(), forms.end(), form) == forms.end()) continue;
+        if (!is(i, PsrOperator::XObject) || !std::ranges::count(names, OperandText(ops[i], 0))) continue;
         const bool isWrapped =
             i >= 2 && is(i - 2, PsrOperator::Save) && is(i - 1, PsrOperator::Concat) && is(i + 1, PsrOperator::Restore);
         const size_t start = ops[isWrapped ? i - 2 : i].start, end = ops[isWrapped ? i + 1 : i].end;
-        page.writer->text.erase(start, end - start);
+        text.erase(start, end - start);
         ++removed;
     }
-    for (uint32_t i = static_cast<uint32_t>(names->Count()); i-- > 0;) {
-        if (std::find(forms.begin(), forms.end(), RefObjNum(names->ValueAt(i))) != forms.end()) {
-            names->Remove(names->KeyAt(i));
-        }
-    }
+    for (const std::string& name : names) XObjectsOf(doc, page)->Remove(name);
     return removed;
 }
 
@@ -89,7 +109,7 @@ IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, 
 const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle) {
     const std::vector<TemplateRecord>& templates = doc.resources->templates;
     const size_t index = static_cast<size_t>(handle) - 1;
-    return handle > 0 && index < templates.size() && !templates[index].deleted ? &templates[index] : nullptr;
+    return handle > 0 && index < templates.size() ? &templates[index] : nullptr;
 }
 
 int32_t BeginTemplate(TTavroPdfDoc& doc, double width, double height, const TemplateOptions& options) {
@@ -126,7 +146,8 @@ bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double
     if (!record || isOpen || !target) return false;
     const Rect box =
         target->BoxAt(x, y, width > 0 ? width : record->bbox.Width(), height > 0 ? height : record->bbox.Height());
-    target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", "Tpl", record->object), record->bbox, box);
+    target->DrawXObjectMatrix(ResourceName(doc, target->page, "XObject", kTemplatePrefix, record->object), record->bbox,
+                              box);
     if (record->sourcePage) BringAnnotations(doc, *record, *target, box);
     return true;
 }
@@ -142,31 +163,26 @@ bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program) {
     return true;
 }
 
-bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle) {
+bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle, const std::string& mark) {
     const TemplateRecord* record = FindTemplate(doc, handle);
     const IPtr<IPdfDict> form = record ? AsDict(doc.objects.Get(static_cast<uint32_t>(record->object))) : nullptr;
     if (!form) return false;
-    const IPtr<IPdfDict> mark = NewPdfDict(), pieces = NewPdfDict();
-    mark->Set("LastModified", NewPdfLitStr(FormatPdfDateNow()));
-    mark->Set("Private", NewPdfName("Watermark"));
-    pieces->Set("ADBE_CompoundType", mark);
+    const IPtr<IPdfDict> piece = NewPdfDict(), pieces = NewPdfDict();
+    piece->Set("LastModified", NewPdfLitStr(FormatPdfDateNow()));
+    piece->Set("Private", NewPdfName("Watermark"));
+    pieces->Set("ADBE_CompoundType", piece);
     form->Set("PieceInfo", pieces);
-    doc.resources->templates[static_cast<size_t>(handle) - 1].watermark = true;
+    form->Set(kWatermarkKey, NewPdfHexStr(mark));
     return true;
 }
 
-int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page) {
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::string& mark) {
     const bool isEveryPage = page == -1;
     if (!doc.isOpen || (!isEveryPage && !doc.PageAt(page - 1))) return -1;
-    std::vector<int32_t> forms;
-    for (TemplateRecord& record : doc.resources->templates) {
-        if (!record.watermark) continue;  // a deleted one shows again on a page that is restored
-        forms.push_back(record.object);
-        record.deleted |= isEveryPage;
-    }
     int32_t removed = 0;
-    for (int32_t i = 0; i < doc.PageCount() && !forms.empty(); ++i) {
-        if (isEveryPage || i == page - 1) removed += RemovePlacements(doc, *doc.PageAt(i), forms);
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        TTavroPdfPage& each = *doc.PageAt(i);
+        if (isEveryPage || i == page - 1) removed += RemovePlacements(doc, each, WatermarkNames(doc, each, mark));
     }
     return removed;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 #include "engine/document/document.h"
 #include "engine/document/records/resource_records.h"
@@ -12,7 +13,7 @@ IPtr<IPdfStreamObj> NewFormXObject(const std::string& content, const Rect& box, 
 
 // A template is a Form XObject: drawn once, shown wherever it is placed. Handles count from 1.
 
-const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  // null for a deleted one
+const TemplateRecord* FindTemplate(const TTavroPdfDoc& doc, int32_t handle);  // null for an unknown one
 
 // Opens a new template for drawing until EndTemplate; what was being drawn into goes on then. 0 when the document is
 // not open or the template has no size.
@@ -26,10 +27,10 @@ bool PlaceTemplate(TTavroPdfDoc& doc, int32_t handle, double x, double y, double
 // Places a PostScript XObject in the open page or template. Only PostScript printers use it.
 bool PlacePostScript(TTavroPdfDoc& doc, std::string_view program);
 
-// Watermarks are known by their templates: marks a finished one, for this document and in its file.
-bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle);
-// Removes the watermarks from a page (from 1), or from every page with -1. Returns how many there were; -1 for no such
-// page.
-int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page);
+// Watermarks are known by their templates: marks a finished one. The text stays with it in a saved file.
+bool MarkWatermarkTemplate(TTavroPdfDoc& doc, int32_t handle, const std::string& mark);
+// Removes the watermarks with this mark from a page (from 1), or from every page with -1. Returns how many there were;
+// -1 for no such page.
+int32_t RemoveWatermarks(TTavroPdfDoc& doc, int32_t page, const std::string& mark);
 
 }  // namespace tavro

@@ -14,6 +14,7 @@
 #include "engine/import/label_import.h"
 #include "engine/import/outline_import.h"
 #include "engine/import/page_import.h"
+#include "engine/import/script_import.h"
 #include "engine/import/targets.h"
 
 namespace tavro {
@@ -72,23 +73,6 @@ void ImportNamedDests(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDi
     for (uint32_t i = 0; old && i < old->Count(); ++i) add(old->KeyAt(i), old->ValueAt(i), true);
     WalkTree(source.Objects(), NameTreeRoot(source.Objects(), "Dests"), "Names",
              [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) { add(GetStringBytes(key), value, false); });
-}
-
-void ImportScripts(TTavroPdfDoc& doc, OpenedSource& source) {
-    const ObjectSource file = source.Objects();
-    std::unordered_set<std::string> known;
-    for (const DocumentScript& script : doc.catalog->scripts) known.insert(script.name);
-    uint64_t budget = kScriptBudget;
-    WalkTree(source.Objects(), NameTreeRoot(source.Objects(), "JavaScript"), "Names",
-             [&](const IPtr<IPdfObj>& key, const IPtr<IPdfObj>& value) {
-                 const std::string name = GetStringBytes(key);
-                 const IPtr<IPdfDict> action = file.ResolveDict(value);
-                 if (name.empty() || known.count(name) || file.NameKey(action, "S") != "JavaScript") return;
-                 const std::optional<std::string> script = file.TextBytes(action->Get("JS"), budget);
-                 if (script && script->empty()) return;
-                 doc.catalog->scripts.push_back({name, script.value_or(""), 0, CopyAction(source, value)});
-                 known.insert(name);
-             });
 }
 
 ListedThread::Bead ReadBead(OpenedSource& source, const IPtr<IPdfObj>& object, const IPtr<IPdfDict>& bead) {

@@ -6,10 +6,12 @@
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
 #include "engine/document/objects.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/field_actions.h"
 #include "engine/import/form_resources.h"
 #include "engine/import/page_import.h"
+#include "engine/import/script_import.h"
 #include "engine/import/targets.h"
 #include "platform/base/text.h"
 
@@ -26,9 +28,27 @@ IPtr<IPdfArray> OwnKids(OpenedSource& source, int32_t sourceObjNum, const IPtr<I
     return source.Objects().ResolveKeyArray(field, "Kids");
 }
 
+// Fields of one file that share a name are one field; a name that another file or the user has given is another field,
+// and two of those must not melt into one.
+bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
+    const auto known = doc.forms->importedNames.find(name);
+    return known != doc.forms->importedNames.end() && known->second != source.id;
+}
+
+// The name that a field at the top of a file's form has in the document.
+std::u16string NameInDocument(TTavroPdfDoc& doc, OpenedSource& source, const std::u16string& name) {
+    if (name.empty()) return name;
+    const auto [known, isNew] = source.form.names.try_emplace(name, name);
+    std::u16string& unique = known->second;
+    for (int n = 1; isNew && IsFieldNameInUse(doc, source, unique); ++n)
+        unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
+    doc.forms->importedNames.try_emplace(unique, source.id);
+    return unique;
+}
+
 // Walks the form from the top, once: some files leave out the way back up, and fields that neither are a widget nor
 // have any are found in no other way.
-void ReadFieldTree(OpenedSource& source) {
+void ReadFieldTree(TTavroPdfDoc& doc, OpenedSource& source) {
     if (source.form.isTreeRead) return;
     source.form.isTreeRead = true;
     const ObjectSource file = source.Objects();
@@ -41,7 +61,10 @@ void ReadFieldTree(OpenedSource& source) {
             const int32_t number = RefObjNum(fields->Get(i));
             const IPtr<IPdfDict> field = number ? file.ResolveDict(fields->Get(i)) : nullptr;
             if (!field || !seen.insert(number).second) continue;
-            if (!parent) source.form.topPositions[number] = static_cast<int32_t>(i);
+            if (!parent) {
+                source.form.topPositions[number] = static_cast<int32_t>(i);
+                NameInDocument(doc, source, PdfTextToWide(GetStringBytes(file.ResolveKey(field, "T"))));
+            }
             if (parent && !field->Has("Parent")) source.form.unnamedParents[number] = parent;
             if (const IPtr<IPdfArray> kids = OwnKids(source, number, field); kids && kids->Size()) {
                 open.push_back({number, kids});
@@ -62,31 +85,22 @@ bool IsOwnField(OpenedSource& source, const IPtr<IPdfDict>& kid, const IPtr<IPdf
            (kid->Has("Parent") || !parent || name != GetStringBytes(source.Objects().ResolveKey(parent, "T")));
 }
 
-// Fields of one file that share a name are one field; a name that another file or the user has given is another field,
-// and two of those must not melt into one.
-bool IsFieldNameInUse(const TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    const auto known = doc.forms->importedNames.find(name);
-    return known != doc.forms->importedNames.end() && known->second != source.id;
-}
-
-std::u16string UniqueFieldName(TTavroPdfDoc& doc, const OpenedSource& source, const std::u16string& name) {
-    if (name.empty()) return name;
-    std::u16string unique = name;
-    for (int n = 1; IsFieldNameInUse(doc, source, unique); ++n)
-        unique = name + u"_" + base::DecodeUtf8(std::to_string(n));
-    doc.forms->importedNames.try_emplace(unique, source.id);
-    return unique;
-}
-
 void PlaceAtTop(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& field,
                 ImportedFieldRef reference) {
     const std::u16string name = PdfTextToWide(GetStringBytes(ObjectSource(&doc.objects).ResolveKey(field, "T")));
-    const std::u16string unique = UniqueFieldName(doc, source, name);
+    const std::u16string unique = NameInDocument(doc, source, name);
     if (unique != name) field->Set("T", NewTextString(unique));
     InheritFormDefaults(doc, source, field);
     const auto listed = source.form.topPositions.find(sourceObjNum);
     reference.Place = {source.id, listed == source.form.topPositions.end() ? INT32_MAX : listed->second};
     doc.forms->ImportedFieldRefs.push_back(reference);
+}
+
+// What a field out of an inserted file cannot mean here as it stands.
+void AdaptToDocument(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdfDict>& field) {
+    if (doc.import->primary.get() == &source) return;
+    RemoveSignatureValue(ObjectSource(&doc.objects), field);
+    AdaptFieldScripts(doc, source, field);
 }
 
 int32_t Register(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, int32_t parentHandle,
@@ -123,6 +137,7 @@ void ImportNode(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, i
         if (key != "Parent" && key != "Kids") copy->Set(key, CopyEntry(source, key, field->ValueAt(i)));
     }
     CopyDefaultAppearanceFont(doc, source, copy);
+    AdaptToDocument(doc, source, copy);
     if (kids) copy->Set("Kids", kidCopies);
     doc.objects.Store(static_cast<uint32_t>(objNum), copy);
     doc.forms->importedNodes.push_back(objNum);
@@ -205,9 +220,15 @@ std::unordered_set<int32_t> AnnotationsOfAllPages(const ObjectSource& file) {
 }  // namespace
 
 void ImportFieldsAbove(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget) {
-    ReadFieldTree(source);
+    ReadFieldTree(doc, source);
     ImportFormFonts(doc, source);
     ImportField(doc, source, ParentOf(source, sourceObjNum, widget));
+}
+
+void TakeFieldNames(TTavroPdfDoc& doc, OpenedSource& source) {
+    ReadFieldTree(doc, source);
+    // The fields of some files are listed on their pages alone.
+    if (AcroForm(source) && source.form.topPositions.empty()) ImportAllAnnotations(doc);
 }
 
 void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum, const IPtr<IPdfDict>& widget,
@@ -224,6 +245,7 @@ void ImportWidget(TTavroPdfDoc& doc, OpenedSource& source, int32_t sourceObjNum,
             record.dict->Remove("V");  // the field's own value counts
         }
     }
+    AdaptToDocument(doc, source, record.dict);
     FormFieldEntry entry;
     entry.FieldDict = record.dict;
     entry.HasWidget = true;
@@ -241,7 +263,7 @@ void FinishFields(TTavroPdfDoc& doc, OpenedSource& source) {
 }
 
 void ImportFieldsWithoutPage(TTavroPdfDoc& doc, OpenedSource& source) {
-    ReadFieldTree(source);
+    ReadFieldTree(doc, source);
     std::vector<int32_t> missing = source.form.widgets;
     std::erase_if(missing, [&](int32_t widget) { return source.form.handles.count(widget) != 0; });
     if (!missing.empty()) {

@@ -62,7 +62,7 @@ void ImportListedLayers(TTavroPdfDoc& doc, OpenedSource& source, const IPtr<IPdf
     if (doc.import->primary.get() == &source) return;
     for (const char* key : {"Order", "RBGroups", "AS"}) {
         const IPtr<IPdfArray> list = file.ResolveKeyArray(config, key);
-        if (list) doc.layers->addedLists.push_back({key, source.importer->DeepCopyObject(list)});
+        if (list) doc.layers->addedLists.push_back({source.id, {key, source.importer->DeepCopyObject(list)}});
     }
 }
 

@@ -18,6 +18,8 @@
 
 namespace tavro {
 
+struct CarriedScripts;
+
 // An opened file together with what importing from it has found out so far.
 class OpenedSource final : public ImportSource {
   public:
@@ -60,6 +62,8 @@ class OpenedSource final : public ImportSource {
         std::vector<int32_t> hiddenFields;                    // that neither are a widget nor have any
         std::vector<int32_t> widgets;
         std::unordered_map<std::string, std::string> renamedFonts;
+        std::unordered_map<std::u16string, std::u16string> names;  // of fields at the top: those in the document
+        std::shared_ptr<CarriedScripts> scripts;                   // of an inserted file
         bool isTreeRead = false;
         bool fontsImported = false;
         bool isUnfinished = false;  // widgets came since FinishFields

@@ -1,5 +1,7 @@
 #include "engine/import/source_facts.h"
 
+#include <utility>
+
 #include "engine/api/imports.h"
 #include "engine/cos/doc_importer.h"
 #include "engine/cos/security.h"
@@ -27,6 +29,17 @@ int32_t AskCatalog(const TTavroPdfDoc& doc, Question question) {
     if (!source) return kNoImportFile;
     const IPtr<IPdfDict> catalog = source->parser->GetCatalog();
     return catalog && question(source->Objects(), catalog) ? 1 : 0;
+}
+
+// Revision 2 knows four rights, which the others follow (ISO 32000-2, table 22). Their own bits mean nothing there.
+uint32_t DeniedAtRevision2(uint32_t denied) {
+    constexpr std::pair<uint32_t, uint32_t> kFollowing[] = {{kDenyPrinting, kDenyFinePrinting},
+                                                            {kDenyChanging, kDenyAssembly},
+                                                            {kDenyCopying, kDenyAccessibility},
+                                                            {kDenyCommenting, kDenyFormFilling}};
+    uint32_t result = 0;
+    for (const auto& [right, follower] : kFollowing) result |= denied & right ? right | follower : 0;
+    return result;
 }
 
 }  // namespace
@@ -100,6 +113,7 @@ ImportEncryption GetImportEncryption(const TTavroPdfDoc& doc) {
     const SecurityHandlerState* security = source ? source->parser->Security() : nullptr;
     if (!security) return {};
     ImportEncryption result{true, 0, ~static_cast<uint32_t>(security->P) & kAllPermissions};
+    if (security->R < 3) result.deniedPermissions = DeniedAtRevision2(result.deniedPermissions);
     if (security->V >= 4 && !security->encryptMetadata) result.deniedPermissions |= kMetadataInClear;
     if (security->cipher == kCipherAes256) {
         result.cipher = security->R >= 6 ? 5 : 4;

@@ -14,6 +14,7 @@ struct AppearanceOptions {
     int pageRotation = 0;                   // which annotations with the NoRotate flag don't follow
     bool printing = false;                  // annotations for the screen stay away, and those without the Print flag
     bool skipTextAnnots = false;            // Text annotations stay away
+    bool skipComments = false;              // so does all that carries a remark, but not fields and links
     bool skipAuthoredAppearances = false;   // and those that were made here or show a template
     std::vector<int32_t> skipHandles = {};  // and these
     FormDefaults form{};                    // for fields and texts that come without an appearance

@@ -15,6 +15,15 @@ int32_t TavroPageCache::PageCount() const {
     return doc->PageCount();
 }
 
+// A very long page would push the others out of sight, so it gets narrower.
+double TavroPageCache::ZoomOf(const PageGeometry& page) const {
+    constexpr int32_t kEachToWidth = 4;
+    constexpr double kLongest = 2.5;  // times the width
+    const double room = viewWidth - 2.0 * marginX;
+    if (fitMode != kEachToWidth || room <= 0 || page.Width() <= 0 || page.Height() <= 0) return Zoom();
+    return std::min(room / page.Width(), kLongest * room / page.Height());
+}
+
 bool TavroPageCache::LayoutPageSize(int32_t page, int32_t& width, int32_t& height) {
     width = height = 0;
     const TTavroPdfDoc* doc = Document();
@@ -23,8 +32,8 @@ bool TavroPageCache::LayoutPageSize(int32_t page, int32_t& width, int32_t& heigh
     const TTavroPdfPage* found = doc->PageAt(page - 1);
     if (!found) return false;
     const PageGeometry geometry = found->Geometry();
-    width = PagePixels(geometry.Width(), Zoom());
-    height = PagePixels(geometry.Height(), Zoom());
+    width = PagePixels(geometry.Width(), ZoomOf(geometry));
+    height = PagePixels(geometry.Height(), ZoomOf(geometry));
     if (rotation == 90 || rotation == 270) std::swap(width, height);
     return width > 0 && height > 0;
 }

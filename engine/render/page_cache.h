@@ -18,6 +18,7 @@ class TavroPageCache : public LObject {
     TTavroPdfDoc* Document() const { return DocFromHandle(document); }
     int32_t PageCount() const;
     double Zoom() const { return zoom > 0 ? zoom : 1; }
+    double ZoomOf(const PageGeometry& page) const;
     bool LayoutPageSize(int32_t page, int32_t& width, int32_t& height);  // as it is laid out
 
     void FitZoom();  // after a new view size

@@ -3,7 +3,7 @@
 #include <chrono>
 #include <cstdio>
 
-#include "platform/base/numbers.h"
+#include "platform/base/pdf_date.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
 
@@ -33,18 +33,7 @@ std::string FormatPdfUtcDate(int64_t time) {
 }
 
 std::optional<int64_t> PdfDateToSeconds(std::u16string_view date) {
-    const std::string text = base::EncodeUtf8(WithoutPrefix(date));
-    if (text.size() < kSecondDigits || text.find_first_not_of("0123456789") < kSecondDigits) return std::nullopt;
-    const auto number = [&](size_t at, size_t digits = 2) {
-        return at < text.size() ? static_cast<int>(base::ParseInteger(text.substr(at, digits)).value_or(0)) : 0;
-    };
-    const year_month_day day = year(number(0, 4)) / number(4) / number(6);
-    if (!day.ok()) return std::nullopt;
-    const char zone = text[kSecondDigits];
-    const minutes offset = (hours(number(15)) + minutes(number(18))) * (zone == '+' ? 1 : zone == '-' ? -1 : 0);
-    return (sys_days(day) + hours(number(8)) + minutes(number(10)) + seconds(number(12)) - offset)
-        .time_since_epoch()
-        .count();
+    return base::PdfDateToSeconds(base::EncodeUtf8(date));
 }
 
 std::u16string FormatLocalTime(int64_t time) {
@@ -57,6 +46,9 @@ std::u16string FormatLocalTime(int64_t time) {
 
 std::u16string FormatPdfDateForDisplay(std::u16string_view date) {
     const std::u16string digits(WithoutPrefix(date));
+    const bool hasZone = digits.size() > kSecondDigits &&
+                         std::u16string_view(u"Z+-").find(digits[kSecondDigits]) != std::u16string_view::npos;
+    if (const auto time = hasZone ? PdfDateToSeconds(date) : std::nullopt) return FormatLocalTime(*time);
     if (digits.size() < kDayDigits) return std::u16string(date);
     const std::u16string day = digits.substr(0, 4) + u'-' + digits.substr(4, 2) + u'-' + digits.substr(6, 2);
     if (digits.size() < kSecondDigits) return day;

@@ -14,6 +14,7 @@ std::optional<int64_t> PdfDateToSeconds(std::u16string_view date);
 
 // "2026-01-31 23:59:59"
 std::u16string FormatLocalTime(int64_t time);
-std::u16string FormatPdfDateForDisplay(std::u16string_view date);  // in the date's own zone; as it is when it is none
+std::u16string FormatPdfDateForDisplay(
+    std::u16string_view date);  // local too, unless it names no zone; as it is when it is no date
 
 }  // namespace tavro

@@ -28,6 +28,21 @@ class FieldWalk {
         for (uint32_t i = 0; fields && i < fields->Size(); ++i) Visit(fields->Get(i), parent);
     }
 
+    // Some programs add a signature to its page and forget the form's list. Their update gives its objects the highest
+    // numbers, so only the last ones are looked through, however many a file has.
+    void VisitForgotten() {
+        constexpr int32_t kLast = 200;
+        const int32_t limit = file_.File()->ObjectNumberLimit();
+        for (int32_t number = std::max(limit - kLast, 1); number < limit; ++number) {
+            const IPtr<IPdfDict> widget = AsDict(file_.File()->GetObjectInPassing(number));
+            if (!widget || seen_.contains(widget.get()) || GetNameStr(widget->Get("FT")) != "Sig") continue;
+            const IPtr<IPdfArray> annotations = file_.ResolveKeyArray(file_.ResolveKeyDict(widget, "P"), "Annots");
+            for (uint32_t i = 0; widget->Has("V") && annotations && i < annotations->Size(); ++i) {
+                if (RefObjNum(annotations->Get(i)) == number) Visit(annotations->Get(i), {});
+            }
+        }
+    }
+
     FormOutline outline;
 
   private:
@@ -72,6 +87,7 @@ FormOutline EnumSignatureFields(PdfParserContext& file) {
     FieldWalk walk(file);
     walk.VisitAll(form->Get("Fields"),
                   {u"", "", formObject ? formObject : RefObjNum(file.GetTrailer()->Get("Root")), 0});
+    if (file.GetTrailer()->Has("Prev")) walk.VisitForgotten();
     return std::move(walk.outline);
 }
 

@@ -20,8 +20,8 @@ struct FormOutline {
     std::vector<std::u16string> topNames;         // of fields of any kind
 };
 
-// Only what the interactive form leads to is a signature of the file (ISO 32000-2, 12.7.5.5). Text that looks like one
-// can stand in any attachment.
+// What the interactive form leads to (ISO 32000-2, 12.7.5.5), and signatures that an update has put on a page without
+// telling the form. Text that looks like one can stand in any attachment.
 FormOutline EnumSignatureFields(PdfParserContext& file);
 
 }  // namespace tavro

@@ -36,6 +36,48 @@ std::optional<std::string> EntityText(std::string_view name) {
     return EncodeUtf8(text);
 }
 
+// From 0x80 on. What calls itself Latin-1 often is this, and Latin-1 has nothing there that XML allows to be shown.
+constexpr char16_t kWindows1252[] =
+    u"\u20AC\uFFFD\u201A\u0192\u201E\u2026\u2020\u2021\u02C6\u2030\u0160\u2039\u0152\uFFFD\u017D\uFFFD"
+    u"\uFFFD\u2018\u2019\u201C\u201D\u2022\u2013\u2014\u02DC\u2122\u0161\u203A\u0153\uFFFD\u017E\u0178";
+
+// The encoding that the XML declaration names, in lower case.
+std::string DeclaredEncoding(std::string_view source) {
+    const std::string_view declaration = source.starts_with("<?xml") ? source.substr(0, source.find("?>")) : "";
+    const size_t name = declaration.find("encoding");
+    const size_t begin = declaration.find_first_of("\"'", name) + 1;
+    if (name == declaration.npos || begin == 0) return {};
+    std::string encoding(declaration.substr(begin, declaration.find_first_of("\"'", begin) - begin));
+    for (char& c : encoding) c = c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+    return encoding;
+}
+
+std::string Utf16ToUtf8(std::string_view bytes, bool isBigEndian) {
+    std::u16string text;
+    for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+        const auto first = static_cast<uint8_t>(bytes[i]), second = static_cast<uint8_t>(bytes[i + 1]);
+        text += static_cast<char16_t>(isBigEndian ? first << 8 | second : second << 8 | first);
+    }
+    return EncodeUtf8(text);
+}
+
+// The document as UTF-8 when it is in another encoding (XML 1.0, appendix F); nothing when it is UTF-8 already.
+std::optional<std::string> Recoded(std::string_view source) {
+    using namespace std::string_view_literals;
+    if (source.starts_with("\xFE\xFF")) return Utf16ToUtf8(source.substr(2), true);
+    if (source.starts_with("\xFF\xFE")) return Utf16ToUtf8(source.substr(2), false);
+    if (source.starts_with("\0<"sv)) return Utf16ToUtf8(source, true);
+    if (source.starts_with("<\0"sv)) return Utf16ToUtf8(source, false);
+    const std::string encoding = DeclaredEncoding(source);
+    if (encoding != "iso-8859-1" && encoding != "latin1" && encoding != "windows-1252") return std::nullopt;
+    std::u16string text;
+    for (const char c : source) {
+        const auto byte = static_cast<uint8_t>(c);
+        text += byte >= 0x80 && byte < 0xA0 ? kWindows1252[byte - 0x80] : char16_t{byte};
+    }
+    return EncodeUtf8(text);
+}
+
 class XmlCursor {
   public:
     explicit XmlCursor(std::string_view source) : rest_(source) {}
@@ -132,7 +174,9 @@ class XmlCursor {
                 if (!data) return Fail("bad CDATA");
                 element.text += *data;
             } else if (Take("<")) {
-                if (!ParseXmlElement(element.children.emplace_back(), depth + 1)) return false;
+                XmlElement& child = element.children.emplace_back();
+                child.offset = element.text.size();
+                if (!ParseXmlElement(child, depth + 1)) return false;
             } else {
                 element.text += XmlDecodeEntities(TakeBytes(rest_.find('<')));
             }
@@ -147,7 +191,8 @@ class XmlCursor {
 }  // namespace
 
 std::optional<XmlElement> ParseXml(std::string_view source, std::u16string* error) {
-    XmlCursor cursor(source);
+    const std::optional<std::string> recoded = Recoded(source);
+    XmlCursor cursor(recoded ? *recoded : source);
     XmlElement root;
     if (cursor.ParseDocument(root)) return root;
     if (error) *error = DecodeUtf8(cursor.Error());

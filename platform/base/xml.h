@@ -7,7 +7,8 @@
 #include <vector>
 
 // XML as data files use it. Nothing is validated and nothing is fetched; a document type declaration is skipped, so the
-// entities that it declares stay as they are written. Names lose their namespace prefix. All text is UTF-8.
+// entities that it declares stay as they are written. Names lose their namespace prefix. A document may be UTF-8,
+// UTF-16 or Latin-1; all text that is read from it is UTF-8.
 namespace base {
 
 struct XmlElement {
@@ -15,6 +16,7 @@ struct XmlElement {
     std::vector<std::pair<std::string, std::string>> attributes;  // in document order
     std::string text;  // all character data directly inside the element, blanks included
     std::vector<XmlElement> children;
+    size_t offset = 0;  // how much of its parent's text stands before it
 };
 
 // The root element. Nothing when the document is malformed; `error` then says why in a few words, or is empty when the

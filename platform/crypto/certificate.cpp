@@ -1,6 +1,7 @@
 #include "platform/crypto/certificate.h"
 
 #include <openssl/pem.h>
+#include <openssl/x509v3.h>
 
 #include "platform/base/ciphers.h"
 #include "platform/crypto/openssl_support.h"
@@ -63,6 +64,19 @@ int64_t Certificate::NotBefore() const {
 }
 int64_t Certificate::NotAfter() const {
     return SecondsOf(X509_get0_notAfter(Native())).value_or(0);
+}
+
+bool Certificate::IsForSigning() const {
+    const ErrorScope errors;
+    if (!(X509_get_key_usage(Native()) & (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION))) return false;
+    const Owned<EXTENDED_KEY_USAGE, EXTENDED_KEY_USAGE_free> uses(
+        static_cast<EXTENDED_KEY_USAGE*>(X509_get_ext_d2i(Native(), NID_ext_key_usage, nullptr, nullptr)));
+    const int count = sk_ASN1_OBJECT_num(uses.get());
+    for (int i = 0; i < count; ++i) {
+        const int use = OBJ_obj2nid(sk_ASN1_OBJECT_value(uses.get(), i));
+        if (use != NID_server_auth && use != NID_ms_sgc && use != NID_ns_sgc) return true;
+    }
+    return count <= 0;
 }
 
 std::string Certificate::KeyDescription() const {

@@ -1,7 +1,6 @@
 #include "platform/crypto/chain.h"
 
 #include <openssl/cms.h>
-#include <openssl/x509v3.h>
 
 #include "platform/crypto/openssl_support.h"
 
@@ -83,9 +82,7 @@ uint32_t CertGetCertificateChain(const Certificate& certificate, const SignedMes
                              X509_V_FLAG_PARTIAL_CHAIN | X509_V_FLAG_CRL_CHECK | X509_V_FLAG_CRL_CHECK_ALL);
     if (time) X509_STORE_CTX_set_time(check.get(), 0, static_cast<time_t>(*time));
     if (X509_verify_cert(check.get()) <= 0) problems |= CERT_TRUST_INVALID_CONSTRAINTS;
-    if (!(X509_get_key_usage(certificate.Native()) & (KU_DIGITAL_SIGNATURE | KU_NON_REPUDIATION))) {
-        problems |= CERT_TRUST_IS_NOT_VALID_FOR_USAGE;
-    }
+    if (!certificate.IsForSigning()) problems |= CERT_TRUST_IS_NOT_VALID_FOR_USAGE;
     return problems;
 }
 

@@ -1,8 +1,8 @@
 #include "platform/crypto/signed_message.h"
 
 #include <openssl/cms.h>
-
-#include <cstdio>
+#include <openssl/core_names.h>
+#include <openssl/params.h>
 
 #include "platform/crypto/openssl_support.h"
 
@@ -28,22 +28,27 @@ bool WriteAll(BIO* sink, std::string_view bytes) {
     return true;
 }
 
-const char* Explanation(MessageError error) {
-    switch (error) {
-        case MessageError::None:
-            return "No error.";
-        case MessageError::HashValue:
-            return "The hash value differs from the one that was signed.";
-        case MessageError::UnknownAlgorithm:
-            return "The signature uses an unknown algorithm.";
-        case MessageError::BadSignature:
-            return "The signature was not made with the certificate's key.";
-        case MessageError::BadEncoding:
-            return "The signature value cannot be read.";
-        case MessageError::NoSigner:
-            return "The signer's certificate is missing.";
-    }
-    return "";
+// Whoever writes a document can make two with one digest of such a kind, and have the harmless one signed.
+bool IsWeak(CMS_SignerInfo* signer) {
+    X509_ALGOR* digest = nullptr;
+    CMS_SignerInfo_get0_algs(signer, nullptr, nullptr, &digest, nullptr);
+    const int kind = digest ? OBJ_obj2nid(digest->algorithm) : NID_undef;
+    return kind == NID_md2 || kind == NID_md4 || kind == NID_md5;
+}
+
+// OpenSSL pads as a key for RSA-PSS demands, but writes the name of the usual padding into the message.
+bool NamesItsPadding(CMS_SignerInfo* signer, const EVP_PKEY* key) {
+    if (!EVP_PKEY_is_a(key, "RSA-PSS")) return true;
+    unsigned char bytes[256];
+    OSSL_PARAM wanted[] = {OSSL_PARAM_construct_octet_string(OSSL_SIGNATURE_PARAM_ALGORITHM_ID, bytes, sizeof bytes),
+                           OSSL_PARAM_construct_end()};
+    if (EVP_PKEY_CTX_get_params(CMS_SignerInfo_get0_pkey_ctx(signer), wanted) <= 0) return false;
+    const unsigned char* next = bytes;
+    const Owned<X509_ALGOR, X509_ALGOR_free> used(
+        d2i_X509_ALGOR(nullptr, &next, static_cast<long>(wanted[0].return_size)));
+    X509_ALGOR* named = nullptr;
+    CMS_SignerInfo_get0_algs(signer, nullptr, nullptr, nullptr, &named);
+    return used && X509_ALGOR_copy(named, used.get());
 }
 
 }  // namespace
@@ -64,14 +69,34 @@ std::string CryptSignMessage(const DigitalId& id, const Digest& data) {
         CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_contentType, V_ASN1_OBJECT, OBJ_nid2obj(NID_pkcs7_data), -1) &&
         CMS_signed_add1_attr_by_NID(signer, NID_pkcs9_messageDigest, V_ASN1_OCTET_STRING, digest.data(),
                                     static_cast<int>(digest.size())) &&
-        CMS_SignerInfo_sign(signer) > 0;
+        CMS_SignerInfo_sign(signer) > 0 && NamesItsPadding(signer, id.key.get()) && CMS_SignerInfo_verify(signer) > 0;
     return isSigned ? Encoded(message.get(), i2d_CMS_ContentInfo) : "";
 }
 
-std::string FormatSystemError(MessageError error) {
-    char code[16];
-    std::snprintf(code, sizeof code, " (0x%08X)", static_cast<uint32_t>(error));
-    return Explanation(error) + std::string(code);
+bool CanSign(const DigitalId& id) {
+    return !CryptSignMessage(id, Digest(HashType::Sha256)).empty();
+}
+
+const char* Explanation(MessageError error) {
+    switch (error) {
+        case MessageError::None:
+            return "The signature is valid.";
+        case MessageError::HashValue:
+            return "The document differs from what was signed.";
+        case MessageError::WeakDigest:
+            return "The signature rests on MD5, for which two documents can be made that share one signature. It "
+                   "proves "
+                   "nothing.";
+        case MessageError::UnknownAlgorithm:
+            return "The signature is of a kind that this reader does not know.";
+        case MessageError::BadSignature:
+            return "The signature was not made with the key of the certificate that it names.";
+        case MessageError::BadEncoding:
+            return "The signature is damaged and cannot be read.";
+        case MessageError::NoSigner:
+            return "The signer's certificate is missing.";
+    }
+    return "";
 }
 
 SignedMessage::SignedMessage(std::string_view bytes) {
@@ -89,6 +114,7 @@ MessageError SignedMessage::CryptVerifyDetachedMessageSignature(std::span<const 
     if (!native_) return MessageError::BadEncoding;
     CMS_SignerInfo* signer = FirstSigner(Native());
     if (!CertificateOf(signer)) return MessageError::NoSigner;
+    if (IsWeak(signer)) return MessageError::WeakDigest;
 
     Bio sink(BIO_new(BIO_s_null()));
     const Bio digests(sink ? CMS_dataInit(Native(), sink.get()) : nullptr);

@@ -17,18 +17,14 @@ struct CMS_ContentInfo_st;
 namespace crypto {
 
 // A detached signature over what the digest has taken, in DER, with the present time and all certificates of the ID.
-// Empty on failure.
+// Empty on failure, and when what was made does not verify.
 std::string CryptSignMessage(const DigitalId& id, const Digest& data);
 
-enum class MessageError : uint32_t {
-    None = 0,
-    HashValue = 0x80091007,
-    UnknownAlgorithm = 0x80091002,
-    BadSignature = 0x80090006,
-    BadEncoding = 0x8009310B,
-    NoSigner = 0x8009200E
-};
-std::string FormatSystemError(MessageError error);  // a sentence with the code behind it
+// Whether documents can be signed with its kind of key.
+bool CanSign(const DigitalId& id);
+
+enum class MessageError { None, HashValue, WeakDigest, UnknownAlgorithm, BadSignature, BadEncoding, NoSigner };
+const char* Explanation(MessageError error);  // a sentence for the user
 
 // A message from outside. Where it has several signers, the first one is meant.
 class SignedMessage {

@@ -15,9 +15,11 @@ inline UINT_PTR SubMenuId(HMENU menu) {
 }
 // A picture in front of an item: 32 bits, premultiplied. It is copied.
 BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture);
+BOOL SetMenuPicture(HMENU menu, HBITMAP picture);  // the same in front of the item that opens the menu
 // A drawing in place of an item's text: what is black in the bitmap is shown in the colour of texts. It is copied.
 BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face);
 BOOL DestroyMenu(HMENU menu);
+bool IsMenuOpen();  // or a drop-down list
 
 // Shows the menu at a point of the screen until the user chose. With TPM_RETURNCMD the id of the item (0: none);
 // otherwise the window gets WM_COMMAND and the answer is TRUE.

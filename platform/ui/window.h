@@ -144,6 +144,7 @@ struct MONITORINFO {
 constexpr DWORD MONITOR_DEFAULTTONULL = 0, MONITOR_DEFAULTTOPRIMARY = 1, MONITOR_DEFAULTTONEAREST = 2;
 HMONITOR MonitorFromWindow(HWND window, DWORD otherwise);
 HMONITOR MonitorFromRect(const RECT* rect, DWORD otherwise);
+void FitIntoWorkArea(RECT* rect);  // of the monitor that shows most of it
 HMONITOR MonitorFromPoint(POINT point, DWORD otherwise);
 BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info);
 

@@ -13,17 +13,9 @@ namespace rireriredor::comments {
 // Tells the user when the document cannot be changed.
 bool RequireEditableDocument(const std::u16string& operation);
 
-std::vector<int32_t> AddComments(const std::u16string& label,
-                                 std::span<const CommentSpec> specs);  // returns their handles
 void DeleteCommentWithUndo(int32_t id);
+void DeleteSelectedComments();
 void EditNote(int32_t id, const std::u16string& text);
-
-void SetAllCommentsHidden(bool hide);
-bool SetAllCommentsOpen(bool open);  // only what the file says of their pop-ups; false when it could not be done
-struct DocCommentFlags {             // which of each pair of commands came last
-    bool allHidden = false, allPopupsOpen = false;
-};
-DocCommentFlags ActiveCommentFlags();
 
 // Undo and redo for comments that were added. False when there was no comment to take out or to put back.
 bool TakeOutComments(std::span<const int32_t> handles);

@@ -139,6 +139,16 @@ std::vector<TextPlace> PlacesIn(const AnnotInfo& box, const std::u16string& text
     return places;
 }
 
+// Where text boxes overlap, a match belongs to the first of them, as when it was highlighted.
+bool BelongsToEarlierBox(const TextPlace& place, const SearchHighlightRecord& record) {
+    for (const std::shared_ptr<SearchHighlightRecord>& other : *searchHighlights) {
+        if (other.get() == &record) return false;
+        const AnnotInfo* box = other->searchText == record.searchText ? FindComment(other->sourceComment) : nullptr;
+        if (box && box->id != record.sourceComment && !box->IsHidden() && LiesIn(place, *box)) return true;
+    }
+    return false;
+}
+
 void MoveHighlight(int32_t handle, const TextPlace& place) {
     const Rect r = BoxAroundPoints(place.quadPoints);
     pdfSetAnnotRect(ActiveDocument(), handle, r.x0, r.y0, r.Width(), r.Height());
@@ -197,6 +207,7 @@ void RebindSearchHighlights(const EditedPages& edited) {
         const AnnotInfo* box = FindComment(record->sourceComment);
         if (!page || !edited.Has(page) || (box && box->IsHidden())) continue;
         std::vector<TextPlace> places = box ? PlacesIn(*box, record->searchText) : std::vector<TextPlace>();
+        std::erase_if(places, [&](const TextPlace& place) { return BelongsToEarlierBox(place, *record); });
         if (places == record->places) continue;
         const EditScope scope(kSearchHighlightTitle, page);
         Rebind(*record, std::move(places));

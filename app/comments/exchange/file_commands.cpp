@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "app/comments/editing/comment_edits.h"
+#include "app/comments/exchange/merging.h"
 #include "app/comments/exchange/summary.h"
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
 #include "app/comments/records/comment_texts.h"
+#include "app/comments/records/marked_words.h"
 #include "app/comments/state.h"
 #include "app/shell/desktop.h"
 #include "app/shell/dialogs/pickers.h"
@@ -50,13 +52,17 @@ bool SaveCommentsXfdf(std::span<const AnnotInfo> records, const std::u16string& 
     return base::WriteFileSafely(base::EncodeUtf8(path), WriteCommentsXfdf(specs, ActiveFileName(), report));
 }
 
-void TellWhatWasLeftOut(const XfdfReport& report) {
+std::u16string FirstLines(const std::vector<std::u16string>& lines) {
     constexpr size_t kMostLines = 12;
-    std::u16string text = base::IntToWide(report.written) + u" comment(s) exported, " +
-                          base::IntToWide(report.skipped) + u" not exportable:\n";
-    for (size_t i = 0; i < std::min(report.messages.size(), kMostLines); ++i)
-        text += u"  " + report.messages[i] + u"\n";
-    Inform(report.messages.size() > kMostLines ? text + u"  ...\n" : text, kExportTitle);
+    std::u16string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMostLines); ++i) text += u"  " + lines[i] + u"\n";
+    return lines.size() > kMostLines ? text + u"  ...\n" : text;
+}
+
+void TellWhatWasLeftOut(const XfdfReport& report) {
+    Inform(base::IntToWide(report.written) + u" comment(s) exported, " + base::IntToWide(report.skipped) +
+               u" not exportable:\n" + FirstLines(report.messages),
+           kExportTitle);
 }
 
 // Takes a copy: the list may be read anew while the dialog is open.
@@ -71,10 +77,16 @@ void ExportXfdf(const std::vector<AnnotInfo> records, const std::u16string& endi
     if (report.skipped) TellWhatWasLeftOut(report);
 }
 
-void ExportSelectedComment() {
-    if (!FindComment(SelectedComment())) SetSelectedComment(tools::SelectedShapeHandle());
-    if (const AnnotInfo* selected = FindComment(SelectedComment()))
-        return ExportXfdf({*selected}, u" - selected comment.xfdf");
+void ExportSelectedComments() {
+    std::vector<AnnotInfo> records;
+    for (const std::vector<int32_t>& ids : {SelectedComments(), tools::SelectedShapeHandles()}) {
+        for (const int32_t id : ids) {
+            const AnnotInfo* record = FindComment(id);
+            if (record && !std::ranges::count(records, id, &AnnotInfo::id)) records.push_back(*record);
+        }
+    }
+    if (!records.empty())
+        return ExportXfdf(records, records.size() > 1 ? u" - selected comments.xfdf" : u" - selected comment.xfdf");
     Inform(
         u"No comment is selected.\n\nClick a comment on the page, or a row in the Comments panel, and then export "
         u"again.",
@@ -91,30 +103,61 @@ void ExportHighlightedText() {
 }
 
 void ImportFdf(const std::u16string& path) {
-    if (!forms::ImportFormData(path)) return Warn(u"The FDF file could not be read.", kImportTitle);
+    const forms::ImportedFormData data = forms::ImportFormData(path);
+    if (!data.isRead) return Warn(u"The FDF file could not be read.", kImportTitle);
+    if (!data.leftOut.empty()) return Warn(data.leftOut, kImportTitle);
     Inform(
         u"Form field values imported.\n\nNote: FDF carries form data; comments in an FDF are not imported. "
         u"Use XFDF for comments.",
         kImportTitle);
 }
 
+// Those of pages that the document does not have are taken out of the list.
+void LeaveOutPagesThatAreMissing(std::vector<CommentSpec>& specs, std::vector<std::u16string>& leftOut) {
+    const auto isMissing = [](const CommentSpec& spec) { return spec.page < 1 || spec.page > PageCount(); };
+    for (const CommentSpec& spec : specs) {
+        if (isMissing(spec))
+            leftOut.push_back(AnnotTypeName(spec.type) + (u" on page " + base::IntToWide(spec.page)) +
+                              u": the document has no such page");
+    }
+    std::erase_if(specs, isMissing);
+}
+
+std::u16string WhatCameIn(const MergedComments& merged) {
+    std::u16string text = base::IntToWide(std::ssize(merged.added)) + u" comment(s) imported";
+    if (merged.known) text += u", " + base::IntToWide(merged.known) + u" were in the document already";
+    if (!merged.renewed.empty())
+        text += u" (" + base::IntToWide(std::ssize(merged.renewed)) + u" of them have a newer text now)";
+    return text + u".";
+}
+
 void ImportXfdf(const std::u16string& path) {
     std::u16string error;
-    std::vector<int32_t> handles;
+    std::vector<std::u16string> leftOut;
+    MergedComments merged;
     {
         const WaitCursor wait;
-        handles = AddComments(u"Import comments", ReadCommentsXfdfFile(path, error));
+        std::vector<CommentSpec> specs = ReadCommentsXfdfFile(path, error, &leftOut);
+        LeaveOutPagesThatAreMissing(specs, leftOut);
+        if (!specs.empty()) merged = MergeComments(u"Import comments", std::move(specs));
     }
     if (!error.empty()) return Warn(u"Could not import comments:\n" + error, kImportTitle);
-    if (handles.empty()) {
+    for (const std::vector<int32_t>& handles : {merged.renewed, merged.added}) {
+        if (handles.empty()) continue;
+        ReadPageOfComment(handles.front());
+        BringCommentIntoView(handles.front());
+        SetSelectedComment(handles.front());
+    }
+    const std::u16string rest =
+        leftOut.empty() ? u"" : u"\n\n" + base::IntToWide(std::ssize(leftOut)) + u" left out:\n" + FirstLines(leftOut);
+    if (merged.added.empty() && !merged.known) {
         return Inform(
             u"The file holds no comments this reader can create\n(text, free text, caret, "
-            u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, ink).",
+            u"highlight/underline/strikeout/squiggly, square, circle, line, polyline, polygon, ink)." +
+                rest,
             kImportTitle);
     }
-    ReadPageOfComment(handles.front());
-    BringCommentIntoView(handles.front());
-    SetSelectedComment(handles.front());
+    if (merged.known || !leftOut.empty()) Inform(WhatCameIn(merged) + rest, kImportTitle);
 }
 
 // A path that no tab shows: opening such a path would only go to that tab, with the summary from before.
@@ -133,7 +176,7 @@ std::u16string FreeSummaryPath(const std::u16string& extension) {
 void ExportComments(int32_t kind) {
     if (!CommitTyping()) return;
     if (AllComments().empty()) return Inform(u"This document has no comments to export.", kExportTitle);
-    if (kind == kExportSelected) return ExportSelectedComment();
+    if (kind == kExportSelected) return ExportSelectedComments();
     if (kind == kExportHighlightedText) return ExportHighlightedText();
     ExportXfdf(AllComments(), u" - comments.xfdf");
 }
@@ -169,9 +212,11 @@ void ImportComments() {
 void SummarizeComments() {
     if (!CommitTyping()) return;
     const std::u16string pdf = FreeSummaryPath(u".pdf"), text = FreeSummaryPath(u".txt");
-    if (const WaitCursor wait; WriteCommentsSummaryPdf(AllComments(), ActiveFileName(), pdf)) {
+    const WaitCursor wait;
+    const std::vector<AnnotInfo> records = WithMarkedWords(ActiveDocument(), AllComments());
+    if (WriteCommentsSummaryPdf(records, ActiveFileName(), pdf)) {
         OpenDocument(pdf);
-    } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(AllComments(), ActiveFileName()))) {
+    } else if (WriteUtf8TextFile(text, BuildCommentsSummaryText(records, ActiveFileName()))) {
         OpenWithDesktop(text);
     } else {
         Warn(u"Could not write the comments summary.", u"Summarize Comments");

@@ -2,12 +2,9 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 
-#include "app/annotwriters/text/page_lines.h"
-#include "app/comments/records/comment_spec.h"
 #include "app/comments/records/comment_texts.h"
-#include "app/rendering/page_text.h"
+#include "app/comments/records/marked_words.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
@@ -94,27 +91,6 @@ class SummaryPages {
     size_t lines_ = 0;
 };
 
-// The page text that a text markup annotation covers, its lines joined by blanks.
-std::u16string MarkedText(const tools::AnnotPage& page, const PageText& pageText, const AnnotInfo& record) {
-    constexpr size_t kQuad = 8;
-    std::vector<Rect> areas;
-    for (size_t i = 0; i + kQuad <= record.quadPoints.size(); i += kQuad)
-        areas.push_back(BoxAroundPoints(std::span(record.quadPoints).subspan(i, kQuad)));
-    if (areas.empty()) areas.push_back(record.rect);
-    std::u16string text;
-    for (const Rect& area : areas) {
-        for (const tools::TextQuad& q : tools::TextLineRectsInArea(page, page.fromUser.Apply(area))) {
-            const Point ends[] = {{(q[0].x + q[2].x) / 2, (q[0].y + q[2].y) / 2},
-                                  {(q[1].x + q[3].x) / 2, (q[1].y + q[3].y) / 2}};
-            const std::vector<float> points = page.ToUser(ends);
-            std::u16string words = WithLineBreaks(pageText.Between(&points[0], &points[2]).text, u" ");
-            words.erase(words.find_last_not_of(u' ') + 1).erase(0, words.find_first_not_of(u' '));
-            if (!words.empty()) text.append(text.empty() ? u"" : u" ").append(words);
-        }
-    }
-    return text;
-}
-
 }  // namespace
 
 std::u16string BuildCommentsSummaryText(std::span<const AnnotInfo> records, const std::u16string& documentName) {
@@ -150,15 +126,10 @@ bool WriteCommentsSummaryPdf(std::span<const AnnotInfo> records, const std::u16s
 std::u16string BuildHighlightedText(Handle document, std::span<const AnnotInfo> records,
                                     const std::u16string& documentName) {
     std::u16string text;
-    std::optional<tools::AnnotPage> page;
-    std::optional<PageText> pageText;
+    MarkedWords words(document);
     for (const AnnotInfo& record : records) {
         if (!IsTextMarkupType(record.type)) continue;
-        if (!page || page->number != record.page) {
-            page.emplace(document, record.page);
-            pageText.emplace(document, record.page);
-        }
-        const std::u16string marked = MarkedText(*page, *pageText, record);
+        const std::u16string marked = words.Of(record);
         if (marked.empty()) continue;
         text += u"[Page " + base::IntToWide(record.page) + u", " + AnnotTypeName(record.type) +
                 (record.author.empty() ? u"" : u", ") + record.author + u"]\r\n" + marked + u"\r\n\r\n";

@@ -22,5 +22,8 @@ constexpr struct XfdfElement {
 constexpr std::string_view kXfdfEndings[] = {"None",      "Butt",         "Circle",     "ClosedArrow", "Diamond",
                                              "OpenArrow", "RClosedArrow", "ROpenArrow", "Slash",       "Square"};
 constexpr std::string_view kXfdfAlignments[] = {"left", "centered", "right"};
+// The bits of /F, from the lowest on.
+constexpr std::string_view kXfdfFlags[] = {"invisible", "hidden",   "print",  "nozoom",       "norotate",
+                                           "noview",    "readonly", "locked", "togglenoview", "lockedcontents"};
 
 }  // namespace rireriredor::comments

@@ -8,10 +8,14 @@
 #include <utility>
 
 #include "app/comments/exchange/xfdf_names.h"
+#include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/geometry.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/rich_text.h"
 #include "platform/base/text.h"
+#include "platform/base/text_fields.h"
 #include "platform/base/xml.h"
 
 namespace rireriredor::comments {
@@ -76,6 +80,9 @@ struct Source {
         return child ? std::string_view(child->text) : std::string_view();
     }
     std::u16string Text(std::string_view name) const { return base::DecodeUtf8(Value(name)); }
+    std::string Date(std::string_view name) const {
+        return FormatPdfDate(Value(name)).empty() ? std::string() : std::string(Value(name));
+    }
     bool IsYes(std::string_view name) const { return Value(name) == "yes" || Value(name) == "true"; }
     double Number(std::string_view name, double otherwise = 0) const {
         std::string_view value = Value(name);
@@ -105,16 +112,21 @@ int32_t PageOf(std::string_view index) {
     return error == std::errc::result_out_of_range || number == INT32_MAX ? 0 : number + 1;
 }
 
-void AppendAllText(const XmlElement& element, std::string& text) {
-    text += element.text;
-    for (const XmlElement& child : element.children) AppendAllText(child, text);
-}
-
 std::u16string ContentsOf(const XmlElement& element) {
     if (const XmlElement* plain = base::FindXmlChild(element, "contents")) return base::DecodeUtf8(plain->text);
-    std::string text;
-    if (const XmlElement* rich = base::FindXmlChild(element, "contents-richtext")) AppendAllText(*rich, text);
-    return base::DecodeUtf8(text);
+    const XmlElement* rich = base::FindXmlChild(element, "contents-richtext");
+    return rich ? base::DecodeUtf8(base::PlainTextOf(*rich)) : std::u16string();
+}
+
+int32_t FlagsOf(std::string_view names) {
+    int32_t flags = 0;
+    for (size_t bit = 0; bit < std::size(kXfdfFlags); ++bit) {
+        for (std::string_view rest = names; !rest.empty();) {
+            SkipAny(rest, ", \t\n\r");
+            if (base::TakeUpTo(rest, ", \t\n\r") == kXfdfFlags[bit]) flags |= 1 << bit;
+        }
+    }
+    return flags;
 }
 
 void ReadLook(const Source& source, CommentSpec& spec) {
@@ -218,28 +230,50 @@ std::optional<CommentSpec> ReadComment(const Source& source) {
     spec.author = source.Text("title");
     spec.subject = source.Text("subject");
     spec.contents = ContentsOf(source.element);
+    spec.name = source.Text("name");
+    spec.creationDate = source.Date("creationdate");
+    spec.modificationDate = source.Date("date");
+    if (source.Has("flags")) spec.newFlags = spec.flags = FlagsOf(source.Value("flags"));
     ReadLook(source, spec);
     ReadWhatItsTypeHas(source, spec);
     if (!HasEnoughPoints(spec)) return {};
     return spec;
 }
 
-// Names serve only to tie replies to what they answer.
-std::vector<CommentSpec> ReadComments(const XmlElement& annots) {
+// Why a comment cannot be made; null when it can, and for what is no comment.
+const char16_t* WhyLeftOut(const Source& source) {
+    const std::string& name = source.element.name;
+    if (name == "stamp") return u"stamps travel without their picture";
+    if (name == "fileattachment" || name == "sound") return u"files travel without their content";
+    if (name == "link" || name == "popup" || name == "widget") return nullptr;
+    const bool isKnown = std::ranges::count(kXfdfElements, name, &XfdfElement::name) > 0;
+    return isKnown ? u"its place or its points are missing" : u"this reader does not make such comments";
+}
+
+std::vector<CommentSpec> ReadComments(const XmlElement& annots, std::vector<std::u16string>* leftOut) {
     std::vector<CommentSpec> specs;
     std::vector<std::string_view> answered;
     std::unordered_map<std::string_view, int32_t> idOfName;
     for (const XmlElement& element : annots.children) {
         const Source source{element};
         std::optional<CommentSpec> spec = ReadComment(source);
-        if (!spec) continue;
+        if (!spec) {
+            if (const char16_t* why = leftOut ? WhyLeftOut(source) : nullptr)
+                leftOut->push_back(u"<" + base::DecodeUtf8(element.name) + u"> on page " +
+                                   base::IntToWide(PageOf(source.Value("page"))) + u": " + why);
+            continue;
+        }
         spec->id = static_cast<int32_t>(specs.size()) + 1;
         if (!source.Value("name").empty()) idOfName.emplace(source.Value("name"), spec->id);
         answered.push_back(source.Value("inreplyto"));
         spec->isGrouped = source.Value("replyType") == "group";
         specs.push_back(std::move(*spec));
     }
-    for (size_t i = 0; i < specs.size(); ++i) specs[i].inReplyTo = idOfName[answered[i]];
+    for (size_t i = 0; i < specs.size(); ++i) {
+        const auto found = idOfName.find(answered[i]);
+        if (found != idOfName.end()) specs[i].inReplyTo = found->second;
+        if (found == idOfName.end()) specs[i].answeredName = base::DecodeUtf8(answered[i]);
+    }
     return specs;
 }
 
@@ -250,7 +284,8 @@ std::vector<CommentSpec> Fail(std::u16string phrase, std::u16string& error) {
 
 }  // namespace
 
-std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error) {
+std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string& error,
+                                           std::vector<std::u16string>* leftOut) {
     error.clear();
     if (std::ranges::count(text, '<') > kMostTags) return Fail(kTooLarge, error);
     const std::optional<XmlElement> root = base::ParseXml(text, &error);
@@ -259,13 +294,14 @@ std::vector<CommentSpec> ParseCommentsXfdf(std::string_view text, std::u16string
         return Fail(u"not an XFDF document (root is <" + base::DecodeUtf8(root->name) + u">)", error);
     const XmlElement* annots = base::FindXmlChild(*root, "annots");
     if (!annots) return Fail(u"no <annots> section", error);
-    return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots);
+    return annots->children.size() > kMostComments ? Fail(kTooLarge, error) : ReadComments(*annots, leftOut);
 }
 
-std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error) {
+std::vector<CommentSpec> ReadCommentsXfdfFile(const std::u16string& path, std::u16string& error,
+                                              std::vector<std::u16string>* leftOut) {
     if (base::StampOfFile(base::EncodeUtf8(path)).size > kLargestFile) return Fail(kTooLarge, error);
     const std::optional<std::string> text = base::ReadWholeFile(base::EncodeUtf8(path));
-    return text ? ParseCommentsXfdf(*text, error) : Fail(u"cannot open " + path, error);
+    return text ? ParseCommentsXfdf(*text, error, leftOut) : Fail(u"cannot open " + path, error);
 }
 
 }  // namespace rireriredor::comments

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <unordered_map>
 
+#include "app/comments/exchange/comment_names.h"
 #include "app/comments/exchange/xfdf_names.h"
 #include "app/comments/records/comment_texts.h"
 #include "engine/api/annotation_details.h"
@@ -172,24 +173,30 @@ using Names = std::unordered_map<int32_t, std::u16string>;
 
 Names NamesById(std::span<const CommentSpec> records) {
     Names names;
-    int64_t unnamed = 0;
+    CommentNames given;
     for (const CommentSpec& record : records) {
-        if (WhyLeftOut(record)) continue;
-        names[record.id] = record.name.empty()
-                               ? u"tavro-" + base::IntToWide(record.id) + u"-" + base::IntToWide(++unnamed)
-                               : record.name;
+        if (!WhyLeftOut(record)) names[record.id] = given.NameOf(record);
     }
     return names;
 }
 
-std::string CommentElement(const CommentSpec& record, const Names& names, const std::string& date) {
+std::string FlagNames(int32_t flags) {
+    std::string names;
+    for (size_t bit = 0; bit < std::size(kXfdfFlags); ++bit) {
+        if (flags >> bit & 1) names.append(names.empty() ? "" : ",").append(kXfdfFlags[bit]);
+    }
+    return names;
+}
+
+std::string CommentElement(const CommentSpec& record, const Names& names) {
     const std::string name(ElementName(record.type));
-    std::string text = "<" + name + Attribute("page", base::FormatInt(record.page - 1)) +
-                       Attribute("rect", Numbers(record.rect)) + ColorAttribute("color", record.color) +
-                       TextAttribute("title", record.author) + TextAttribute("subject", record.subject) +
-                       TextAttribute("name", names.at(record.id)) + Attribute("date", date) +
-                       Attribute("flags", "print") + TypeAttributes(record) +
-                       NumberAttribute("opacity", record.opacity, 1);
+    std::string text =
+        "<" + name + Attribute("page", base::FormatInt(record.page - 1)) + Attribute("rect", Numbers(record.rect)) +
+        ColorAttribute("color", record.color) + TextAttribute("title", record.author) +
+        TextAttribute("subject", record.subject) + TextAttribute("name", names.at(record.id)) +
+        TextAttribute("creationdate", base::DecodeUtf8(record.creationDate)) +
+        TextAttribute("date", base::DecodeUtf8(DateOf(record))) + Attribute("flags", FlagNames(record.flags)) +
+        TypeAttributes(record) + NumberAttribute("opacity", record.opacity, 1);
     if (record.isGrouped && names.contains(record.inReplyTo)) {
         text += TextAttribute("inreplyto", names.at(record.inReplyTo)) + Attribute("replyType", "group");
     } else if (record.IsReply() && names.contains(record.inReplyTo)) {
@@ -224,7 +231,6 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
     if (!fileName.empty()) text += "<f" + TextAttribute("href", fileName) + "/>\n";
     text += "<annots>\n";
     const Names names = NamesById(records);
-    const std::string date = PdfDateNow();
     for (const CommentSpec& record : records) {
         if (const char16_t* why = WhyLeftOut(record)) {
             ++report.skipped;
@@ -232,7 +238,7 @@ std::string WriteCommentsXfdf(std::span<const CommentSpec> records, const std::u
                                       u": " + why);
         } else {
             ++report.written;
-            text += CommentElement(record, names, date);
+            text += CommentElement(record, names);
         }
     }
     return text + "</annots>\n</xfdf>\n";

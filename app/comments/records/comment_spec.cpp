@@ -132,7 +132,6 @@ int32_t CreateAnnotation(const tools::AnnotPage& page, const CommentSpec& spec) 
         FinishShape(document, handle, spec);
     }
     if (spec.opacity < 1) pdfSetAnnotOpacity(document, handle, spec.opacity);
-    if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
     return handle;
 }
 
@@ -141,8 +140,26 @@ int32_t CreateReply(Handle document, int32_t answered, const CommentSpec& spec) 
                                ? pdfAddAnnotReply(document, answered, spec.author, nullptr)
                                : pdfAddAnnotReviewState(document, answered, spec.author, spec.reviewState);
     pdfSetAnnotString(document, handle, kAnnotContents, spec.contents);
-    if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
     return handle;
+}
+
+void SetFlags(Handle document, int32_t handle, const CommentSpec& spec) {
+    if (!spec.newFlags) return;
+    pdfSetAnnotFlags(document, handle, *spec.newFlags);
+    // What does not turn with its page has another rectangle in the file.
+    const Rect& r = spec.rect;
+    if (spec.type == kTypeText) pdfSetAnnotRect(document, handle, r.x0, r.y0, r.Width(), r.Height());
+}
+
+// What any comment has. The date of its last change comes last, since every change sets it.
+void FinishComment(Handle document, int32_t handle, const CommentSpec& spec) {
+    if (!spec.subject.empty()) pdfSetAnnotSubject(document, handle, spec.subject);
+    if (!spec.name.empty()) pdfSetAnnotString(document, handle, kAnnotName, spec.name);
+    SetFlags(document, handle, spec);
+    for (const auto& [kind, date] : {std::pair(kAnnotCreationDate, &spec.creationDate),
+                                     std::pair(kAnnotModificationDate, &spec.modificationDate)}) {
+        if (!date->empty()) pdfSetAnnotString(document, handle, kind, date->c_str());
+    }
 }
 
 // The order of the list, except that a reply comes after the comment that it answers.
@@ -207,13 +224,15 @@ std::vector<int32_t> CreateAnnotations(Handle document, std::span<const CommentS
     const int32_t pageCount = pdfPageCount(document);
     for (const size_t i : CreationOrder(specs)) {
         const CommentSpec& spec = specs[i];
-        if (spec.page < 1 || spec.page > pageCount) continue;
+        if (spec.existing) handleOfId[spec.id] = spec.existing;
+        if (spec.existing || spec.page < 1 || spec.page > pageCount) continue;
         if (const int32_t answered = spec.IsReply() ? handleOfId[spec.inReplyTo] : 0) {
             handles[i] = CreateReply(document, answered, spec);
         } else {
             if (!page || page->number != spec.page) guard.emplace(page.emplace(document, spec.page));
             handles[i] = CreateAnnotation(*page, spec);
         }
+        if (handles[i] > 0) FinishComment(document, handles[i], spec);
         handleOfId[spec.id] = handles[i];
     }
     for (size_t i = 0; i < specs.size(); ++i) {

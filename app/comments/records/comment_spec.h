@@ -23,6 +23,10 @@ struct CommentSpec : AnnotInfo {
 
     tavro::TLineDetails line;
     std::optional<tavro::TAnnotMeasurement> measurement;
+
+    std::optional<int32_t> newFlags;  // without them it gets those that are usual for its type
+    std::u16string answeredName;      // of a comment outside the list that it replies to
+    int32_t existing = 0;             // the handle of the document's comment that it is already: none is made
 };
 
 CommentSpec DescribeComment(tavro::Handle document, const AnnotInfo& record);

@@ -5,10 +5,21 @@
 #include <cstdio>
 
 #include "platform/base/numbers.h"
+#include "platform/base/pdf_date.h"
 #include "platform/base/system.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::comments {
+namespace {
+
+std::string LocalDate(const base::LocalTime& time) {
+    char text[80];
+    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d", time.year, time.month, time.day, time.hour,
+                  time.minute, time.second);
+    return text;
+}
+
+}  // namespace
 
 std::u16string WithLineBreaks(std::u16string_view text, std::u16string_view lineBreak) {
     std::u16string result;
@@ -36,8 +47,12 @@ std::u16string AuthorText(const std::u16string& author) {
 }
 
 std::u16string FormatPdfDate(std::string_view date) {
+    constexpr size_t kSecondDigits = 14;
     if (date.starts_with("D:")) date.remove_prefix(2);
     if (date.size() < 8) return {};
+    std::string here;
+    const std::optional<int64_t> seconds = date.size() > kSecondDigits ? base::PdfDateToSeconds(date) : std::nullopt;
+    if (seconds) date = here = LocalDate(base::LocalTimeOf(*seconds));
     const auto field = [date](size_t at, size_t digits) {
         unsigned value = 0;
         if (at + digits <= date.size()) std::from_chars(date.data() + at, date.data() + at + digits, value);
@@ -50,19 +65,15 @@ std::u16string FormatPdfDate(std::string_view date) {
     return base::DecodeUtf8(text);
 }
 
-std::string PdfDateNow() {
-    const base::LocalTime now = base::LocalTimeNow();
-    char text[80];
-    std::snprintf(text, sizeof text, "D:%04d%02d%02d%02d%02d%02d", now.year, now.month, now.day, now.hour, now.minute,
-                  now.second);
-    return text;
+std::string DateOf(const AnnotInfo& record) {
+    for (const std::string* date : {&record.modificationDate, &record.creationDate}) {
+        if (!FormatPdfDate(*date).empty()) return *date;
+    }
+    return "D:" + LocalDate(base::LocalTimeNow());
 }
 
 std::u16string AnnotDateText(const AnnotInfo& record) {
-    for (const std::string* date : {&record.modificationDate, &record.creationDate}) {
-        if (std::u16string text = FormatPdfDate(*date); !text.empty()) return text;
-    }
-    return FormatPdfDate(PdfDateNow());
+    return FormatPdfDate(DateOf(record));
 }
 
 }  // namespace rireriredor::comments

@@ -16,9 +16,10 @@ std::u16string Shortened(std::u16string text, size_t longest, std::u16string_vie
 
 std::u16string AuthorText(const std::u16string& author);  // also for none
 
-// "31/01/2026 11:59:59 PM" from "D:20260131235959+01'00'"; empty when not even the day is there.
+// "31/01/2026 11:59:59 PM" from "D:20260131235959", or from "D:20260131225959Z" an hour east of Greenwich; empty when
+// not even the day is there.
 std::u16string FormatPdfDate(std::string_view date);
-std::string PdfDateNow();                               // local time, without its zone
-std::u16string AnnotDateText(const AnnotInfo& record);  // of its last change, else of its creation, else now
+std::string DateOf(const AnnotInfo& record);            // of its last change, else of its creation, else now
+std::u16string AnnotDateText(const AnnotInfo& record);  // the same, in the time of this place
 
 }  // namespace rireriredor::comments

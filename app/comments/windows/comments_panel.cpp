@@ -142,7 +142,7 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     const Palette& colours = BasePalette();
     const CommentsPanelRow& comment = rows_[row];
     const RECT r = RowRect(row);
-    if (comment.id == selected_) {
+    if (host_.IsSelected(comment.id)) {
         painter.Fill(r, colours.pressedFill);
         painter.Fill({0, r.top + Scaled(4), Scaled(3), r.bottom - Scaled(4)}, kSelectionAccent);
     } else if (HoveredItem() - kSortButtons == static_cast<int>(row)) {
@@ -160,8 +160,10 @@ void CommentsPanel::PaintComment(const Painter& painter, size_t row) const {
     painter.Text(comment.title, {left, top, labelLeft, middle}, TitleFont(), colours.text);
     painter.Text(comment.rightLabel, {labelLeft, top, right, middle}, SmallFont(), colours.secondaryText,
                  TextAlign::Right);
-    painter.Text(comment.text.empty() ? u"(no text)" : comment.text, {left, middle, right, r.bottom - Scaled(3)},
-                 BodyFont(), comment.text.empty() ? colours.secondaryText : colours.text);
+    std::u16string text = comment.isBareMark ? FlattenRowText(host_.WordsUnder(comment.id)) : comment.text;
+    if (text.empty()) text = comment.text;
+    painter.Text(text.empty() ? u"(no text)" : text, {left, middle, right, r.bottom - Scaled(3)}, BodyFont(),
+                 text.empty() ? colours.secondaryText : colours.text);
     painter.Fill({margin, r.bottom - 1, right, r.bottom}, colours.border);
 }
 
@@ -210,7 +212,7 @@ bool CommentsPanel::OnKey(const KeyPress& press) {
             host_.ActivateComment(selected_);
             break;
         case kKeyDelete:
-            host_.DeleteComment(selected_);
+            host_.DeleteSelected();
             break;
         case kKeyEscape:
             host_.SelectComment(kNoComment);
@@ -247,6 +249,11 @@ bool CommentsPanel::OnMouse(const MouseInput& mouse) {
     const int item = ItemAt(mouse.at);
     if (mouse.action == MouseAction::Move && item != HoveredItem()) UpdateSortTooltip(item);
     if (mouse.action == MouseAction::Wheel) OnWheel(mouse.wheel);
+    if (mouse.action == MouseAction::Press && mouse.control && item >= kSortButtons) {
+        TakeFocus();
+        host_.ToggleComment(rows_[static_cast<size_t>(item - kSortButtons)].id);
+        return true;
+    }
     if (mouse.action == MouseAction::DoubleClick) {
         OnClick(item);
         if (ItemAt(mouse.at) >= kSortButtons) host_.ActivateComment(selected_);

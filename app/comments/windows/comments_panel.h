@@ -18,9 +18,12 @@ class PanelHost {
     virtual ~PanelHost() = default;
     virtual std::span<const AnnotInfo> Comments() = 0;
     virtual bool AreMoreToCome() = 0;
+    virtual std::u16string WordsUnder(int32_t mark) = 0;  // empty until they have been read, which repaints the panel
+    virtual bool IsSelected(int32_t id) = 0;
     virtual void SelectComment(int32_t id) = 0;  // or kNoComment
+    virtual void ToggleComment(int32_t id) = 0;  // beside the others that are selected
     virtual void ActivateComment(int32_t id) = 0;
-    virtual void DeleteComment(int32_t id) = 0;
+    virtual void DeleteSelected() = 0;
 };
 
 // The list of comments in the sidebar, in groups, below a bar that chooses their order.
@@ -31,6 +34,7 @@ class CommentsPanel : public ChildWindow {
     void RebuildRows();  // from the host's comments
     void Layout();       // for another size or resolution
     void Select(int32_t id, bool scrollIntoView);
+    using ChildWindow::Repaint;
 
   private:
     static constexpr int kSortButtons = 3;

@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/annotwriters/document/field_below.h"
+#include "app/annotwriters/document/shape_names.h"
 #include "app/annotwriters/records/tool_kinds.h"
 #include "app/chrome/painter.h"
 #include "app/chrome/theme.h"
 #include "app/comments/editing/comment_edits.h"
+#include "app/comments/hiding.h"
 #include "app/comments/records/comment_texts.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/comment_colours.h"
@@ -14,7 +17,9 @@
 #include "app/comments/windows/panel_slot.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
+#include "app/shell/services/forms.h"
 #include "app/shell/services/tools.h"
+#include "app/shell/settings/preferences.h"
 #include "engine/api/annotation_codes.h"
 
 namespace rireriredor::comments {
@@ -27,10 +32,18 @@ enum class Reading { WhatIsKnown, IfNeeded };
 
 int32_t CommentAtPoint(int x, int y, Reading reading) {
     const std::optional<PagePoint> point = PagePointAt(x, y);
-    if (!point) return kNoComment;
+    if (!point || AreCommentsHidden()) return kNoComment;
     if (reading == Reading::IfNeeded) ReadCommentsOfPage(point->page);
     const AnnotInfo* hit = HitTestComment(CommentsOnPage(point->page), {point->x, point->y});
     return hit ? hit->id : kNoComment;
+}
+
+bool FillsFieldInstead(int32_t id, POINT at) {
+    constexpr int kReach = 4;
+    const std::optional<tavro::Rect> field = forms::FieldAt(at);
+    const std::optional<PagePoint> press = field ? PagePointAt(at.x, at.y) : std::nullopt;
+    return press && tools::IsMeantForField(ActiveDocument(), id, {press->x, press->y}, *field,
+                                           HitReach(kReach) / double{ViewZoom()});
 }
 
 // A comment that is selected with a tool gets its frame from the tools package.
@@ -101,9 +114,11 @@ void PaintOverlay(const Painter& painter) {
     PaintPopupConnectors(painter);
     if (const AnnotInfo* record = FindComment(hovered); record && !record->IsHidden()) {
         PaintHoverTip(painter, *record);
-        if (hovered != SelectedComment()) PaintHoverFrame(painter, *record);
+        if (!std::ranges::count(SelectedComments(), hovered)) PaintHoverFrame(painter, *record);
     }
-    if (const AnnotInfo* record = FindComment(SelectedComment())) PaintSelectionFrame(painter, *record);
+    for (const int32_t id : SelectedComments()) {
+        if (const AnnotInfo* record = FindComment(id)) PaintSelectionFrame(painter, *record);
+    }
 }
 
 bool OnMouse(const MouseInput& mouse) {
@@ -118,7 +133,8 @@ bool OnMouse(const MouseInput& mouse) {
     const bool opens = mouse.action == MouseAction::DoubleClick && !features::IsToolActive();
     const bool presses = mouse.action == MouseAction::Press, asksMenu = mouse.action == MouseAction::RightClick;
     if ((!presses && !asksMenu && !opens) || !IsInDocumentArea(x, y)) return false;
-    const int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
+    int32_t id = CommentAtPoint(x, y, Reading::IfNeeded);
+    if (id != kNoComment && presses && FillsFieldInstead(id, mouse.at)) id = kNoComment;
     if (id != kNoComment || presses) SetSelectedComment(id);
     if (id == kNoComment) return false;
     if (opens) OpenNotePopup(id);
@@ -126,15 +142,23 @@ bool OnMouse(const MouseInput& mouse) {
     return true;
 }
 
+bool ShowMenuOfSelected() {
+    const AnnotInfo* record = FindComment(SelectedComment());
+    const std::optional<RECT> box = record ? CommentClientRect(*record) : std::nullopt;
+    if (box) ShowContextMenu(record->id, {(box->left + box->right) / 2, box->bottom});
+    return box.has_value();
+}
+
 bool OnKey(const KeyPress& press) {
     const int32_t id = SelectedComment();
-    if (press.control || id == kNoComment) return false;
+    const AnnotInfo* selected = FindComment(id);
+    if (press.control || !selected) return false;
     if ((press.key == kKeyEnter || press.key == kKeyF2) && !TypedPage()) {
         OpenNotePopup(id);
     } else if (press.key == kKeyEscape) {
         SetSelectedComment(kNoComment);
     } else if (press.key == kKeyDelete) {
-        DeleteCommentWithUndo(id);
+        IsCommentInView(*selected) ? DeleteSelectedComments() : BringCommentIntoView(id);
     } else {
         return false;
     }

@@ -9,6 +9,7 @@ namespace rireriredor::comments {
 void PaintOverlay(const Painter& painter);
 bool OnMouse(const MouseInput& mouse);
 bool OnKey(const KeyPress& press);
+bool ShowMenuOfSelected();
 void ForgetHoveredComment();
 void ShowCommentInPanel(int32_t id);
 

@@ -9,6 +9,7 @@
 
 #include "app/annotwriters/painting/figures.h"
 #include "app/comments/editing/comment_edits.h"
+#include "app/comments/hiding.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/note_popup.h"
 #include "app/shell/package.h"
@@ -21,6 +22,7 @@ namespace {
 constexpr size_t kMostWindows = 40;
 
 int32_t single = kNoComment;
+bool areAllOpen = false;
 std::set<int32_t> staying;                              // only those in view have a window
 std::map<int32_t, std::unique_ptr<NotePopup>> windows;  // by comment
 // From the top left corner of a comment to that of its pop-up, in pixels divided by the zoom.
@@ -71,7 +73,8 @@ RECT FrameOf(const AnnotInfo& record, const RECT& anchor) {
 // The comment's rectangle, while its pop-up is to be seen.
 std::optional<RECT> AnchorOf(int32_t id) {
     const AnnotInfo* record = FindComment(id);
-    if (!record || (id != single && (record->IsHidden() || !IsCommentInView(*record)))) return std::nullopt;
+    if (!record || (id != single && (record->IsHidden() || AreCommentsHidden() || !IsCommentInView(*record))))
+        return std::nullopt;
     return CommentClientRect(*record);
 }
 
@@ -189,12 +192,17 @@ void CommitSingleNote() {
 }
 
 void SetAllPopupsOpen(bool open) {
-    if (!SetAllCommentsOpen(open)) return;
+    if (!CommitTyping()) return;
     DropNotePopups();
+    areAllOpen = open;
     for (const AnnotInfo& record : AllComments()) {
         if (open && !record.IsHidden()) staying.insert(record.id);
     }
     PlacePopups();
+}
+
+bool AreAllPopupsOpen() {
+    return areAllOpen;
 }
 
 bool IsNotePopupOpen(int32_t id) {
@@ -223,6 +231,7 @@ void RestyleNotePopups() {
 
 void DropNotePopups() {
     single = kNoComment;
+    areAllOpen = false;
     staying.clear();
     std::exchange(windows, {});
 }

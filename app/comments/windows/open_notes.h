@@ -13,6 +13,7 @@ void OpenNotePopup(int32_t id);
 void CommitSingleNote();
 // Pop-ups that are opened this way stay until the user closes them.
 void SetAllPopupsOpen(bool open);
+bool AreAllPopupsOpen();
 bool IsNotePopupOpen(int32_t id);
 
 bool IsTypingNote();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/comments/records/comment_texts.h"
+#include "app/comments/records/marked_words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -27,10 +28,14 @@ Entry EntryOf(const AnnotInfo& record, CommentSortMode mode) {
     }
 }
 
+}  // namespace
+
 std::u16string FlattenRowText(std::u16string_view text) {
     constexpr size_t kLongest = 200;
     return Shortened(WithLineBreaks(text.substr(0, 2 * kLongest + 2), u" "), kLongest, u"\u2026");
 }
+
+namespace {
 
 CommentsPanelRow RowOf(const AnnotInfo& record) {
     return {record.id,
@@ -38,7 +43,8 @@ CommentsPanelRow RowOf(const AnnotInfo& record) {
             FlattenRowText(record.contents.empty() ? record.subject : record.contents),
             u"p. " + base::IntToWide(record.page),
             CommentIconName(record.type),
-            record.color};
+            record.color,
+            IsBareMark(record)};
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/comments/records/annot_info.h"
@@ -17,9 +18,12 @@ struct CommentsPanelRow {
     std::u16string title, text, rightLabel;
     const char* iconName = nullptr;
     int32_t color = tavro::kNoColor;
+    bool isBareMark = false;  // the words that it marks take the place of `text`
 
     bool IsHeader() const { return id == kNoComment; }
 };
+
+std::u16string FlattenRowText(std::u16string_view text);  // in one line, and no longer than a row
 
 // The records come in the order of their pages, which they keep within a group.
 std::vector<CommentsPanelRow> BuildPanelRows(std::span<const AnnotInfo> records, CommentSortMode mode);

@@ -1,21 +1,30 @@
 #include "app/comments/windows/panel_slot.h"
 
+#include <algorithm>
+#include <map>
 #include <optional>
+#include <set>
 #include <utility>
 
 #include "app/chrome/sidebar.h"
 #include "app/comments/editing/comment_edits.h"
+#include "app/comments/records/marked_words.h"
 #include "app/comments/state.h"
 #include "app/comments/windows/comments_panel.h"
 #include "app/comments/windows/open_notes.h"
 #include "app/shell/package.h"
 #include "app/shell/window/window_chrome.h"
+#include "platform/base/system.h"
 
 namespace rireriredor::comments {
 namespace {
 
-constexpr int kPanelWidth = 260;     // at 96 dpi; the sort bar with its count needs more than the pages do
 constexpr uint32_t kFillPause = 10;  // milliseconds for the user's input, between two batches of comments
+
+PerDocument<std::map<int32_t, std::u16string>> wordsUnder;  // by mark
+PerDocument<std::set<int32_t>> wanted;
+bool isReadingWords = false;
+void ReadWantedWords();
 
 struct Slot : PanelHost {
     CommentsPanel panel{*this};
@@ -23,9 +32,18 @@ struct Slot : PanelHost {
 
     void UpdateRows() {
         const std::pair now(CommentsVersion(), AreAllCommentsRead());
-        if (std::exchange(shown, now) != now) panel.RebuildRows();
+        if (std::exchange(shown, now) == now) return;
+        wordsUnder->clear();  // a mark or the text under it may have changed
+        panel.RebuildRows();
     }
     std::span<const AnnotInfo> Comments() override { return KnownComments(); }
+    std::u16string WordsUnder(int32_t mark) override {
+        const auto known = wordsUnder->find(mark);
+        if (known != wordsUnder->end()) return known->second;
+        wanted->insert(mark);
+        if (!std::exchange(isReadingWords, true)) RunLater(ReadWantedWords);
+        return {};
+    }
     bool AreMoreToCome() override { return !AreAllCommentsRead(); }
     void SelectComment(int32_t id) override {
         BringCommentIntoView(id);
@@ -35,16 +53,33 @@ struct Slot : PanelHost {
         SelectComment(id);
         OpenNotePopup(id);
     }
-    void DeleteComment(int32_t id) override { DeleteCommentWithUndo(id); }
+    void ToggleComment(int32_t id) override { ToggleSelectedComment(id); }
+    bool IsSelected(int32_t id) override { return std::ranges::count(SelectedComments(), id) > 0; }
+    void DeleteSelected() override { DeleteSelectedComments(); }
 };
 std::optional<Slot> slot;
+
+// Reads the words under marks whose rows are to be seen, a few milliseconds at a time.
+void ReadWantedWords() {
+    constexpr uint64_t kMilliseconds = 30;
+    MarkedWords words(ActiveDocument());
+    const uint64_t begin = base::MonotonicMilliseconds();
+    while (!wanted->empty() && base::MonotonicMilliseconds() - begin < kMilliseconds) {
+        const int32_t id = *wanted->begin();
+        const AnnotInfo* mark = FindComment(id);
+        (*wordsUnder)[id] = mark ? words.Of(*mark) : u"";
+        wanted->erase(id);
+    }
+    isReadingWords = !wanted->empty();
+    if (isReadingWords) RunLater(ReadWantedWords);
+    if (slot) slot->panel.Repaint();
+}
 
 }  // namespace
 
 void CreateCommentsPanel() {
     if (slot) return;
     AppSidebar().SetPanelWindow(kCommentsPanel, slot.emplace().panel.Window());
-    AppSidebar().SetPanelWidth(kCommentsPanel, kPanelWidth);
     if (IsCommentsPanelShown()) Relayout();
 }
 
@@ -73,7 +108,7 @@ void UpdateCommentsPanel() {
 }
 
 bool IsCommentsPanelFilling() {
-    return slot && IsCommentsPanelShown() && !AreAllCommentsRead();
+    return slot && IsCommentsPanelShown() && (!AreAllCommentsRead() || !wanted->empty());
 }
 
 void LayoutCommentsPanel() {

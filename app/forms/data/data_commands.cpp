@@ -1,5 +1,7 @@
 #include "app/forms/data/data_commands.h"
 
+#include <algorithm>
+
 #include "app/forms/active_form.h"
 #include "app/forms/data/form_data.h"
 #include "app/forms/field_editor.h"
@@ -16,7 +18,8 @@
 namespace rireriredor::forms {
 namespace {
 
-constexpr char16_t kExportTitle[] = u"Export Form Data", kSheetTitle[] = u"Form to sheet";
+constexpr char16_t kExportTitle[] = u"Export Form Data", kImportTitle[] = u"Import Form Data",
+                   kSheetTitle[] = u"Form to sheet";
 constexpr char16_t kExportFailed[] = u"The form data could not be written to that location.";
 constexpr char16_t kSheetFailed[] = u"The sheet could not be written.";
 
@@ -33,7 +36,11 @@ bool WriteFileBytes(const std::u16string& path, const std::string& bytes) {
     return base::WriteFileSafely(base::EncodeUtf8(path), bytes);
 }
 
+// As the tab shows them when the file is open in one.
 std::optional<FormModel> ReadFieldsOfFile(const std::u16string& path) {
+    for (const TabInfo& tab : Tabs()) {
+        if (SameFile(tab.path, path)) return ReadFormFields(tab.document);
+    }
     const std::unique_ptr<void, decltype(&tavro::pdfDeleteDocument)> owner(tavro::pdfNewPDF(),
                                                                            tavro::pdfDeleteDocument);
     const tavro::Handle document = owner.get();
@@ -51,6 +58,29 @@ std::string SheetRowOfFile(const std::u16string& path, const FormModel& columns,
     return CsvCell(FileNameOfPath(path)) + ',' + CsvValueRow(columns, source);
 }
 
+std::u16string Listed(const std::u16string& title,
+                      const std::vector<std::pair<std::u16string, std::u16string>>& values) {
+    constexpr size_t kMostLines = 8, kLongestValue = 60;
+    std::u16string text = values.empty() ? u"" : u"\n\n" + title;
+    for (size_t i = 0; i < std::min(values.size(), kMostLines); ++i) {
+        text += u"\n  " + values[i].first + u": " + values[i].second.substr(0, kLongestValue);
+    }
+    return values.size() > kMostLines ? text + u"\n  ..." : text;
+}
+
+std::u16string WhatWasLeftOut(const tavro::TImportedData& data) {
+    if (data.refused.empty() && data.unknown.empty() && data.fieldCount > 0) return {};
+    return (data.fieldCount ? u"The form data was imported, but for some values."
+                            : u"Nothing was imported: this form has no field that takes a value of the file.") +
+           Listed(u"Not offered by their fields:", data.refused) + Listed(u"Not in this form:", data.unknown);
+}
+
+// A sheet that has semicolons between its columns gets no commas.
+char SeparatorOf(std::string_view sheet) {
+    const std::string_view firstLine = sheet.substr(0, sheet.find_first_of("\r\n"));
+    return std::ranges::count(firstLine, ';') > std::ranges::count(firstLine, ',') ? ';' : ',';
+}
+
 }  // namespace
 
 void ExportFormDataToFile() {
@@ -65,6 +95,11 @@ void ExportFormDataToFile() {
                         .type = &format});
     const FormModel* model = path ? EnsureFormModel() : nullptr;
     if (!model) return;
+    // The name that was typed says more than the type that the dialog happened to show.
+    const std::string extension = base::Extension(base::EncodeUtf8(*path));
+    for (const auto& [ending, its] : {std::pair(".xfdf", kXfdf), std::pair(".fdf", kFdf), std::pair(".csv", kCsv)}) {
+        if (extension == ending) format = its;
+    }
     const std::string bytes = format == kFdf   ? WriteFormsFdf(*model, ActiveFileName())
                               : format == kCsv ? CsvHeaderRow(*model) + CsvValueRow(*model, *model)
                                                : WriteFormsXfdf(*model, ActiveFileName());
@@ -90,18 +125,27 @@ void ImportFormDataCommand() {
     if (!EndFieldEdit()) return;
     const std::optional<std::u16string> path =
         ChooseOpenFile({.types = {{u"Forms Data Format (*.fdf)", u"*.fdf"}, {u"All files", u"*.*"}}});
-    if (path && !ImportFormDataFdf(*path)) Warn(u"The file could not be read as FDF form data.", u"Import Form Data");
+    if (!path) return;
+    const ImportedFormData data = ImportFormDataFdf(*path);
+    if (!data.isRead) return Warn(u"The file could not be read as FDF form data.", kImportTitle);
+    if (!data.leftOut.empty()) Warn(data.leftOut, kImportTitle);
 }
 
-bool ImportFormDataFdf(const std::u16string& path) {
+ImportedFormData ImportFormDataFdf(const std::u16string& path) {
     FlushPendingPages(ActiveDocument());  // a widget that /Fields does not list may still turn up
-    // Without fields there is nothing to change, but that is no fault of the file.
-    if (!EnsureFormModel()) return tavro::ImportFDF(ActiveDocument(), path.c_str());
-    return EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
-        if (!tavro::ImportFDF(model.document, path.c_str())) return false;
-        for (FormField& field : model.fields) RefreshField(model, field);
-        return true;
-    });
+    tavro::TImportedData data;
+    bool isRead = false;
+    const auto import = [&] { return isRead = tavro::ImportFDF(ActiveDocument(), path.c_str(), &data); };
+    if (!EnsureFormModel()) {
+        import();  // there is nothing to change
+    } else {
+        EditForm(u"Import form data", 0, [&](FormModel& model, FieldScripts&) {
+            if (!import() || data.fieldCount == 0) return false;
+            for (FormField& field : model.fields) RefreshField(model, field);
+            return true;
+        });
+    }
+    return {isRead, isRead ? WhatWasLeftOut(data) : u""};
 }
 
 void AppendFormToSheet() {
@@ -115,7 +159,8 @@ void AppendFormToSheet() {
     if (!sheet) return Warn(kSheetFailed, kSheetTitle);  // writing it now would lose the rows that it has
     if (sheet->empty()) *sheet = CsvHeaderRow(*model);
     if (sheet->back() != '\n') *sheet += "\r\n";
-    if (!WriteFileBytes(*path, *sheet + CsvValueRow(*model, *model))) Warn(kSheetFailed, kSheetTitle);
+    if (!WriteFileBytes(*path, *sheet + CsvValueRow(*model, *model, SeparatorOf(*sheet))))
+        Warn(kSheetFailed, kSheetTitle);
 }
 
 void CombineFormsToSheet() {

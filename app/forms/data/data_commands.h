@@ -2,13 +2,15 @@
 
 #include <string>
 
+#include "app/shell/services/forms.h"
+
 // The commands that move the values of the active document's form into files and out of them.
 namespace rireriredor::forms {
 
 void ExportFormDataToFile();
 void ExportFormDataByMail();
 void ImportFormDataCommand();
-bool ImportFormDataFdf(const std::u16string& path);  // one step of undo; says nothing when it fails
+ImportedFormData ImportFormDataFdf(const std::u16string& path);
 
 void AppendFormToSheet();
 void CombineFormsToSheet();

@@ -97,7 +97,10 @@ std::string PdfNameLiteral(std::string_view bytes) {
 std::string FdfValue(const FormModel& model, const FormField& field) {
     if (field.HasStates()) {
         for (const size_t index : Namesakes(model, field)) {
-            if (model.fields[index].isOn) return PdfNameLiteral(model.fields[index].onStateBytes);
+            const FormField& button = model.fields[index];
+            if (!button.isOn) continue;
+            const bool isState = button.onStateExport == button.onState;
+            return PdfNameLiteral(isState ? button.onStateBytes : base::EncodeUtf8(button.onStateExport));
         }
         return "/Off";
     }
@@ -109,11 +112,21 @@ std::string FdfValue(const FormModel& model, const FormField& field) {
 }
 
 template <class Cell>
-std::string CsvRow(const FormModel& columns, Cell cell) {
+std::string CsvRow(const FormModel& columns, char separator, Cell cell) {
     std::string row;
-    for (const FormField* column : WrittenFields(columns)) row += CsvCell(cell(*column)) + ',';
+    for (const FormField* column : WrittenFields(columns)) row += CsvCell(cell(*column)) + separator;
     if (!row.empty()) row.pop_back();
     return row + "\r\n";
+}
+
+// A spreadsheet would run such a cell, whoever has typed it. Amounts and telephone numbers may keep their sign.
+bool LooksLikeFormula(std::u16string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
+    if (text.empty() || std::u16string_view(u"=+-@").find(text.front()) == text.npos) return false;
+    const bool isNumber = text.front() != u'=' && text.front() != u'@' &&
+                          text.find_first_of(u"0123456789") != text.npos &&
+                          text.find_first_not_of(u"0123456789., ", 1) == text.npos;
+    return !isNumber;
 }
 
 }  // namespace
@@ -143,18 +156,19 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href) {
 }
 
 std::string CsvCell(std::u16string_view text) {
-    if (text.find_first_of(u",\"\r\n") == text.npos) return base::EncodeUtf8(text);
+    const std::string bytes = (LooksLikeFormula(text) ? "'" : "") + base::EncodeUtf8(text);
+    if (bytes.find_first_of(",;\"\r\n") == bytes.npos) return bytes;
     std::string cell = "\"";
-    for (const char c : base::EncodeUtf8(text)) cell.append(c == '"' ? 2 : 1, c);
+    for (const char c : bytes) cell.append(c == '"' ? 2 : 1, c);
     return cell + '"';
 }
 
 std::string CsvHeaderRow(const FormModel& columns) {
-    return CsvRow(columns, [](const FormField& column) { return column.name; });
+    return CsvRow(columns, ',', [](const FormField& column) { return column.name; });
 }
 
-std::string CsvValueRow(const FormModel& columns, const FormModel& values) {
-    return CsvRow(columns, [&](const FormField& column) -> std::u16string {
+std::string CsvValueRow(const FormModel& columns, const FormModel& values, char separator) {
+    return CsvRow(columns, separator, [&](const FormField& column) -> std::u16string {
         const auto found = values.byName.find(column.name);
         if (found == values.byName.end()) return column.HasStates() ? u"Off" : u"";
         const FormField& field = &values == &columns ? column : values.fields[found->second.front()];

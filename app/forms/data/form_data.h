@@ -15,6 +15,6 @@ std::string WriteFormsFdf(const FormModel& model, std::u16string_view href);
 std::string CsvCell(std::u16string_view text);
 std::string CsvHeaderRow(const FormModel& columns);
 // What `values` has for the columns' names: another file of the same form, or the form itself.
-std::string CsvValueRow(const FormModel& columns, const FormModel& values);
+std::string CsvValueRow(const FormModel& columns, const FormModel& values, char separator = ',');
 
 }  // namespace rireriredor::forms

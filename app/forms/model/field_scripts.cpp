@@ -1,129 +1,311 @@
 #include "app/forms/model/field_scripts.h"
 
+#include <algorithm>
+#include <charconv>
+#include <set>
 #include <utility>
 
 #include "app/forms/model/field_values.h"
-#include "engine/api/contents.h"
 #include "engine/api/fields.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::forms {
 namespace {
 
-constexpr int32_t kOwnerIsField = 4;
+using Texts = std::vector<std::u16string>;
+
+constexpr size_t kLongestAlerts = 1000;
 
 std::u16string Refusal(const std::u16string& script, const std::u16string& alerts) {
-    constexpr size_t kLongestAlerts = 1000;
     const std::u16string text = u"The value was rejected by the field's " + script + u" script.";
     return alerts.empty() ? text : text + u"\n\n" + alerts.substr(0, kLongestAlerts);
 }
 
+template <class Items, class Write>
+std::string JsonArray(const Items& items, Write write) {
+    std::string json;
+    for (const auto& item : items) json += (json.empty() ? "" : ",") + write(item);
+    return '[' + json + ']';
+}
+
+std::string JsonValue(const Texts& values) {
+    return values.size() > 1 ? JsonArray(values, JsonText) : JsonText(values.empty() ? u"" : values.front());
+}
+
+const char* TypeName(tavro::TFieldType type) {
+    constexpr const char* kNames[] = {"button", "checkbox", "radiobutton", "combobox", "listbox", "text", "signature"};
+    return type < std::ssize(kNames) ? kNames[type] : "";
+}
+
+// Whether the script is one call of a function that form designers offer, such as AFNumber_Format(2, 0, 0, 0, "",
+// true);
+bool IsStandardCall(const std::string& script) {
+    const size_t begin = script.find_first_not_of(" \t\r\n"), end = script.find(')');
+    return begin != script.npos && script.compare(begin, 2, "AF") == 0 && end != script.npos &&
+           script.find_first_not_of("; \t\r\n", end + 1) == script.npos;
+}
+
+// Designers leave a field's keystroke script out more often than its format script. Its value is to be kept in the same
+// way: a number as a plain one, a date as it is shown.
+std::string KeystrokeOfFormat(const std::string* format) {
+    constexpr std::string_view kFormat = "_Format";
+    const size_t place = format && IsStandardCall(*format) ? format->find(kFormat) : std::string::npos;
+    return place == std::string::npos ? "" : std::string(*format).replace(place, kFormat.size(), "_Keystroke");
+}
+
+std::vector<int32_t> Places(const Texts& words) {
+    std::vector<int32_t> places;
+    for (const std::u16string& word : words) {
+        const std::string digits = base::EncodeUtf8(word);
+        int32_t place = -1;
+        std::from_chars(digits.data(), digits.data() + digits.size(), place);
+        places.push_back(place);
+    }
+    return places;
+}
+
+bool SetVisibility(FormModel& model, const FormField& field, int32_t visibility) {
+    if (visibility < tavro::kFieldVisible || visibility > tavro::kFieldOnlyPrinted) return false;
+    return SetOnFieldsOfName(model, field, [&](int32_t number) {
+        tavro::pdfSetFieldVisibility(model.document, number, static_cast<tavro::TFieldVisibility>(visibility));
+    });
+}
+
+bool SetReadOnly(FormModel& model, const FormField& field, bool on) {
+    const int32_t flags = (field.flags & ~tavro::kFieldFlagReadOnly) | (on ? tavro::kFieldFlagReadOnly : 0);
+    return SetOnFieldsOfName(model, field,
+                             [&](int32_t number) { tavro::pdfSetFieldFlags(model.document, number, flags, -1); });
+}
+
 }  // namespace
 
-std::string FieldScripts::FieldScriptText(int32_t number, FieldScriptKind kind) const {
-    const int32_t count = tavro::pdfActionLinkCount(model_.document, kOwnerIsField, number);
-    for (int32_t i = 0; i < count; ++i) {
-        uint32_t length = 0;
-        int32_t flag = 0, event = 0;
-        const char* text =
-            tavro::pdfGetActionLinkJavaScript(model_.document, kOwnerIsField, number, i, &length, &flag, &event);
-        if (text && length && event == static_cast<int32_t>(kind)) return {text, length};
+void FieldScripts::NoteField(std::string& json, const std::u16string& name) const {
+    const std::vector<size_t>& records = model_.byName.at(name);
+    const FormField& field = model_.fields[records.front()];
+    const std::string value = JsonValue(FieldValueList(model_, field));
+    json += json.empty() ? "{" : ",";
+    json += JsonText(name) + ':';
+
+    std::string more;
+    const auto add = [&](const char* key, const std::string& text) { more += std::string(",\"") + key + "\":" + text; };
+    if (field.type != tavro::kFieldText) add("type", '"' + std::string(TypeName(field.type)) + '"');
+    if (field.visibility != tavro::kFieldVisible) add("display", std::to_string(field.visibility));
+    if (field.flags & tavro::kFieldFlagReadOnly) add("readonly", "true");
+    if (field.numberStyle) add("style", std::to_string(*field.numberStyle));
+    if (FindScript(model_, field, tavro::kFieldCalculation)) add("isCalculated", "true");
+    const std::u16string initial = DefaultValueText(model_, field);
+    if (!initial.empty()) add("initial", JsonText(initial));
+    std::vector<size_t> on;
+    if (field.IsChoice()) {
+        for (size_t i = 0; i < field.options.size(); ++i) {
+            if (field.options[i].isSelected) on.push_back(i);
+        }
+        add("items", JsonArray(field.options, [](const tavro::TFieldOption& option) {
+                return '[' + JsonText(option.exportValue) + ',' + JsonText(option.displayText) + ']';
+            }));
+    } else if (field.HasStates()) {
+        for (size_t i = 0; i < records.size(); ++i) {
+            if (model_.fields[records[i]].isOn) on.push_back(i);
+        }
+        add("buttons",
+            JsonArray(records, [&](size_t record) { return JsonText(model_.fields[record].onStateExport); }));
     }
-    return {};
+    if (field.IsChoice() || field.HasStates()) add("on", JsonArray(on, [](size_t i) { return std::to_string(i); }));
+    json += more.empty() ? value : "{\"value\":" + value + more + '}';
 }
 
-void FieldScripts::NoteValue(std::string& json, const std::u16string& name) const {
-    const FormField& field = model_.fields[model_.byName.at(name).front()];
-    json += json.empty() ? "{\"" : ",\"";
-    json += JsonEscape(name) + "\":\"" + JsonEscape(FieldValueText(model_, field)) + '"';
-}
-
-// Scripts get all values once, and then only those that have changed: a form may have thousands of each.
+// Scripts get all fields once, and then only those that have changed: a form may have thousands of each.
 const char* FieldScripts::Run(const std::string& script) {
-    if (!std::exchange(knowValues_, true)) {
-        std::string values;
-        for (const auto& [name, records] : model_.byName) NoteValue(values, name);
-        if (!values.empty()) values += '}';
-        tavro::pdfSetFormScriptValues(model_.document, values.c_str());
+    if (!std::exchange(knowFields_, true)) {
+        std::string fields;
+        for (const auto& [name, records] : model_.byName) NoteField(fields, name);
+        if (!fields.empty()) fields += '}';
+        tavro::pdfSetFormScriptValues(model_.document, fields.c_str());
         changes_.clear();
     }
     if (!changes_.empty()) changes_ += '}';
     return tavro::pdfRunFormScript(model_.document, script.c_str(), std::exchange(changes_, {}).c_str());
 }
 
-FieldScripts::FieldScriptResult FieldScripts::RunFieldScript(const FormField& field, FieldScriptKind kind,
-                                                             const std::u16string& value) {
-    FieldScriptResult result{value};
-    std::string script = FieldScriptText(field.field, kind);
-    if (script.empty() && field.number != field.field) script = FieldScriptText(field.number, kind);
-    if (script.empty() || wasStopped_) return result;
-    script = "event.value=\"" + JsonEscape(value) + "\";event.rc=true;event.willCommit=true;event.target=getField(\"" +
-             JsonEscape(field.name) + "\");event.change=\"\";\n" + script +
-             "\n;JSON.stringify({v:String(event.value),rc:!!event.rc});";
-    const std::u16string answer = base::Utf8CStringToWide(Run(script));
+FieldScripts::Result FieldScripts::RunScript(const FormField& field, const std::string* script, const Event& event) {
+    Result result{event.values};
+    result.change = event.change;
+    if (!script || script->empty() || wasStopped_) return result;
+    const std::string setUp = "Object.assign(event,{value:" + JsonValue(event.values) +
+                              ",willCommit:" + (event.willCommit ? "true" : "false") +
+                              ",change:" + JsonText(event.change) + ",changeEx:" + JsonText(event.changeEx) +
+                              ",selStart:" + std::to_string(event.start) + ",selEnd:" + std::to_string(event.end) +
+                              ",target:getField(" + JsonText(field.name) + ")});event.source=event.target;\n";
+    const std::u16string answer = base::Utf8CStringToWide(Run(setUp + *script + "\n;formHost.event();"));
     wasStopped_ = answer == u"JSERROR: interrupted" || answer == u"JSERROR: out of memory";
-    const std::optional<JsonMembers> members = ParseJsonObject(answer);
-    if (!members) return result;
-    for (const auto& [key, text] : *members) {
-        if (key == u"v") result.value = text;
-        if (key == u"rc") result.rc = text != u"false";
-    }
+    std::optional<JsonRows> rows = ParseJsonRows(answer);
+    if (!rows || rows->size() != 1 || rows->front().size() < 3) return result;
+    Texts& words = rows->front();
+    result.ran = true;
+    result.rc = words[0] != u"false";
+    result.change = words[1];
+    result.values.assign(words.begin() + 2, words.end());
     result.alerts = base::Utf8CStringToWide(tavro::pdfGetFormScriptAlerts(model_.document));
-    result.otherFields = ParseJsonObject(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document)))
-                             .value_or(JsonMembers());
+    result.effects =
+        ParseJsonRows(base::Utf8CStringToWide(tavro::pdfGetFormScriptFields(model_.document))).value_or(JsonRows());
     return result;
 }
 
-bool FieldScripts::ApplyValue(const FormField& field, const std::u16string& value) {
-    const bool isSet = ApplyFieldValue(model_, field, value);
-    if (!field.name.empty()) NoteValue(changes_, field.name);
+bool FieldScripts::SetValue(const FormField& field, const Texts& values) {
+    const bool isSet = ApplyFieldValue(model_, field, values);
+    if (!field.name.empty()) NoteField(changes_, field.name);
     return isSet;
 }
 
-void FieldScripts::SetOtherFields(const FieldScriptResult& result) {
-    for (const auto& [name, value] : result.otherFields) {
-        const auto records = model_.byName.find(name);
+bool FieldScripts::Apply(const JsonRows& effects) {
+    bool hasSet = false;
+    for (const std::vector<std::u16string>& effect : effects) {
+        const auto records = effect.size() < 2 ? model_.byName.end() : model_.byName.find(effect[0]);
         if (records == model_.byName.end()) continue;
         const FormField& field = model_.fields[records->second.front()];
-        if (FieldValueText(model_, field) != value) ApplyValue(field, value);
+        const std::u16string& kind = effect[1];
+        const Texts words(effect.begin() + 2, effect.end());
+        if (kind == u"value" && words != FieldValueList(model_, field)) {
+            hasSet |= ApplyFieldValue(model_, field, words);
+        } else if (kind == u"choose") {
+            hasSet |= ChoosePlaces(model_, field, Places(words));
+        } else if (kind == u"display" && words.size() == 1) {
+            hasSet |= SetVisibility(model_, field, Places(words).front());
+        } else if (kind == u"readonly" && words.size() == 1) {
+            hasSet |= SetReadOnly(model_, field, words.front() == u"true");
+        } else if (kind == u"reset") {
+            hasSet |= ResetFormField(model_, field);
+        }
+        NoteField(changes_, field.name);
     }
+    return hasSet;
 }
 
-bool FieldScripts::CommitFieldValue(const FormField& field, const std::u16string& value, std::u16string& error) {
-    const FieldScriptResult keystroke = RunFieldScript(field, FieldScriptKind::Keystroke, value);
-    if (!keystroke.rc) {
-        error = Refusal(u"keystroke", keystroke.alerts);
-        return false;
+bool FieldScripts::Commit(const FormField& field, const Entry& entry, std::u16string& error) {
+    const bool isChosen = field.type != tavro::kFieldText && !entry.shown.empty();
+    const std::u16string exported = isChosen && !entry.values.empty() ? entry.values.front() : u"";
+    const std::string* script = FindScript(model_, field, tavro::kFieldKeystroke);
+    JsonRows effects;
+    Texts alerts;
+    const auto passes = [&](const Result& result, const std::u16string& name) {
+        effects.insert(effects.end(), result.effects.begin(), result.effects.end());
+        if (!result.rc) error = Refusal(name, result.alerts);
+        alerts.push_back(result.alerts);
+        return result.rc;
+    };
+    // What is chosen comes at once, as a keystroke and as the value.
+    if (isChosen && script) {
+        const Event keystroke{FieldValueList(model_, field),       false, entry.shown, exported, 0,
+                              FieldValueText(model_, field).size()};
+        if (!passes(RunScript(field, script, keystroke), u"keystroke")) return false;
     }
-    const FieldScriptResult validation = RunFieldScript(field, FieldScriptKind::Validation, keystroke.value);
-    if (!validation.rc) {
-        error = Refusal(u"validation", validation.alerts);
-        return false;
+    Result typed = RunScript(field, script, {entry.values, true, entry.shown, exported});
+    if (!passes(typed, u"keystroke")) return false;
+    if (!script && field.type == tavro::kFieldText) {
+        const std::string implied = KeystrokeOfFormat(FindScript(model_, field, tavro::kFieldFormat));
+        const Result kept = RunScript(field, &implied, {entry.values});
+        if (kept.rc) typed.values = kept.values;
     }
-    if (!ApplyValue(field, keystroke.value)) return false;
-    SetOtherFields(keystroke);
-    SetOtherFields(validation);
+    const Result valid = RunScript(field, tavro::kFieldValidation, {typed.values, true, entry.shown, exported});
+    if (!passes(valid, u"validation")) return false;
+    // What the scripts make of a choice may not be on offer.
+    const bool isSet = valid.values != entry.values && ApplyFieldValue(model_, field, valid.values);
+    if (!isSet && !entry.set()) return false;
+    if (!field.name.empty()) NoteField(changes_, field.name);
+    for (const std::u16string& each : alerts) AddMessage(each);
+    Apply(effects);
     return true;
+}
+
+bool FieldScripts::CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error) {
+    return Commit(field, {{text}, u"", [&] { return ApplyFieldValue(model_, field, {text}); }}, error);
+}
+
+bool FieldScripts::CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error) {
+    Entry entry{{}, u"", [&] { return SelectFieldOptions(model_, field, options); }};
+    for (const int32_t index : options) {
+        if (index < 0 || index >= std::ssize(field.options)) continue;
+        const tavro::TFieldOption& option = field.options[static_cast<size_t>(index)];
+        entry.values.push_back(option.exportValue);
+        entry.shown = option.displayText;
+    }
+    if (entry.values.empty()) entry.values = {u""};
+    return Commit(field, entry, error);
+}
+
+bool FieldScripts::CommitState(const FormField& button, bool on, std::u16string& error) {
+    const std::u16string value = on ? button.onStateExport : u"Off";
+    return Commit(button, {{value}, value, [&] { return SetCheckState(model_, button, on); }}, error);
+}
+
+bool FieldScripts::HearsKeystrokes(const FormModel& model, const FormField& field) {
+    const std::string* script = FindScript(model, field, tavro::kFieldKeystroke);
+    return script && !IsStandardCall(*script);  // those wait for the whole value
+}
+
+FieldScripts::KeystrokeAnswer FieldScripts::Type(const FormField& field, const Keystroke& keystroke) {
+    const Result result = RunScript(field, tavro::kFieldKeystroke,
+                                    {{keystroke.text}, false, keystroke.change, u"", keystroke.start, keystroke.end});
+    messages_ = result.alerts;
+    return {result.rc, result.change, result.effects};
 }
 
 void FieldScripts::RunCalculations() {
     for (const int32_t number : model_.calculationOrder) {
         const FormField* field = FindField(model_, number);
         if (!field) continue;
-        const std::u16string before = FieldValueText(model_, *field);
-        const FieldScriptResult result = RunFieldScript(*field, FieldScriptKind::Calculation, before);
-        SetOtherFields(result);
-        if (result.value != before) ApplyValue(*field, result.value);
+        const Texts before = FieldValueList(model_, *field);
+        const Result result = RunScript(*field, tavro::kFieldCalculation, {before});
+        Apply(result.effects);
+        if (result.values != before) SetValue(*field, result.values);
+        AddMessage(result.alerts);
     }
 }
 
-void FieldScripts::FormatChangedFields() {
-    for (const auto& [number, records] : model_.byField) {
-        const FormField& field = model_.fields[records.front()];
-        if (!field.changed || field.HasStates()) continue;
-        const std::u16string shown = RunFieldScript(field, FieldScriptKind::Format, field.value).value;
-        if (shown != field.value) tavro::pdfSetFieldDisplay(model_.document, number, shown.c_str());
+JsonRows FieldScripts::Format(const FormField& field) {
+    const std::u16string value = field.HasStates() ? FieldValueText(model_, field) : field.value;
+    Result result = RunScript(field, tavro::kFieldFormat, {{value}});
+    const std::u16string& shown = result.values.front();
+    // An appearance that another program has made may show an older value.
+    const bool isDoubtful = result.ran && field.needsAppearance && field.type == tavro::kFieldText;
+    if (!field.HasStates() && (shown != value || isDoubtful)) {
+        tavro::pdfSetFieldDisplay(model_.document, field.field, shown.c_str());
     }
+    std::erase_if(result.effects, [&](const std::vector<std::u16string>& effect) {
+        const bool isOfLook = effect.size() > 1 && (effect[1] == u"display" || effect[1] == u"readonly");
+        return !isOfLook && effect.front() == field.name;  // the field has its value already
+    });
+    return result.effects;
+}
+
+void FieldScripts::FormatChangedFields() {
+    const auto format = [&] {
+        JsonRows effects;
+        for (const auto& [number, records] : model_.byField) {
+            const FormField& field = model_.fields[records.front()];
+            if (!field.changed || !FindScript(model_, field, tavro::kFieldFormat)) continue;
+            for (std::vector<std::u16string>& effect : Format(field)) effects.push_back(std::move(effect));
+        }
+        return effects;
+    };
+    // Format scripts also show, hide and fill other fields, which are to be formatted in their turn.
+    if (Apply(format())) format();
+}
+
+bool FieldScripts::IsUnformatted(const FormField& field) const {
+    return field.needsAppearance && !field.HasStates() && !field.value.empty() &&
+           FindScript(model_, field, tavro::kFieldFormat);
+}
+
+void FieldScripts::FormatNewFields() {
+    for (const auto& [number, records] : model_.byField) {
+        if (IsUnformatted(model_.fields[records.front()])) Format(model_.fields[records.front()]);
+    }
+}
+
+void FieldScripts::AddMessage(const std::u16string& message) {
+    if (message.empty() || messages_.size() > kLongestAlerts) return;
+    messages_ += (messages_.empty() ? u"" : u"\n") + message.substr(0, kLongestAlerts);
 }
 
 }  // namespace rireriredor::forms

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
+#include <vector>
 
 #include "app/forms/model/form_model.h"
 #include "app/forms/model/json.h"
@@ -13,35 +15,73 @@ class FieldScripts {
   public:
     explicit FieldScripts(FormModel& model) : model_(model) {}
 
-    // Sets a value that was typed, unless the keystroke or the validation script refuses it: `error` then says so.
-    bool CommitFieldValue(const FormField& field, const std::u16string& value, std::u16string& error);
+    // Set what the user has entered, as the keystroke and the validation script leave it. When one of them refuses it,
+    // nothing is set and `error` says so.
+    bool CommitFieldValue(const FormField& field, const std::u16string& text, std::u16string& error);
+    bool CommitOptions(const FormField& field, const std::vector<int32_t>& options, std::u16string& error);
+    bool CommitState(const FormField& button, bool on, std::u16string& error);
     void RunCalculations();
     // Runs the format scripts of the fields that are marked as changed, and shows the results.
     void FormatChangedFields();
+    // The same for values that another program has put into the file without showing them.
+    bool IsUnformatted(const FormField& field) const;
+    void FormatNewFields();
+
+    // While a text is typed: `text` with the characters from `start` to `end` replaced by `change`. The keystroke
+    // script may change that, or refuse it.
+    struct Keystroke {
+        std::u16string text, change;
+        size_t start = 0, end = 0;
+    };
+    struct KeystrokeAnswer {
+        bool isTaken = true;
+        std::u16string change;
+        JsonRows effects{};  // for Apply
+    };
+    static bool HearsKeystrokes(const FormModel& model, const FormField& field);
+    KeystrokeAnswer Type(const FormField& field, const Keystroke& keystroke);
+    bool Apply(const JsonRows& effects);  // what a script does to fields; whether there was anything
 
     // A script ran out of time or memory. No other has been run since, or each might take as long.
     bool WasStopped() const { return wasStopped_; }
+    // What scripts have to say to the user, besides refusals.
+    const std::u16string& Messages() const { return messages_; }
 
   private:
-    // As the engine numbers the events of actions.
-    enum class FieldScriptKind : int32_t { Keystroke = 9, Format = 10, Calculation = 11, Validation = 12 };
-    struct FieldScriptResult {
-        std::u16string value;
-        bool rc = true;
-        std::u16string alerts{};
-        JsonMembers otherFields{};  // values that it has given to fields
+    using Texts = std::vector<std::u16string>;
+    struct Event {
+        Texts values;
+        bool willCommit = true;
+        std::u16string change{}, changeEx{};
+        size_t start = 0, end = 0;
+    };
+    struct Result {
+        Texts values;
+        bool ran = false, rc = true;
+        std::u16string change{}, alerts{};
+        JsonRows effects{};
+    };
+    struct Entry {
+        Texts values;
+        std::u16string shown;  // of what was chosen
+        std::function<bool()> set;
     };
 
-    std::string FieldScriptText(int32_t number, FieldScriptKind kind) const;
-    void NoteValue(std::string& json, const std::u16string& name) const;
+    void NoteField(std::string& json, const std::u16string& name) const;
     const char* Run(const std::string& script);
-    bool ApplyValue(const FormField& field, const std::u16string& value);
-    FieldScriptResult RunFieldScript(const FormField& field, FieldScriptKind kind, const std::u16string& value);
-    void SetOtherFields(const FieldScriptResult& result);
+    Result RunScript(const FormField& field, const std::string* script, const Event& event);
+    Result RunScript(const FormField& field, tavro::TFieldEvent kind, const Event& event) {
+        return RunScript(field, FindScript(model_, field, kind), event);
+    }
+    bool Commit(const FormField& field, const Entry& entry, std::u16string& error);
+    bool SetValue(const FormField& field, const Texts& values);
+    JsonRows Format(const FormField& field);  // what its script does to fields
+    void AddMessage(const std::u16string& message);
 
     FormModel& model_;
-    bool knowValues_ = false;
+    bool knowFields_ = false;
     std::string changes_;  // since the last script, as JSON that is still open
+    std::u16string messages_;
     bool wasStopped_ = false;
 };
 

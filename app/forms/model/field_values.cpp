@@ -19,26 +19,41 @@ void SetOtherFieldsOfName(FormModel& model, const FormField& field, Set set) {
     for (const size_t index : Namesakes(model, field)) RefreshField(model, model.fields[index]);
 }
 
-bool ApplyState(FormModel& model, const FormField& field, const std::u16string& text) {
-    // "0" is a word for "off", but also the state of many a first button.
-    if (field.onState == text) return SetCheckState(model, field, true);
-    for (const size_t index : Namesakes(model, field)) {
-        const FormField& other = model.fields[index];
-        if (other.HasStates() && other.onState == text) return SetCheckState(model, other, true);
-    }
-    if (!text.empty() && text != u"Off" && text != u"0" && text != u"false") return SetCheckState(model, field, true);
+bool ReleaseButtons(FormModel& model, const FormField& field) {
     for (const size_t index : Namesakes(model, field)) {
         if (model.fields[index].isOn) SetCheckState(model, model.fields[index], false);
     }
     return true;
 }
 
-bool ApplyChoice(FormModel& model, const FormField& field, const std::u16string& text) {
-    for (const auto key : {&tavro::TFieldOption::exportValue, &tavro::TFieldOption::displayText}) {
-        const auto option = std::ranges::find(field.options, text, key);
-        if (option == field.options.end()) continue;
-        return SelectFieldOptions(model, field, {static_cast<int32_t>(option - field.options.begin())});
+bool ApplyState(FormModel& model, const FormField& field, const std::u16string& text) {
+    const std::vector<size_t>& buttons = Namesakes(model, field);
+    constexpr std::u16string FormField::*kNames[] = {&FormField::onStateExport, &FormField::onState};
+    for (const auto name : kNames) {
+        for (const size_t index : buttons) {
+            const FormField& button = model.fields[index];
+            if (button.HasStates() && button.*name == text) return SetCheckState(model, button, true);
+        }
     }
+    // "0" is a word for "off", but also the state of many a first button.
+    if (text.empty() || text == u"Off" || text == u"0" || text == u"false") return ReleaseButtons(model, field);
+    // Any other text presses a box that stands alone. Among several nobody can tell which is meant.
+    const bool isAlone =
+        std::ranges::all_of(buttons, [&](size_t i) { return model.fields[i].onState == field.onState; });
+    return isAlone && SetCheckState(model, field, true);
+}
+
+bool ApplyChoice(FormModel& model, const FormField& field, const std::vector<std::u16string>& texts) {
+    std::vector<int32_t> chosen;
+    for (const std::u16string& text : texts) {
+        auto option = std::ranges::find(field.options, text, &tavro::TFieldOption::exportValue);
+        if (option == field.options.end()) {
+            option = std::ranges::find(field.options, text, &tavro::TFieldOption::displayText);
+        }
+        if (option != field.options.end()) chosen.push_back(static_cast<int32_t>(option - field.options.begin()));
+    }
+    if (!texts.empty() && chosen.size() == texts.size()) return SelectFieldOptions(model, field, chosen);
+    const std::u16string text = texts.empty() ? u"" : texts.front();
     const bool takesAnyText = field.type == tavro::kFieldComboBox && field.flags & tavro::kFieldFlagEdit;
     return (takesAnyText || text.empty()) && SetFieldText(model, field, text);
 }
@@ -73,9 +88,35 @@ bool SetFieldText(FormModel& model, const FormField& field, const std::u16string
     return true;
 }
 
-bool ApplyFieldValue(FormModel& model, const FormField& field, const std::u16string& text) {
+bool ApplyFieldValue(FormModel& model, const FormField& field, const std::vector<std::u16string>& values) {
+    const std::u16string text = values.empty() ? u"" : values.front();
     if (field.HasStates()) return ApplyState(model, field, text);
-    return field.IsChoice() ? ApplyChoice(model, field, text) : SetFieldText(model, field, text);
+    return field.IsChoice() ? ApplyChoice(model, field, values) : SetFieldText(model, field, text);
+}
+
+bool ChoosePlaces(FormModel& model, const FormField& field, const std::vector<int32_t>& places) {
+    if (field.IsChoice()) return SelectFieldOptions(model, field, places);
+    const std::vector<size_t>& buttons = Namesakes(model, field);
+    if (!field.HasStates()) return false;
+    if (places.empty()) return ReleaseButtons(model, field);
+    const int32_t place = places.front();
+    return place >= 0 && place < std::ssize(buttons) &&
+           SetCheckState(model, model.fields[buttons[static_cast<size_t>(place)]], true);
+}
+
+bool SetOnFieldsOfName(FormModel& model, const FormField& field, const std::function<void(int32_t)>& set) {
+    std::unordered_set<int32_t> done;
+    for (const size_t index : Namesakes(model, field)) {
+        if (done.insert(model.fields[index].field).second) set(model.fields[index].field);
+    }
+    for (const size_t index : Namesakes(model, field)) RefreshField(model, model.fields[index]);
+    return true;
+}
+
+bool ResetFormField(FormModel& model, const FormField& field) {
+    SetOnFieldsOfName(model, field, [&](int32_t number) { tavro::pdfResetField(model.document, number); });
+    for (const size_t index : Namesakes(model, field)) model.fields[index].changed = true;  // it is unformatted now
+    return true;
 }
 
 int32_t ResetFormFields(FormModel& model) {

@@ -10,11 +10,25 @@ void ReadChoices(tavro::Handle document, FormField& field) {
     if (field.HasStates()) field.onState = tavro::pdfGetFieldStateName(document, field.number);
 }
 
+// Of AFNumber_Format(2, 3, ...), the 3.
+std::optional<int32_t> StyleInScript(const std::string* script) {
+    for (const std::string_view function : {"AFNumber_", "AFPercent_"}) {
+        const size_t call = script ? script->find(function) : std::string::npos;
+        const size_t comma = call == std::string::npos ? call : script->find(',', call);
+        const size_t style = comma == std::string::npos ? comma : script->find_first_not_of(" \t\r\n", comma + 1);
+        if (style != std::string::npos && (*script)[style] >= '0' && (*script)[style] <= '4')
+            return (*script)[style] - '0';
+    }
+    return {};
+}
+
 void AddFieldFromInfo(FormModel& model, const tavro::TFieldInfo& info) {
     const size_t index = model.fields.size();
     FormField& field = model.fields.emplace_back();
     static_cast<tavro::TFieldInfo&>(field) = info;
     ReadChoices(model.document, field);
+    field.numberStyle = StyleInScript(FindScript(model, field, tavro::kFieldFormat));
+    if (!field.numberStyle) field.numberStyle = StyleInScript(FindScript(model, field, tavro::kFieldKeystroke));
     if (!field.name.empty()) model.byName[field.name].push_back(index);
     model.byField[field.field].push_back(index);
     model.byNumber.try_emplace(field.number, index);
@@ -40,6 +54,9 @@ std::vector<bool> Selection(const FormField& field) {
 FormModel ReadFormFields(tavro::Handle document) {
     FormModel model;
     model.document = document;
+    for (tavro::TFieldScript& script : tavro::pdfGetFieldScripts(document)) {
+        model.scripts.try_emplace({script.field, script.event}, std::move(script.text));
+    }
     // Thousands of fields that refer to one long text or list would take gigabytes, as soon as their file is opened.
     constexpr size_t kMostBytes = size_t{128} << 20;
     size_t bytes = 0;
@@ -72,13 +89,22 @@ void RefreshField(const FormModel& model, FormField& field) {
     const FormField before = field;
     if (!tavro::pdfGetFieldInfo(model.document, field.number, &field)) return;
     ReadChoices(model.document, field);
-    field.changed |= field.value != before.value || field.isOn != before.isOn || Selection(field) != Selection(before);
+    field.changed |= field.value != before.value || field.isOn != before.isOn ||
+                     field.visibility != before.visibility || Selection(field) != Selection(before);
+}
+
+const std::string* FindScript(const FormModel& model, const FormField& field, tavro::TFieldEvent event) {
+    for (const int32_t number : {field.field, field.number}) {
+        const auto found = model.scripts.find({number, event});
+        if (found != model.scripts.end()) return &found->second;
+    }
+    return nullptr;
 }
 
 std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field) {
     if (field.HasStates()) {
         for (const size_t index : Namesakes(model, field)) {
-            if (model.fields[index].isOn) return {model.fields[index].onState};
+            if (model.fields[index].isOn) return {model.fields[index].onStateExport};
         }
         return {u"Off"};
     }
@@ -88,6 +114,24 @@ std::vector<std::u16string> FieldValueList(const FormModel& model, const FormFie
     }
     if (values.empty() && (field.options.empty() || !field.value.empty())) values.push_back(field.value);
     return values;
+}
+
+std::u16string DefaultValueText(const FormModel& model, const FormField& field) {
+    for (const size_t index : field.HasStates() ? Namesakes(model, field) : std::vector<size_t>()) {
+        if (model.fields[index].onState == field.defaultValue) return model.fields[index].onStateExport;
+    }
+    return field.defaultValue;
+}
+
+std::u16string TextToEdit(const FormField& field) {
+    constexpr int32_t kDotAndComma = 2, kCommaAlone = 3;
+    std::u16string text = field.value;
+    const bool isPlain = !text.empty() && text.find_first_not_of(u"-0123456789.") == text.npos;
+    const size_t point = text.find(u'.');
+    if (isPlain && point != text.npos && (field.numberStyle == kDotAndComma || field.numberStyle == kCommaAlone)) {
+        text[point] = u',';
+    }
+    return text;
 }
 
 std::u16string FieldValueText(const FormModel& model, const FormField& field) {

@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <optional>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "engine/api/fields.h"
@@ -13,7 +16,8 @@ namespace rireriredor::forms {
 struct FormField : tavro::TFieldInfo {
     std::u16string onState = u"Yes";
     std::vector<tavro::TFieldOption> options;
-    bool changed = false;  // by the edit that is under way
+    std::optional<int32_t> numberStyle;  // of its number format, as scripts number them
+    bool changed = false;                // by the edit that is under way
 
     bool HasStates() const { return type == tavro::kFieldCheckBox || type == tavro::kFieldRadioButton; }
     bool IsChoice() const { return type == tavro::kFieldComboBox || type == tavro::kFieldListBox; }
@@ -28,7 +32,8 @@ struct FormField : tavro::TFieldInfo {
 struct FormModel {
     tavro::Handle document = nullptr;
     std::vector<FormField> fields;
-    std::vector<int32_t> calculationOrder;  // field numbers
+    std::vector<int32_t> calculationOrder;                                  // field numbers
+    std::map<std::pair<int32_t, tavro::TFieldEvent>, std::string> scripts;  // by field or widget
 
     // Places in `fields`, in their order.
     std::unordered_map<std::u16string, std::vector<size_t>> byName;
@@ -43,9 +48,14 @@ const std::vector<size_t>& Namesakes(const FormModel& model, const FormField& fi
 // Reads the value again, and marks the record as changed when the value differs.
 void RefreshField(const FormModel& model, FormField& field);
 
-// A state's name or "Off", what the chosen options export, or the text. Of buttons with one name, the one that is on
-// speaks for all.
+// Its own, or that of the whole field; null without one.
+const std::string* FindScript(const FormModel& model, const FormField& field, tavro::TFieldEvent event);
+
+// What the pressed button exports or "Off", what the chosen options export, or the text. Of buttons with one name, the
+// one that is on speaks for all.
 std::vector<std::u16string> FieldValueList(const FormModel& model, const FormField& field);
+std::u16string DefaultValueText(const FormModel& model, const FormField& field);  // the first, in the same form
+std::u16string TextToEdit(const FormField& field);  // a number as the field's format writes one
 std::u16string FieldValueText(const FormModel& model, const FormField& field);  // FieldValueList, joined by commas
 
 }  // namespace rireriredor::forms

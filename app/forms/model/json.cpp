@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdint>
 #include <cstdio>
+#include <utility>
 
 #include "platform/base/text.h"
 
@@ -45,18 +46,21 @@ std::optional<std::u16string> ParseJsonString(std::u16string_view& text) {
     return {};
 }
 
-std::optional<std::u16string> ParseJsonValue(std::u16string_view& text) {
-    text.remove_prefix(std::min(text.find_first_not_of(kSpace), text.size()));
-    if (text.starts_with(u'"')) return ParseJsonString(text);
-    const std::u16string_view word = text.substr(0, text.find_first_of(u",}{[ \n\r\t"));
-    text.remove_prefix(word.size());
-    return word.empty() ? std::nullopt : std::optional(std::u16string(word));
+// `element` reads one and puts it away.
+template <class Element>
+bool ParseJsonArray(std::u16string_view& text, Element element) {
+    if (!Take(text, u'[')) return false;
+    if (Take(text, u']')) return true;
+    do {
+        if (!element()) return false;
+    } while (Take(text, u','));
+    return Take(text, u']');
 }
 
 }  // namespace
 
-std::string JsonEscape(std::u16string_view text) {
-    std::string escaped;
+std::string JsonText(std::u16string_view text) {
+    std::string escaped = "\"";
     for (const char c : base::EncodeUtf8(text)) {
         if (const size_t known = kEscaped.find(c); known != kEscaped.npos) {
             escaped += {'\\', kEscapeLetters[known]};
@@ -68,20 +72,20 @@ std::string JsonEscape(std::u16string_view text) {
             escaped += c;
         }
     }
-    return escaped;
+    return escaped + '"';
 }
 
-std::optional<JsonMembers> ParseJsonObject(std::u16string_view text) {
-    if (!Take(text, u'{')) return {};
-    JsonMembers members;
-    do {
-        if (Take(text, u'}')) return members;
-        const std::optional<std::u16string> key = ParseJsonString(text);
-        const std::optional<std::u16string> value = key && Take(text, u':') ? ParseJsonValue(text) : std::nullopt;
-        if (!value) return {};
-        members.emplace_back(*key, *value);
-    } while (Take(text, u','));
-    return Take(text, u'}') ? std::optional(members) : std::nullopt;
+std::optional<JsonRows> ParseJsonRows(std::u16string_view text) {
+    JsonRows rows;
+    const bool isRead = ParseJsonArray(text, [&] {
+        std::vector<std::u16string>& row = rows.emplace_back();
+        return ParseJsonArray(text, [&] {
+            std::optional<std::u16string> each = ParseJsonString(text);
+            if (each) row.push_back(std::move(*each));
+            return each.has_value();
+        });
+    });
+    return isRead ? std::optional(std::move(rows)) : std::nullopt;
 }
 
 }  // namespace rireriredor::forms

@@ -3,17 +3,15 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 // As much JSON as goes to a script and comes back.
 namespace rireriredor::forms {
 
-// For between double quotes; UTF-8.
-std::string JsonEscape(std::u16string_view text);
+std::string JsonText(std::u16string_view text);  // in its double quotes; UTF-8
 
-// The members of an object without objects or arrays in it. What is not a string comes as it is written.
-using JsonMembers = std::vector<std::pair<std::u16string, std::u16string>>;
-std::optional<JsonMembers> ParseJsonObject(std::u16string_view text);
+// An array of arrays of texts.
+using JsonRows = std::vector<std::vector<std::u16string>>;
+std::optional<JsonRows> ParseJsonRows(std::u16string_view text);
 
 }  // namespace rireriredor::forms

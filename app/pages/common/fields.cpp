@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <utility>
 
 #include "app/shell/package.h"
 #include "platform/base/numbers.h"
@@ -89,6 +90,17 @@ void AddFileList(Dialog& dialog, const std::u16string& label, FileList& list, in
     };
     dialog.Button(u"Add...", add).Beside();
     dialog.Button(u"Remove", remove).Beside();
+    const auto canMove = [&list](int step) {
+        return list.chosen >= 0 && list.chosen + step >= 0 && list.chosen + step < std::ssize(list.paths);
+    };
+    const auto move = [&list, canMove](int step) {
+        if (!canMove(step)) return;
+        const auto from = static_cast<size_t>(list.chosen), to = static_cast<size_t>(list.chosen + step);
+        std::swap(list.paths[from], list.paths[to]);
+        list.chosen += step;
+    };
+    dialog.Button(u"Move Up", [move] { move(-1); }).Beside().EnabledIf([canMove] { return canMove(-1); });
+    dialog.Button(u"Move Down", [move] { move(1); }).Beside().EnabledIf([canMove] { return canMove(1); });
 }
 
 }  // namespace rireriredor::pages

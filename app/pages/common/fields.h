@@ -27,7 +27,7 @@ int32_t ParseFieldInt(std::u16string_view text, int32_t otherwise);
 
 void AddPageCountNote(Dialog& dialog);
 
-// A list of PDF files to which the user can add and from which they can remove.
+// A list of PDF files that the user can add to, shorten and put in order.
 struct FileList {
     std::vector<std::u16string> paths;
     int chosen = -1;

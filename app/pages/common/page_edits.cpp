@@ -19,13 +19,6 @@ bool PrepareForPageEdit(const std::u16string& caption) {
     return false;
 }
 
-bool ConfirmReadsFromDisk(const std::u16string& caption) {
-    return !IsDocumentDirty() ||
-           Ask(u"This operation reads the document as it is ON DISK; the unsaved changes in this window are not "
-               u"included.\n\nContinue?",
-               caption);
-}
-
 PageList AllPages(tavro::Handle document) {
     return ParsePageRange({}, tavro::pdfPageCount(document)).value_or(PageList());
 }

@@ -13,9 +13,6 @@ namespace rireriredor::pages {
 // Comes before the edit scope. False when the document takes no changes, which the user has been told.
 bool PrepareForPageEdit(const std::u16string& caption);
 
-// For commands that read the document's file: whether the user goes on although it lacks their changes.
-bool ConfirmReadsFromDisk(const std::u16string& caption);
-
 PageList AllPages(tavro::Handle document);
 tavro::PageGeometry GeometryOf(tavro::Handle document, int32_t page);
 

@@ -18,7 +18,7 @@ using tavro::Matrix;
 
 constexpr char16_t kCaption[] = u"Edit Object";
 constexpr double kNoAngle = 0.05, kNoTurn = 0.005, kSmallestScale = 0.01;
-constexpr int kRoomForALine = 420;
+constexpr int kRoomForALine = 600;
 
 std::u16string Description(const PageObject& object) {
     const auto tenths = [](double value) { return base::FormatFixed(value, 1); };
@@ -46,12 +46,15 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     std::u16string text = oldText, moveX = u"0", moveY = u"0", percent = u"100",
                    rotation = base::DecodeUtf8(base::FormatShortest(angle));
     Dialog dialog(kCaption);
-    dialog.Note(Description(object));
-    if (!oldText.empty()) {
-        dialog.Text(u"Text", text).Width(kRoomForALine);
-    } else if (isText) {
-        dialog.Note(u"(Text in this font cannot be re-edited; move/scale/rotate still work.)");
+    if (!oldText.empty()) dialog.Text(u"Text", text).Width(kRoomForALine);
+    if (object.isInvisible) {
+        dialog.Note(
+            u"This text was recognised on a picture. A change shows in search and copied text; the picture of the page "
+            u"stays as it is.");
     }
+    if (isText && oldText.empty())
+        dialog.Note(u"(Text in this font cannot be re-edited; move/scale/rotate still work.)");
+    dialog.Note(Description(object));
     dialog.Text(u"Move X (pt)", moveX);
     dialog.Text(u"Move Y (pt)", moveY);
     dialog.Text(u"Scale (%)", percent);
@@ -59,22 +62,27 @@ void EditObjectDialog(const PageObjectList& list, PageObject object) {
     dialog.Buttons(u"Apply");
     if (!dialog.Run() || DocumentSerial() != serial) return;
 
-    const std::optional<int32_t> gainedRecords = text == oldText ? 0 : ReplaceObjectText(page, object, oldText, text);
-    if (!gainedRecords) {
+    const Matrix move = Matrix::Translate(ParseFieldDouble(moveX, 0), ParseFieldDouble(moveY, 0));
+    const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
+    const double turn = ParseFieldDouble(rotation, angle) - angle;
+    const bool isTransformed = move != Matrix() || scale != 1 || std::abs(turn) >= kNoTurn;
+    bool isMoved = true, isReplaced = true;
+    {
+        const UndoStep step(u"Edit object");
+        // The text goes last: letters of another font are objects of their own from then on.
+        if (isTransformed) {
+            isMoved = TransformObjectCommand(u"Edit object", page, object,
+                                             ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move);
+        }
+        if (text != oldText) isReplaced = ReplaceObjectText(page, object, text);
+    }
+    if (!isReplaced) {
         Warn(
             u"The text could not be replaced. The page's font cannot encode the new text, or the text is in an "
             u"embedded font the editor cannot re-encode.",
             kCaption);
     }
-    const Matrix move = Matrix::Translate(ParseFieldDouble(moveX, 0), ParseFieldDouble(moveY, 0));
-    const double scale = std::max(ParseFieldDouble(percent, 100) / 100, kSmallestScale);
-    const double turn = ParseFieldDouble(rotation, angle) - angle;
-    if (move == Matrix() && scale == 1 && std::abs(turn) < kNoTurn) return;
-    if (!TransformObjectCommand(u"Edit object", page, object,
-                                ScaledAndTurnedAbout(MiddleOf(object), scale, turn) * move,
-                                gainedRecords.value_or(0))) {
-        Warn(u"The object could not be edited.", kCaption);
-    }
+    if (!isMoved) Warn(u"The object could not be edited.", kCaption);
 }
 
 }  // namespace rireriredor::pages

@@ -95,7 +95,7 @@ void Select(const PageObject* object) {
 }
 
 void MoveSelection(tavro::Point way, uint64_t series = 0) {
-    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(way.x, way.y), 0,
+    TransformObjectCommand(u"Move object", mode->list.page, *mode->selection, tavro::Matrix::Translate(way.x, way.y),
                            series);
 }
 
@@ -211,6 +211,14 @@ void FinishObjectMove() {
     if (mode) mode->isSlow = std::chrono::steady_clock::now() - start > kLong;
 }
 
+void DropObjectSelection() {
+    if (!mode) return;
+    FinishObjectMove();
+    EndPress();
+    mode->selection = nullptr;
+    InvalidateDocumentArea();
+}
+
 bool IsObjectEditModeOn() {
     return mode.has_value();
 }
@@ -237,6 +245,11 @@ bool OnObjectsKey(const KeyPress& press) {
     if (!mode || control) return false;
     if (key == kKeyEscape) return EndObjectEditMode(), true;
     if (!mode->selection) return false;
+    // Nothing changes that cannot be seen. Arrows scroll then.
+    if (const tavro::Rect box = BoxOf(*mode->selection); !IsInView(mode->list.page, box)) {
+        if (key == kKeyDelete) BringIntoView(mode->list.page, box);
+        return key == kKeyDelete;
+    }
     if (key == kKeyDelete) return DeleteSelection(), true;
     const int across = (key == kKeyRight) - (key == kKeyLeft), down = (key == kKeyDown) - (key == kKeyUp);
     if (!across && !down) return false;

@@ -10,6 +10,7 @@ namespace rireriredor::pages {
 constexpr int32_t kTextObjects = 1;
 void ToggleObjectEditMode(int32_t kind);
 void EndObjectEditMode();
+void DropObjectSelection();
 bool IsObjectEditModeOn();
 // A move by arrow keys that the page does not show yet, and putting it there.
 bool HasUnfinishedObjectMove();

@@ -4,6 +4,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/ocr/ocr_run.h"
+#include "app/rendering/page_objects.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "engine/api/text.h"
@@ -15,7 +16,7 @@ namespace {
 
 constexpr char16_t kLanguageSetting[] = u"ocrLang", kEnglish[] = u"eng";
 constexpr size_t kPagesWithoutAsking = 20;
-constexpr int32_t kProbedFirstPages = 8, kLettersOfAText = 8;
+constexpr int32_t kProbedFirstPages = 8, kLettersOfAText = 8, kLettersOfAStamp = 150;
 
 std::string recogniser;
 
@@ -29,24 +30,62 @@ OcrOptions OptionsFor(const std::u16string& language, int32_t dpi) {
     return {.recogniser = recogniser, .language = base::EncodeUtf8(language.empty() ? kEnglish : language), .dpi = dpi};
 }
 
-void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled, const std::u16string& caption) {
-    Warn(result.cancelled ? whenCancelled : u"OCR produced nothing.\n" + result.firstError, caption);
+std::u16string PagesText(int64_t count) {
+    return base::IntToWide(count) + (count == 1 ? u" page" : u" pages");
 }
 
-void Report(const OcrResult& result, const std::u16string& caption) {
+void WarnOfNothing(const OcrResult& result, const std::u16string& whenCancelled, const std::u16string& caption) {
+    const std::u16string code = base::DecodeUtf8(result.missingLanguage);
+    if (!code.empty()) {
+        std::string package = "tesseract-ocr-" + result.missingLanguage;
+        std::ranges::replace(package, '_', '-');
+        Warn(u"The language \"" + code + u"\" is not installed. The package " + base::DecodeUtf8(package) +
+                 u" brings it.",
+             caption);
+    } else if (result.cancelled) {
+        Warn(whenCancelled, caption);
+    } else if (result.pagesWithoutWords > 0 && result.firstError.empty()) {
+        Warn(u"No further word was found that could be read with certainty. Nothing was added.", caption);
+    } else {
+        Warn(u"OCR produced nothing.\n" + result.firstError, caption);
+    }
+}
+
+void Report(const OcrResult& result, int64_t leftOut, const std::u16string& caption) {
     if (result.pagesWritten == 0) return WarnOfNothing(result, u"OCR cancelled -- no page was changed.", caption);
     std::u16string text = u"Recognised " + base::IntToWide(result.pagesWritten) + u" page(s), " +
                           base::IntToWide(result.wordsWritten) + u" words added as searchable text.";
+    if (leftOut > 0) text += u"\n\nLeft out, because they have text already: " + PagesText(leftOut) + u".";
+    if (result.pagesWithoutWords > 0) {
+        text += u"\n\nWithout a word that could be read with certainty: " + PagesText(result.pagesWithoutWords) + u".";
+    }
     if (result.cancelled) text += u"\n\nCancelled -- the remaining pages were not processed.";
     if (!result.firstError.empty()) text += u"\n\nSome pages failed: " + result.firstError;
     Inform(text, caption);
 }
 
-bool HasText(int32_t page) {
+int64_t LettersOf(int32_t page) {
     const char16_t* text = nullptr;
     uint32_t length = 0;
-    return tavro::ExtractPageTextArea(ActiveDocument(), page, 0, nullptr, &text, &length) &&
-           std::count_if(text, text + length, base::IsLetterOrDigit) >= kLettersOfAText;
+    const bool isRead = tavro::ExtractPageTextArea(ActiveDocument(), page, 0, nullptr, &text, &length);
+    return isRead ? std::count_if(text, text + length, base::IsLetterOrDigit) : 0;
+}
+
+bool HasText(int32_t page) {
+    return LettersOf(page) >= kLettersOfAText;
+}
+
+// A stamp or a page number on a scanned page is no reason to leave it out.
+bool IsScan(int32_t page) {
+    const int64_t letters = LettersOf(page);
+    if (letters < kLettersOfAText || letters > kLettersOfAStamp) return letters < kLettersOfAText;
+    PageObjectList images;
+    LoadPageObjects(ActiveDocument(), images, page, static_cast<uint32_t>(PageObjectKind::Image));
+    const tavro::Rect shown = GeometryOf(ActiveDocument(), page).VisibleBox();
+    return std::ranges::any_of(images.objects, [&](const PageObject& image) {
+        const tavro::Rect seen = shown.Intersected({image.minX, image.minY, image.maxX, image.maxY});
+        return !seen.IsEmpty() && 2 * seen.Width() * seen.Height() > shown.Width() * shown.Height();
+    });
 }
 
 }  // namespace
@@ -67,7 +106,7 @@ void QuickRecognitionCommand() {
     std::u16string range = base::IntToWide(CurrentPage()), language = ReadSettingString(kLanguageSetting, kEnglish);
     Dialog dialog(u"Quick Recognition (OCR)");
     dialog.Choice(u"Recognise", {u"Current page", u"All pages", u"Page range (below)"}, which);
-    dialog.Text(kPageRangeLabel, range);
+    dialog.Text(kPageRangeLabel, range).EnabledIf([&] { return which == kRange; });
     dialog.Text(u"Language (tesseract code)", language);
     dialog.Choice(u"Resolution", {u"200 dpi (fast)", u"300 dpi (accurate)"}, isAccurate);
     dialog.Note(u"Adds an invisible, searchable text layer over each page image.");
@@ -75,13 +114,20 @@ void QuickRecognitionCommand() {
     if (!dialog.Run()) return;
 
     if (which != kRange) range = which == kAllPages ? u"" : base::IntToWide(CurrentPage());
-    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
+    std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
     if (!pages) return;
-    WriteSettingString(kLanguageSetting, language);
+    const size_t leftOut = std::erase_if(*pages, [](int32_t page) { return !IsScan(page); });
+    if (pages->empty()) {
+        const std::u16string who = leftOut == 1 ? u"The page has" : u"All these pages have";
+        return Inform(who + u" text already, so there is nothing to recognise.", caption);
+    }
     const std::u16string question = u"Recognise " + base::IntToWide(std::ssize(*pages)) +
                                     u" pages? This runs tesseract once per page and can take a while.";
     if (pages->size() > kPagesWithoutAsking && !Ask(question, caption)) return;
-    if (PrepareForPageEdit(caption)) Report(RunOcr(*pages, OptionsFor(language, isAccurate == 1 ? 300 : 200)), caption);
+    if (!PrepareForPageEdit(caption)) return;
+    const OcrResult result = RunOcr(*pages, OptionsFor(language, isAccurate == 1 ? 300 : 200));
+    if (result.pagesWritten > 0) WriteSettingString(kLanguageSetting, language);  // it is installed
+    Report(result, static_cast<int64_t>(leftOut), caption);
 }
 
 bool ProbeForText() {
@@ -94,15 +140,12 @@ bool ProbeForText() {
 
 bool MakeDocumentSearchable() {
     const std::u16string caption = u"Make searchable";
-    const std::optional<PageList> pages = ParsePageRange({}, PageCount());
+    std::optional<PageList> pages = ParsePageRange({}, PageCount());
     if (!pages || !FindRecogniserOrWarn(u", so the document cannot be made searchable.", caption)) return false;
-    if (!PrepareForPageEdit(caption)) return false;
+    std::erase_if(*pages, [](int32_t page) { return !IsScan(page); });
+    if (pages->empty() || !PrepareForPageEdit(caption)) return false;
     const OcrResult result = RunOcr(*pages, OptionsFor(ReadSettingString(kLanguageSetting, kEnglish), 200));
-    if (result.pagesWritten == 0) {
-        WarnOfNothing(result, u"OCR cancelled -- the document was not changed.", caption);
-    } else if (result.wordsWritten == 0) {
-        Warn(u"OCR found no words on any page.", caption);
-    }
+    if (result.pagesWritten == 0) WarnOfNothing(result, u"OCR cancelled -- the document was not changed.", caption);
     return result.wordsWritten > 0;
 }
 

@@ -7,6 +7,7 @@
 #include "app/shell/package.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
+#include "engine/api/words.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
@@ -14,38 +15,69 @@ namespace rireriredor::pages {
 namespace {
 
 constexpr int32_t kInvisibleText = 3, kFilledText = 0;
+constexpr char16_t kUndoLabel[] = u"Recognize Text";
 constexpr double kSmallestFont = 2, kNoWidth = 0.01;
 
-// Writes a word as high as its box, and stretched to the box's width.
+// Writes a word as high as its box, and stretched to the box's length.
 bool WriteWord(tavro::Handle document, const OcrWord& word, double pageHeight) {
-    const double size = std::max(word.box.Height(), kSmallestFont);
+    const tavro::Matrix upright = UprightFrom(word.turn);
+    const tavro::Rect box = upright.Apply(word.box);
+    const double size = std::max(box.Height(), kSmallestFont);
     if (tavro::SetFont(document, u"Helvetica", 0, size, true) < 0) return false;
     const double natural = tavro::pdfTextWidth(document, word.text.c_str());
-    const double stretch = natural > kNoWidth && word.box.Width() > kNoWidth ? word.box.Width() / natural : 1;
-    const double matrix[] = {stretch, 0, 0, 1, word.box.x0, pageHeight - word.box.y1 + kOcrDescent * size};
+    const double stretch = natural > kNoWidth && box.Width() > kNoWidth ? box.Width() / natural : 1;
+    const tavro::Matrix m = tavro::Matrix{stretch, 0, 0, -1, box.x0, box.y1 - kOcrDescent * size} * upright.Inverted() *
+                            tavro::Matrix{1, 0, 0, -1, 0, pageHeight};
+    const double matrix[] = {m.a, m.b, m.c, m.d, m.e, m.f};
     return tavro::pdfWriteTextMatrix(document, matrix, word.text.c_str());
 }
 
+// Where words stand on a page as it is shown, y down: a stamp on a scanned page, a form that was filled in.
+std::vector<tavro::Rect> PresentWords(tavro::Handle document, int32_t page) {
+    struct Found {
+        tavro::Matrix toShown;
+        std::vector<tavro::Rect> boxes;
+    } found{GeometryOf(document, page).UserToShown(), {}};
+    const auto add = [](void* data, const tavro::TShownWord* word) {
+        auto& [toShown, boxes] = *static_cast<Found*>(data);
+        const double reach = word->size / 2;
+        boxes.push_back(
+            toShown.Apply(tavro::Rect{word->startX, word->startY, word->endX, word->endY}.Normalised().United(
+                {word->startX - reach, word->startY - reach, word->startX + reach, word->startY + reach})));
+    };
+    tavro::pdfReadShownPage(document, page, nullptr, add, &found);
+    return found.boxes;
+}
+
 void WriteOcrWords(tavro::Handle document, const OcrPageResult& page, OcrResult& result) {
+    const std::vector<tavro::Rect> present = PresentWords(document, page.page);
+    const auto isNew = [&](const OcrWord& word) {
+        const tavro::Point middle{(word.box.x0 + word.box.x1) / 2, (word.box.y0 + word.box.y1) / 2};
+        return std::ranges::none_of(present, [&](const tavro::Rect& box) { return box.Contains(middle); });
+    };
     const PageDrawing drawing(document, page.page);
     if (!drawing.IsOpen()) return;
     const double height = GeometryOf(document, page.page).Height();
+    const int32_t before = result.wordsWritten;
     tavro::pdfSetTextRenderMode(document, kInvisibleText);
-    for (const OcrWord& word : page.words) result.wordsWritten += WriteWord(document, word, height);
+    for (const OcrWord& word : page.words) result.wordsWritten += isNew(word) && WriteWord(document, word, height);
     tavro::pdfSetTextRenderMode(document, kFilledText);
-    ++result.pagesWritten;
+    ++(result.wordsWritten > before ? result.pagesWritten : result.pagesWithoutWords);
 }
 
 void WritePages(const std::vector<OcrPageResult>& pages, OcrResult& result) {
     const WaitCursor wait;
-    EditScope scope(u"OCR", pages[0].page);
+    PageList numbers;
+    for (const OcrPageResult& page : pages) numbers.push_back(page.page);
+    EditScope scope(kUndoLabel, numbers[0]);
+    const KeptContent before(numbers);
     for (const OcrPageResult& page : pages) {
         scope.AddPage(page.page);
         WriteOcrWords(ActiveDocument(), page, result);
     }
-    if (result.pagesWritten == 0) return scope.Cancel();
-    // An older undo step would put the content back as it was without the words.
-    if (result.wordsWritten > 0) DropUndoHistory();
+    if (result.wordsWritten > 0) return before.PushUndo(kUndoLabel);
+    before.PutBack();
+    scope.Cancel();
 }
 
 }  // namespace
@@ -68,6 +100,7 @@ OcrResult RunOcr(const PageList& pages, const OcrOptions& options) {
             progress.Report(text, done, total > 1 ? total : 0);
             OcrPageResult page = RecognisePage(document, number, options, progress.CancelFlag());
             if (result.firstError.empty()) result.firstError = page.error;
+            if (result.missingLanguage = page.missingLanguage; !result.missingLanguage.empty()) return read.clear();
             if (page.isRead) read.push_back(std::move(page));
         }
     });

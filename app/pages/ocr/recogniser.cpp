@@ -23,6 +23,9 @@ namespace {
 // A poster is read at a lower resolution: the recogniser takes no longer side, and needs many bytes for each pixel.
 constexpr double kLongestSide = 32000, kMostPixels = 80e6;
 
+// Per cent. What is read out of a picture, or of a page that stands on its head, is mostly below.
+constexpr double kSure = 60;
+
 enum Column : size_t {
     kLevel = 0,
     kBlock = 2,
@@ -37,6 +40,7 @@ enum Column : size_t {
     kColumns
 };
 constexpr std::string_view kWordLevel = "5";
+constexpr char kFindOrientation[] = "1", kAsItLies[] = "3";  // page segmentation modes
 
 std::vector<std::string_view> Split(std::string_view text, char separator) {
     std::vector<std::string_view> parts;
@@ -87,6 +91,26 @@ void PartWords(std::span<OcrWord> line) {
     }
 }
 
+// A line tells by its words which way it is read.
+int32_t TurnOf(std::span<const OcrWord> line) {
+    if (line.size() < 2) return 0;
+    const tavro::Rect &first = line.front().box, &last = line.back().box;
+    const double right = last.x0 + last.x1 - first.x0 - first.x1, down = last.y0 + last.y1 - first.y0 - first.y1;
+    if (std::abs(right) >= std::abs(down)) return right < 0 ? 2 : 0;
+    return down > 0 ? 1 : 3;
+}
+
+void ArrangeLine(std::span<OcrWord> line, int32_t turn) {
+    const tavro::Matrix upright = UprightFrom(turn), back = upright.Inverted();
+    for (OcrWord& word : line) word.box = upright.Apply(word.box);
+    AlignLine(line);
+    PartWords(line);
+    for (OcrWord& word : line) {
+        word.box = back.Apply(word.box);
+        word.turn = turn;
+    }
+}
+
 float ZoomFor(const tavro::PageGeometry& page, int32_t dpi) {
     return static_cast<float>(std::min({dpi / 72.0, kLongestSide / std::max(page.Width(), page.Height()),
                                         std::sqrt(kMostPixels / (page.Width() * page.Height()))}));
@@ -124,11 +148,12 @@ bool WriteBmp(std::string_view bitmap, const std::string& path) {
     return (file << bitmap).flush().good();
 }
 
-base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& image, const std::string& outputBase) {
+base::ProgramCall RecogniserCall(const OcrOptions& options, const char* mode, const std::string& image,
+                                 const std::string& outputBase) {
     // The recogniser's threads mostly wait for each other: with one it is as quick on an idle machine, and much quicker
     // on a busy one.
     base::ProgramCall call{.program = options.recogniser,
-                           .arguments = {image, outputBase, "-l", options.language},
+                           .arguments = {image, outputBase, "-l", options.language, "--psm", mode},
                            .environment = {"OMP_THREAD_LIMIT=1"},
                            .timeLimit = options.timeLimit};
     const std::string data = base::JoinPath(base::Directory(options.recogniser), "tessdata");
@@ -136,6 +161,17 @@ base::ProgramCall RecogniserCall(const OcrOptions& options, const std::string& i
         call.arguments.insert(call.arguments.end(), {"--tessdata-dir", data});
     call.arguments.emplace_back("tsv");
     return call;
+}
+
+// The recogniser goes on without a language when it has another one.
+std::string MissingLanguage(std::string_view messages) {
+    constexpr std::string_view kStart = "Failed loading language '", kOrientation = "osd";
+    for (size_t at = 0; (at = messages.find(kStart, at)) != messages.npos;) {
+        at += kStart.size();
+        const std::string_view code = messages.substr(at, messages.find('\'', at) - at);
+        if (code != kOrientation) return std::string(code);
+    }
+    return {};
 }
 
 std::u16string FailureText(const base::ProgramResult& run) {
@@ -161,15 +197,18 @@ bool IsLanguageCode(std::string_view text) {
     });
 }
 
+tavro::Matrix UprightFrom(int32_t turn) {
+    constexpr tavro::Matrix kTurns[] = {
+        {1, 0, 0, 1, 0, 0}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}};
+    return kTurns[turn];
+}
+
 std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
     std::vector<OcrWord> words;
+    std::vector<size_t> lineStarts;
     std::array<std::string_view, 3> lineNumber;
-    size_t lineStart = 0;
-    const auto endLine = [&] {
-        const std::span line = std::span(words).subspan(std::exchange(lineStart, words.size()));
-        AlignLine(line);
-        PartWords(line);
-    };
+    double confidence = 0;
+    int32_t count = 0;
     for (std::string_view line : Split(table, '\n')) {
         if (line.ends_with('\r')) line.remove_suffix(1);
         const std::vector<std::string_view> fields = Split(line, '\t');
@@ -179,11 +218,27 @@ std::vector<OcrWord> ReadTesseractTsv(std::string_view table, double scale) {
                               number(kTop) + number(kHeight)};
         // Rules and pictures come as words that are a blank.
         if (box.IsEmpty() || number(kConfidence) < 0 || fields[kText].find_first_not_of(' ') == line.npos) continue;
+        confidence += number(kConfidence);
+        ++count;
+        if (number(kConfidence) < kSure) continue;
         const std::array ownLine = {fields[kBlock], fields[kParagraph], fields[kLine]};
-        if (std::exchange(lineNumber, ownLine) != ownLine) endLine();
+        if (std::exchange(lineNumber, ownLine) != ownLine) lineStarts.push_back(words.size());
         words.push_back({tavro::Matrix::Scale(scale, scale).Apply(box), base::DecodeUtf8(fields[kText])});
     }
-    endLine();
+    if (confidence < kSure * count) return {};
+
+    const auto lineAt = [&](size_t i) {
+        const size_t end = i + 1 < lineStarts.size() ? lineStarts[i + 1] : words.size();
+        return std::span(words).subspan(lineStarts[i], end - lineStarts[i]);
+    };
+    std::array<size_t, 4> wordsOfTurn{};
+    for (size_t i = 0; i < lineStarts.size(); ++i) {
+        if (lineAt(i).size() > 1) wordsOfTurn[static_cast<size_t>(TurnOf(lineAt(i)))] += lineAt(i).size();
+    }
+    const auto usual = static_cast<int32_t>(std::ranges::max_element(wordsOfTurn) - wordsOfTurn.begin());
+    for (size_t i = 0; i < lineStarts.size(); ++i) {
+        ArrangeLine(lineAt(i), lineAt(i).size() > 1 ? TurnOf(lineAt(i)) : usual);
+    }
     return words;
 }
 
@@ -196,11 +251,20 @@ OcrPageResult RecognisePage(tavro::Handle document, int32_t page, const OcrOptio
         !folder.Path().empty() && WriteBmp(RenderPageForOcr(document, page, zoom, cancel), name + ".bmp");
     if (cancel) return {.page = page};
     if (!isRendered) return {.page = page, .error = u"render failed"};
-    const base::ProgramResult run =
-        base::RunProgram(RecogniserCall(options, name + ".bmp", name), [&] { return !cancel; });
-    const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
-    if (!table) return {.page = page, .error = FailureText(run)};
-    return {.page = page, .isRead = true, .words = ReadTesseractTsv(*table, 1.0 / zoom)};
+    OcrPageResult result{.page = page, .isRead = true};
+    // Where there is little text the recogniser may turn the page the wrong way, and read nothing with certainty.
+    for (const char* mode : {kFindOrientation, kAsItLies}) {
+        const base::ProgramResult run =
+            base::RunProgram(RecogniserCall(options, mode, name + ".bmp", name), [&] { return !cancel; });
+        if (const std::string language = MissingLanguage(run.errors); !language.empty()) {
+            return {.page = page, .missingLanguage = language};
+        }
+        const std::optional<std::string> table = run.Succeeded() ? base::ReadWholeFile(name + ".tsv") : std::nullopt;
+        if (!table) return {.page = page, .error = FailureText(run)};
+        result.words = ReadTesseractTsv(*table, 1.0 / zoom);
+        if (!result.words.empty() || table->find("\n5\t") == table->npos) break;
+    }
+    return result;
 }
 
 }  // namespace rireriredor::pages

@@ -1,9 +1,15 @@
 #include "app/pages/organise/file_commands.h"
 
+#include <algorithm>
+#include <span>
+#include <utility>
+
 #include "app/pages/common/page_edits.h"
+#include "app/pages/organise/insert_pages.h"
 #include "app/pages/organise/page_files.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/documents/printing.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
@@ -13,17 +19,43 @@
 namespace rireriredor::pages {
 namespace {
 
-constexpr char16_t kTargetSetting[] = u"pagesIntoFileTarget";
-
-template <class Work>
-auto WithWaitCursor(Work work) {
-    const WaitCursor wait;
-    return work();
+// Where a page goes that gets a file of its own.
+std::u16string PathForPage(const std::u16string& output, int32_t page) {
+    return InsertNameSuffix(output, u"_p" + base::IntToWide(page));
 }
 
-bool IsSignedFile(const std::u16string& path) {
-    const OpenedFile file(path);
-    return file.Document() && FindDocumentFacts(file.Document())->signedFile;
+constexpr char16_t kTargetSetting[] = u"pagesIntoFileTarget";
+
+// A name for new files that replaces none: neither the file itself nor one for each page.
+std::u16string FreeOutput(const std::u16string& path) {
+    const auto isTaken = [](const std::u16string& name) {
+        bool taken = base::FileExists(base::EncodeUtf8(name));
+        for (int32_t page = 1; page <= PageCount() && !taken; ++page)
+            taken = base::FileExists(base::EncodeUtf8(PathForPage(name, page)));
+        return taken;
+    };
+    std::u16string free = path;
+    for (int32_t n = 2; isTaken(free); ++n) free = InsertNameSuffix(path, u"_" + base::IntToWide(n));
+    return free;
+}
+
+// Whether the files may be written. No tab may show one of them, and the user is asked before any is replaced.
+bool MayWrite(const Dialog& dialog, const std::vector<std::u16string>& paths, const std::u16string& caption) {
+    std::vector<std::u16string> replaced;
+    for (const std::u16string& path : paths) {
+        const int32_t tab = TabShowing(path);
+        if (tab >= 0 && tab == ActiveTab()) {
+            return dialog.Refuse(u"Choose a different file: the copy cannot replace the open document.");
+        }
+        if (tab >= 0) return dialog.Refuse(FileNameOfPath(path) + u" is open in another tab. Close it first.");
+        if (base::FileExists(base::EncodeUtf8(path))) replaced.push_back(path);
+    }
+    if (replaced.empty()) return true;
+    const std::u16string first = FileNameOfPath(replaced[0]);
+    return Ask(replaced.size() == 1 ? first + u" already exists.\nDo you want to replace it?"
+                                    : first + u" and " + base::IntToWide(std::ssize(replaced) - 1) +
+                                          u" more of the files already exist.\nDo you want to replace them?",
+               caption, Tone::Warning, Enter::Declines);
 }
 
 struct BatchPrintResult {
@@ -37,94 +69,139 @@ struct BatchPrintResult {
     }
 };
 
-// One job for each file, until the user cancels.
+// One job for each file, until the user cancels. What a tab shows is printed from there.
 BatchPrintResult BatchPrintFiles(const Printer& printer, const std::vector<std::u16string>& paths) {
     ProgressWindow progress(u"Batch Print", u"");
     BatchPrintResult result;
     for (const std::u16string& path : paths) {
-        const OpenedFile file(path);
         const std::u16string name = FileNameOfPath(path);
-        if (file.Document()) {
-            const PageList pages = AllPages(file.Document());
-            const PrintOutcome outcome = PrintPages(file.Document(), pages, printer.get(), name, progress);
+        const int32_t tab = TabShowing(path);
+        const std::optional<OpenedFile> file = tab < 0 ? std::optional<OpenedFile>(std::in_place, path) : std::nullopt;
+        const tavro::Handle document = file ? file->Document() : Tabs()[static_cast<size_t>(tab)].document;
+        if (document) {
+            const PrintOutcome outcome = PrintPages(document, AllPages(document), printer.get(), name, progress);
             if (outcome.aborted) break;
             result.pages += outcome.printed;
             result.Fail(outcome.failed, outcome.refused ? u"StartDoc failed for " + name : u"");
         } else {
-            result.Fail(1, u"Could not open " + path);
+            result.Fail(1, u"Could not open " + path + u"\n" + file->Problem());
         }
         ++result.files;
     }
     return result;
 }
 
+bool MayBreakSignature(tavro::Handle document, const std::u16string& caption) {
+    return !FindDocumentFacts(document)->signedFile ||
+           Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
+               caption);
+}
+
+// The pages become an edit of that tab, which can be undone there. A save writes them.
+void InsertIntoTab(int32_t tab, const PageSource& source, int32_t position, bool staysThere,
+                   const std::u16string& caption) {
+    const int32_t from = ActiveTab();
+    const TabInfo target = Tabs()[static_cast<size_t>(tab)];
+    if (!MayBreakSignature(target.document, caption) || !ActivateTab(tab)) return;
+    if (!InsertPages(source, std::min(position, PageCount() + 1), caption) || staysThere) return;
+    ActivateTab(from);
+    Inform(u"The pages are in the tab of " + FileNameOfPath(target.path) + u". Save it there to keep them.", caption);
+}
+
 }  // namespace
 
 void InsertPagesIntoFileCommand() {
     const std::u16string caption = u"Insert Into File";
-    if (!ConfirmReadsFromDisk(caption)) return;
     std::u16string target = ReadSettingString(kTargetSetting, {}), range, place = u"0", output;
     bool opensResult = true;
+    std::optional<PageList> pages;
     Dialog dialog(caption);
     dialog.Path(u"Insert into", target, PathKind::Open, {.title = u"Insert into"});
     dialog.Text(u"Pages of this document (blank = all)", range);
     dialog.Text(u"At page of that file (0 = end)", place);
-    dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as"});
+    dialog.Path(u"Save result as", output, PathKind::Save, {.title = u"Save result as", .asksToReplace = false});
     dialog.Check(u"Open the result in a new tab", opensResult);
     dialog.Buttons(u"Insert");
+    dialog.check = [&] {
+        if (!base::FileExists(base::EncodeUtf8(target))) return dialog.Refuse(u"Choose an existing target file.");
+        if (TabShowing(target) == ActiveTab()) {
+            return dialog.Refuse(u"The target is this document; use Insert Pages > From File instead.");
+        }
+        pages = ParsePageRange(range, PageCount());
+        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
+        return output.empty() || SameFile(output, target) || MayWrite(dialog, {output}, caption);
+    };
     if (!dialog.Run()) return;
 
-    if (!base::FileExists(base::EncodeUtf8(target))) return Warn(u"Choose an existing target file.", caption);
-    if (SameFile(target, ActivePath())) {
-        return Warn(u"The target is this document; use Insert Pages > From File instead.", caption);
-    }
-    if (output.empty()) output = target;
-    if (SameFile(output, ActivePath())) {
-        return Warn(u"Choose a different file: the copy cannot replace the open document.", caption);
-    }
-    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
-    if (!pages) return;
-    if (IsSignedFile(target) &&
-        !Ask(u"The target carries a digital signature, which will no longer verify in the result.\n\nContinue?",
-             caption)) {
-        return;
-    }
     WriteSettingString(kTargetSetting, target);
     const int32_t page = ParseFieldInt(place, 0), position = page >= 1 ? page : INT32_MAX;
-    std::u16string error;
-    if (!WithWaitCursor(
-            [&] { return BuildFileWithInsertedPages(ActivePath(), *pages, target, position, output, error); })) {
-        return Warn(u"The file could not be built.\n" + error, caption);
+    const bool intoTarget = output.empty() || SameFile(output, target);
+    std::u16string problem;
+    PageSource source{.path = ActivePath(), .pageCount = PageCount(), .pages = *pages};
+    if (!TakeSnapshot(source, problem)) return Warn(u"The pages could not be copied.\n" + problem, caption);
+    if (const int32_t tab = TabShowing(target); tab >= 0 && intoTarget) {
+        return InsertIntoTab(tab, source, position, opensResult, caption);
     }
+
+    const OpenedFile file(target, Passwords::Asked);
+    if (!file.Document()) {
+        if (!file.Problem().empty()) Warn(u"Could not open " + target + u"\n\n" + file.Problem(), caption);
+        return;
+    }
+    if (!MayBreakSignature(file.Document(), caption)) return;
+    if (intoTarget) output = target;
+    const auto write = [&] {
+        const WaitCursor wait;
+        return WriteWithInsertedPages(file, source, position, output, problem);
+    };
+    if (!write()) return Warn(u"The file could not be built.\n" + problem, caption);
     if (!opensResult) return Inform(u"Written: " + output, caption);
     OpenDocument(output);
 }
 
 void ExtractPagesCommand() {
     const std::u16string caption = u"Extract Pages";
-    if (!ConfirmReadsFromDisk(caption)) return;
-    std::u16string range = base::IntToWide(CurrentPage()), output = WithoutExtension(ActivePath()) + u"_extract.pdf";
+    std::u16string range = base::IntToWide(CurrentPage()),
+                   output = FreeOutput(WithoutExtension(ActivePath()) + u"_extract.pdf");
     bool onePerPage = false, opensResult = true;
+    std::optional<PageList> pages;
+    std::vector<std::u16string> paths;
     Dialog dialog(caption);
     dialog.Text(kPageRangeLabel, range);
     dialog.Check(u"One file per page", onePerPage);
-    dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as"});
+    dialog.Path(u"Save as", output, PathKind::Save, {.title = u"Save as", .asksToReplace = false});
     dialog.Check(u"Open the extracted file", opensResult);
     dialog.Buttons(u"Extract");
+    dialog.check = [&] {
+        pages = ParsePageRange(range, PageCount());
+        if (!pages) return dialog.Refuse(u"The page range is not valid: " + range);
+        if (output.empty()) return dialog.Refuse(u"Choose an output file.");
+        paths.assign(1, output);
+        if (onePerPage) paths.clear();
+        for (const int32_t page : *pages) {
+            if (onePerPage) paths.push_back(PathForPage(output, page));
+        }
+        return MayWrite(dialog, paths, caption);
+    };
     if (!dialog.Run()) return;
 
-    const std::optional<PageList> pages = ParsePageRangeOrWarn(range, caption);
-    if (!pages) return;
-    if (output.empty()) return Warn(u"Choose an output file.", caption);
-    std::vector<std::u16string> written;
+    const size_t inEachFile = onePerPage ? 1 : pages->size();
     std::u16string error;
-    if (!WithWaitCursor(
-            [&] { return ExtractPagesToFiles(ActivePath(), *pages, output, onePerPage, written, error); })) {
-        return Warn(u"Extract failed.\n" + error, caption);
+    const auto write = [&] {
+        const WaitCursor wait;
+        for (size_t i = 0; i < paths.size(); ++i) {
+            const std::span<const int32_t> chosen = std::span(*pages).subspan(i * inEachFile, inEachFile);
+            if (WriteTabCopy(ActiveTab(), paths[i], &error, chosen)) continue;
+            error = paths[i] + u"\n" + error;
+            return false;
+        }
+        return true;
+    };
+    if (!write()) return Warn(u"Extract failed.\n" + error, caption);
+    if (!opensResult) {
+        return Inform(u"Written " + base::IntToWide(std::ssize(paths)) + u" file(s):\n" + paths[0], caption);
     }
-    if (!opensResult)
-        return Inform(u"Written " + base::IntToWide(std::ssize(written)) + u" file(s):\n" + written[0], caption);
-    OpenDocument(written[0]);
+    OpenDocument(paths[0]);
 }
 
 void BatchPrintCommand() {

@@ -1,6 +1,6 @@
 #pragma once
 
-// Commands that read files as they are on disk, and leave the active document alone.
+// Pages of the active document into other files, and files to the printer.
 namespace rireriredor::pages {
 
 void InsertPagesIntoFileCommand();

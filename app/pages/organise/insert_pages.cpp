@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "app/pages/common/page_edits.h"
-#include "app/pages/organise/page_files.h"
 #include "app/pages/organise/page_order.h"
 #include "app/shell/desktop.h"
 #include "app/shell/package.h"
@@ -24,7 +23,8 @@ int32_t RunInsertLocationDialog(Dialog& dialog) {
     int location = 0;
     std::u16string pageText = base::IntToWide(current);
     dialog.Choice(u"Location", {u"After page", u"Before page", u"First page", u"Last page"}, location);
-    dialog.Text(u"Page", pageText);
+    constexpr int kBeforePage = 1;
+    dialog.Text(u"Page", pageText).EnabledIf([&] { return location <= kBeforePage; });
     AddPageCountNote(dialog);
     dialog.Buttons(u"Insert");
     if (!dialog.Run() || !HasDocument()) return 0;
@@ -40,8 +40,8 @@ struct Insertion {
     std::function<std::u16string()> failure;
 };
 
-void InsertWithUndo(int32_t position, const Insertion& insertion) {
-    if (!PrepareForPageEdit(insertion.caption)) return;
+bool InsertWithUndo(int32_t position, const Insertion& insertion) {
+    if (!PrepareForPageEdit(insertion.caption)) return false;
     int32_t count = 0;
     {
         const WaitCursor wait;
@@ -49,9 +49,15 @@ void InsertWithUndo(int32_t position, const Insertion& insertion) {
         count = insertion.insert(ActiveDocument());
         if (count == 0) scope.Cancel();
     }
-    if (count == 0) return Warn(insertion.failure(), insertion.caption);
+    if (count == 0) return Warn(insertion.failure(), insertion.caption), false;
     PushInsertUndo(insertion.undoLabel(count), position, count);
     GoToPage(position);
+    return true;
+}
+
+// One of many files that did not come, or not as a whole.
+std::u16string LeftOut(const std::u16string& path, const std::u16string& problem) {
+    return u"\n" + FileNameOfPath(path) + u": " + (problem.empty() ? u"No page of it could be read." : problem);
 }
 
 void InsertFiles(std::vector<std::u16string> paths, const std::u16string& caption, const std::u16string& label,
@@ -61,38 +67,66 @@ void InsertFiles(std::vector<std::u16string> paths, const std::u16string& captio
     AddFileList(dialog, label, files, rows);
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position || files.paths.empty()) return;
-    std::u16string error;
+    std::vector<PageSource> sources;
+    std::u16string leftOut;
+    {
+        const WaitCursor wait;
+        for (const std::u16string& path : files.paths) {
+            std::u16string problem;
+            std::optional<PageSource> source = FindPages(path, Passwords::NotAsked, problem);
+            if (source && TakeSnapshot(*source, problem)) {
+                sources.push_back(std::move(*source));
+            } else {
+                leftOut += LeftOut(path, problem);
+            }
+        }
+    }
     const auto insert = [&](tavro::Handle document) {
         int32_t count = 0;
-        for (const std::u16string& path : files.paths)
-            count += ImportPagesAt(document, path, {}, position + count, error);
+        for (const PageSource& source : sources) {
+            const int32_t came = ImportPagesAt(document, source, position + count);
+            if (!came) leftOut += LeftOut(source.path, {});
+            count += came;
+        }
         return count;
     };
-    InsertWithUndo(position, {caption, caption, insert,
-                              [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s)"; },
-                              [&] { return u"No pages could be inserted.\n" + error; }});
+    if (InsertWithUndo(position, {caption, caption, insert,
+                                  [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s)"; },
+                                  [&] { return u"No pages could be inserted.\n" + leftOut; }}) &&
+        !leftOut.empty()) {
+        Warn(u"These files were left out:\n" + leftOut, caption);
+    }
 }
 
 }  // namespace
+
+bool InsertPages(const PageSource& source, int32_t position, const std::u16string& caption) {
+    return InsertWithUndo(
+        position,
+        {caption, u"Insert pages", [&](tavro::Handle document) { return ImportPagesAt(document, source, position); },
+         [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s) from file"; },
+         [&] { return u"No pages could be inserted.\nCould not read " + source.path; }});
+}
 
 void InsertPagesFromFileCommand() {
     const std::u16string title = u"Insert Pages From File", caption = u"Insert Pages";
     const std::optional<std::u16string> path = ChooseOpenFile({.title = title});
     if (!path) return;
-    const int32_t available = CountFilePages(*path);
-    if (available == 0) return Warn(u"Could not open " + *path, caption);
-    std::u16string range, error;
+    std::u16string range, problem;
+    std::optional<PageSource> source = FindPages(*path, Passwords::Asked, problem);
+    const auto refuse = [&] {
+        if (!problem.empty()) Warn(u"Could not open " + *path + u"\n\n" + problem, caption);
+    };
+    if (!source) return refuse();
     Dialog dialog(title);
-    dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(available) + u")", range);
+    dialog.Text(u"Pages of the file (blank = all " + base::IntToWide(source->pageCount) + u")", range);
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;
-    const std::optional<PageList> pages = ParsePageRange(range, available);
+    const std::optional<PageList> pages = ParsePageRange(range, source->pageCount);
     if (!pages) return Warn(u"The page range is not valid.", caption);
-    InsertWithUndo(position,
-                   {caption, u"Insert pages",
-                    [&](tavro::Handle document) { return ImportPagesAt(document, *path, *pages, position, error); },
-                    [](int32_t count) { return u"Insert " + base::IntToWide(count) + u" page(s) from file"; },
-                    [&] { return u"No pages could be inserted.\n" + error; }});
+    source->pages = *pages;
+    if (!TakeSnapshot(*source, problem)) return refuse();
+    InsertPages(*source, position, caption);
 }
 
 void InsertPagesFromFolderCommand() {
@@ -100,7 +134,7 @@ void InsertPagesFromFolderCommand() {
     const std::optional<std::u16string> folder = ChooseFolder({.title = u"Insert every PDF in a folder"});
     if (!folder) return;
     std::vector<std::u16string> paths = ListPdfFiles(*folder);
-    if (paths.empty()) return Warn(u"No PDF files in " + *folder, caption);
+    if (paths.empty()) return Warn(u"No other PDF files in " + *folder, caption);
     InsertFiles(std::move(paths), caption, u"Files (in order)", 7);
 }
 
@@ -132,6 +166,7 @@ void InsertPageFromClipboardCommand() {
 void InsertBlankPageCommand() {
     const std::u16string caption = u"Insert Blank Page";
     const tavro::PageGeometry current = GeometryOf(ActiveDocument(), CurrentPage());
+    constexpr int kCustomSize = 5;
     int choice = 0;
     std::u16string widthText = base::IntToWide(std::lround(current.Width())),
                    heightText = base::IntToWide(std::lround(current.Height())), countText = u"1";
@@ -140,8 +175,9 @@ void InsertBlankPageCommand() {
                   {u"Same as current page", u"A4 portrait (595 x 842)", u"A4 landscape", u"Letter portrait (612 x 792)",
                    u"Letter landscape", u"Custom (below)"},
                   choice);
-    dialog.Text(u"Custom width (pt)", widthText);
-    dialog.Text(u"Custom height (pt)", heightText);
+    const auto isCustom = [&] { return choice == kCustomSize; };
+    dialog.Text(u"Custom width (pt)", widthText).EnabledIf(isCustom);
+    dialog.Text(u"Custom height (pt)", heightText).EnabledIf(isCustom);
     dialog.Text(u"Number of pages", countText);
     const int32_t position = RunInsertLocationDialog(dialog);
     if (!position) return;

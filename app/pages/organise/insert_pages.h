@@ -1,12 +1,20 @@
 #pragma once
 
+#include <cstdint>
+#include <string>
+
+#include "app/pages/organise/page_files.h"
+
 // New pages for the active document.
 namespace rireriredor::pages {
 
 void InsertPagesFromFileCommand();
 void InsertPagesFromFolderCommand();
-void InsertPagesFromOpenFilesCommand();  // as they are on disk
+void InsertPagesFromOpenFilesCommand();
 void InsertPageFromClipboardCommand();
 void InsertBlankPageCommand();
+
+// As one step to undo, so that the first new page has the number `position`. Tells the user when it fails.
+bool InsertPages(const PageSource& source, int32_t position, const std::u16string& caption);
 
 }  // namespace rireriredor::pages

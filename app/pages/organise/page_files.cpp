@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <span>
 
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
 #include "engine/api/imports.h"
@@ -19,14 +19,6 @@ namespace rireriredor::pages {
 namespace {
 
 using tavro::Handle;
-
-std::string KnownPassword(const std::u16string& path) {
-    for (const TabInfo& tab : Tabs()) {
-        const DocumentFacts* facts = FindDocumentFacts(tab.document);
-        if (facts && SameFile(tab.path, path)) return facts->password;
-    }
-    return {};
-}
 
 bool Fail(std::u16string& error, std::u16string text) {
     error = std::move(text);
@@ -47,14 +39,42 @@ void MoveLastPageTo(Handle document, int32_t position) {
     if (position < last) tavro::pdfMovePage(document, last, std::max(position, 1));
 }
 
-// No pages means the whole document.
-bool WriteChosenPages(Handle document, std::span<const int32_t> pages, const std::u16string& path,
-                      std::u16string& error) {
-    const tavro::TSaveOptions options{pages.data(), static_cast<int32_t>(pages.size()), true};
-    const bool exists = base::FileExists(base::EncodeUtf8(path));
-    return tavro::pdfSaveCopy(document, path.c_str(), &options) ||
-           Fail(error,
-                (exists ? u"Could not replace " : u"Could not create ") + path + u"\n" + EngineLastMessage(document));
+// Whether a file that cannot be opened only wants a password.
+bool WantsPassword(const std::u16string& path) {
+    const Handle scratch = tavro::pdfNewPDF();
+    tavro::TPdfMessage message{};
+    message.structSize = sizeof message;
+    const bool wants = tavro::OpenImportFile(scratch, path.c_str(), 0, nullptr) != 0 &&
+                       tavro::pdfGetMessage(scratch, 0, &message) && (message.flags & tavro::kMessageNeedsPassword);
+    tavro::pdfDeleteDocument(scratch);
+    return wants;
+}
+
+// The number at the front of a text, without its zeros.
+std::u16string_view TakeNumber(std::u16string_view& text) {
+    const size_t length = std::min(text.find_first_not_of(u"0123456789"), text.size());
+    std::u16string_view number = text.substr(0, length);
+    number.remove_prefix(std::min(number.find_first_not_of(u'0'), length));
+    text.remove_prefix(length);
+    return number;
+}
+
+// "Scan 2" comes before "Scan 10".
+bool ComesBefore(std::u16string_view a, std::u16string_view b) {
+    const auto isDigit = [](char16_t unit) { return unit >= u'0' && unit <= u'9'; };
+    while (!a.empty() && !b.empty()) {
+        if (isDigit(a[0]) && isDigit(b[0])) {
+            const std::u16string_view left = TakeNumber(a), right = TakeNumber(b);
+            if (left.size() != right.size()) return left.size() < right.size();
+            if (left != right) return left < right;
+        } else {
+            const auto left = base::FoldCase(a[0]), right = base::FoldCase(b[0]);
+            if (left != right) return left < right;
+            a.remove_prefix(1);
+            b.remove_prefix(1);
+        }
+    }
+    return a.size() < b.size();
 }
 
 }  // namespace
@@ -67,6 +87,12 @@ std::vector<std::u16string> OtherTabPaths() {
     return paths;
 }
 
+int32_t TabShowing(const std::u16string& path) {
+    const std::vector<TabInfo> tabs = Tabs();
+    const auto tab = std::ranges::find_if(tabs, [&](const TabInfo& each) { return SameFile(each.path, path); });
+    return tab == tabs.end() ? -1 : static_cast<int32_t>(tab - tabs.begin());
+}
+
 std::vector<std::u16string> ListPdfFiles(const std::u16string& folder) {
     std::vector<std::u16string> paths;
     std::error_code failure, unknown;
@@ -75,9 +101,8 @@ std::vector<std::u16string> ListPdfFiles(const std::u16string& folder) {
         const std::string& path = entry->path().native();
         if (base::Extension(path) == ".pdf" && entry->is_regular_file(unknown)) paths.push_back(base::DecodePath(path));
     }
-    std::ranges::sort(paths, [](const std::u16string& a, const std::u16string& b) {
-        return std::ranges::lexicographical_compare(a, b, {}, base::FoldCase, base::FoldCase);
-    });
+    std::erase_if(paths, [](const std::u16string& path) { return SameFile(path, ActivePath()); });
+    std::ranges::sort(paths, ComesBefore);
     return paths;
 }
 
@@ -90,29 +115,52 @@ std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string
     return std::u16string(path).insert(WithoutExtension(path).size(), suffix);
 }
 
-int32_t CountFilePages(const std::u16string& path) {
-    const Handle scratch = tavro::pdfNewPDF();
-    const bool isOpen = tavro::OpenImportFile(scratch, path.c_str(), 0, KnownPassword(path).c_str()) == 0;
-    const int32_t count = isOpen ? tavro::pdfImportPageCount(scratch) : 0;
-    tavro::pdfDeleteDocument(scratch);
-    return std::max(count, 0);
-}
-
-OpenedFile::OpenedFile(const std::u16string& path) {
-    // The pages are counted first, since opening would ask for a password.
-    if (CountFilePages(path) > 0) OpenWorking(path, false, record_, nullptr, KnownPassword(path));
+OpenedFile::OpenedFile(const std::u16string& path, Passwords passwords) {
+    const int32_t tab = TabShowing(path);
+    std::u16string file = path;
+    std::string password;
+    if (tab >= 0) {
+        snapshot_.emplace();
+        file = base::DecodePath(base::JoinPath(snapshot_->Path(), "tab.pdf"));
+        password = FindDocumentFacts(Tabs()[static_cast<size_t>(tab)].document)->password;
+        if (!WriteTabCopy(tab, file, &problem_)) return;
+    } else if (passwords == Passwords::NotAsked && WantsPassword(path)) {
+        problem_ = u"It needs a password.";
+        return;
+    }
+    const OpenResult result = OpenWorking(file, false, record_, nullptr, password);
+    if (result != OpenResult::Opened && result != OpenResult::Cancelled) problem_ = WhyNotOpened(result);
 }
 
 OpenedFile::~OpenedFile() {
     CloseWorking(record_);
 }
 
-int32_t ImportPagesAt(Handle document, const std::u16string& path, const PageList& pages, int32_t position,
-                      std::u16string& error) {
-    const int32_t count = tavro::pdfInsertPagesOfFile(document, path.c_str(), KnownPassword(path).c_str(),
-                                                      pages.empty() ? nullptr : pages.data(),
-                                                      static_cast<int32_t>(pages.size()), position);
-    if (count <= 0) error = (count < 0 ? u"Could not open " : u"No pages could be imported from ") + path;
+std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem) {
+    if (const int32_t tab = TabShowing(path); tab >= 0) {
+        return PageSource{path, Tabs()[static_cast<size_t>(tab)].pageCount};
+    }
+    const OpenedFile file(path, passwords);
+    problem = file.Problem();
+    if (!file.Document()) return {};
+    return PageSource{path, tavro::pdfPageCount(file.Document()), FindDocumentFacts(file.Document())->password};
+}
+
+bool TakeSnapshot(PageSource& source, std::u16string& problem) {
+    const int32_t tab = TabShowing(source.path);
+    if (tab < 0) return true;
+    source.snapshot = TabBytes(tab, &problem, source.pages);
+    return source.snapshot.has_value();
+}
+
+int32_t ImportPagesAt(Handle document, const PageSource& source, int32_t position) {
+    const PageList& pages = source.pages;
+    const int32_t count =
+        source.snapshot
+            ? tavro::pdfInsertPagesOfBuffer(document, source.snapshot->data(), source.snapshot->size(), position)
+            : tavro::pdfInsertPagesOfFile(document, source.path.c_str(), source.password.c_str(),
+                                          pages.empty() ? nullptr : pages.data(), static_cast<int32_t>(pages.size()),
+                                          position);
     return std::max(count, 0);
 }
 
@@ -139,35 +187,15 @@ int32_t InsertImagePageAt(Handle document, int32_t position, std::string_view im
     return isPlaced;
 }
 
-bool BuildFileWithInsertedPages(const std::u16string& source, const PageList& pages, const std::u16string& target,
-                                int32_t position, const std::u16string& output, std::u16string& error) {
-    const OpenedFile file(target);
-    const Handle document = file.Document();
-    if (!document) return Fail(error, u"Could not open " + target);
-    const int32_t inserted = ImportPagesAt(document, source, pages, position, error);
-    if (inserted == 0) return false;
-    if (inserted != std::ssize(pages) || FindDocumentFacts(document)->missingPages) {
-        return Fail(error, u"Import failed while building the file");
-    }
+bool WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
+                            const std::u16string& output, std::u16string& error) {
+    const Handle document = target.Document();
+    const int32_t wanted = source.pages.empty() ? source.pageCount : static_cast<int32_t>(source.pages.size());
+    if (ImportPagesAt(document, source, position) != wanted) return Fail(error, u"Not all pages could be inserted.");
+    if (FindDocumentFacts(document)->missingPages) return Fail(error, u"The target is damaged, and would lose pages.");
     tavro::pdfImportCatalog(document);
-    return WriteChosenPages(document, {}, output, error);
-}
-
-bool ExtractPagesToFiles(const std::u16string& source, PageList pages, const std::u16string& output, bool onePerPage,
-                         std::vector<std::u16string>& written, std::u16string& error) {
-    const OpenedFile file(source);
-    if (!file.Document()) return Fail(error, u"Could not open " + source);
-    const int32_t count = tavro::pdfPageCount(file.Document());
-    std::erase_if(pages, [count](int32_t page) { return page > count; });
-    if (pages.empty()) return Fail(error, u"Empty page range");
-    const size_t inEachFile = onePerPage ? 1 : pages.size();
-    for (size_t first = 0; first < pages.size(); first += inEachFile) {
-        const std::u16string path =
-            onePerPage ? InsertNameSuffix(output, u"_p" + base::IntToWide(pages[first])) : output;
-        if (!WriteChosenPages(file.Document(), std::span(pages).subspan(first, inEachFile), path, error)) return false;
-        written.push_back(path);
-    }
-    return true;
+    const tavro::TSaveOptions options{.keepProtection = true};
+    return tavro::pdfSaveCopy(document, output.c_str(), &options) || Fail(error, EngineLastMessage(document));
 }
 
 }  // namespace rireriredor::pages

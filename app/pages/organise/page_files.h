@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,45 +8,59 @@
 #include "app/pages/common/fields.h"
 #include "app/shell/documents/working_document.h"
 #include "engine/api/handles.h"
+#include "platform/base/files.h"
 
-// Pages into a document, and from file to file. Nothing here shows anything. A file that is open in a tab is read with
-// the password that opened it there; other files that need one cannot be opened.
+// Pages into a document, and from file to file. A file that a tab shows counts as it is shown there, with all edits.
 namespace rireriredor::pages {
 
 std::vector<std::u16string> OtherTabPaths();
-std::vector<std::u16string> ListPdfFiles(const std::u16string& folder);  // by name, whatever its case
+int32_t TabShowing(const std::u16string& path);  // -1 for none
+
+// By name, whatever its case; numbers count as numbers. Without the open document.
+std::vector<std::u16string> ListPdfFiles(const std::u16string& folder);
 std::u16string InsertNameSuffix(const std::u16string& path, const std::u16string& suffix);  // before the extension
 std::u16string WithoutExtension(const std::u16string& path);
 
-int32_t CountFilePages(const std::u16string& path);  // 0 when it cannot be opened
+// The question about a password is for a file that the user has named, not for one of many.
+enum class Passwords { Asked, NotAsked };
 
-// A file as it is on disk, in a document of its own.
+// A document of its own.
 class OpenedFile {
   public:
-    explicit OpenedFile(const std::u16string& path);
+    explicit OpenedFile(const std::u16string& path, Passwords passwords = Passwords::NotAsked);
     ~OpenedFile();
     OpenedFile(const OpenedFile&) = delete;
     OpenedFile& operator=(const OpenedFile&) = delete;
 
     tavro::Handle Document() const { return record_.document; }  // null when it cannot be opened
+    const std::u16string& Problem() const { return problem_; }   // why; empty when the user gave up
 
   private:
+    std::optional<base::TemporaryFolder> snapshot_;  // of what a tab shows
     WorkingDocument record_;
+    std::u16string problem_;
 };
 
+// Pages that are to come into a document.
+struct PageSource {
+    std::u16string path;
+    int32_t pageCount = 0;
+    std::string password{};
+    PageList pages{};                       // none means all
+    std::optional<std::string> snapshot{};  // of these pages, when a tab shows the file
+};
+// Nothing, with the reason, when the file cannot be opened; without one when the user gave up.
+std::optional<PageSource> FindPages(const std::u16string& path, Passwords passwords, std::u16string& problem);
+// Comes before the edit that inserts the pages, once they are chosen.
+bool TakeSnapshot(PageSource& source, std::u16string& problem);
+
 // These insert so that the first new page has the number `position`, and tell how many pages came.
-// An empty list is every page of the file.
-int32_t ImportPagesAt(tavro::Handle document, const std::u16string& path, const PageList& pages, int32_t position,
-                      std::u16string& error);
+int32_t ImportPagesAt(tavro::Handle document, const PageSource& source, int32_t position);
 int32_t InsertBlankPageAt(tavro::Handle document, int32_t position, double width, double height);
 int32_t InsertImagePageAt(tavro::Handle document, int32_t position, std::string_view imageFile, int32_t dpi);
 
-// Writes the whole target file with pages of the source inserted. After a failure the output is as it was.
-bool BuildFileWithInsertedPages(const std::u16string& source, const PageList& pages, const std::u16string& target,
-                                int32_t position, const std::u16string& output, std::u16string& error);
-
-// The new files have the passwords of the source. Pages that it does not have are left out.
-bool ExtractPagesToFiles(const std::u16string& source, PageList pages, const std::u16string& output, bool onePerPage,
-                         std::vector<std::u16string>& written, std::u16string& error);
+// Writes the whole target with the pages inserted. After a failure the output is as it was.
+bool WriteWithInsertedPages(const OpenedFile& target, const PageSource& source, int32_t position,
+                            const std::u16string& output, std::u16string& error);
 
 }  // namespace rireriredor::pages

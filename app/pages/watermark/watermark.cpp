@@ -1,21 +1,45 @@
 #include "app/pages/watermark/watermark.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <utility>
 
 #include "app/pages/common/page_edits.h"
+#include "app/shell/package.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fonts.h"
 #include "engine/api/geometry.h"
 #include "engine/api/templates.h"
 #include "platform/base/files.h"
+#include "platform/base/numbers.h"
+#include "platform/base/system.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::pages {
 namespace {
 
 using namespace tavro;
+
+// In the tab's file it tells the watermarks that were added here from those that came with the file. It outlives a
+// save.
+const std::string& MarkOfTab() {
+    static PerTab<std::string> mark;
+    if (mark->empty()) {
+        mark->resize(16);
+        if (!base::RandomBytes(mark->data(), mark->size())) *mark = base::FormatInt(static_cast<int64_t>(TabSerial()));
+        for (char& byte : *mark) byte = static_cast<char>('a' + (static_cast<unsigned char>(byte) & 0xF));
+    }
+    return *mark;
+}
+
+// How much smaller something has to be drawn so that it fits on the page, turned as it is.
+double ScaleToFit(double width, double height, double angle, Point page) {
+    const double turn = angle * std::numbers::pi / 180, along = std::abs(std::cos(turn)),
+                 across = std::abs(std::sin(turn));
+    return std::min({1.0, page.x / (width * along + height * across), page.y / (width * across + height * along)});
+}
 
 // Draws a watermark once for each size of page.
 class WatermarkTemplates {
@@ -49,7 +73,7 @@ class WatermarkTemplates {
         const bool isDrawn = image_.empty() ? DrawText(middle) : DrawImage(middle, settings_.scale * width);
         pdfRestoreGraphicsState(document_);
         pdfEndTemplate(document_);
-        return isDrawn && pdfMarkWatermarkTemplate(document_, handle) ? handle : 0;
+        return isDrawn && pdfMarkWatermarkTemplate(document_, handle, MarkOfTab().c_str()) ? handle : 0;
     }
 
     void SetOpacity() {
@@ -64,14 +88,21 @@ class WatermarkTemplates {
     }
 
     bool DrawText(Point middle) const {
-        constexpr double kHalfCapitalHeight = 0.35;
+        constexpr double kHalfCapitalHeight = 0.35, kPartForText = 0.96;
         const char16_t* text = settings_.text.c_str();
-        return SetFont(document_, u"Helvetica", 700u << kFontWeightShift, settings_.fontSize, true) > 0 &&
-               pdfWriteText(document_, middle.x - pdfTextWidth(document_, text) / 2,
-                            middle.y - kHalfCapitalHeight * settings_.fontSize, text);
+        const auto setFont = [&](double size) {
+            return SetFont(document_, u"Helvetica", 700u << kFontWeightShift, size, true) > 0;
+        };
+        double size = settings_.fontSize;
+        if (!setFont(size)) return false;
+        const Point room{2 * kPartForText * middle.x, 2 * kPartForText * middle.y};
+        size *= ScaleToFit(pdfTextWidth(document_, text), size, settings_.angle, room);
+        return setFont(size) && pdfWriteText(document_, middle.x - pdfTextWidth(document_, text) / 2,
+                                             middle.y - kHalfCapitalHeight * size, text);
     }
 
     bool DrawImage(Point middle, double width) const {
+        width *= ScaleToFit(width, width * rows_ / columns_, settings_.angle, {2 * middle.x, 2 * middle.y});
         const double height = width * rows_ / columns_;
         return PlaceImageBuffer(document_, middle.x - width / 2, middle.y - height / 2, width, height, image_.data(),
                                 ImageLength()) > 0;
@@ -106,7 +137,7 @@ int32_t ApplyWatermark(Handle document, const WatermarkSettings& settings, std::
 
 int32_t RemoveAddedWatermarks(Handle document) {
     constexpr int32_t kEveryPage = -1;
-    return pdfRemoveWatermark(document, kEveryPage, true);
+    return pdfRemoveWatermark(document, kEveryPage, MarkOfTab().c_str());
 }
 
 }  // namespace rireriredor::pages

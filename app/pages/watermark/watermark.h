@@ -17,12 +17,12 @@ struct WatermarkSettings {
     PageList pages;
 };
 
-// Centres the watermark on each page as the page is shown. Returns the number of pages marked; with 0, `error` says
-// why.
+// Centres the watermark on each page as the page is shown, smaller where it would not fit. Returns the number of pages
+// marked; with 0, `error` says why.
 int32_t ApplyWatermark(tavro::Handle document, const WatermarkSettings& settings, std::u16string& error);
 
-// Removes only the watermarks that were added since the document was opened: one that came with the file is part of its
-// pages.
+// Removes only the watermarks that were added since the tab was opened, also before a save: one that came with the file
+// is part of its pages.
 int32_t RemoveAddedWatermarks(tavro::Handle document);
 
 }  // namespace rireriredor::pages

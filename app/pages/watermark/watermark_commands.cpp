@@ -4,6 +4,7 @@
 
 #include "app/pages/common/page_edits.h"
 #include "app/pages/watermark/watermark.h"
+#include "app/shell/dialogs/pickers.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
 #include "platform/base/files.h"
@@ -45,13 +46,22 @@ bool RunWatermarkDialog(const std::u16string& caption, const std::u16string& acc
     const FileTypes images{{u"Images", u"*.png;*.jpg;*.jpeg;*.bmp;*.tif;*.tiff;*.gif"}, PdfFileTypes().back()};
     Dialog dialog(caption);
     dialog.Choice(u"Type", {u"Text", u"Image"}, fields.kind);
-    dialog.Text(u"Text", fields.text.text);
-    dialog.Path(u"Image file", fields.image.text, PathKind::Open, {.title = u"Image file", .types = images});
-    dialog.Text(u"Font size (pt)", fields.size.text);
-    dialog.Choice(u"Colour", {u"Red", u"Gray", u"Blue", u"Black", u"Green"}, fields.colour);
+    const auto isImage = [&] { return fields.kind == kImageKind; };
+    const auto isText = [&] { return !isImage(); };
+    dialog.Text(u"Text", fields.text.text).EnabledIf(isText);
+    dialog.Text(u"Image file", fields.image.text).EnabledIf(isImage);
+    const auto browse = [&] {
+        const auto path = ChooseOpenFile({.title = u"Image file", .types = images, .path = fields.image.text});
+        if (!path) return;
+        fields.image.text = *path;
+        fields.kind = kImageKind;
+    };
+    dialog.Button(u"Browse...", browse).Beside();
+    dialog.Text(u"Font size (pt)", fields.size.text).EnabledIf(isText);
+    dialog.Choice(u"Colour", {u"Red", u"Gray", u"Blue", u"Black", u"Green"}, fields.colour).EnabledIf(isText);
     dialog.Text(u"Opacity (%)", fields.opacity.text);
     dialog.Text(u"Rotation (degrees)", fields.angle.text);
-    dialog.Text(u"Image width (% of page)", fields.scale.text);
+    dialog.Text(u"Image width (% of page)", fields.scale.text).EnabledIf(isImage);
     dialog.Text(u"Pages (blank = all " + base::IntToWide(PageCount()) + u")", fields.range);
     dialog.Buttons(accept);
     return dialog.Run();

@@ -1,13 +1,10 @@
 #include "app/protect/certificates/certificate_window.h"
 
-#include <cstdio>
-
 #include "app/protect/certificates/digital_ids.h"
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/list_view.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
-#include "platform/base/system.h"
 #include "platform/base/text.h"
 
 namespace rireriredor::protect {
@@ -17,13 +14,6 @@ using base::DecodeUtf8;
 using crypto::Store;
 
 constexpr char16_t kTrustedTitle[] = u"Trusted Certificates";
-
-std::u16string DateText(int64_t time) {
-    const base::LocalTime local = base::LocalTimeOf(time);
-    char text[40];
-    std::snprintf(text, sizeof text, "%04d-%02d-%02d", local.year, local.month, local.day);
-    return DecodeUtf8(text);
-}
 
 // The fingerprint in groups, so that it can be compared by eye.
 std::u16string FingerprintText(const crypto::Certificate& certificate) {
@@ -54,14 +44,7 @@ void AddTrustedCertificatesFromFile() {
     const auto certificates = crypto::ReadCertificates(base::ReadWholeFile(base::EncodeUtf8(*path)).value_or(""));
     if (certificates.empty()) return Warn(u"No certificate could be read from this file.", kTrustedTitle);
     for (const crypto::Certificate& certificate : certificates) {
-        if (!Ask(u"Trust " + CertDisplayName(certificate) +
-                     u", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
-                     FingerprintText(certificate),
-                 kTrustedTitle, Tone::Question, Enter::Declines)) {
-            return;
-        }
-        std::string error;
-        if (!crypto::AddTrustedCertificate(certificate, error)) return Warn(DecodeUtf8(error), kTrustedTitle);
+        if (!TrustCertificate(certificate)) return;
     }
 }
 
@@ -141,6 +124,17 @@ void ShowDigitalIds() {
 
 void ShowTrustedCertificates() {
     CertificateWindow(Store::Root, u"Trusted root certification authorities. Select one to view its details.").Show();
+}
+
+bool TrustCertificate(const crypto::Certificate& certificate) {
+    const std::u16string question = u"Trust " + CertDisplayName(certificate) +
+                                    u", and every certificate that it issues?\n\nSHA-256 fingerprint:\n" +
+                                    FingerprintText(certificate);
+    if (!Ask(question, kTrustedTitle, Tone::Question, Enter::Declines)) return false;
+    std::string error;
+    const bool isAdded = crypto::AddTrustedCertificate(certificate, error);
+    if (!isAdded) Warn(DecodeUtf8(error), kTrustedTitle);
+    return isAdded;
 }
 
 std::optional<crypto::StoredCertificate> ChooseDigitalId() {

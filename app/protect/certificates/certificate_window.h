@@ -10,5 +10,7 @@ namespace rireriredor::protect {
 void ShowDigitalIds();
 void ShowTrustedCertificates();
 std::optional<crypto::StoredCertificate> ChooseDigitalId();
+// Asks first; false when the certificate is not trusted now.
+bool TrustCertificate(const crypto::Certificate& certificate);
 
 }  // namespace rireriredor::protect

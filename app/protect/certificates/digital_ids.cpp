@@ -1,10 +1,15 @@
 #include "app/protect/certificates/digital_ids.h"
 
+#include <cstdio>
+#include <ctime>
+
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/dialogs/password_prompt.h"
 #include "app/shell/package.h"
 #include "platform/base/files.h"
+#include "platform/base/system.h"
 #include "platform/base/text.h"
+#include "platform/crypto/signed_message.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -49,12 +54,21 @@ std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, cons
                                                 std::u16string& error) {
     const std::string bytes = base::ReadWholeFile(base::EncodeUtf8(path)).value_or("");
     std::optional<crypto::DigitalId> id = crypto::PFXImportCertStore(bytes, password);
-    if (id && id->key) return id;
+    if (id && id->key && crypto::CanSign(*id)) return id;
     error = bytes.empty()                  ? u"The certificate file could not be read."
             : !crypto::PFXIsPFXBlob(bytes) ? u"This is not a PKCS#12 (.pfx / .p12) file."
             : !id                          ? u"The certificate file could not be opened with that password."
-                  : u"The certificate file holds no private key, so it cannot be used for signing.";
+            : !id->key ? u"The certificate file holds no private key, so it cannot be used for signing."
+                       : u"Documents cannot be signed with this kind of key (" +
+                             base::DecodeUtf8(id->certificate.KeyDescription()) + u"). Use an RSA or EC key.";
     return std::nullopt;
+}
+
+std::u16string DateText(int64_t time) {
+    const base::LocalTime local = base::LocalTimeOf(time);
+    char text[40];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02d", local.year, local.month, local.day);
+    return base::DecodeUtf8(text);
 }
 
 SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string& path, const std::string& password) {
@@ -62,6 +76,15 @@ SignatureSettings SettingsFor(const crypto::DigitalId& id, const std::u16string&
     settings.certificatePath = path;
     settings.certificatePassword = password;
     settings.signerName = CertDisplayName(id.certificate);
+    const int64_t now = std::time(nullptr);
+    const std::u16string certificate = u"The certificate of " + settings.signerName;
+    if (now > id.certificate.NotAfter()) {
+        settings.doubt = certificate + u" ended on " + DateText(id.certificate.NotAfter()) + u".";
+    } else if (now < id.certificate.NotBefore()) {
+        settings.doubt = certificate + u" is not valid before " + DateText(id.certificate.NotBefore()) + u".";
+    } else if (!id.certificate.IsForSigning()) {
+        settings.doubt = certificate + u" was not issued for signing documents.";
+    }
     return settings;
 }
 

@@ -15,6 +15,8 @@ inline constexpr char16_t kDigitalIdsTitle[] = u"Digital IDs";
 FileRequest Pkcs12FileRequest();
 std::u16string CertDisplayName(const crypto::Certificate& certificate);  // never empty
 
+std::u16string DateText(int64_t time);  // "2026-01-31"
+
 // Returns nothing, and gives the reason, unless the file holds an ID that can sign.
 std::optional<crypto::DigitalId> ReadPkcs12File(const std::u16string& path, const std::string& password,
                                                 std::u16string& error);

@@ -93,11 +93,11 @@ void ApplyOnSave(const EncryptionSettings& settings) {
 void SaveEncryptedCopy(const EncryptionSettings& settings) {
     const std::optional<std::u16string> path = AskCopyPath(u"Save Encrypted Copy As", u"_protected");
     std::u16string error;
-    if (path && WriteProtectedCopy(*path, {.encryption = &settings}, error)) {
+    if (path && WriteProtectedCopy(*path, {.encryption = &settings}, nullptr, error)) {
         Inform(u"Encrypted copy written:\n" + *path + u"\n\n" +
                    EncryptionMethodName(settings.keyStrength == kAes256 ? kAes256Current : settings.keyStrength) +
                    (settings.openPassword.empty() ? u", no open password\n" : u", open password required\n") +
-                   PermissionSummary(settings.deniedPermissions) + ScriptNote(settings) + UnsavedChangesNote(),
+                   PermissionSummary(settings.deniedPermissions) + ScriptNote(settings),
                kTitle);
     }
     if (!error.empty()) Warn(u"The encrypted copy could not be written.\n\n" + error, kTitle);
@@ -108,7 +108,7 @@ void RemoveSecurity() {
     const auto path = password ? AskCopyPath(u"Save Unprotected Copy As", u"_unprotected") : std::nullopt;
     std::u16string error;
     if (path && WriteUnprotectedCopy(*path, *password, error))
-        Inform(u"Unprotected copy written:\n" + *path + UnsavedChangesNote(), kRemoveTitle);
+        Inform(u"Unprotected copy written:\n" + *path, kRemoveTitle);
     if (!error.empty()) Warn(u"Security could not be removed.\n\n" + error, kRemoveTitle);
 }
 

@@ -15,16 +15,17 @@ using namespace tavro;
 struct Choice {
     const char16_t* text;
     int32_t value;
+    bool isFine = false;  // too fine for RC4 with 40 bits, which has four rights only
 };
 // From the strictest on; the values are what they deny.
 constexpr Choice kPrinting[] = {{u"None", kDenyPrinting | kDenyFinePrinting},
-                                {u"Low resolution (150 dpi)", kDenyFinePrinting},
+                                {u"Low resolution (150 dpi)", kDenyFinePrinting, true},
                                 {u"High resolution", 0}};
 constexpr Choice kChanges[] = {
     {u"None", kDenyChanging | kDenyCommenting | kDenyFormFilling | kDenyAssembly},
-    {u"Filling in form fields and signing", kDenyChanging | kDenyCommenting | kDenyAssembly},
+    {u"Filling in form fields and signing", kDenyChanging | kDenyCommenting | kDenyAssembly, true},
     {u"Commenting, filling in form fields and signing", kDenyChanging | kDenyAssembly},
-    {u"Inserting, deleting and rotating pages", kDenyChanging | kDenyCommenting | kDenyFormFilling},
+    {u"Inserting, deleting and rotating pages", kDenyChanging | kDenyCommenting | kDenyFormFilling, true},
     {u"Any except extracting pages", 0}};
 constexpr Choice kMethods[] = {{u"AES 256-bit (PDF 2.0, R6)", kAes256},
                                {u"AES 128-bit", kAes128},
@@ -36,6 +37,29 @@ Dialog::Texts TextsOf(std::span<const Choice> choices) {
     for (const Choice& choice : choices) texts.push_back(choice.text);
     return texts;
 }
+
+// Those of the choices that a method can hold, and which of them is chosen.
+struct Offer {
+    Offer(std::span<const Choice> every, int index) : choices(every), texts(TextsOf(every)), chosen(index) {}
+
+    // What the method cannot hold gives way to the strictest choice.
+    void FitTo(bool isCoarse) {
+        const std::u16string before = texts[static_cast<size_t>(chosen)];
+        texts.clear();
+        for (const Choice& choice : choices) {
+            if (!isCoarse || !choice.isFine) texts.push_back(choice.text);
+        }
+        const auto same = std::ranges::find(texts, before);
+        chosen = same == texts.end() ? 0 : static_cast<int>(same - texts.begin());
+    }
+    int32_t Denied() const {
+        return std::ranges::find(choices, texts[static_cast<size_t>(chosen)], &Choice::text)->value;
+    }
+
+    std::span<const Choice> choices;
+    Dialog::Texts texts;
+    int chosen;
+};
 
 // The first choice whose value passes, or else the first of all.
 template <class Test>
@@ -58,13 +82,21 @@ struct PasswordForm {
                       base::DecodeUtf8(settings.permissionsPassword)} {
         const int32_t denied = settings.deniedPermissions;
         const auto isDenied = [&](int32_t rights) { return (denied & rights) == rights; };
-        printing = denied & kDenyPrinting ? 0 : IndexOf(kPrinting, isDenied);
-        changes = IndexOf(kChanges, isDenied);
+        printing.chosen = denied & kDenyPrinting ? 0 : IndexOf(kPrinting, isDenied);
+        changes.chosen = IndexOf(kChanges, isDenied);
         method = IndexOf(kMethods, [&](int32_t strength) { return strength == settings.keyStrength; });
         copying = !isDenied(kDenyCopying);
         accessibility = !isDenied(kDenyAccessibility);
         encryptsMetadata = !isDenied(kMetadataInClear);
+        FitMethod();
     }
+
+    void FitMethod() {
+        printing.FitTo(IsCoarse());
+        changes.FitTo(IsCoarse());
+        if (IsCoarse()) accessibility = copying;
+    }
+    bool IsCoarse() const { return kMethods[method].value == kRc4Short; }
 
     bool IsAes() const { return kMethods[method].value >= kAes128; }
 
@@ -85,12 +117,13 @@ struct PasswordForm {
     int32_t PermissionsFromChoices() const {
         const int32_t metadata = IsAes() && !encryptsMetadata ? kMetadataInClear : 0;
         if (!permissions.isWanted) return metadata;
-        return metadata | kPrinting[printing].value | kChanges[changes].value | (copying ? 0 : kDenyCopying) |
+        return metadata | printing.Denied() | changes.Denied() | (copying ? 0 : kDenyCopying) |
                (accessibility ? 0 : kDenyAccessibility);
     }
 
     TypedPassword open, permissions;
-    int printing, changes, method;
+    Offer printing{kPrinting, 0}, changes{kChanges, 0};
+    int method;
     bool copying, accessibility, encryptsMetadata;
 };
 
@@ -114,17 +147,24 @@ PasswordAnswer RunPasswordDialog(const std::u16string& summary, bool canRemove, 
     AddPassword(dialog, u"Require a password to open the document", u"Document open password:", form.open, 201);
     AddPassword(dialog, u"Restrict editing and printing (needs a permissions password to change)",
                 u"Permissions password:", form.permissions, 204);
-    dialog.Choice(u"Printing allowed:", TextsOf(kPrinting), form.printing).Id(207).Indent().EnabledIf(isRestricted);
-    dialog.Choice(u"Changes allowed:", TextsOf(kChanges), form.changes).Id(208).Indent().EnabledIf(isRestricted);
+    dialog.Choice(u"Printing allowed:", &form.printing.texts, form.printing.chosen)
+        .Id(207)
+        .Indent()
+        .EnabledIf(isRestricted);
+    dialog.Choice(u"Changes allowed:", &form.changes.texts, form.changes.chosen)
+        .Id(208)
+        .Indent()
+        .EnabledIf(isRestricted);
     dialog.Check(u"Enable copying of text, images and other content", form.copying)
         .Id(209)
         .Indent()
-        .EnabledIf(isRestricted);
+        .EnabledIf(isRestricted)
+        .OnChange([&] { form.FitMethod(); });
     dialog.Check(u"Enable text access for screen reader devices for the visually impaired", form.accessibility)
         .Id(210)
         .Indent()
-        .EnabledIf(isRestricted);
-    dialog.Choice(u"Encryption:", TextsOf(kMethods), form.method).Id(211);
+        .EnabledIf([&] { return form.permissions.isWanted && !form.IsCoarse(); });
+    dialog.Choice(u"Encryption:", TextsOf(kMethods), form.method).Id(211).OnChange([&] { form.FitMethod(); });
     dialog.Check(u"Encrypt document metadata (AES only)", form.encryptsMetadata).Id(212).Indent().EnabledIf([&] {
         return form.IsAes();
     });

@@ -2,16 +2,13 @@
 
 #include <algorithm>
 
-#include "app/protect/saving/engine_document.h"
-#include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
 #include "engine/api/documents.h"
-#include "engine/api/fields.h"
 #include "engine/api/imports.h"
-#include "engine/api/page_assembly.h"
 #include "engine/api/signatures.h"
+#include "platform/base/text.h"
 
 namespace rireriredor::protect {
 namespace {
@@ -22,40 +19,10 @@ std::u16string SuggestCopyPath(const std::u16string& suffix) {
     return ActiveFileStem() + suffix + u".pdf";
 }
 
-bool KeepsSignatures(Handle document, const Protection& protection) {
-    if (protection.encryption) return false;
-    pdfSetDocFlags(document, static_cast<uint32_t>(pdfGetDocFlags(document)) | kDocSignIncrementally);
-    const TSaveOptions options{.keepProtection = 1};
-    return pdfCanSignIncrementally(document, &options);
-}
-
-// A page's number in the file on disk, since pages may have been added, deleted and moved; 0 for a page that the file
-// does not have.
-int32_t PageInCopy(Handle copy, int32_t field) {
-    TFieldInfo info;
-    pdfGetFieldInfo(ActiveDocument(), field, &info);
-    const int32_t inFile = pdfGetPageInSource(ActiveDocument(), info.page);
-    for (int32_t page = inFile; page > 0; --page) {  // pages that cannot be read are not in the copy
-        if (pdfGetPageInSource(copy, page) == inFile) return page;
-    }
-    return 0;
-}
-
-// Gives the field that is to be signed; 0, with the reason, after a failure.
-int32_t AddPlacedFields(EngineDocument& copy, const std::vector<PlacedField>& fields, std::u16string& error) {
-    int32_t last = 0;
-    for (PlacedField placed : fields) {
-        placed.placement.page = PageInCopy(copy.handle, placed.field);
-        if (!placed.placement.page) {
-            error = u"The page with the signature is not in the file on disk yet. Use \"Sign on Save\" instead.";
-            return 0;
-        }
-        last = AddPlacedSignatureField(copy.handle, placed.placement).field;
-        if (last) continue;
-        error = copy.ComposeEngineError(u"The signature field could not be created.");
-        return 0;
-    }
-    return last;
+bool ConfirmLoss(Handle document, const Protection& protection) {
+    const std::u16string loss = LossOfSignatures(document, protection);
+    return loss.empty() ||
+           Confirm(loss + u"\n\nThe file that is open here keeps them.\n\nWrite the copy?", u"Save Copy");
 }
 
 }  // namespace
@@ -72,42 +39,34 @@ std::optional<std::u16string> AskCopyPath(const std::u16string& caption, const s
     return std::nullopt;
 }
 
-std::u16string UnsavedChangesNote() {
-    return IsDocumentDirty() ? u"\n\nNote: unsaved changes in the open document are not in the copy (it is made from "
-                               u"the file on disk)."
-                             : u"";
-}
-
-bool WriteProtectedCopy(const std::u16string& target, Protection protection, std::u16string& error) {
-    if (protection.signature && !IsActiveFileUnchanged()) {  // nobody is to sign what they have not seen
-        error = u"Another program has changed the file since it was opened. Close it and open it again first.";
-        return false;
+bool WriteProtectedCopy(const std::u16string& target, Protection protection, const SignaturePlacement* placement,
+                        std::u16string& error) {
+    const Handle document = CompleteDocument(ActiveTab(), &error);
+    if (!document || !ConfirmLoss(document, protection)) return false;
+    const int32_t messages = pdfMessageCount(document);
+    const FieldsOfCopy fields(placement);
+    if (placement) protection.signatureField = fields.Signed();
+    if (placement && !protection.signatureField) {
+        error = u"The signature field could not be created.";
+    } else if (WriteWithProtection(document, target, protection, error)) {
+        return true;
     }
-    EngineDocument copy;
-    if (!copy.ImportSourceFile(ActivePath(), OpenPassword(), error)) return false;
-    if (const std::vector<PlacedField> fields = ActivePlacements(); protection.signature && !fields.empty()) {
-        protection.signatureField = AddPlacedFields(copy, fields, error);
-        if (!protection.signatureField) return false;
-    }
-    const bool losesSignatures = pdfImportSignatureCount(copy.handle) > 0 && !KeepsSignatures(copy.handle, protection);
-    if (losesSignatures && !ConfirmCopyWithoutSignatures()) return false;
-    if (WriteWithProtection(copy.handle, target, protection, error)) return true;
-    error = copy.ComposeEngineError(error);
+    if (pdfMessageCount(document) > messages) error += u"\n" + base::Utf8CStringToWide(pdfLastMessage(document));
     return false;
 }
 
 bool WriteUnprotectedCopy(const std::u16string& target, const std::string& permissionsPassword, std::u16string& error) {
-    EngineDocument copy;
-    if (!copy.OpenSourceFile(ActivePath(), permissionsPassword)) {
-        error = u"Could not open (wrong password?):\n" + ActivePath();
+    const Handle document = CompleteDocument(ActiveTab(), &error);
+    if (!document) return false;
+    if (!pdfImportIsOwnerPassword(document, permissionsPassword.c_str())) {
+        error = u"That is not the permissions (owner) password of the document.";
         return false;
     }
-    const bool isOwner = pdfImportIsOwnerPassword(copy.handle, permissionsPassword.c_str());
-    if (isOwner && pdfImportSignatureCount(copy.handle) > 0 && !ConfirmCopyWithoutSignatures()) return false;
+    if (!ConfirmLoss(document, {})) return false;
+    const FieldsOfCopy fields(nullptr);
     const WaitCursor wait;
-    if (isOwner && pdfDecryptPDF(copy.handle, target.c_str(), 0, permissionsPassword.c_str()) > 0) return true;
-    error = copy.ComposeEngineError(
-        u"The document could not be decrypted (pdfDecryptPDF). The owner password may be required.");
+    if (pdfSaveCopy(document, target.c_str())) return true;
+    error = u"The copy could not be written.\n" + base::Utf8CStringToWide(pdfLastMessage(document));
     return false;
 }
 

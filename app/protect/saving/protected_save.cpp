@@ -4,8 +4,11 @@
 
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/progress.h"
+#include "app/shell/documents/saving.h"
 #include "app/shell/package.h"
+#include "engine/api/contents.h"
 #include "engine/api/documents.h"
+#include "engine/api/imports.h"
 #include "engine/api/signatures.h"
 #include "platform/base/text.h"
 
@@ -14,17 +17,28 @@ namespace {
 
 using namespace tavro;
 
-constexpr char16_t kSignedWarning[] =
-    u"This document carries a digital signature.\n\nSaving rewrites the whole file, so the existing signature will no "
-    u"longer verify and will be reported as invalid. The signature cannot be kept across a save; to preserve it, keep "
-    u"the "
-    u"original file and use Save As.\n\n";
 constexpr char16_t kEncryptedNote[] =
     u"This document is password protected.\n\nThe save keeps its encryption, the same permissions and the same open "
     u"password. Its permissions (owner) password is kept too -- use Protect > Password Security to set a new one.\n\n";
 
-bool ConfirmSave(const std::u16string& warning) {
-    return Confirm(warning + u"Continue and save?", u"Save");
+bool IsSigning(const Protection& protection) {
+    return protection.signature || !protection.timeStampServer.empty();
+}
+
+// Whether a signature or a time stamp can be written behind the file as it is. A file that nobody has signed yet is
+// written anew where it has layers: they are saved as they are shown.
+bool CanAppend(Handle document, const Protection& protection) {
+    const TSaveOptions options{.keepProtection = 1};
+    return IsSigning(protection) && !protection.encryption && !IsDocumentEdited() && IsActiveFileUnchanged() &&
+           (pdfImportSignatureCount(document) > 0 || !pdfLayerCount(document)) &&
+           pdfCanSignIncrementally(document, &options, true);
+}
+
+Protection PendingFor(const PendingProtection& pending) {
+    return {.encryption = pending.NewEncryption(),
+            .signature = pending.signature ? &*pending.signature : nullptr,
+            .signatureField = pending.signature ? pending.signature->field : 0,
+            .timeStampServer = pending.timeStampServer};
 }
 
 const char16_t* FailureText(const Protection& protection) {
@@ -48,6 +62,7 @@ bool WriteSigned(Handle document, const std::u16string& path, const Protection& 
                      .location = signature.location,
                      .contact = signature.contact,
                      .field = protection.signatureField,
+                     .isOnlySigned = CanAppend(document, protection),
                      .timeStampServer = base::EncodeUtf8(protection.timeStampServer)};
     if (signing.timeStampServer.empty()) return pdfSaveSignedCopy(document, path.c_str(), signing, &options);
 
@@ -61,11 +76,11 @@ bool WriteSigned(Handle document, const std::u16string& path, const Protection& 
 
 bool WritePending(Handle document, const std::u16string& path, const PendingProtection& pending,
                   std::u16string& error) {
-    const std::vector<PlacedField> placed = ActivePlacements();
-    const Protection protection{.encryption = pending.NewEncryption(),
-                                .signature = pending.signature ? &*pending.signature : nullptr,
-                                .signatureField = placed.empty() ? 0 : placed.back().field,
-                                .timeStampServer = pending.timeStampServer};
+    Protection protection = PendingFor(pending);
+    std::optional<FieldsOfCopy> withoutFields;  // nobody signs them
+    if (!pending.signature) withoutFields.emplace(nullptr);
+    if (const std::vector<PlacedField> placed = ActivePlacements(); !placed.empty())
+        protection.signatureField = placed.back().field;
     if (WriteWithProtection(document, path, protection, error)) return true;
     error += u'\n' + base::Utf8CStringToWide(pdfLastMessage(document));
     return false;
@@ -101,14 +116,37 @@ bool WriteWithProtection(Handle document, const std::u16string& path, const Prot
     return false;
 }
 
-bool PrePostSaveWarning(Handle document, const std::u16string&, std::u16string& message) {
+std::u16string LossOfSignatures(Handle document, const Protection& protection) {
+    if (pdfImportSignatureCount(document) < 1 || CanAppend(document, protection)) return {};
+    const char16_t* cause = protection.encryption   ? u"new passwords change the whole file"
+                            : IsDocumentEdited()    ? u"it has changes that were made since"
+                            : IsSigning(protection) ? u"this file can only be written as a whole"
+                                                    : u"the copy has to be written as a whole";
+    std::u16string text =
+        std::u16string(u"This document is signed, and ") + cause +
+        u". In the file that is written now, the signatures that are there will be reported as invalid.";
+    if (IsSigning(protection) && IsDocumentEdited() && !protection.encryption) {
+        text +=
+            u"\n\nTo add yours and keep them valid, take the changes back first: choose File > Revert, and sign the "
+            u"document as it is on disk.";
+    }
+    return text;
+}
+
+bool PrePostSaveWarning(Handle document, const std::u16string& target, std::u16string& message) {
     ProtectionHistory& history = ActiveHistory();
     if (history.saveWarningConfirmed) return true;
-    std::u16string warning;
-    if (pdfImportSignatureCount(document) > 0) warning += kSignedWarning;
-    if (IsFileEncrypted() && !ActiveProtection().encryption && !history.savedEncryption) warning += kEncryptedNote;
+    const Protection protection = PendingFor(ActiveProtection());
+    std::u16string warning = LossOfSignatures(document, protection);
+    if (!warning.empty()) {
+        warning += SameFile(target, ActivePath())
+                       ? u"\n\nTo keep the signed file beside the new one, cancel and choose Save As.\n\n"
+                       : u"\n\nThe file " + ActiveFileName() + u" keeps them.\n\n";
+    }
+    if (IsFileEncrypted() && !protection.encryption && !history.savedEncryption && !CanAppend(document, protection))
+        warning += kEncryptedNote;
     if (warning.empty()) return true;
-    history.saveWarningConfirmed = ConfirmSave(warning);
+    history.saveWarningConfirmed = Confirm(warning + u"Continue and save?", u"Save");
     if (!history.saveWarningConfirmed) message = u"The save was stopped so the document could be left as it is.";
     return history.saveWarningConfirmed;
 }
@@ -131,13 +169,6 @@ bool SaveWithPendingProtection(Handle document, const std::u16string& path, std:
         password = pending.encryption->openPassword;
     }
     return true;
-}
-
-bool ConfirmCopyWithoutSignatures() {
-    return ConfirmSave(
-        u"This document carries a digital signature.\n\nThe copy has to be written as a whole new file, so in the copy "
-        u"the existing signature will no longer verify and will be reported as invalid. The original file keeps "
-        u"it.\n\n");
 }
 
 }  // namespace rireriredor::protect

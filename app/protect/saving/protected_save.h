@@ -19,12 +19,13 @@ struct Protection {
 bool WriteWithProtection(tavro::Handle document, const std::u16string& path, const Protection& protection,
                          std::u16string& error);
 
+// What a file that is written like this costs the signatures of the document's file, and how to keep them; empty when
+// they stay valid.
+std::u16string LossOfSignatures(tavro::Handle document, const Protection& protection);
+
 // The shell's hooks for saving the active document.
 bool PrePostSaveWarning(tavro::Handle document, const std::u16string& path, std::u16string& message);
 bool SaveWithPendingProtection(tavro::Handle document, const std::u16string& path, std::u16string& error,
                                std::string& password);
-
-// Whether the user wants a copy in which the file's signatures no longer verify.
-bool ConfirmCopyWithoutSignatures();
 
 }  // namespace rireriredor::protect

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/shell/package.h"
-#include "engine/api/annotations.h"
 #include "engine/api/documents.h"
 #include "engine/api/drawing.h"
 #include "engine/api/fields.h"
@@ -34,116 +33,148 @@ std::string FieldName(Handle document, std::u16string text) {
 }
 
 // Draws the name on one line, since a second would fall out of the box, and without reading any mark-up in it.
-void DrawName(Handle document, const std::u16string& name, double width, double height) {
+void DrawName(Handle document, const std::u16string& name, double width, double top, double largest) {
     constexpr double kMargin = 4, kSmallest = 6, kLargest = 18;
-    double size = std::clamp(height * 0.32, kSmallest, kLargest);
+    double size = std::clamp(largest, kSmallest, kLargest);
     if (SetFont(document, u"Helvetica", 0, size, 0) <= 0) return;
     const double room = width - 2 * kMargin, needed = pdfTextWidth(document, name.c_str());
     if (needed > room) SetFont(document, u"Helvetica", 0, size = std::max(size * room / needed, kSmallest), 0);
     pdfSetFillColor(document, kBlack);
     const double left = std::max((width - pdfTextWidth(document, name.c_str())) / 2, kMargin);
-    pdfWriteText(document, left, std::max(height * 0.55 - size, 1.0), name.c_str());
+    pdfWriteText(document, left, std::max(top - size, 1.0), name.c_str());
 }
 
-bool DrawPicture(Handle document, const std::u16string& path, double width, double height) {
+bool DrawPicture(Handle document, const std::u16string& path, const Rect& room) {
     constexpr double kMargin = 3;
     int32_t columns = 0, rows = 0;
     if (!GetImageFileInfo(document, path.c_str(), &columns, &rows, nullptr, nullptr) || !columns || !rows) return false;
-    const double scale = std::max(std::min((width - 2 * kMargin) / columns, (height - 2 * kMargin) / rows), 1e-6);
-    return PlaceImageFile(document, (width - columns * scale) / 2, (height - rows * scale) / 2, columns * scale,
-                          rows * scale, path.c_str());
+    const double scale =
+        std::max(std::min((room.Width() - 2 * kMargin) / columns, (room.Height() - 2 * kMargin) / rows), 1e-6);
+    return PlaceImageFile(document, room.x0 + (room.Width() - columns * scale) / 2,
+                          room.y0 + (room.Height() - rows * scale) / 2, columns * scale, rows * scale, path.c_str());
 }
 
+void DrawStrokes(Handle document, const std::vector<Stroke>& strokes, const Rect& room) {
+    constexpr double kLineWidth = 1.5;
+    constexpr int32_t kRound = 1;
+    pdfSetStrokeColor(document, kBlack);
+    pdfSetLineWidth(document, kLineWidth);
+    pdfSetLineCap(document, kRound);
+    for (const Stroke& stroke : strokes) {
+        if (stroke.size() < 2) continue;
+        auto draw = pdfMoveTo;
+        for (const auto& [x, y] : stroke) {
+            draw(document, room.x0 + x * room.Width(), room.y1 - y * room.Height());
+            draw = pdfLineTo;
+        }
+        pdfStrokePath(document);
+    }
+}
+
+// What is drawn by hand stands above the name or beside the picture.
 bool DrawAppearance(Handle document, int32_t field, const SignaturePlacement& placement) {
-    const bool showsSigner = placement.appearance == kPicture || !placement.strokes.empty() ||
-                             (placement.appearance == kTypedName && !placement.text.empty());
-    const int32_t canvas =
-        showsSigner ? pdfBeginSignatureAppearance(document, field) : pdfBeginFieldAppearance(document, field);
+    constexpr double kNamePart = 0.3, kMargin = 2;
+    const bool hasName = placement.appearance == kTypedName && !placement.text.empty(),
+               hasPicture = placement.appearance == kPicture, isDrawn = !placement.strokes.empty();
+    const int32_t canvas = hasName || hasPicture || isDrawn ? pdfBeginSignatureAppearance(document, field)
+                                                            : pdfBeginFieldAppearance(document, field);
     if (canvas <= 0) return false;
     const double width = pdfTemplateWidth(document, canvas), height = pdfTemplateHeight(document, canvas);
-    if (placement.appearance == kTypedName) DrawName(document, placement.text, width, height);
-    const bool isDrawn = placement.appearance != kPicture || DrawPicture(document, placement.imagePath, width, height);
-    return pdfEndTemplate(document) && isDrawn;
+    const double name = hasName ? height * kNamePart : 0, picture = hasPicture ? width / 2 : 0;
+    if (isDrawn) {
+        DrawStrokes(document, placement.strokes,
+                    {picture + kMargin, name + kMargin, width - kMargin, height - kMargin});
+    }
+    if (hasName)
+        isDrawn ? DrawName(document, placement.text, width, name, name * 0.8)
+                : DrawName(document, placement.text, width, height * 0.55, height * 0.32);
+    const bool isComplete =
+        !hasPicture || DrawPicture(document, placement.imagePath, {0, 0, isDrawn ? picture : width, height});
+    return pdfEndTemplate(document) && isComplete;
 }
 
-int32_t AddInk(Handle document, const SignaturePlacement& placement) {
-    constexpr double kLineWidth = 1.5;
-    const PageGeometry box(placement.box, {}, pdfPageHandleRotation(GetPageHandle(document, placement.page)));
-    const Matrix toUser = Matrix::Scale(box.Width(), box.Height()) * box.ShownToUser();
-    int32_t ink = 0;
-    for (const Stroke& stroke : placement.strokes) {
-        if (stroke.size() < 2) continue;
-        std::vector<float> points;
-        for (const Point& point : stroke) {
-            points.push_back(static_cast<float>(toUser.Apply(point).x));
-            points.push_back(static_cast<float>(toUser.Apply(point).y));
-        }
-        const auto count = static_cast<int32_t>(stroke.size());
-        if (ink > 0) {
-            SetInkList(document, ink, points.data(), count);
-        } else {
-            ink = pdfInkAnnot(document, points.data(), count, kLineWidth, kBlack, 0, placement.text, u"Signature",
-                              nullptr);
-        }
+// The field, or 0.
+int32_t AddPlacedSignatureField(Handle document, const SignaturePlacement& placement) {
+    const Rect& box = placement.box;
+    pdfCloseOpenPage(document);
+    if (box.IsEmpty() || placement.page > pdfPageCount(document) || !EditPage(document, placement.page)) return 0;
+    pdfSetOrigin(document, 0);
+    int32_t field = std::max(pdfAddSignatureField(document, FieldName(document, placement.text).c_str(), -1, box.x0,
+                                                  box.y0, box.Width(), box.Height()),
+                             0);
+    if (field && !DrawAppearance(document, field, placement)) {
+        pdfDeleteField(document, field);
+        field = 0;
     }
-    return std::max(ink, 0);
+    pdfCloseOpenPage(document);
+    return field;
+}
+
+void ForEach(const std::vector<PlacedField>& fields, int32_t (*change)(Handle document, int32_t field)) {
+    for (const PlacedField& placed : fields) change(ActiveDocument(), placed.field);
+}
+
+int32_t PageOf(int32_t field) {
+    TFieldInfo info;
+    return pdfGetFieldInfo(ActiveDocument(), field, &info) ? info.page : 0;
 }
 
 }  // namespace
 
-PlacedField AddPlacedSignatureField(Handle document, const SignaturePlacement& placement) {
-    const Rect& box = placement.box;
-    pdfCloseOpenPage(document);
-    if (box.IsEmpty() || placement.page > pdfPageCount(document) || !EditPage(document, placement.page))
-        return {placement};
-    pdfSetOrigin(document, 0);
-    PlacedField placed{placement};
-    const int32_t field = pdfAddSignatureField(document, FieldName(document, placement.text).c_str(), -1, box.x0,
-                                               box.y0, box.Width(), box.Height());
-    if (field > 0 && DrawAppearance(document, field, placement)) {
-        placed.field = field;
-        placed.ink = AddInk(document, placement);
-    } else if (field > 0) {
-        pdfDeleteField(document, field);
-    }
-    pdfCloseOpenPage(document);
-    return placed;
-}
-
-void PlaceSignatureField(const SignaturePlacement& placement) {
-    const int32_t messages = pdfMessageCount(ActiveDocument());
-    PlacedField placed;
+void PlaceSignatureField(const SignaturePlacement* placement) {
+    const std::vector<PlacedField> former = ActivePlacements();
+    if (!placement && former.empty()) return;
+    const int32_t messages = pdfMessageCount(ActiveDocument()), page = placement ? placement->page : 0;
+    int32_t field = 0;
     {
-        EditScope scope(kPlaceLabel, placement.page);
+        EditScope scope(kPlaceLabel, page);
         if (!scope.IsOpen()) return;
-        placed = AddPlacedSignatureField(ActiveDocument(), placement);
-        placed.field ? placedFields->push_back(placed) : scope.Cancel();
+        scope.KeepClean();
+        for (const PlacedField& placed : former) scope.AddPage(PageOf(placed.field));
+        if (placement) field = AddPlacedSignatureField(ActiveDocument(), *placement);
+        ForEach(former, pdfDeleteField);
     }
-    if (!placed.field) {
-        const bool hasReason = pdfMessageCount(ActiveDocument()) > messages;
-        return Warn(
-            u"The signature field could not be created." +
-                (hasReason ? u"\n\n" + base::Utf8CStringToWide(pdfLastMessage(ActiveDocument())) : u"") +
-                u"\n\nThe document can still be signed, but the signature will be invisible (no box on the page).",
-            u"Sign");
-    }
-    const auto step = [field = placed.field, ink = placed.ink](auto changeField, auto changeInk) {
-        return [=] {
-            if (ink) changeInk(ActiveDocument(), ink);
-            return changeField(ActiveDocument(), field) != 0;
-        };
+    if (field) placedFields->push_back({*placement, field});
+    const auto undo = [=] {
+        ForEach(former, pdfRestoreField);
+        return !field || pdfDeleteField(ActiveDocument(), field) != 0;
     };
-    PushUndo(
-        {kPlaceLabel, step(pdfDeleteField, pdfDeleteAnnot), step(pdfRestoreField, pdfRestoreAnnot), placement.page});
+    const auto redo = [=] {
+        ForEach(former, pdfDeleteField);
+        return !field || pdfRestoreField(ActiveDocument(), field) != 0;
+    };
+    if (field || !former.empty()) {
+        PushUndo({.label = kPlaceLabel, .undo = undo, .redo = redo, .page = page, .keepsClean = true});
+    }
+    if (placement && !field) {
+        const bool hasReason = pdfMessageCount(ActiveDocument()) > messages;
+        Warn(u"The signature field could not be created." +
+                 (hasReason ? u"\n\n" + base::Utf8CStringToWide(pdfLastMessage(ActiveDocument())) : u"") +
+                 u"\n\nThe document can still be signed, but the signature will be invisible (no box on the page).",
+             u"Sign");
+    }
 }
 
 std::vector<PlacedField> ActivePlacements() {
     std::vector<PlacedField> present;
     for (const PlacedField& placed : *placedFields) {
-        TFieldInfo info;
-        if (pdfGetFieldInfo(ActiveDocument(), placed.field, &info) && info.page > 0) present.push_back(placed);
+        if (PageOf(placed.field) > 0) present.push_back(placed);
     }
     return present;
+}
+
+FieldsOfCopy::FieldsOfCopy(const SignaturePlacement* placement) {
+    if (!placement && waiting_.empty()) return;
+    scope_.emplace(kPlaceLabel, placement ? placement->page : PageOf(waiting_.front().field));
+    ForEach(waiting_, pdfDeleteField);
+    if (placement) signed_ = AddPlacedSignatureField(ActiveDocument(), *placement);
+}
+
+FieldsOfCopy::~FieldsOfCopy() {
+    if (!scope_) return;
+    if (signed_) pdfDeleteField(ActiveDocument(), signed_);
+    ForEach(waiting_, pdfRestoreField);
+    scope_->Cancel();  // the document is as it was
 }
 
 }  // namespace rireriredor::protect

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "app/shell/documents/edit_scope.h"
 #include "engine/api/geometry.h"
 #include "engine/api/handles.h"
 
@@ -26,15 +28,30 @@ struct SignaturePlacement {
 struct PlacedField {
     SignaturePlacement placement;
     int32_t field = 0;  // 0 when it could not be made
-    int32_t ink = 0;    // the annotation with the strokes, if any
 };
 
-PlacedField AddPlacedSignatureField(tavro::Handle document, const SignaturePlacement& placement);
-
-// The same in the active document, as an edit that can be undone. Says so when it fails.
-void PlaceSignatureField(const SignaturePlacement& placement);
+// Makes the placement's field in the active document as an edit that can be undone, in place of those that were placed
+// before: one signature waits for the save, and a box that nobody signs must not look signed. Without a placement they
+// go all the same. Says so when it fails.
+void PlaceSignatureField(const SignaturePlacement* placement);
 // The signature fields that were placed since the file was opened or saved, and still exist. The last is the one to
 // sign.
 std::vector<PlacedField> ActivePlacements();
+
+// For as long as a copy is written, the document has the field that is signed there, and none that waits for the save.
+class FieldsOfCopy {
+  public:
+    explicit FieldsOfCopy(const SignaturePlacement* placement);
+    ~FieldsOfCopy();
+    FieldsOfCopy(const FieldsOfCopy&) = delete;
+    FieldsOfCopy& operator=(const FieldsOfCopy&) = delete;
+
+    int32_t Signed() const { return signed_; }  // 0 without a placement, and when it could not be made
+
+  private:
+    const std::vector<PlacedField> waiting_ = ActivePlacements();
+    std::optional<EditScope> scope_;
+    int32_t signed_ = 0;
+};
 
 }  // namespace rireriredor::protect

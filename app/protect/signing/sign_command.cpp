@@ -13,15 +13,20 @@ namespace {
 constexpr char16_t kSignTitle[] = u"Sign", kStampTitle[] = u"Time Stamp Document";
 constexpr char16_t kUsualTimeStampServer[] = u"http://timestamp.digicert.com";
 
-void SaveSignedCopy(const SignatureSettings& signature) {
+void SaveSignedCopy(const SignatureSettings& signature, const SignaturePlacement* placement) {
     const std::optional<std::u16string> path = AskCopyPath(u"Sign and Save Copy As", u"_signed");
     std::u16string error;
-    if (path &&
-        WriteProtectedCopy(*path, {.encryption = ActiveProtection().NewEncryption(), .signature = &signature}, error)) {
+    if (path && WriteProtectedCopy(*path,
+                                   {.encryption = ActiveProtection().NewEncryption(),
+                                    .signature = &signature,
+                                    .signatureField = signature.field},
+                                   placement, error)) {
         const std::u16string text = u"Signed copy written:\n" + *path + u"\n\nSigned by: " + signature.signerName +
                                     (signature.reason.empty() ? u"" : u"\nReason: " + signature.reason) +
-                                    UnsavedChangesNote() + u"\n\nOpen the signed copy?";
-        if (Ask(text, kSignTitle, Tone::Information)) OpenDocument(*path);
+                                    u"\n\nOpen the signed copy?";
+        const EncryptionSettings* encryption = ActiveProtection().NewEncryption();
+        if (Ask(text, kSignTitle, Tone::Information))
+            OpenDocument(*path, encryption ? encryption->openPassword : std::string());
     }
     if (!error.empty()) Warn(u"The signed copy could not be written.\n\n" + error, kSignTitle);
 }
@@ -29,8 +34,8 @@ void SaveSignedCopy(const SignatureSettings& signature) {
 void SaveTimeStampedCopy(const std::u16string& server) {
     const std::optional<std::u16string> path = AskCopyPath(u"Time Stamp and Save Copy As", u"_timestamped");
     std::u16string error;
-    if (path && WriteProtectedCopy(*path, {.timeStampServer = server}, error))
-        Inform(u"Time-stamped copy written:\n" + *path + UnsavedChangesNote(), kStampTitle);
+    if (path && WriteProtectedCopy(*path, {.timeStampServer = server}, nullptr, error))
+        Inform(u"Time-stamped copy written:\n" + *path, kStampTitle);
     if (!error.empty()) Warn(u"The time-stamped copy could not be written.\n\n" + error, kStampTitle);
 }
 
@@ -40,8 +45,9 @@ void SignDocumentCommand(std::optional<SignaturePlacement> placement) {
     SignatureSettings signature;
     const SignAnswer answer = RunSignDialog(signature, placement ? &*placement : nullptr);
     if (answer == SignAnswer::Cancel) return;
-    if (placement) PlaceSignatureField(*placement);
-    if (answer == SignAnswer::SaveCopy) return SaveSignedCopy(signature);
+    const SignaturePlacement* const placed = placement ? &*placement : nullptr;
+    if (answer == SignAnswer::SaveCopy) return SaveSignedCopy(signature, placed);
+    PlaceSignatureField(placed);
     ActiveProtection().signature = signature;
     ActiveProtection().hasFailed = false;
     MarkDocumentDirty();

@@ -1,6 +1,8 @@
 #include "app/protect/signing/sign_dialog.h"
 
+#include <algorithm>
 #include <utility>
+#include <vector>
 
 #include "app/protect/certificates/certificate_window.h"
 #include "app/protect/certificates/digital_ids.h"
@@ -9,6 +11,7 @@
 #include "app/shell/dialogs/dialog.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/settings.h"
+#include "engine/api/fields.h"
 #include "engine/api/templates.h"
 #include "platform/base/text.h"
 
@@ -36,12 +39,11 @@ class SignDialog {
         dialog_.Text(u"Reason:", reason_).Id(222);
         dialog_.Text(u"Location:", location_).Id(223);
         dialog_.Text(u"Contact:", contact_).Id(224);
-        if (placement_) AddAppearance();
+        placement_ ? AddAppearance() : AddFields();
         dialog_
-            .Note(placement_ ? u"\"Sign on Save\" records the signature for the next Save; \"Sign and Save Copy "
-                               u"As...\" writes a signed copy now."
-                             : u"Invisible signature: the document is signed without a visible field (this engine "
-                               u"cannot target an existing field yet).")
+            .Note(
+                u"\"Sign on Save\" records the signature for the next Save; \"Sign and Save Copy As...\" writes a "
+                u"signed copy now.")
             .Id(235);
         dialog_.Answer(static_cast<int>(SignAnswer::SaveCopy), u"Sign and Save Copy As...");
         dialog_.Buttons(u"Sign on Save");
@@ -51,6 +53,21 @@ class SignDialog {
 
   private:
     enum Source { kStore, kFile };
+
+    // Fields that wait for a signature. Each may wait for somebody else, so the user has to choose.
+    void AddFields() {
+        Dialog::Texts names = {u"None: an invisible signature"};
+        for (const int32_t number : tavro::pdfGetFieldNumbers(ActiveDocument())) {
+            tavro::TFieldInfo field;
+            const bool isWaiting = tavro::pdfGetFieldInfo(ActiveDocument(), number, &field) &&
+                                   field.type == tavro::kFieldSignature && !field.signature &&
+                                   !std::ranges::count(ActivePlacements(), number, &PlacedField::field);
+            if (!isWaiting) continue;
+            fields_.push_back(number);
+            names.push_back(field.name);
+        }
+        if (fields_.size() > 1) dialog_.Choice(u"Field:", names, field_).Id(241);
+    }
 
     void AddDigitalId() {
         const auto isFile = [this] { return source_ == kFile; };
@@ -115,6 +132,12 @@ class SignDialog {
             signature_ = SettingsFor(*id, AbsolutePath(path_), base::EncodeUtf8(password_));
             WriteSettingString(u"SignPfxPath", path_);
         }
+        signature_.field = fields_[static_cast<size_t>(field_)];
+        if (!signature_.doubt.empty() &&
+            !Ask(signature_.doubt + u" Whoever checks the signature will be told so.\n\nSign with it all the same?",
+                 u"Sign", Tone::Warning, Enter::Declines)) {
+            return false;
+        }
         WriteSettingString(u"SignReason", signature_.reason = reason_);
         WriteSettingString(u"SignLocation", signature_.location = location_);
         WriteSettingString(u"SignContact", signature_.contact = contact_);
@@ -143,6 +166,8 @@ class SignDialog {
     std::u16string location_ = ReadSettingString(u"SignLocation", u""),
                    contact_ = ReadSettingString(u"SignContact", u"");
     std::u16string typedName_ = ReadSettingString(u"SignTypedName", u"");
+    std::vector<int32_t> fields_ = {0};
+    int field_ = 0;
     bool isDrawn_ = false;
     SignatureCanvas canvas_;
     Dialog dialog_;

@@ -1,7 +1,9 @@
 #include "app/protect/validation/validate_command.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "app/protect/certificates/certificate_window.h"
 #include "app/protect/pending_protection.h"
 #include "app/protect/signing/placed_fields.h"
 #include "app/shell/dialogs/dialog.h"
@@ -35,15 +37,23 @@ const char16_t* VerdictText(Verdict verdict, const char16_t* good) {
     return verdict == Verdict::Valid ? good : verdict == Verdict::Invalid ? u"Invalid" : u"Unknown";
 }
 
+// Whether the document is still what was signed. Only a signature that verifies can vouch for that.
+const char16_t* ModifiedText(const SignatureCheckResult& result) {
+    if (!result.hasValue) return u"-";
+    if (result.modifiedSince || result.verdict == Verdict::Invalid) return u"Yes";
+    return result.verdict == Verdict::Valid ? u"No" : u"Unknown";
+}
+
 ValidationRow RowOf(const SignatureCheckResult& result) {
+    const bool isOutdated = result.verdict == Verdict::Valid && result.modifiedSince;
     return {.field = result.fieldName,
-            .status = result.hasValue ? VerdictText(result.verdict, u"Valid") : u"Not signed",
+            .status = !result.hasValue ? u"Not signed"
+                      : isOutdated     ? u"Valid, then changed"
+                                       : VerdictText(result.verdict, u"Valid"),
             .signer = OrElse(result.signer, u"(unknown)"),
             .chain = result.hasValue ? VerdictText(result.chainVerdict, u"Trusted") : u"-",
             .time = OrElse(result.signingTime, u"-"),
-            .modified = !result.hasValue       ? u"-"
-                        : result.modifiedSince ? u"Yes"
-                                               : u"No"};
+            .modified = ModifiedText(result)};
 }
 
 std::u16string Counts(const Results& results) {
@@ -52,9 +62,17 @@ std::u16string Counts(const Results& results) {
         return std::ranges::count_if(
             results, [&](const auto& result) { return result.hasValue == hasValue && result.verdict == verdict; });
     };
+    const auto valid = count(true, Verdict::Valid), outdated = std::ranges::count_if(results, [](const auto&result) {
+                                                        return result.verdict == Verdict::Valid && result.modifiedSince;
+                                                    });
     std::u16string text = base::IntToWide(std::ssize(results)) +
-                          (results.size() == 1 ? u" signature: " : u" signatures: ") +
-                          base::IntToWide(count(true, Verdict::Valid)) + u" valid";
+                          (results.size() == 1 ? u" signature: " : u" signatures: ") + base::IntToWide(valid) +
+                          u" valid";
+    if (outdated == valid && outdated) {
+        text += u", but the document was changed afterwards";
+    } else if (outdated) {
+        text += u", but the document was changed after " + base::IntToWide(outdated) + u" of them";
+    }
     for (const auto& [number, kind] : {std::pair(count(true, Verdict::Invalid), u" INVALID"),
                                        {count(true, Verdict::Unknown), u" unknown"},
                                        {count(false, Verdict::Unknown), u" unsigned field(s)"}}) {
@@ -63,8 +81,13 @@ std::u16string Counts(const Results& results) {
     return text + u".";
 }
 
+bool IsOfStranger(const SignatureCheckResult& result) {
+    return result.verdict == Verdict::Valid && !result.unknownCertificate.empty();
+}
+
 std::u16string Summary(const Results& results) {
     std::u16string text = Counts(results);
+    if (std::ranges::any_of(results, IsOfStranger)) text += u"  Nobody vouches for the name of a signer: see below.";
     if (!IsActiveFileUnchanged())
         text += u"  (Another program has changed the file since it was opened: this is NOT about the pages shown.)";
     if (IsDocumentDirty()) text += u"  (Unsaved changes are not part of the file's signatures.)";
@@ -73,27 +96,22 @@ std::u16string Summary(const Results& results) {
     return text;
 }
 
-// Only a signature that verifies can vouch for the document not having changed.
-const char16_t* ModificationText(const SignatureCheckResult& result) {
-    if (result.modifiedSince) return u"; the document WAS modified after this signature (incremental update).";
-    return result.verdict == Verdict::Valid ? u"; the document has not been modified since this signature."
-                                            : u"; no later revision follows this signature.";
-}
-
 std::u16string Details(const SignatureCheckResult& result) {
     const ValidationRow row = RowOf(result);
-    std::u16string text = row.field + u": " + row.status;
-    if (result.hasValue) {
-        text += u" -- signed by " + row.signer + (result.signingTime.empty() ? u"" : u" on " + result.signingTime) +
-                u"; sub-filter " + OrElse(result.subFilter, u"(none)") + u"; certificate chain " + row.chain +
-                ModificationText(result);
-        if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
-        if (!result.location.empty()) text += u" Location: " + result.location + u".";
-        const auto& range = result.byteRange;
-        text += u" ByteRange [" + base::IntToWide(range[0]) + u' ' + base::IntToWide(range[1]) + u' ' +
-                base::IntToWide(range[2]) + u' ' + base::IntToWide(range[3]) + u"], file " +
-                base::IntToWide(result.fileSize) + u" bytes.";
+    std::u16string text = row.field + u": ";
+    if (IsOfStranger(result)) {
+        text += u"Valid, but nobody vouches that the signer is " + row.signer +
+                u". If you know that the certificate is theirs, select the signature and press \"Trust Signer...\".";
+    } else {
+        text += row.status + (result.hasValue ? u". Signed by " + row.signer + u"." : u".");
     }
+    if (result.verdict == Verdict::Valid) {
+        text += result.modifiedSince ? u" The document was changed afterwards: what was signed is its earlier state."
+                                     : u" The document has not been changed since.";
+    }
+    if (!result.signingTime.empty()) text += u" Signed on " + result.signingTime + u".";
+    if (!result.reason.empty()) text += u" Reason: " + result.reason + u".";
+    if (!result.location.empty()) text += u" Location: " + result.location + u".";
     // The file's own texts must not begin a line that reads like a verdict.
     std::ranges::replace_if(
         text, [](char16_t unit) { return unit < u' ' || unit == u'\u2028' || unit == u'\u2029'; }, u' ');
@@ -118,6 +136,58 @@ std::optional<Results> CheckActiveFile() {
     return results;
 }
 
+class ValidationWindow {
+  public:
+    explicit ValidationWindow(Results results) {
+        Show(std::move(results));
+        dialog_.Status(summary_).Id(238);
+        dialog_.Table({}, list_).Id(239);
+        dialog_.TextArea(u"Details", details_, 9).Id(240).LabelAbove().ReadOnly();
+        dialog_.Action(u"Trust Signer...", [this] { TrustSigner(); }).EnabledIf([this] {
+            return list_.Chosen() >= 0 && IsOfStranger(Chosen());
+        });
+        dialog_.Buttons(u"Close", {});
+        dialog_.Run();
+    }
+
+  private:
+    const SignatureCheckResult& Chosen() const { return results_.at(static_cast<size_t>(list_.Chosen())); }
+
+    void Show(Results results) {
+        results_ = std::move(results);
+        std::vector<ValidationRow> rows;
+        std::vector<ListView::Row> cells;
+        details_.clear();
+        for (const SignatureCheckResult& result : results_) {
+            const ValidationRow& row = rows.emplace_back(RowOf(result));
+            cells.push_back({row.field, row.status, row.signer, row.chain, row.time, row.modified});
+            details_ += (details_.empty() ? u"" : u"\n") + Details(result);
+            Log(row);
+        }
+        summary_ = Summary(results_);
+        panels::RememberSignatureValidation(ActivePath(), Counts(results_), rows);
+        list_.SetRows(std::move(cells));
+        const auto stranger = std::ranges::find_if(results_, IsOfStranger);
+        if (stranger != results_.end()) list_.Choose(static_cast<int>(stranger - results_.begin()));
+    }
+
+    void TrustSigner() {
+        const std::vector<crypto::Certificate> certificates = crypto::ReadCertificates(Chosen().unknownCertificate);
+        if (certificates.empty() || !TrustCertificate(certificates.front())) return;
+        if (std::optional<Results> results = CheckActiveFile()) Show(std::move(*results));
+    }
+
+    Results results_;
+    std::u16string summary_, details_;
+    ListView list_{{{u"Field", 110},
+                    {u"Signature", 130},
+                    {u"Signer", 165},
+                    {u"Certificate chain", 110},
+                    {u"Signed", 145},
+                    {u"Modified since", 100}}};
+    Dialog dialog_{kTitle};
+};
+
 }  // namespace
 
 bool FileCarriesSignatures() {
@@ -129,32 +199,9 @@ bool FileCarriesSignatures() {
 }
 
 void ValidateSignatures() {
-    const std::optional<Results> results = CheckActiveFile();
+    std::optional<Results> results = CheckActiveFile();
     if (!results) return Warn(u"The file could not be read:\n" + ActivePath(), kTitle);
-    std::vector<ValidationRow> rows;
-    std::vector<ListView::Row> cells;
-    std::u16string details;
-    for (const SignatureCheckResult& result : *results) {
-        const ValidationRow& row = rows.emplace_back(RowOf(result));
-        cells.push_back({row.field, row.status, row.signer, row.chain, row.time, row.modified});
-        details += (details.empty() ? u"" : u"\n") + Details(result);
-        Log(row);
-    }
-    panels::RememberSignatureValidation(ActivePath(), rows);
-
-    ListView list({{u"Field", 120},
-                   {u"Signature", 88},
-                   {u"Signer", 175},
-                   {u"Certificate chain", 115},
-                   {u"Signed", 152},
-                   {u"Modified since", 110}});
-    list.SetRows(std::move(cells));
-    Dialog dialog(kTitle);
-    dialog.Note(Summary(*results)).Id(238);
-    dialog.Table({}, list).Id(239);
-    dialog.TextArea(u"Details", details, 9).Id(240).LabelAbove().ReadOnly();
-    dialog.Buttons(u"Close", {});
-    dialog.Run();
+    ValidationWindow window(std::move(*results));
 }
 
 }  // namespace rireriredor::protect

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/chrome/theme.h"
+#include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
 #include "app/shell/package.h"
 #include "app/shell/services/reading_aids.h"
@@ -42,13 +43,13 @@ SIZE Loupe::Size() const {
 }
 
 void Loupe::LayOut() {
-    const RECT area = DocumentArea();
+    const RECT area = DocumentArea(), all = DocumentAreaWithScrollBars();
     const SIZE size = Size();
     POINT corner{std::max(area.left, area.right - Scaled(kFromCorner) - size.cx),
                  std::max(area.top, area.bottom - Scaled(kFromCorner) - size.cy)};
-    if (mode_ == Mode::Off || (mode_ == Mode::Magnifier && !PtInRect(&area, point_))) return Hide();
+    if (mode_ == Mode::Off || (mode_ == Mode::Magnifier && !PagesSeenAt(point_))) return Hide();
     if (mode_ == Mode::Magnifier)
-        corner = {BesidePointer(point_.x, size.cx, area.right), BesidePointer(point_.y, size.cy, area.bottom)};
+        corner = {BesidePointer(point_.x, size.cx, all.right), BesidePointer(point_.y, size.cy, all.bottom)};
     Place({corner.x, corner.y, corner.x + size.cx, corner.y + size.cy});
 }
 
@@ -66,20 +67,18 @@ void Loupe::Tick() {
 }
 
 void Loupe::StartRendering() {
-    const RECT area = DocumentArea();
-    const int32_t page = PageAtPoint(point_.x - area.left, point_.y - area.top);
-    const std::optional<RECT> shown = PageRectInClient(page);
-    if (!shown) {
+    const std::optional<SeenPages> seen = PagesSeenAt(point_);
+    if (!seen || !seen->page) {
         image_ = {};
         return Repaint();
     }
     const auto magnified = [this](int pixels) {
         return static_cast<int>(std::min(std::round(static_cast<double>(pixels) * Factor()), 1e9));
     };
-    const int left = magnified(point_.x - shown->left) - Size().cx / 2,
-              top = magnified(point_.y - shown->top) - Size().cy / 2;
+    const int left = magnified(point_.x - seen->shownAt.left) - Size().cx / 2,
+              top = magnified(point_.y - seen->shownAt.top) - Size().cy / 2;
     const RegionRequest request{ActiveDocument(),
-                                page,
+                                seen->page,
                                 ViewZoom() * Factor(),
                                 ViewRotation(),
                                 {left, top, left + Size().cx, top + Size().cy},
@@ -98,7 +97,7 @@ void Loupe::StopRendering() {
 }
 
 void Loupe::OnMove(POINT point) {
-    if (mode_ == Mode::Off || frozen_ || (mode_ == Mode::Loupe && !IsInDocumentArea(point.x, point.y))) return;
+    if (mode_ == Mode::Off || frozen_ || (mode_ == Mode::Loupe && !PagesSeenAt(point))) return;
     point_ = point;
     dirty_ = true;
     if (mode_ == Mode::Magnifier) LayOut();

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/reading_aids/magnifying/page_region.h"
+#include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
 #include "app/rendering/page_bitmap.h"
 #include "app/shell/package.h"
@@ -41,11 +42,21 @@ std::optional<tavro::Rect> FindContentBox(int32_t page) {
                        double(ink.bottom) / height};
 }
 
-// Zooms around a point of the view, and then brings it into the middle.
-void ZoomAndCentre(float zoom, POINT point) {
-    SetZoom(zoom, point, Settle::Later);
-    ScrollToX(View().ScrollX() + point.x - View().FrameWidth() / 2);
-    ScrollToY(ScrollY() + point.y - View().FrameHeight() / 2);
+// Zooms around a point of the window, and then brings it to another one.
+void ZoomAndMove(const SeenPages& seen, float zoom, POINT point, POINT to) {
+    const auto inView = [](POINT at) { return POINT{at.x - DocumentArea().left, at.y - DocumentArea().top}; };
+    SetZoom(zoom, inView(point), Settle::Later);
+    if (!seen.pane) {
+        ScrollToX(View().ScrollX() + point.x - to.x);
+        ScrollToY(ScrollY() + point.y - to.y);
+    } else if (const auto now = seen.pane->PageRect(seen.page); now && seen.page) {
+        const auto grown = [](int at, int from, int end, int newFrom, int newEnd) {
+            return newFrom + MulDiv(at - from, newEnd - newFrom, end - from);
+        };
+        const RECT& before = seen.shownAt;
+        seen.pane->ScrollBy({grown(point.x, before.left, before.right, now->left, now->right) - to.x,
+                             grown(point.y, before.top, before.bottom, now->top, now->bottom) - to.y});
+    }
     SettleRender();
 }
 
@@ -66,37 +77,51 @@ bool Marquee::OnLeftDown(POINT point) {
 bool Marquee::OnMove(POINT point) {
     if (!start_) return false;
     end_ = point;
-    InvalidateDocumentArea();
+    RepaintPagesAt(*start_);
     return true;
 }
 
 bool Marquee::OnLeftUp(POINT point) {
     if (!OnMove(point)) return false;
-    RECT box = Dragged();
+    const RECT box = Dragged();
+    const std::optional<SeenPages> begun = PagesSeenAt(*start_);
     CancelDrag();
-    OffsetRect(&box, -DocumentArea().left, -DocumentArea().top);
     const int width = box.right - box.left, height = box.bottom - box.top;
     const POINT middle{box.left + width / 2, box.top + height / 2};
+    const std::optional<SeenPages> around = PagesSeenAt(middle);
+    if (!begun) return true;
+    const SeenPages& seen = around && around->pane == begun->pane ? *around : *begun;
+    const RECT& area = seen.area;
     if (std::min(width, height) < kLeastMarquee) {
-        StepZoom(1, middle);
+        ZoomAndMove(seen, NextZoom(1).value_or(ViewZoom()), middle, middle);
     } else {
-        const double growth = std::min(double(View().FrameWidth()) / width, double(View().FrameHeight()) / height);
-        ZoomAndCentre(static_cast<float>(ViewZoom() * growth), middle);
+        const double growth = std::min(double(area.right - area.left) / width, double(area.bottom - area.top) / height);
+        ZoomAndMove(seen, static_cast<float>(ViewZoom() * growth), middle,
+                    {(area.left + area.right) / 2, (area.top + area.bottom) / 2});
     }
     return true;
 }
 
 bool Marquee::CancelDrag() {
-    if (!std::exchange(start_, std::nullopt)) return false;
+    const std::optional<POINT> start = std::exchange(start_, std::nullopt);
+    if (!start) return false;
     LetMouseGo();
-    InvalidateDocumentArea();
+    RepaintPagesAt(*start);
     return true;
 }
 
-void Marquee::Paint(const Painter& painter) const {
+void Marquee::Paint(const Painter& painter, POINT corner) const {
     if (!start_) return;
-    const RECT box = Dragged();
-    painter.Outline({box.left, box.top, box.right + 1, box.bottom + 1}, kAidColour, 1, LineKind::Dotted);
+    RECT box = Dragged();
+    OffsetRect(&box, -corner.x, -corner.y);
+    ++box.right;
+    ++box.bottom;
+    // Light around dark, so that it can be told from any page.
+    const int line = painter.Px(2);
+    RECT around = box;
+    InflateRect(&around, line / 2, line / 2);
+    painter.Outline(around, RGB(255, 255, 255), 2 * line);
+    painter.Outline(box, kAidColour, line);
 }
 
 void FitVisible() {

@@ -16,7 +16,7 @@ class Marquee {
     bool OnMove(POINT point);
     bool OnLeftUp(POINT point);
     bool CancelDrag();
-    void Paint(const Painter& painter) const;
+    void Paint(const Painter& painter, POINT corner = {}) const;  // `corner`: see PaintOverPane
 
   private:
     RECT Dragged() const;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/chrome/theme.h"
+#include "app/reading_aids/magnifying/seen_pages.h"
 #include "app/reading_aids/view_font.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/preferences.h"
@@ -108,8 +109,13 @@ bool Rulers::OnLeftDown(POINT point) {
 
 bool Rulers::OnMove(POINT point) {
     const std::optional<POINT> before =
-        std::exchange(pointer_, IsInDocumentArea(point.x, point.y) ? std::optional(point) : std::nullopt);
-    if (coordinateShown.IsOn() && (before || pointer_)) {
+        std::exchange(pointer_, PagesSeenAt(point) ? std::optional(point) : std::nullopt);
+    for (const std::optional<POINT>& at : {before, pointer_}) {
+        if (!at || !coordinateShown.IsOn()) continue;
+        if (!IsInDocumentArea(at->x, at->y)) {
+            RepaintPagesAt(*at);
+            continue;
+        }
         RECT strip = DocumentArea();
         strip.top = strip.bottom - Scaled(kCoordinateStrip);
         InvalidatePart(strip);
@@ -200,16 +206,20 @@ void Rulers::PaintRulers(const Painter& painter) const {
     painter.Text(UnitName(Unit()), corner, ViewFont(kLabelPoints - 1), BasePalette().text, TextAlign::Centre);
 }
 
-void Rulers::PaintCursorCoordinate(const Painter& painter) const {
-    if (!coordinateShown.IsOn() || !pointer_) return;
-    const RECT area = DocumentArea();
+void Rulers::PaintCursorCoordinate(const Painter& painter, POINT corner) const {
+    const std::optional<SeenPages> seen =
+        coordinateShown.IsOn() && pointer_ ? PagesSeenAt(*pointer_) : std::optional<SeenPages>();
+    const bool isHere = seen && (seen->pane ? corner.x == seen->area.left && corner.y == seen->area.top
+                                            : corner.x == 0 && corner.y == 0);
+    if (!isHere) return;
     std::u16string text = u"outside the page";
-    const int32_t number = PageAtPoint(pointer_->x - area.left, pointer_->y - area.top);
-    if (const std::optional<RECT> page = PageRectInClient(number)) {
+    if (seen->page) {
         const auto length = [&](int pixels) { return FormatLength(Unit(), pixels / static_cast<double>(ViewZoom())); };
-        text = u"p." + base::IntToWide(number) + u"   x " + length(pointer_->x - page->left) + u"   y " +
-               length(pointer_->y - page->top);
+        text = u"p." + base::IntToWide(seen->page) + u"   x " + length(pointer_->x - seen->shownAt.left) + u"   y " +
+               length(pointer_->y - seen->shownAt.top);
     }
+    RECT area = seen->area;
+    OffsetRect(&area, -corner.x, -corner.y);
     const Font font = ViewFont(kLabelPoints);
     const RECT box{area.right - Scaled(20) - TextWidth(text, font), area.bottom - Scaled(27), area.right - Scaled(8),
                    area.bottom - Scaled(6)};

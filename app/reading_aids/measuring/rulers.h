@@ -29,7 +29,7 @@ class Rulers {
 
     void PaintGuides(const Painter& painter) const;
     void PaintRulers(const Painter& painter) const;
-    void PaintCursorCoordinate(const Painter& painter) const;
+    void PaintCursorCoordinate(const Painter& painter, POINT corner = {}) const;  // `corner`: see PaintOverPane
 
   private:
     struct Guide {

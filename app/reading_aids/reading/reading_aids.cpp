@@ -49,8 +49,9 @@ bool PageTint::IsChosen(Tint tint) const {
 }
 
 void PageTint::Toggle(Tint tint) {
-    tint_.Set(IsChosen(tint) ? None : tint);
-    if (tint_.IsOn() && IsDarkMode()) RunCommand(cmd::kDayMode);
+    const Tint wanted = IsChosen(tint) ? None : tint;
+    if (IsDarkMode()) RunCommand(cmd::kDayMode);  // which takes every tint off
+    tint_.Set(wanted);
     InvalidateWindow(Repainted::WithChildren);  // panes and the loupe too
 }
 

@@ -27,7 +27,9 @@ class PageTint {
     enum Tint : int32_t { None, EyeComfort, Sepia };
 
     bool IsChosen(Tint tint) const;
+    bool IsOn() const { return tint_.IsOn(); }
     void Toggle(Tint tint);
+    void TakeOff() { tint_.Set(None); }
     void Paint(const Painter& painter, const RECT& page) const;
 
   private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/rendering/divided_words.h"
 #include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "engine/api/handles.h"
@@ -108,7 +109,8 @@ void ShowWordCount() {
 
 std::vector<ReflowLine> BuildReflowLines(std::u16string_view text, int width, const TextMeasure& measure) {
     std::vector<ReflowLine> lines;
-    for (const std::u16string& paragraph : BuildParagraphs(text)) WrapParagraph(paragraph, width, measure, lines);
+    for (const std::u16string& paragraph : BuildParagraphs(JoinDividedWords(text)))
+        WrapParagraph(paragraph, width, measure, lines);
     return lines;
 }
 

@@ -126,6 +126,18 @@ void AddRows(HWND window, UINT message, const Dialog::Texts& rows) {
     for (const std::u16string& row : rows) SendMessageW(window, message, 0, reinterpret_cast<LPARAM>(row.c_str()));
 }
 
+// For rows that change; the choice stays, as far as there are so many.
+void BindRows(DialogItem& item, Dialog::Texts& rows, int& chosen, UINT empty, UINT add, UINT choose) {
+    const auto fill = [=, &chosen](HWND window, const Dialog::Texts& texts) {
+        SendMessageW(window, empty, 0, 0);
+        AddRows(window, add, texts);
+        chosen = std::min(chosen, static_cast<int>(texts.size()) - 1);
+        SendMessageW(window, choose, static_cast<WPARAM>(chosen), 0);
+    };
+    Bind(
+        item, rows, [](HWND) { return std::optional<Dialog::Texts>(); }, fill);
+}
+
 bool IsChange(const DialogItem& item, int notification) {
     if (item.className == u"EDIT") return notification == EN_CHANGE;
     if (item.className == u"COMBOBOX") return notification == CBN_SELCHANGE || notification == CBN_EDITCHANGE;
@@ -503,18 +515,19 @@ DialogControl Dialog::Choice(std::u16string label, Texts items, int& chosen) {
     return DialogControl(item);
 }
 
+DialogControl Dialog::Choice(std::u16string label, Texts* items, int& chosen) {
+    DialogItem& item = Add(std::move(label), u"COMBOBOX", WS_TABSTOP | CBS_DROPDOWNLIST);
+    item.choices = *items;
+    BindRows(item, *items, chosen, CB_RESETCONTENT, CB_ADDSTRING, CB_SETCURSEL);
+    BindIndex(item, chosen, CB_GETCURSEL, CB_SETCURSEL);
+    return DialogControl(item);
+}
+
 DialogControl Dialog::List(std::u16string label, Texts& rows, int& chosen, int lines) {
     DialogItem& item = Add(std::move(label), u"LISTBOX", kFieldStyle | WS_VSCROLL | LBS_NOTIFY);
     item.shape = Shape::Area;
     item.lines = lines;
-    const auto fill = [&chosen](HWND window, const Texts& texts) {
-        SendMessageW(window, LB_RESETCONTENT, 0, 0);
-        AddRows(window, LB_ADDSTRING, texts);
-        chosen = std::min(chosen, static_cast<int>(texts.size()) - 1);
-        SendMessageW(window, LB_SETCURSEL, static_cast<WPARAM>(chosen), 0);
-    };
-    Bind(
-        item, rows, [](HWND) { return std::optional<Texts>(); }, fill);
+    BindRows(item, rows, chosen, LB_RESETCONTENT, LB_ADDSTRING, LB_SETCURSEL);
     BindIndex(item, chosen, LB_GETCURSEL, LB_SETCURSEL);
     return DialogControl(item);
 }

@@ -78,8 +78,9 @@ class Dialog {
     DialogControl Number(std::u16string label, double& value, double least, double most);
     DialogControl Path(std::u16string label, std::u16string& value, PathKind kind, FileRequest request = {});
     DialogControl Check(std::u16string text, bool& value);
-    DialogControl Radio(std::u16string text, int& chosen, int value);      // those of one variable are a group
-    DialogControl Choice(std::u16string label, Texts items, int& chosen);  // -1: none
+    DialogControl Radio(std::u16string text, int& chosen, int value);       // those of one variable are a group
+    DialogControl Choice(std::u16string label, Texts items, int& chosen);   // -1: none
+    DialogControl Choice(std::u16string label, Texts* items, int& chosen);  // whose items change with their variable
     DialogControl List(std::u16string label, Texts& rows, int& chosen, int lines = 6);
     DialogControl Table(std::u16string label, ListView& list, int lines = 6);
     // Buttons beside a list stand one below the other.

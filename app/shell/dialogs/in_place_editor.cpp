@@ -19,7 +19,7 @@ using Kind = InPlaceEditor::Kind;
 
 constexpr char16_t kFrameClass[] = u"RirerIredorInPlaceEditor";
 // Posted to the frame: an editor never ends from within its control's own handling of an event.
-constexpr UINT kEndMessage = WM_USER;
+constexpr UINT kEndMessage = WM_USER, kDropDownMessage = WM_USER + 1;
 constexpr int kBorder = 1, kCaretRoom = 6;
 
 DWORD ControlStyle(const InPlaceEditor::Request& request) {
@@ -72,12 +72,34 @@ bool InPlaceEditor::Open(Request request) {
     SetWindowSubclass(control_, Events::OfControl, 0, reinterpret_cast<DWORD_PTR>(this));
     SetLook(request_.font, request_.colour, request_.background);
     ShowWindow(frame_, SW_SHOWNA);
+    if (IsList()) SendMessageW(control_, LB_SETTOPINDEX, static_cast<WPARAM>(request_.firstRow), 0);
     SetFocus(control_);
     const int length = GetWindowTextLengthW(control_);
     if (IsText()) SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(request_.selectAll ? 0 : length), length);
     opened_ = Current(Ending::Asked);
     busy_ = false;
+    if (request_.click) Click(*request_.click);
     return true;
+}
+
+void InPlaceEditor::Click(POINT at) {
+    MapWindowPoints(MainWindow(), control_, &at, 1);
+    const LPARAM place = MAKELPARAM(std::max(at.x, 0), std::max(at.y, 0));
+    if (IsText()) {
+        const LRESULT caret = SendMessageW(control_, EM_CHARFROMPOS, 0, place);
+        SendMessageW(control_, EM_SETSEL, static_cast<WPARAM>(caret), caret);
+    } else if (!IsList()) {
+        PostMessageW(frame_, kDropDownMessage, 0, 0);
+    } else if (const LRESULT row = SendMessageW(control_, LB_ITEMFROMPOINT, 0, place); row >= 0) {
+        const bool adds = request_.kind == Kind::MultiList && GetKeyState(VK_CONTROL) < 0;
+        const bool isChosen = SendMessageW(control_, LB_GETSEL, static_cast<WPARAM>(row), 0) > 0;
+        if (adds) {
+            SendMessageW(control_, LB_SETSEL, !isChosen, row);
+        } else {
+            SendMessageW(control_, LB_SETCURSEL, static_cast<WPARAM>(row), 0);
+        }
+        OnChange();
+    }
 }
 
 void InPlaceEditor::CreateControl() {
@@ -87,18 +109,44 @@ void InPlaceEditor::CreateControl() {
     for (const std::u16string& item : request_.items) {
         SendMessageW(control_, IsList() ? LB_ADDSTRING : CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(item.c_str()));
     }
+    if (IsList() && request_.rowHeight) SendMessageW(control_, LB_SETITEMHEIGHT, 0, request_.rowHeight);
     SetWindowTextW(control_, request_.text.c_str());
-    for (const int index : request_.chosen) {
+    Choose(request_.chosen);
+    if (IsText() && request_.limit) {  // a text that is longer already is not cut
+        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
+        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+    }
+}
+
+void InPlaceEditor::Choose(const std::vector<int>& chosen) const {
+    for (const int index : chosen) {
         if (request_.kind == Kind::MultiList) {
             SendMessageW(control_, LB_SETSEL, TRUE, index);
         } else {
             SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(index), 0);
         }
     }
-    if (IsText() && request_.limit) {  // a text that is longer already is not cut
-        const int limit = std::max(request_.limit, GetWindowTextLengthW(control_));
-        SendMessageW(control_, EM_LIMITTEXT, static_cast<WPARAM>(limit), 0);
+}
+
+void InPlaceEditor::SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret) {
+    if (!IsOpen()) return;
+    const bool wasBusy = std::exchange(busy_, true);
+    if (request_.kind == Kind::MultiList) {
+        SendMessageW(control_, LB_SETSEL, FALSE, -1);
+    } else if (!IsText()) {
+        SendMessageW(control_, IsList() ? LB_SETCURSEL : CB_SETCURSEL, static_cast<WPARAM>(-1), 0);
     }
+    if (!IsList()) SetWindowTextW(control_, text.c_str());
+    Choose(chosen);
+    if (IsText()) SendMessageW(control_, EM_SETSEL, caret, static_cast<LPARAM>(caret));
+    busy_ = wasBusy;
+}
+
+void InPlaceEditor::StayOpenFor(const std::function<void()>& work) {
+    const bool wasBusy = std::exchange(busy_, true);
+    work();
+    busy_ = wasBusy;
+    if (IsOpen() && GetFocus() != control_) SetFocus(control_);
 }
 
 void InPlaceEditor::SetLook(const Font& font, COLORREF colour, COLORREF background) {
@@ -238,6 +286,16 @@ bool InPlaceEditor::OnKey(int key) {
     return PostMessageW(frame_, kEndMessage, static_cast<WPARAM>(ending), 0);
 }
 
+bool InPlaceEditor::BelongsToPage(unsigned message, uintptr_t key) const {
+    const bool isPageKey = message == WM_KEYDOWN && (key == VK_PRIOR || key == VK_NEXT);
+    if (message != WM_MOUSEWHEEL && !isPageKey) return false;
+    if (IsList()) {
+        const RECT& box = request_.box;
+        return request_.rowHeight * std::ssize(request_.items) <= box.bottom - box.top;
+    }
+    return request_.kind != Kind::Lines || (request_.grows && !isPageKey);
+}
+
 LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wParam, LPARAM lParam, UINT_PTR,
                                          DWORD_PTR data) {
     auto& editor = *reinterpret_cast<InPlaceEditor*>(data);
@@ -245,9 +303,7 @@ LRESULT InPlaceEditor::Events::OfControl(HWND window, UINT message, WPARAM wPara
     if (message == WM_KILLFOCUS && !editor.busy_) {
         PostMessageW(editor.frame_, kEndMessage, static_cast<WPARAM>(Ending::FocusLost), 0);
     }
-    if (message == WM_MOUSEWHEEL && (editor.request_.kind == Kind::Line || editor.request_.grows)) {
-        return SendMessageW(MainWindow(), message, wParam, lParam);  // it has nothing to scroll
-    }
+    if (editor.BelongsToPage(message, wParam)) return SendMessageW(MainWindow(), message, wParam, lParam);
     return DefSubclassProc(window, message, wParam, lParam);
 }
 
@@ -261,8 +317,14 @@ LRESULT InPlaceEditor::Events::OfFrame(HWND window, UINT message, WPARAM wParam,
             if (ending != Ending::FocusLost || GetFocus() != editor->control_) editor->End(ending);
             return 0;
         }
+        case kDropDownMessage:
+            SendMessageW(editor->control_, CB_SHOWDROPDOWN, TRUE, 0);
+            return 0;
         case WM_COMMAND: {
             const int code = HIWORD(wParam);
+            const bool isCombo = !editor->IsText() && !editor->IsList();
+            if (isCombo && code == CBN_SELENDOK && !editor->busy_)
+                PostMessageW(window, kEndMessage, static_cast<WPARAM>(Ending::Enter), 0);
             const bool changed = editor->IsText()   ? code == EN_CHANGE
                                  : editor->IsList() ? code == LBN_SELCHANGE
                                                     : code == CBN_SELCHANGE || code == CBN_EDITCHANGE;

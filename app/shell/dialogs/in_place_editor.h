@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,8 +16,9 @@ namespace rireriredor {
 
 // A control of the desktop that lies over the page while something is typed or chosen, so that input methods, the
 // clipboard and undo work in it. Esc cancels. Enter (Ctrl+Enter where there are several lines), the loss of the focus
-// and, where asked for, Tab commit. It hears of its control by itself, and passes the reader's shortcuts on.
-// Its package answers the hooks isTyping and commitTyping with IsOpen and Commit.
+// and, where asked for, Tab commit; so does a choice from an open drop-down. What has nothing to scroll leaves the
+// wheel and the page keys to the page. It hears of its control by itself, and passes the reader's shortcuts on. Its
+// package answers the hooks isTyping and commitTyping with IsOpen and Commit.
 class InPlaceEditor {
   public:
     enum class Kind { Line, Lines, Choice, Combo, List, MultiList };  // a Combo also takes any other text
@@ -53,6 +56,10 @@ class InPlaceEditor {
         int id = 0, limit = 0;  // 0 characters: any number
         bool masked = false;
         bool selectAll = false;  // otherwise the caret is at the end
+        // Where the user has clicked, in the main window: the caret goes there, the row that lies there is chosen, and
+        // a drop-down opens.
+        std::optional<POINT> click;
+        int rowHeight = 0, firstRow = 0;  // of a list, in pixels, and the row at its top; 0: as the desktop has it
         bool tabCommits = false;
         bool grows = false;  // with its text: to the right as far as `area` goes, then downwards
 
@@ -75,13 +82,20 @@ class InPlaceEditor {
     // After scrolling or zooming.
     void Move(const RECT& box, const RECT& area);
     void SetLook(const Font& font, COLORREF colour, COLORREF background);
+    // Puts something else in place of what was typed or chosen. onChange does not hear of it.
+    void SetContent(const std::u16string& text, const std::vector<int>& chosen, size_t caret);
+    // For what may show a message while the user goes on typing: the editor stays open and keeps the focus.
+    void StayOpenFor(const std::function<void()>& work);
 
     RECT Box() const { return request_.box; }
 
   private:
     struct Events;  // of the two windows
     void CreateControl();
+    void Choose(const std::vector<int>& chosen) const;
+    void Click(POINT at);
     bool OnKey(int key);
+    bool BelongsToPage(unsigned message, uintptr_t key) const;
     void OnChange();
     void Grow();
     void Place() const;

@@ -58,6 +58,11 @@ void ListView::Place(const RECT& place, int textSize) const {
                std::max(place.bottom - place.top, 1), TRUE);
 }
 
+void ListView::SetColours(COLORREF text, COLORREF ground) const {
+    SendMessageW(window_, LVM_SETTEXTCOLOR, 0, static_cast<LPARAM>(text));
+    SendMessageW(window_, LVM_SETBKCOLOR, 0, static_cast<LPARAM>(ground));
+}
+
 void ListView::TakeFocus() const {
     SetFocus(window_);
 }
@@ -68,21 +73,44 @@ int ListView::NaturalWidth() const {
     return width;
 }
 
+// What the texts of a column take, without a heading.
+int ListView::TextsWidth(size_t column) const {
+    const int dpi = static_cast<int>(GetDpiForWindow(window_));
+    int width = 0;
+    for (const Row& row : rows_) {
+        if (column < row.size()) width = std::max(width, TextWidth(row[column], ChromeFont(kTextSize, dpi)));
+    }
+    return width + ScaleToDpi(kTitlePadding, dpi);
+}
+
+// A column without a width gets what its texts take, or a fair share where there is not room for all; the last one
+// takes what is left.
 void ListView::FitColumns() const {
     RECT client;
     GetClientRect(window_, &client);
-    const int open = static_cast<int>(std::ranges::count(columns_, 0, &Column::width));
-    const int spare = open ? std::max(0, client.right - NaturalWidth()) / open : 0;
+    const int dpi = static_cast<int>(GetDpiForWindow(window_));
+    std::vector<int> widths;
+    std::vector<std::pair<int, size_t>> wishes;  // beyond the least width
     for (size_t i = 0; i < columns_.size(); ++i) {
-        const int width = ColumnWidth(columns_[i], static_cast<int>(GetDpiForWindow(window_)));
-        SendMessageW(window_, LVM_SETCOLUMNWIDTH, i, width + (columns_[i].width ? 0 : spare));
+        widths.push_back(ColumnWidth(columns_[i], dpi));
+        if (!columns_[i].width) wishes.emplace_back(std::max(TextsWidth(i) - widths[i], 0), i);
     }
+    std::ranges::sort(wishes);
+    int spare = std::max(0, client.right - NaturalWidth()), open = static_cast<int>(wishes.size());
+    for (const auto& [wish, column] : wishes) {
+        const int given = std::min(wish, spare / open--);
+        widths[column] += given;
+        spare -= given;
+    }
+    if (!wishes.empty() && !columns_.back().width) widths.back() += spare;
+    for (size_t i = 0; i < widths.size(); ++i) SendMessageW(window_, LVM_SETCOLUMNWIDTH, i, widths[i]);
 }
 
 void ListView::SetRows(std::vector<Row> rows) {
     rows_ = std::move(rows);
     states_.assign(rows_.size(), options_.ticks ? kClear : 0);
     Fill();
+    if (window_) FitColumns();
 }
 
 void ListView::Fill() {

@@ -34,6 +34,7 @@ class ListView {
 
     void Create(WindowHandle* parent, int id, bool border = false);  // visible
     void Place(const RECT& place, int textSize) const;  // in the parent's client area; the size is that at 96 dpi
+    void SetColours(COLORREF text, COLORREF ground) const;
     void TakeFocus() const;
     WindowHandle* Window() const { return window_; }  // for the shell
     int NaturalWidth() const;
@@ -58,6 +59,7 @@ class ListView {
   private:
     struct Events;  // of the control
     void Fill();
+    int TextsWidth(size_t column) const;
     void FitColumns() const;
     void SetState(int row, uint32_t state, uint32_t mask);
     bool HasRow(int row) const { return row >= 0 && static_cast<size_t>(row) < rows_.size(); }

@@ -3,6 +3,7 @@
 #include "app/chrome/commands.h"
 #include "app/chrome/painter.h"
 #include "app/shell/dialogs/dialog.h"
+#include "app/shell/documents/active.h"
 #include "app/shell/host.h"
 #include "app/shell/window/bands.h"
 #include "platform/base/text.h"
@@ -83,9 +84,10 @@ bool PopupMenu::Show(HWND window, POINT at) const {
     if (window) ClientToScreen(window, &at);
     std::vector<const Row*> numbered;
     const HMENU menu = Build(rows_, numbered);
+    const uint64_t document = DocumentSerial();
     const int chosen = TrackPopupMenuEx(menu, TPM_RETURNCMD, at.x, at.y, window ? window : DialogOwner(), nullptr);
     DestroyMenu(menu);
-    if (chosen <= 0) return false;
+    if (chosen <= 0 || document != DocumentSerial()) return false;  // the rows were about what was shown then
     if (const Row& row = *numbered[static_cast<size_t>(chosen) - 1]; row.run) row.run();
     return true;
 }

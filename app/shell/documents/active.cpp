@@ -36,6 +36,10 @@ bool IsDocumentDirty() {
     return HasDocument() && App().document.dirty;
 }
 
+bool IsDocumentEdited() {
+    return HasDocument() && App().document.edited;
+}
+
 uint64_t DocumentSerial() {
     return HasDocument() ? App().document.working.serial : 0;
 }

@@ -63,14 +63,16 @@ void ParkActiveStore() {
     chrome::StopThumbnails();
 }
 
-// The first page takes nine tenths of the width, unless the user prefers all of it or a zoom.
+// The first page takes the width of the view, unless the user prefers a zoom.
 void FitFirstPage() {
     ApplicationState& app = App();
-    app.document.zoom = ZoomThatFits(1, Fit::Width, ReadPreference("fitWidth") ? 1 : 0.9f);
+    app.document.zoom = ZoomThatFits(1, Fit::Width);
     if (const int32_t percent = PreferredZoomPercent()) app.document.zoom = LimitedZoom(ZoomOfShownPercent(percent));
     DocumentPlace top = CurrentPlace();
     top.page = 1;
     top.intoPage = -1000;  // as far up as it goes
+    top.acrossPage = {};
+    if (!PreferredZoomPercent()) top.fit = Fit::Width;
     app.document.place = top;
     if (!IsDiagEnabled()) return;
     tavro::PageGeometry page;
@@ -101,14 +103,13 @@ bool BindActive() {
     app.hasDocument = app.bookmarksPending = true;
     app.links = {};
     ForgetPageText();
+    app.view.SetLayoutMode(app.document.layout);
+    app.view.SetReverse(app.document.reverse);
     Relayout();  // the first document brings the sidebar with it
     timer.Phase("sidebar+Relayout");
     if (std::exchange(app.fitPending, false)) FitFirstPage();
     timer.Phase("fit-width");
-    if (const std::optional<DocumentPlace> place = std::exchange(app.document.place, {})) {
-        ShowPlace(*place);
-        ScrollToX(app.document.scrollX);
-    }
+    if (const std::optional<DocumentPlace> place = std::exchange(app.document.place, {})) ShowPlace(*place);
     app.store->RequestView(app.CurrentPage(), app.document.zoom, app.document.rotation);
     timer.Phase("layout+scrollbar");
     TellDocumentChanged();
@@ -132,7 +133,8 @@ void UnbindActive() {
     ScrollToY(app.document.scroll);  // no further, if it was still on its way
     SaveActiveDocState();
     app.document.place = CurrentPlace();
-    app.document.scrollX = app.view.ScrollX();
+    app.document.layout = app.view.Mode();
+    app.document.reverse = app.view.Reverse();
     ParkActiveStore();
     app.hasDocument = app.pointer.panning = false;
     app.pointer.typedPage = 0;

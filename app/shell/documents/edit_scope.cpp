@@ -139,6 +139,7 @@ EditScope::~EditScope() {
     if (!cancelled_ && app.hasDocument) {
         app.document.working.pageCount = std::max(tavro::pdfPageCount(app.document.working.document), 1);
         app.document.dirty |= !keepsClean_;
+        app.document.edited |= !keepsClean_;
         if (!app.edited) app.edited.emplace();
         app.edited->all |= edited_.all;
         for (const int32_t page : edited_.pages) Add(*app.edited, page);

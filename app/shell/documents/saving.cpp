@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "app/shell/attachments.h"
 #include "app/shell/dialogs/messages.h"
 #include "app/shell/dialogs/pickers.h"
 #include "app/shell/documents/binding.h"
@@ -41,9 +42,11 @@ void Complete(Handle document) {
 
 enum class Passwords { Keep, Drop };
 
-bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, std::u16string* error) {
-    Complete(document);
-    const tavro::TSaveOptions options{.keepProtection = passwords == Passwords::Keep};
+bool Serialize(Handle document, Passwords passwords, std::span<const int32_t> pages, const PieceWriter& write,
+               std::u16string* error) {
+    const tavro::TSaveOptions options{.pages = pages.data(),
+                                      .pageCount = static_cast<int32_t>(pages.size()),
+                                      .keepProtection = passwords == Passwords::Keep};
     const auto take = [](void* writer, const void* bytes, uint64_t length) -> int32_t {
         return (*static_cast<const PieceWriter*>(writer))({static_cast<const char*>(bytes), length});
     };
@@ -56,8 +59,9 @@ bool Serialize(Handle document, Passwords passwords, const PieceWriter& write, s
     return false;
 }
 
-bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error) {
-    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, write, error); },
+bool WriteDocument(Handle document, const std::u16string& target, std::u16string* error,
+                   std::span<const int32_t> pages = {}) {
+    return SafeSave([&](const PieceWriter& write) { return Serialize(document, Passwords::Keep, pages, write, error); },
                     target, error);
 }
 
@@ -68,10 +72,10 @@ bool WriteActiveDocument(const std::u16string& target, std::u16string& error, st
         return false;
     }
     const WaitCursor wait;
+    Complete(document);
     if (!isProtectionPending || !writeProtected || !isProtectionPending()) {
         return WriteDocument(document, target, &error);
     }
-    Complete(document);
     if (!IsSaveFailureInjected(&error) && writeProtected(document, target, error, password)) return true;
     if (error.empty()) error = u"The document could not be secured on save.";
     return false;
@@ -105,6 +109,7 @@ bool ShowSavedFile(const std::u16string& path, const std::string& password, cons
     }
     AddRecentFile(path);
     SaveActiveDocState();
+    TellWhereExtractionIs(path);
     return true;
 }
 
@@ -143,14 +148,6 @@ bool CopyActiveFileTo(const std::u16string& path) {
     }
     Warn(u"The document could not be saved to that location.\n" + error, u"Save As");
     return false;
-}
-
-// Null, with the reason, when there is no such tab or it lacks what is being typed.
-Handle CommittedDocument(int32_t tab, std::u16string* error) {
-    const bool isTab = tab >= 0 && tab < TabCount();
-    if (isTab && (tab != ActiveTab() || CommitTyping())) return TabAt(tab).working.document;
-    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
-    return nullptr;
 }
 
 }  // namespace
@@ -202,17 +199,28 @@ void MarkDocumentDirty() {
     InvalidateWindow();
 }
 
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error) {
-    const Handle document = CommittedDocument(tab, error);
+Handle CompleteDocument(int32_t tab, std::u16string* error) {
+    const bool isTab = tab >= 0 && tab < TabCount();
+    if (isTab && (tab != ActiveTab() || CommitTyping())) {
+        const Handle document = TabAt(tab).working.document;
+        Complete(document);
+        return document;
+    }
+    if (error) *error = isTab ? u"The value of a form field was refused." : u"No document.";
+    return nullptr;
+}
+
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
     std::string bytes;
     const auto append = [&](std::string_view piece) { return bytes.append(piece), true; };
-    if (!document || !Serialize(document, Passwords::Drop, append, error)) return {};
+    if (!document || !Serialize(document, Passwords::Drop, pages, append, error)) return {};
     return bytes;
 }
 
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error) {
-    const Handle document = CommittedDocument(tab, error);
-    return document && WriteDocument(document, target, error);
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error, std::span<const int32_t> pages) {
+    const Handle document = CompleteDocument(tab, error);
+    return document && WriteDocument(document, target, error, pages);
 }
 
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target) {

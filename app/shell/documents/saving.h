@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 #include <string>
 
 #include "engine/api/handles.h"
@@ -21,10 +22,16 @@ bool IsActiveFileUnchanged();  // by other programs, since the tab has opened it
 // For a change that lies outside the engine's document until it is saved: a password, a signature.
 void MarkDocumentDirty();
 
-// The present state of any tab, which keeps its edits and its history. `error` is a sentence for the user.
-std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr);  // without a password
+// For who writes a tab's document in a way of their own: the live one, with all that was typed and all of its file.
+// Null with the reason, a sentence for the user, when there is none or what is being typed was refused.
+tavro::Handle CompleteDocument(int32_t tab, std::u16string* error = nullptr);
+// The present state of any tab, which keeps its edits and its history. `error` is a sentence for the user. With `pages`
+// the copy has only those, and nothing of the others.
+std::optional<std::string> TabBytes(int32_t tab, std::u16string* error = nullptr,
+                                    std::span<const int32_t> pages = {});  // without a password
 // With the passwords of the tab's file. Its signatures do not hold in the copy.
-bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr);
+bool WriteTabCopy(int32_t tab, const std::u16string& target, std::u16string* error = nullptr,
+                  std::span<const int32_t> pages = {});
 // Only for a tab with changes that is not the active one, and whose file is neither encrypted nor signed.
 bool SaveTabCopyTo(int32_t tab, const std::u16string& target);
 

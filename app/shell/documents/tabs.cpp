@@ -19,24 +19,12 @@
 #include "app/shell/window/bands.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
+#include "engine/api/listings.h"
 #include "platform/base/numbers.h"
 #include "platform/base/text.h"
 
 namespace rireriredor {
 namespace {
-
-std::u16string WhyNot(OpenResult result) {
-    switch (result) {
-        case OpenResult::Missing:
-            return u"There is no such file, or you are not allowed to read it.";
-        case OpenResult::NoPages:
-            return u"The file has no pages that can be read.";
-        case OpenResult::PasswordRefused:
-            return u"The password was not accepted.";
-        default:
-            return u"It is not a PDF file, or it is damaged beyond repair.";
-    }
-}
 
 void TellOfMissingPages() {
     const TabRecord& document = App().document;
@@ -88,6 +76,7 @@ bool ShowNewDocument(WorkingDocument working, const std::u16string& path, const 
     app.document.serial = working.serial;
     app.document.working = std::move(working);
     app.document.path = path;
+    app.document.layout = PreferredLayout();
     if (ReadPreference("restoreView")) app.document.place = LoadDocState(path);
     app.fitPending = !app.document.place;
     timer.Phase("LoadDocState");
@@ -128,7 +117,7 @@ TabRecord& TabAt(int32_t index) {
     return index == app.tabs.active ? app.document : app.tabs.records[static_cast<size_t>(index)];
 }
 
-bool OpenDocument(const std::u16string& givenPath) {
+bool OpenDocument(const std::u16string& givenPath, std::string password) {
     const std::u16string path = AbsolutePath(givenPath);
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         if (SameFile(TabAt(tab).path, path)) {
@@ -138,11 +127,13 @@ bool OpenDocument(const std::u16string& givenPath) {
     }
     if (!CommitTyping()) return false;
     const PhaseTimer timer("[open] %-22s %5u ms\n");
+    const DocumentFacts* active = FindDocumentFacts(ActiveDocument());
+    if (password.empty() && active) password = active->password;
     WorkingDocument working;
-    const OpenResult result = OpenWorking(path, false, working);
+    const OpenResult result = OpenWorking(path, false, working, nullptr, std::move(password));
     timer.Phase("OpenWorking");
     if (result != OpenResult::Opened) {
-        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNot(result));
+        if (result != OpenResult::Cancelled) Warn(u"Could not open\n" + path + u"\n\n" + WhyNotOpened(result));
         return false;
     }
     chrome::ShowBackstage(false);
@@ -154,19 +145,32 @@ bool OpenDocument(const std::u16string& givenPath) {
     return true;
 }
 
+// A saved file has its own states of the layers; the reader goes on with those that were chosen.
+void KeepLayersShown(const std::vector<tavro::TLayerListing>& before, tavro::Handle document) {
+    const std::vector<tavro::TLayerListing> now = tavro::pdfListLayers(document);
+    if (!std::ranges::equal(before, now, {}, &tavro::TLayerListing::name, &tavro::TLayerListing::name)) return;
+    for (const bool visible : {true, false}) {  // showing one may hide others
+        for (size_t i = 0; i < now.size(); ++i) {
+            if (before[i].visible == visible && now[i].visible != visible)
+                tavro::pdfShowLayer(document, static_cast<int32_t>(i) + 1, visible);
+        }
+    }
+}
+
 bool ReopenActive(const std::u16string& path, const std::string& password) {
     ApplicationState& app = App();
     WorkingDocument working;
     const bool singlePage = app.view.Mode() == LayoutMode::SinglePage;
     if (!app.hasDocument || OpenWorking(path, singlePage, working, nullptr, password) != OpenResult::Opened)
         return false;
+    KeepLayersShown(tavro::pdfListLayers(app.document.working.document), working.document);
     UnbindActive();
     TabRecord& tab = app.document;
-    DropUndoHistory();
+    DropUndoSteps([](const UndoEntry&) { return true; });
     tab.documentState.clear();
     CloseWhenIdle(std::exchange(tab.working, std::move(working)));
     tab.path = path;
-    tab.dirty = false;
+    tab.dirty = tab.edited = false;
     if (!BindOrComplain()) return false;
     TellOfMissingPages();
     return true;

@@ -9,8 +9,9 @@
 // One tab for each open document. Only the active one's is bound: it has a running page store and a view.
 namespace rireriredor {
 
-// In a new tab, or the tab that shows it already. Says why when it cannot be opened.
-bool OpenDocument(const std::u16string& path);
+// In a new tab, or the tab that shows it already. Says why when it cannot be opened. A password that does not fit is
+// asked for; without one that of the active document is tried first, since its copies have it too.
+bool OpenDocument(const std::u16string& path, std::string password = {});
 bool PromptOpenDocument(const std::u16string& folder = {});  // whether one was opened
 // After a save or to revert: the active tab gets its document anew from the file, without changes and history, and
 // keeps its place. When that fails the tab stays as it is, and it is the caller's to say so.

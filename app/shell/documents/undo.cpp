@@ -39,6 +39,7 @@ bool ApplyUndoStep(Stack TabRecord::*from, Stack TabRecord::*to, std::function<b
     bool ok = false;
     {
         EditScope scope(entry.label, entry.page);
+        if (entry.keepsClean) scope.KeepClean();
         ok = scope.IsOpen() && (entry.*step)();
         if (!ok) scope.Cancel();
     }
@@ -136,10 +137,6 @@ bool CanUndo() {
 
 bool CanRedo() {
     return App().hasDocument && !App().document.redo.empty();
-}
-
-void DropUndoHistory() {
-    DropUndoSteps([](const UndoEntry&) { return true; });
 }
 
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid) {

@@ -16,6 +16,7 @@ struct UndoEntry {
     const void* owner = nullptr;  // only for DropUndoSteps
     // Entries of one series, not 0, that follow each other are one step: the first stays and has to take back all.
     uint64_t series = 0;
+    bool keepsClean = false;  // as the change itself: EditScope::KeepClean
 };
 
 // The limits of a document's history: its steps, and what they keep of the pages' content.
@@ -41,7 +42,6 @@ bool Redo();
 bool CanUndo();
 bool CanRedo();
 
-void DropUndoHistory();                                                   // after a change that cannot be taken back
 void DropUndoSteps(const std::function<bool(const UndoEntry&)>& isVoid);  // of undo and redo alike
 
 }  // namespace rireriredor

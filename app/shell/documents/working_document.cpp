@@ -112,6 +112,19 @@ OpenResult Fill(WorkingDocument& record, const std::u16string& path, const std::
 
 }  // namespace
 
+std::u16string WhyNotOpened(OpenResult result) {
+    switch (result) {
+        case OpenResult::Missing:
+            return u"There is no such file, or you are not allowed to read it.";
+        case OpenResult::NoPages:
+            return u"The file has no pages that can be read.";
+        case OpenResult::PasswordRefused:
+            return u"The password was not accepted.";
+        default:
+            return u"It is not a PDF file, or it is damaged beyond repair.";
+    }
+}
+
 OpenResult OpenWorking(const std::u16string& path, bool singlePage, WorkingDocument& record, const std::string* bytes,
                        std::string password) {
     CloseWorking(record);

@@ -27,6 +27,7 @@ struct WorkingDocument {
 };
 
 enum class OpenResult { Opened, Missing, NotAPdf, NoPages, PasswordRefused, Cancelled };
+std::u16string WhyNotOpened(OpenResult result);  // a sentence for the user
 
 // Closes what the record held before, also when it fails. With `bytes` the document comes from memory and the path only
 // names it. Asks the password hook for an encrypted file that `password` does not open.

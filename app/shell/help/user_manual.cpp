@@ -46,12 +46,12 @@ constexpr TabIntroduction kTabIntroductions[] = {
      u"Ways of looking at a document: how its pages are laid out, the panels beside them, aids for reading and "
      u"measuring. Nothing on this tab changes the file."},
     {"Form",
-     u"Click a field to fill it in; Enter or Tab ends that. What you enter is saved with the document, and can "
-     u"also be exported on its own or taken from a data file."},
+     u"Click a field to fill it in; Enter ends that, and Tab goes on to the next one. What you enter is saved with the "
+     u"document, and can also be exported on its own or taken from a data file."},
     {"Protect",
-     u"Passwords and digital signatures are applied when the document is saved. Sign last: saving a signed document "
-     u"again breaks its signatures, and the reader warns you before it does. A forgotten password cannot be "
-     u"recovered."},
+     u"Passwords and digital signatures are applied when the document is saved. Sign last: saving other changes to a "
+     u"signed document ends its signatures, and the reader warns you before it does. Further signatures and time "
+     u"stamps leave them valid. A forgotten password cannot be recovered."},
     {"Share",
      u"Sends documents on. A message carries a file, so the reader offers to save your changes first; your mail "
      u"program then opens with the attachment, and nothing is sent until you send it."},

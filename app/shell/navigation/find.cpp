@@ -64,7 +64,9 @@ void ShowMatch() {
     if (lines.empty() || !PageToClientRect(find.page, lines.front().Box(), rect)) return InvalidateDocumentArea();
     const int32_t height = App().ViewHeight(), width = App().ViewWidth(), margin = height / 6;
     const int32_t top = std::max(margin, CoveredAbove(rect) + Scaled(12));
-    if (rect.top < top || rect.bottom > height - margin) ScrollToY(App().document.scroll + rect.top - top);
+    if (rect.top < top || rect.bottom > height - margin) {
+        ScrollToY(App().view.ScrollInRowOf(find.page, App().document.scroll + rect.top - top));
+    }
     if (rect.left < 0 || rect.right > width) ScrollToX(App().view.ScrollX() + rect.left - width / 3);
     ChoosePage(find.page);
     SettleRender();

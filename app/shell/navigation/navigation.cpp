@@ -12,6 +12,7 @@
 #include "app/shell/settings/preferences.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/mouse.h"
 #include "app/shell/window/timers.h"
 #include "app/shell/window/title.h"
 #include "app/shell/window/window_chrome.h"
@@ -22,8 +23,8 @@
 namespace rireriredor {
 namespace {
 
-constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;
-constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400};
+constexpr int32_t kSmallestZoom = 10, kLargestZoom = 800;  // percent
+constexpr std::array kZoomSteps = {25, 33, 50, 67, 75, 100, 125, 150, 200, 300, 400, 600, kLargestZoom};
 constexpr int32_t kFitMarginX = 32, kFitMarginY = 16, kSmallestFit = 50, kFacingGap = 14;
 
 float ScreenScale() {
@@ -107,8 +108,13 @@ void ChangeLayout(POINT fixed, const Change& change) {
     };
     const auto y = place(fixed.y, before.top, before.bottom, after.top, after.bottom);
     const auto x = place(fixed.x, before.left, before.right, after.left, after.right);
-    app.document.scroll = ClampedScroll(app.document.scroll + static_cast<int32_t>(y) - fixed.y);
+    app.document.scroll = app.view.ScrollInRowOf(page, app.document.scroll + static_cast<int32_t>(y) - fixed.y);
     app.view.SetScrollX(app.view.ScrollX() + static_cast<int32_t>(x) - fixed.x);
+}
+
+bool IsFirstInLayout(int32_t page) {
+    LayoutRow row;
+    return App().view.GetRow(0, &row) && page == (row.leftPage ? row.leftPage : row.rightPage);
 }
 
 // After the layout has changed.
@@ -116,10 +122,11 @@ void PutPageAtTop(int32_t page) {
     ApplicationState& app = App();
     StopGliding();
     app.view.SetCurrentPage(page);
+    if (app.document.fit) app.document.zoom = ZoomThatFits(page, *app.document.fit);
     LayOut();
     UpdateScrollBars();  // the lower one may take room now
     int32_t top = 0;
-    if (page > 1 && app.view.Mode() != LayoutMode::SinglePage) app.view.PageScrollTarget(page, &top);
+    if (app.view.Mode() != LayoutMode::SinglePage && !IsFirstInLayout(page)) app.view.PageScrollTarget(page, &top);
     app.document.scroll = app.document.chosenScroll = ClampedScroll(top);
     app.document.chosenPage = page;
 }
@@ -186,16 +193,39 @@ void GoToPlace(int32_t page, double y) {
     // On a page that lies on its side the height is a line from its top to its bottom.
     RECT whole, line;
     if (!PageRectInView(page, whole) || !PageToClientRect(page, {-1e5, y, 1e5, y}, line)) return;
-    ScrollToY(App().document.scroll + std::clamp(line.top - Scaled(12), whole.top, whole.bottom - 1));
+    const int32_t wanted = App().document.scroll + std::clamp(line.top - Scaled(12), whole.top, whole.bottom - 1);
+    ScrollToY(App().view.ScrollInRowOf(page, wanted));
     ChoosePage(page);
     SettleRender();
+}
+
+bool IsInView(int32_t page, const tavro::Rect& area) {
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping || !std::ranges::count(VisiblePages(), page)) return false;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
+    RECT seen;
+    return IntersectRect(&seen, &rect, &view);
+}
+
+void BringIntoView(int32_t page, const tavro::Rect& area) {
+    if (IsInView(page, area)) return;
+    GoToPage(page);
+    const std::optional<PageMapping> mapping = ClientMapping(page);
+    if (!mapping) return;
+    const RECT rect = mapping->ToView(area), view = DocumentArea();
+    if (rect.right <= view.left || rect.left >= view.right)
+        ScrollToX(View().ScrollX() + (rect.left + rect.right - view.left - view.right) / 2);
+    if (rect.bottom > view.bottom) ScrollToY(ScrollY() + rect.top - (2 * view.top + view.bottom) / 3);
 }
 
 DocumentPlace CurrentPlace() {
     const ApplicationState& app = App();
     DocumentPlace place{app.CurrentPage(), app.document.zoom / ScreenScale(), app.document.rotation, 0};
+    place.fit = app.document.fit;
     if (RECT rect; PageRectInView(place.page, rect)) {
         place.intoPage = static_cast<float>(-rect.top) / static_cast<float>(rect.bottom - rect.top);
+        place.acrossPage =
+            static_cast<float>(app.ViewWidth() / 2 - rect.left) / static_cast<float>(rect.right - rect.left);
     }
     return place;
 }
@@ -205,11 +235,18 @@ void ShowPlace(const DocumentPlace& place) {
     if (!app.hasDocument) return;
     app.document.zoom = LimitedZoom(place.zoom * ScreenScale());
     app.document.rotation = place.rotation;
+    app.document.fit = place.fit;
     const bool exists = place.page <= app.document.working.pageCount;
     PutPageAtTop(exists ? place.page : 1);
+    app.view.SetScrollX(0);
     if (RECT rect; exists && PageRectInView(place.page, rect)) {
         const auto into = std::lround(place.intoPage * static_cast<float>(rect.bottom - rect.top));
-        app.document.scroll = ClampedScroll(app.document.scroll + rect.top + static_cast<int32_t>(into));
+        app.document.scroll =
+            app.view.ScrollInRowOf(place.page, app.document.scroll + rect.top + static_cast<int32_t>(into));
+        if (place.acrossPage) {
+            const auto middle = std::lround(*place.acrossPage * static_cast<float>(rect.right - rect.left));
+            app.view.SetScrollX(rect.left + static_cast<int32_t>(middle) - app.ViewWidth() / 2);
+        }
     }
     app.document.chosenScroll = app.document.scroll;
     ShowNewView();
@@ -258,13 +295,19 @@ float LimitedZoom(float zoom) {
         ZoomPercent(std::clamp(zoom, ZoomOfShownPercent(kSmallestZoom), ZoomOfShownPercent(kLargestZoom))));
 }
 
+std::optional<float> NextZoom(int32_t direction) {
+    const int32_t step = App().hasDocument ? NextZoomStep(direction) : 0;
+    return step ? std::optional(ZoomOfShownPercent(step)) : std::nullopt;
+}
+
 bool CanStepZoom(int32_t direction) {
-    return App().hasDocument && NextZoomStep(direction);
+    return NextZoom(direction).has_value();
 }
 
 void SetZoom(float zoom, POINT fixed, Settle settle) {
     ApplicationState& app = App();
     if (!app.hasDocument) return;
+    app.document.fit.reset();
     zoom = LimitedZoom(zoom);
     if (zoom == app.document.zoom) return;
     ChangeLayout(fixed, [&] { app.document.zoom = zoom; });
@@ -277,14 +320,14 @@ void SetZoom(float zoom) {
 }
 
 void StepZoom(int32_t direction, POINT fixed) {
-    if (const int32_t step = NextZoomStep(direction)) SetZoom(ZoomOfShownPercent(step), fixed);
+    if (const std::optional<float> zoom = NextZoom(direction)) SetZoom(*zoom, fixed);
 }
 
 void StepZoom(int32_t direction) {
     StepZoom(direction, MiddleOfView());
 }
 
-float ZoomThatFits(int32_t page, Fit fit, float part) {
+float ZoomThatFits(int32_t page, Fit fit) {
     const ApplicationState& app = App();
     tavro::PageGeometry geometry;
     if (!app.hasDocument || !app.view.Geometry(page, &geometry)) return app.document.zoom;
@@ -294,7 +337,7 @@ float ZoomThatFits(int32_t page, Fit fit, float part) {
     const int32_t room = std::max(app.ViewWidth() - kFitMarginX - (isFacing ? kFacingGap : 0), kSmallestFit);
     double zoom = room / (isFacing ? 2 * width : width);
     if (fit == Fit::Page) zoom = std::min(zoom, std::max(app.ViewHeight() - kFitMarginY, kSmallestFit) / height);
-    return LimitedZoom(FloorZoom(static_cast<float>(zoom) * part));
+    return LimitedZoom(FloorZoom(static_cast<float>(zoom)));
 }
 
 void ZoomToFit(Fit fit) {
@@ -308,8 +351,26 @@ void ZoomToFit(Fit fit) {
         ScrollToX(app.view.ScrollX() + (rect.left + rect.right - app.ViewWidth()) / 2);
     }
     if (fit == Fit::Page) ScrollToY(app.document.scroll + rect.top - kFitMarginY / 2);
+    app.document.fit = fit;
     ChoosePage(page);
     SettleRender();
+}
+
+void FitAgain() {
+    ApplicationState& app = App();
+    if (!app.hasDocument || !app.document.fit) return;
+    const int32_t page = app.CurrentPage();
+    const float zoom = ZoomThatFits(page, *app.document.fit);
+    RECT rect;
+    if (zoom == app.document.zoom || !PageRectInView(page, rect)) return;
+    const bool fillsView = app.document.fit == Fit::Page && std::abs(rect.top - kFitMarginY / 2) <= 1;
+    const bool isChosen = page == app.document.chosenPage, isAtTop = app.document.scroll == 0;
+    ChangeLayout(PressedInView().value_or(POINT{app.ViewWidth() / 2, 0}), [&] { app.document.zoom = zoom; });
+    if (fillsView && PageRectInView(page, rect)) {
+        app.document.scroll = app.view.ScrollInRowOf(page, app.document.scroll + rect.top - kFitMarginY / 2);
+    }
+    if (isAtTop && !PressedInView()) app.document.scroll = 0;  // with the gap above the first page
+    if (isChosen) app.document.chosenScroll = app.document.scroll;
 }
 
 void RotateView(int32_t degrees) {

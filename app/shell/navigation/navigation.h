@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "app/rendering/document_view.h"
 #include "app/shell/settings/remembered.h"
+#include "engine/api/geometry.h"
 #include "platform/base/geometry.h"
 
 // Moves the view of the active document. Without one nothing happens.
@@ -20,6 +22,9 @@ DocumentView& View();  // for those that lay pages out; the others need only vie
 void GoToPage(int32_t page);             // the nearest one there is
 void GoToPlace(int32_t page, double y);  // a height in the page's user space
 void ChoosePage(int32_t page);           // one that is in view becomes the current one
+// A part of a page, in its user space.
+bool IsInView(int32_t page, const tavro::Rect& area);
+void BringIntoView(int32_t page, const tavro::Rect& area);  // where it is not there already
 void ScrollToY(int32_t y);
 void ScrollToX(int32_t x);
 // Where pages are shown one at a time, scrolling past the end of a page turns it.
@@ -34,6 +39,7 @@ void ShowPlace(const DocumentPlace& place);
 int32_t ShownZoomPercent();
 float ZoomOfShownPercent(int32_t percent);
 float LimitedZoom(float zoom);  // a whole percent from what is shown as 10 % to what is shown as 800 %
+std::optional<float> NextZoom(int32_t direction);  // the next step; nothing when there is none
 bool CanStepZoom(int32_t direction);
 
 // `fixed` is where the reader looks when the zoom changes: this point of the view keeps its place on the page.
@@ -42,9 +48,9 @@ void SetZoom(float zoom, POINT fixed, Settle settle = Settle::Now);
 void SetZoom(float zoom);                       // around the middle of the view
 void StepZoom(int32_t direction, POINT fixed);  // to the next step; never against the direction
 void StepZoom(int32_t direction);
-enum class Fit { Width, Page };
-float ZoomThatFits(int32_t page, Fit fit, float part = 1);  // `part` of the room
-void ZoomToFit(Fit fit);
+float ZoomThatFits(int32_t page, Fit fit);
+void ZoomToFit(Fit fit);  // the pages keep fitting the view, whatever its size, until another zoom is chosen
+void FitAgain();          // after the view has got another size
 void RotateView(int32_t degrees);
 void SetPageLayout(LayoutMode mode);
 void ToggleFullScreen();

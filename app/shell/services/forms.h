@@ -1,12 +1,22 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "app/shell/services/service.h"
+#include "engine/api/geometry.h"
+#include "platform/base/geometry.h"
 
 namespace rireriredor::forms {
 
-// Fills the active document's form from an FDF file, with its calculations, as one step of undo; whether it did.
-inline Service<bool(const std::u16string& path)> ImportFormData;
+struct ImportedFormData {
+    bool isRead = false;       // the file is FDF form data
+    std::u16string leftOut{};  // for the user: which values the form did not take; empty when it took them all
+};
+// Fills the active document's form from an FDF file, with its calculations, as one step of undo.
+inline Service<ImportedFormData(const std::u16string& path)> ImportFormData;
+
+// The place, in its page's user space, of the field that a press there would fill.
+inline Service<std::optional<tavro::Rect>(POINT at)> FieldAt;
 
 }  // namespace rireriredor::forms

@@ -11,7 +11,9 @@ namespace rireriredor::panels {
 struct ValidationRow {
     std::u16string field, status, signer, chain, time, modified;
 };
-// For the Digital Signatures panel, which shows them at once, and for as long as the file stays as it is.
-inline Service<void(const std::u16string& path, const std::vector<ValidationRow>& rows)> RememberSignatureValidation;
+// For the Digital Signatures panel, which shows them at once, and for as long as the file stays as it is. The summary
+// is one sentence.
+inline Service<void(const std::u16string& path, const std::u16string& summary, const std::vector<ValidationRow>& rows)>
+    RememberSignatureValidation;
 
 }  // namespace rireriredor::panels

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/services/service.h"
+#include "app/shell/window/input.h"
 #include "platform/base/geometry.h"
 
 namespace rireriredor {
@@ -13,5 +14,12 @@ inline Service<void(int x, int y)> ShowViewContextMenu;  // a right click on the
 inline Service<void(int x, int y)> OnRulerDown;          // the mouse hooks hear only of presses on the pages
 // Colours a page that has just been painted there as the user wants pages: tinted, or inverted at night.
 inline Service<void(const Painter& painter, const RECT& page)> TintPage;
+inline Service<bool()> HasTint;  // by day
+inline Service<void()> TakeTintOff;
+
+// For the panes of a split: the mouse over one, in the main window's coordinates, and what the aids paint over it.
+// `corner` is where the pane's own coordinates begin in those.
+inline Service<bool(const MouseInput& mouse)> OnPaneMouse;
+inline Service<void(const Painter& painter, POINT corner)> PaintOverPane;
 
 }  // namespace rireriredor::reading_aids

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <vector>
 
 #include "app/rendering/page_text.h"
 #include "app/shell/services/service.h"
@@ -15,5 +16,6 @@ inline Service<bool(Markup kind, std::span<const SelectionRect> lines)> MarkupTe
 // Gives a text box another text, which may make it grow; false for any other annotation.
 inline Service<bool(int32_t annotation, const std::u16string& text)> ChangeTextOf;
 inline Service<int32_t()> SelectedShapeHandle;  // of the annotation that is selected on its page; 0 for none
+inline Service<std::vector<int32_t>()> SelectedShapeHandles;  // of all annotations that are
 
 }  // namespace rireriredor::tools

@@ -11,13 +11,14 @@ namespace rireriredor {
 
 bool ReadPreference(const char* name) {
     const std::string_view text = name;
+    if (text == "fitWidth") return !PreferredZoomPercent();
     if (text == "continuous" && ReadSettingBool(u"DefaultLayout", false)) return false;
     return ReadSettingBool(base::DecodeUtf8(text), text == "restoreView" || text == "continuous");
 }
 
 void WritePreference(const char* name, bool value) {
+    if (std::string_view(name) == "fitWidth") return WritePreferredZoomPercent(value ? 0 : 100);
     WriteSettingBool(base::DecodeUtf8(name), value);
-    if (std::string_view(name) == "fitWidth" && value) WritePreferredZoomPercent(0);
     if (std::string_view(name) != "continuous") return;
     WriteSettingBool(u"DefaultLayout", !value);
     SetPageLayout(PreferredLayout());
@@ -33,7 +34,6 @@ int32_t PreferredZoomPercent() {
 
 void WritePreferredZoomPercent(int32_t percent) {
     WriteSettingDword(u"DefaultZoom", percent);
-    if (percent) WritePreference("fitWidth", false);
 }
 
 int32_t PreferredWheelLines() {

@@ -10,7 +10,8 @@ namespace rireriredor {
 bool ReadPreference(const char* name);
 void WritePreference(const char* name, bool value);  // and applies it
 
-// What the Preferences dialog offers. Its layout is "continuous" under another name, and a zoom rules out "fitWidth".
+// What the Preferences dialog offers. Its layout is "continuous" under another name, and without a zoom it is
+// "fitWidth".
 LayoutMode PreferredLayout();
 int32_t PreferredZoomPercent();  // for a document that is opened for the first time; 0 fits it to the width
 void WritePreferredZoomPercent(int32_t percent);

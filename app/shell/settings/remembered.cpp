@@ -53,14 +53,17 @@ std::optional<DocumentPlace> LoadDocState(const std::u16string& path) {
     DocumentPlace place{static_cast<int32_t>(numbers[0]), static_cast<float>(numbers[1]), 0, 0};
     place.rotation = (static_cast<int32_t>(numbers[2]) % 360 + 360) % 360 / 90 * 90;
     if (numbers.size() > 3) place.intoPage = static_cast<float>(std::clamp(numbers[3], -1000.0, 1.0));
+    if (numbers.size() > 4 && numbers[4] > 0) place.fit = numbers[4] > 1 ? Fit::Page : Fit::Width;
     return place;
 }
 
 void WriteDocState(const std::u16string& path, const DocumentPlace& place) {
     if (path.empty() || IsNoState()) return;
-    WriteSettingString(kDocuments, path,
-                       Joined({base::FormatInt(place.page), base::FormatFixed(place.zoom, 4),
-                               base::FormatInt(place.rotation), base::FormatFixed(place.intoPage, 5)}));
+    const int fit = !place.fit ? 0 : place.fit == Fit::Width ? 1 : 2;
+    WriteSettingString(
+        kDocuments, path,
+        Joined({base::FormatInt(place.page), base::FormatFixed(place.zoom, 4), base::FormatInt(place.rotation),
+                base::FormatFixed(place.intoPage, 5), base::FormatInt(fit)}));
 }
 
 void PruneDocStates(const std::vector<std::u16string>& recentFiles) {
@@ -105,9 +108,10 @@ std::optional<int> RestoreWindowPlacement(HWND window) {
     const std::vector<double> numbers = Numbers(ReadSettingString(u"Window", {}));
     if (numbers.size() != 5) return {};
     const auto number = [&](size_t i) { return static_cast<LONG>(numbers[i]); };
-    const RECT rect{number(0), number(1), number(2), number(3)};
+    RECT rect{number(0), number(1), number(2), number(3)};
     if (rect.right - rect.left < 200 || rect.bottom - rect.top < 150) return {};
     if (!MonitorFromRect(&rect, MONITOR_DEFAULTTONULL)) return {};
+    FitIntoWorkArea(&rect);  // the monitor may be another one now
     WINDOWPLACEMENT placement;
     placement.rcNormalPosition = rect;
     placement.showCmd = number(4) ? SW_SHOWMAXIMIZED : SW_SHOWNORMAL;

@@ -14,11 +14,15 @@ namespace rireriredor {
 
 bool IsNoState();
 
+enum class Fit : uint8_t { Width, Page };
+
 struct DocumentPlace {
     int32_t page = 1;
     float zoom = 1;  // as the user reads it, whatever the screen
     int32_t rotation = 0;
-    float intoPage = 0;  // where the top of the view is, in heights of the page: negative above it
+    float intoPage = 0;                    // where the top of the view is, in heights of the page: negative above it
+    std::optional<float> acrossPage = {};  // where its middle is, in widths of the page; else its left edge is shown
+    std::optional<Fit> fit = {};           // the zoom is the one that fits the window, however large that is
 };
 std::optional<DocumentPlace> LoadDocState(const std::u16string& path);
 void WriteDocState(const std::u16string& path, const DocumentPlace& place);

@@ -3,6 +3,8 @@
 #include "app/chrome/command_names.h"
 #include "app/chrome/ribbon_tables.h"
 #include "app/chrome/theme.h"
+#include "app/shell/dialogs/pickers.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
@@ -27,8 +29,14 @@ void ShowNewTheme() {
 
 void ChooseSkin(int32_t skin) {
     if (skin < 0 || skin >= kSkinCount) return;
+    if (skin == kCustomSkin) {
+        const std::optional<COLORREF> colour = ChooseColour(static_cast<COLORREF>(ReadThemeCustomRawColor()));
+        if (!colour) return;
+        WriteThemeCustomRawColor(static_cast<int32_t>(*colour));
+        SetCustomSkinColor(*colour);
+        WriteThemeCustomColor(static_cast<int32_t>(SkinColor(kCustomSkin)));
+    }
     WriteThemeIndex(skin);
-    if (skin == kCustomSkin) WriteThemeCustomColor(static_cast<int32_t>(SkinColor(kCustomSkin)));
     chrome::SetSkin(skin);
     ShowNewTheme();
 }
@@ -38,12 +46,17 @@ void SetTouchMode(bool touch) {
     InvalidateWindow();
 }
 
+void ShowPlainDay() {
+    reading_aids::TakeTintOff();
+    SetNightMode(false);
+}
+
 }  // namespace
 
 const std::vector<PackageCommand>& AppearanceCommands() {
     static const std::vector<PackageCommand> commands = {
         {cmd::kNightMode, [] { SetNightMode(true); }, Always, chrome::IsDark},
-        {cmd::kDayMode, [] { SetNightMode(false); }, Always, [] { return !chrome::IsDark(); }},
+        {cmd::kDayMode, ShowPlainDay, Always, [] { return !chrome::IsDark() && !reading_aids::HasTint(); }},
         {cmd::kSkin, ChooseSkin, Always},
         {cmd::kQatCustomize, ToggleQuickAccessItem, Always},
         {cmd::kMouseMode, [] { SetTouchMode(false); }, Always, [] { return !IsTouchMode(); }},

@@ -6,6 +6,7 @@
 #include "app/shell/feature_hooks.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/state.h"
+#include "app/shell/window/mouse.h"
 #include "app/shell/window/tab_strip.h"
 #include "app/shell/window/window_chrome.h"
 
@@ -61,6 +62,7 @@ void FitViewToArea() {
     app.view.Relayout(app.document.rotation, app.document.zoom);
     app.document.scroll = std::clamp(app.document.scroll, 0, app.view.ScrollMax());
     app.view.SetScrollX(app.view.ScrollX());
+    FitAgain();
 }
 
 }  // namespace
@@ -110,6 +112,7 @@ void Relayout() {
     CutOff(area, Side::Right, barWidth);
     CutOff(area, Side::Bottom, barHeight);
     window.pagesAndRulers = area;
+    BringActiveTabIntoStrip();
     CutOffBands(area, Side::LeftRuler, Side::TopRuler);
     PlaceScrollBars(barWidth, barHeight);
     FitViewToArea();
@@ -132,6 +135,7 @@ void ReserveBand(std::string_view name, Side side, int thickness) {
         return;
     }
     Relayout();
+    RevealPressedPlace();
     InvalidateWindow();
 }
 
@@ -149,6 +153,11 @@ RECT DocumentAreaWithScrollBars() {
     RECT area = DocumentArea();
     if (App().hasDocument) area.right += GetSystemMetrics(SM_CXVSCROLL);
     if (App().window.horizontalBarShown) area.bottom += GetSystemMetrics(SM_CYHSCROLL);
+    for (const ReservedBand& band : App().window.bands) {
+        if (band.side != Side::RightPane && band.side != Side::BottomPane) continue;
+        area.right = std::max(area.right, band.rect.right);
+        area.bottom = std::max(area.bottom, band.rect.bottom);
+    }
     return area;
 }
 

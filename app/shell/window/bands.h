@@ -32,7 +32,7 @@ RECT BandRect(std::string_view name);  // as laid out last: ask in the layout ho
 
 RECT WindowArea();                  // all of it
 RECT DocumentArea();                // where the pages are
-RECT DocumentAreaWithScrollBars();  // for a view that takes their place and scrolls by itself
+RECT DocumentAreaWithScrollBars();  // with all panes of a split: for a view that takes their place
 bool IsInDocumentArea(int x, int y);
 
 enum class Repainted { Itself, WithChildren };

@@ -39,7 +39,8 @@ ChildWindow::ChildWindow(const char16_t* className, const Traits& traits) {
         windowClass.lpszClassName = className;
         RegisterClassExW(&windowClass);
     }
-    const DWORD style = WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (traits.scrollBar ? WS_VSCROLL : 0);
+    const DWORD style = WS_CHILD | WS_CLIPSIBLINGS | WS_CLIPCHILDREN | (traits.scrollBar ? WS_VSCROLL : 0) |
+                        (traits.lowerBar ? WS_HSCROLL : 0);
     window_ = CreateWindowExW(0, className, u"", style, 0, 0, 10, 10, MainWindow(), nullptr, nullptr, nullptr);
     SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));
 }
@@ -99,12 +100,20 @@ std::function<void()> ChildWindow::IfAlive(std::function<void()> work) const {
 
 void ChildWindow::SetScroll(const Scroll& scroll) {
     scrollLine_ = scroll.line;
-    const SCROLLINFO info{
-        .fMask = SIF_RANGE | SIF_PAGE | SIF_POS | (scroll.staysShown ? SIF_DISABLENOSCROLL : 0u),
-        .nMax = std::max(scroll.content - 1, 0),
-        .nPage = static_cast<UINT>(std::max(scroll.page ? scroll.page : static_cast<int>(ClientRect().bottom), 1)),
-        .nPos = scroll.position};
-    SetScrollInfo(window_, SB_VERT, &info, TRUE);
+    SetBar(SB_VERT, scroll, ClientRect().bottom);
+}
+
+void ChildWindow::SetScrollAcross(const Scroll& scroll) {
+    scrollLineAcross_ = scroll.line;
+    SetBar(SB_HORZ, scroll, ClientRect().right);
+}
+
+void ChildWindow::SetBar(int bar, const Scroll& scroll, int length) const {
+    const SCROLLINFO info{.fMask = SIF_RANGE | SIF_PAGE | SIF_POS | (scroll.staysShown ? SIF_DISABLENOSCROLL : 0u),
+                          .nMax = std::max(scroll.content - 1, 0),
+                          .nPage = static_cast<UINT>(std::max(scroll.page ? scroll.page : length, 1)),
+                          .nPos = scroll.position};
+    SetScrollInfo(window_, bar, &info, TRUE);
 }
 
 void ChildWindow::HoldMouse() const {
@@ -168,8 +177,14 @@ std::optional<LRESULT> ChildWindow::OnEvent(UINT message, WPARAM wParam, LPARAM 
             if (const std::optional<int> wanted = WantedScrollPosition(window, LOWORD(wParam), scrollLine_))
                 OnScroll(*wanted);
             return 0;
-        case WM_COMMAND:
         case WM_HSCROLL:
+            if (!lParam) {
+                const std::optional<int> wanted = WantedScrollPosition(window, LOWORD(wParam), scrollLineAcross_, true);
+                if (wanted) OnScrollAcross(*wanted);
+                return 0;
+            }
+            [[fallthrough]];
+        case WM_COMMAND:
         case WM_CTLCOLOREDIT:
         case WM_CTLCOLORSTATIC:
             if (Control* control = Control::Of(reinterpret_cast<HWND>(lParam)))

@@ -35,6 +35,7 @@ class ChildWindow {
   protected:
     struct Traits {
         bool scrollBar = false;     // at the right, see SetScroll
+        bool lowerBar = false;      // at the lower edge, see SetScrollAcross
         bool doubleClicks = false;  // otherwise the second click is a press
         bool shadow = false;
         bool palette = false;  // serves what is being typed elsewhere, see HasUserMovedOn
@@ -43,7 +44,7 @@ class ChildWindow {
         int content = 0;  // all that there is to see; in pixels, as the others
         int position = 0;
         int line = 1;             // a step of the arrows
-        int page = 0;             // how much is seen at once; 0: the height of the window
+        int page = 0;             // how much is seen at once; 0: the height or width of the window
         bool staysShown = false;  // also when there is nothing to scroll
     };
 
@@ -54,6 +55,7 @@ class ChildWindow {
     std::function<void()> IfAlive(std::function<void()> work) const;
 
     void SetScroll(const Scroll& scroll);
+    void SetScrollAcross(const Scroll& scroll);
     // In a press: moves and the release come here also from beyond the window, until the button is up or OnMouseLost.
     void HoldMouse() const;
 
@@ -63,6 +65,7 @@ class ChildWindow {
     virtual void OnShow() {}  // it was hidden
     virtual void OnFocus() {}
     virtual void OnScroll(int /*position*/) {}  // within what there is
+    virtual void OnScrollAcross(int /*position*/) {}
     virtual void OnMouseLost() {}
     virtual std::optional<Cursor> CursorAt(POINT) { return std::nullopt; }
     // False leaves it to the main window: a key, a turn of the wheel or a double click. The window may be gone after a
@@ -81,9 +84,10 @@ class ChildWindow {
     std::optional<intptr_t> OnEvent(uint32_t message, uintptr_t wParam, intptr_t lParam);
     bool OnMouseInput(const MouseInput& mouse);
     void Hover(int item);
+    void SetBar(int bar, const Scroll& scroll, int length) const;
 
     WindowHandle* window_ = nullptr;
-    int hovered_ = -1, scrollLine_ = 1;
+    int hovered_ = -1, scrollLine_ = 1, scrollLineAcross_ = 1;
 };
 
 // Whether the keyboard has gone to the pages or a panel, and not just to a palette, a dialog or another program.

@@ -9,8 +9,11 @@
 #include "app/shell/navigation/find.h"
 #include "app/shell/navigation/navigation.h"
 #include "app/shell/navigation/selection.h"
+#include "app/shell/navigation/view_mapping.h"
+#include "app/shell/services/reading_aids.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/context_menus.h"
 #include "app/shell/window/input.h"
 #include "app/shell/window/shortcuts.h"
 #include "app/shell/window/title.h"
@@ -20,6 +23,8 @@ namespace rireriredor {
 namespace {
 
 constexpr int kMostTypedPage = 99'999'999;
+constexpr int kRibbonKey = VK_F1 + 9;
+constexpr int kMenuInset = 24;  // at 96 dpi
 
 bool IsDown(int key) {
     return GetKeyState(key) < 0;
@@ -117,14 +122,35 @@ void OnOwnKey(const Shortcut& key) {
         default:
             break;
     }
-    if (key.key >= '0' && key.key <= '9' && !key.control && app.hasDocument) return OnDigit(key.key - '0');
+    const int digit = key.key >= VK_NUMPAD0 ? key.key - VK_NUMPAD0 : key.key - '0';
+    if (digit >= 0 && digit <= 9 && !key.control && app.hasDocument) return OnDigit(digit);
     if (key == Shortcut{'M', true} && !chrome::IsBackstageShown() && !app.window.fullScreen) chrome::ShowMoreMenu();
+}
+
+bool IsMenuKey(const Shortcut& pressed) {
+    return pressed == Shortcut{VK_APPS} || pressed == Shortcut{kRibbonKey, false, true};
+}
+
+// Of what is selected, or else of the page.
+void ShowMenuByKey() {
+    const RECT area = DocumentArea();
+    const POINT corner{area.left + Scaled(kMenuInset), area.top + Scaled(kMenuInset)};
+    if (!App().hasDocument || chrome::IsBackstageShown()) return;
+    const std::vector<SelectionRect>& lines = App().selection.lines;
+    if (!lines.empty()) {
+        const std::optional<PageMapping> mapping = ClientMapping(lines.back().page);
+        const RECT last = mapping ? mapping->ToView(lines.back().Box()) : RECT();
+        const bool isSeen = IsInDocumentArea(last.left, last.bottom);
+        return isSeen ? ShowTextMenu(last.left, last.bottom) : ShowTextMenu(corner.x, corner.y);
+    }
+    if (!features::ShowSelectionMenu()) reading_aids::ShowViewContextMenu(corner.x, corner.y);
 }
 
 }  // namespace
 
 void OnKeyDown(int key) {
     const Shortcut pressed{key, IsDown(VK_CONTROL), IsDown(VK_SHIFT), IsDown(VK_MENU)};
+    if (IsMenuKey(pressed)) return ShowMenuByKey();
     if (chrome::OnKey(key)) return;
     if (App().window.uiReady && features::OnKey({key, pressed.control && !pressed.alt, pressed.shift})) return;
     if (const CommandDef* command = CommandForKey(pressed)) {

@@ -60,6 +60,7 @@ void OnCreate(HWND main) {
     window.verticalBar = CreateBar(main, SBS_VERT, kVerticalBarId);
     window.horizontalBar = CreateBar(main, SBS_HORZ, kHorizontalBarId);
     chrome::Create(main);
+    App().tabs.tip.Create(main);
     ApplyHiddenQuickAccessItems();
     window.uiReady = true;
     features::InitAll();
@@ -148,8 +149,10 @@ void OnDpiChanged(HWND main, WPARAM wParam, const RECT& place) {
     const DocumentPlace shown = CurrentPlace();
     App().window.dpi = LOWORD(wParam);
     chrome::SetDpi(App().window.dpi);
-    SetWindowPos(main, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
-                 SWP_NOACTIVATE | SWP_NOZORDER);
+    if (!IsZoomed(main) && !App().window.fullScreen) {
+        SetWindowPos(main, nullptr, place.left, place.top, place.right - place.left, place.bottom - place.top,
+                     SWP_NOACTIVATE | SWP_NOZORDER);
+    }
     Relayout();
     ShowPlace(shown);
     InvalidateWindow();
@@ -194,6 +197,7 @@ bool OnFrameMessage(HWND main, UINT message, WPARAM wParam, LPARAM lParam, LRESU
             result = HitTest(main, screen);
             return true;
         case WM_NCLBUTTONDOWN:
+        case WM_NCLBUTTONDBLCLK:
         case WM_NCLBUTTONUP:
         case WM_NCMOUSEMOVE:
         case WM_NCMOUSELEAVE:

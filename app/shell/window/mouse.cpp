@@ -33,19 +33,26 @@ bool IsClick(POINT pressed, int x, int y) {
     return std::max(std::abs(x - pressed.x), std::abs(y - pressed.y)) <= HitReach(kClickTolerance);
 }
 
+constexpr DWORD kPressMatters = 1000;  // milliseconds
+
 struct {
     POINT at;
     std::optional<PagePoint> onPage;
+    DWORD time = 0;
 } lastPress;
+
+std::optional<POINT> PlaceNow(const std::optional<PagePoint>& point) {
+    const auto mapping = point ? ClientMapping(point->page) : std::nullopt;
+    if (!mapping) return std::nullopt;
+    const tavro::Point now = mapping->ToView(tavro::Point{point->x, point->y});
+    return POINT{static_cast<LONG>(std::lround(now.x)), static_cast<LONG>(std::lround(now.y))};
+}
 
 // The first click of a double click may open a panel, which moves the pages. The second still means the same place.
 POINT PlaceOfFirstClick(int x, int y) {
     const bool isSecond =
         std::max(std::abs(x - lastPress.at.x), std::abs(y - lastPress.at.y)) <= Scaled(kDoubleClickReach);
-    const auto mapping = isSecond && lastPress.onPage ? ClientMapping(lastPress.onPage->page) : std::nullopt;
-    if (!mapping) return {x, y};
-    const tavro::Point now = mapping->ToView(tavro::Point{lastPress.onPage->x, lastPress.onPage->y});
-    return {static_cast<LONG>(std::lround(now.x)), static_cast<LONG>(std::lround(now.y))};
+    return (isSecond ? PlaceNow(lastPress.onPage) : std::nullopt).value_or(POINT{x, y});
 }
 
 void FollowLinkAt(int x, int y) {
@@ -56,17 +63,6 @@ void FollowLinkAt(int x, int y) {
     } else {
         GoToPage(link->target);
     }
-}
-
-void InvalidateAboveDocument() {
-    RECT band;
-    GetClientRect(App().window.main, &band);
-    band.bottom = App().window.documentArea.top;
-    InvalidateRect(App().window.main, &band, FALSE);
-}
-
-void HoverTab(int32_t tab) {
-    if (std::exchange(App().tabs.hovered, tab) != tab) InvalidateAboveDocument();
 }
 
 void Pan(int x, int y) {
@@ -85,18 +81,6 @@ void ScrollAtEdge() {
     ScrollToY(app.document.scroll + at.y - std::clamp(at.y, area.top, area.bottom));
     ScrollToX(app.view.ScrollX() + at.x - std::clamp(at.x, area.left, area.right));
     MoveSelection(at.x, at.y);
-}
-
-bool ClickTabStrip(int x, int y) {
-    bool onClose = false;
-    const int32_t tab = TabHitTest(x, y, onClose);
-    if (tab < 0) return false;
-    if (onClose) {
-        CloseTab(tab);
-    } else {
-        ActivateTab(tab);
-    }
-    return true;
 }
 
 int NotchPixels(int pageLength) {
@@ -122,6 +106,22 @@ int WheelPixels(int delta, int& remainder, int notch) {
     return pixels;
 }
 
+std::optional<POINT> PressedInView() {
+    if (!lastPress.onPage || GetTickCount() - lastPress.time > kPressMatters) return std::nullopt;
+    return POINT{lastPress.at.x - DocumentArea().left, lastPress.at.y - DocumentArea().top};
+}
+
+void RevealPressedPlace() {
+    const std::optional<POINT> place = PressedInView() ? PlaceNow(lastPress.onPage) : std::nullopt;
+    const RECT area = DocumentArea();
+    if (!place || area.right - area.left <= 2 * ArrowStep()) return;
+    const auto beyond = [](LONG at, LONG from, LONG to) {
+        return at < from ? at - from - ArrowStep() : at >= to ? at - to + ArrowStep() : 0;
+    };
+    if (const LONG x = beyond(place->x, area.left, area.right)) ScrollToX(App().view.ScrollX() + x);
+    if (const LONG y = beyond(place->y, area.top, area.bottom)) ScrollToY(App().document.scroll + y);
+}
+
 void OnMouseMove(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
@@ -144,7 +144,7 @@ void OnMouseMove(const MouseInput& mouse) {
 void OnLeftDown(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
-    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt};
+    lastPress = {{x, y}, IsInDocumentArea(x, y) ? PagePointAt(x, y) : std::nullopt, GetTickCount()};
     SetFocus(app.window.main);
     if (ClickTabStrip(x, y) || chrome::OnLeftDown(x, y)) return;
     if (!app.hasDocument || !PtInRect(&app.window.pagesAndRulers, {x, y})) return;
@@ -168,8 +168,6 @@ void BeginPageDrag(int x, int y) {
 
 void OnDoubleClick(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
-    const int covered = PlaceOfFirstClick(x, y).x - App().window.documentArea.right;
-    if (covered >= 0 && lastPress.onPage) ScrollToX(App().view.ScrollX() + covered + ArrowStep());
     MouseInput meant = mouse;
     meant.at = PlaceOfFirstClick(x, y);
     if (IsInDocumentArea(meant.at.x, meant.at.y) && features::OnMouse(meant)) return;
@@ -222,7 +220,7 @@ void OnWheel(const MouseInput& mouse) {
     ApplicationState& app = App();
     const auto [x, y] = mouse.at;
     const int delta = mouse.wheel;
-    if (chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
+    if (TurnWheelOverTabs(x, y, delta) || chrome::OnWheel(x, y, delta) || !app.hasDocument) return;
     if (IsInDocumentArea(x, y) && features::OnMouse(mouse)) return;
     if (mouse.control) {
         // Touchpads send a notch in many parts.

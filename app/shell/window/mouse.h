@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "app/shell/window/input.h"
 
 struct WindowHandle;
@@ -21,6 +23,10 @@ void OnWheel(const MouseInput& mouse);
 void OnHorizontalWheel(int delta);
 void OnScrollBar(int code, WindowHandle* bar);
 bool OnSetCursor();
+
+// Where the pages were pressed a moment ago, in the view: what a panel that opens for it should leave in place.
+std::optional<POINT> PressedInView();
+void RevealPressedPlace();
 
 // Whole pixels out of wheel movements, which may come in fractions of a notch; the rest waits for the next one.
 int WheelPixels(int delta, int& remainder, int notch);

@@ -1,7 +1,10 @@
 #include "app/shell/window/tab_strip.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "app/chrome/painter.h"
+#include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/documents/tabs.h"
 #include "app/shell/paths.h"
 #include "app/shell/state.h"
@@ -11,7 +14,7 @@
 namespace rireriredor {
 namespace {
 
-constexpr int kNarrowestTab = 90, kWidestTab = 220;
+constexpr int kNarrowestTab = 120, kWidestTab = 220, kListButton = 32;
 constexpr int kCloseSize = 14, kCloseFromRight = 6, kCloseInset = 4;
 constexpr int kTextLeft = 8, kTextRight = 24, kTextHeight = 12;
 
@@ -58,19 +61,101 @@ void PaintTab(HDC dc, int32_t tab, const RECT& rect) {
     DrawCross(dc, CloseRect(rect), ink);
 }
 
+struct Strip {
+    RECT rect;  // of the tabs
+    RECT list;  // the button behind them; empty while all fit
+    int tabWidth;
+    int32_t shown;  // how many tabs fit
+};
+
+Strip LayOutStrip() {
+    RECT client;
+    GetClientRect(App().window.main, &client);
+    const int bottom = App().window.belowTabs.top, top = bottom - App().tabs.stripHeight;
+    const int32_t count = std::max(TabCount(), 1);
+    Strip strip{{0, top, client.right, bottom}, {}, 0, count};
+    strip.tabWidth = std::min(client.right / count, Scaled(kWidestTab));
+    if (strip.tabWidth >= Scaled(kNarrowestTab)) return strip;
+    strip.rect.right = std::max(client.right - Scaled(kListButton), Scaled(kNarrowestTab));
+    strip.list = {strip.rect.right, top, client.right, bottom};
+    strip.shown = std::clamp(strip.rect.right / Scaled(kNarrowestTab), 1, count);
+    strip.tabWidth = strip.rect.right / strip.shown;
+    return strip;
+}
+
+int32_t FirstShown(const Strip& strip) {
+    return std::clamp(App().tabs.first, 0, std::max(TabCount() - strip.shown, 0));
+}
+
+void InvalidateStrip() {
+    InvalidatePart({0, LayOutStrip().rect.top, WindowArea().right, LayOutStrip().rect.bottom});
+}
+
+void ListTabs(const RECT& button) {
+    PopupMenu menu;
+    const std::vector<TabInfo> tabs = Tabs();
+    for (size_t tab = 0; tab < tabs.size(); ++tab) {
+        const auto index = static_cast<int32_t>(tab);
+        menu.Add(
+            FileNameOfPath(tabs[tab].path) + (tabs[tab].dirty ? u"*" : u""), [index] { ActivateTab(index); }, true,
+            index == App().tabs.active);
+    }
+    menu.Show(MainWindow(), {button.left, button.bottom});
+}
+
 }  // namespace
 
 bool TabRect(int32_t tab, RECT& rect) {
-    const int32_t height = App().tabs.stripHeight;
-    if (!height || tab < 0 || tab >= TabCount()) return false;
-    RECT client;
-    GetClientRect(App().window.main, &client);
-    const int width = std::max(Scaled(kNarrowestTab), std::min(client.right / TabCount(), Scaled(kWidestTab)));
-    const int bottom = App().window.belowTabs.top;
-    // Of more tabs than there is room for, the active one is always to be seen.
-    const int32_t first = std::max(App().tabs.active + 1 - std::max(client.right / width, 1), 0);
-    rect = {(tab - first) * width, bottom - height, (tab - first + 1) * width, bottom};
-    return tab >= first && rect.left < client.right;
+    if (!App().tabs.stripHeight || tab < 0 || tab >= TabCount()) return false;
+    const Strip strip = LayOutStrip();
+    const int32_t place = tab - FirstShown(strip);
+    rect = {place * strip.tabWidth, strip.rect.top, (place + 1) * strip.tabWidth, strip.rect.bottom};
+    return place >= 0 && place < strip.shown;
+}
+
+void HoverTab(int32_t tab) {
+    TabsState& tabs = App().tabs;
+    if (std::exchange(tabs.hovered, tab) == tab) return;
+    InvalidateStrip();
+    RECT rect{};
+    tabs.tip.Set(rect, {});
+    if (TabRect(tab, rect)) tabs.tip.Set(rect, TabAt(tab).path);
+}
+
+void BringActiveTabIntoStrip() {
+    TabsState& tabs = App().tabs;
+    if (tabs.active < 0 || !tabs.stripHeight) return;
+    const Strip strip = LayOutStrip();
+    const int32_t first = FirstShown(strip);
+    tabs.first = std::clamp(first, std::max(tabs.active - strip.shown + 1, 0), tabs.active);
+}
+
+bool ClickTabStrip(int x, int y) {
+    const Strip strip = LayOutStrip();
+    if (App().tabs.stripHeight && PtInRect(&strip.list, {x, y})) {
+        ListTabs(strip.list);
+        return true;
+    }
+    bool onClose = false;
+    const int32_t tab = TabHitTest(x, y, onClose);
+    if (tab < 0) return false;
+    if (onClose) {
+        CloseTab(tab);
+    } else {
+        ActivateTab(tab);
+    }
+    return true;
+}
+
+bool TurnWheelOverTabs(int x, int y, int delta) {
+    const Strip strip = LayOutStrip();
+    if (!App().tabs.stripHeight || y < strip.rect.top || y >= strip.rect.bottom) return false;
+    App().tabs.first = FirstShown(strip) + (delta > 0 ? -1 : 1);
+    App().tabs.first = FirstShown(strip);
+    bool onClose = false;
+    HoverTab(TabHitTest(x, y, onClose));
+    InvalidateStrip();
+    return true;
 }
 
 int32_t TabHitTest(int x, int y, bool& onClose) {
@@ -86,9 +171,8 @@ int32_t TabHitTest(int x, int y, bool& onClose) {
 }
 
 void PaintTabStrip(HDC dc) {
-    RECT rect;
-    if (!TabRect(App().tabs.active, rect)) return;
-    RECT client;
+    if (!App().tabs.stripHeight) return;
+    RECT rect = LayOutStrip().rect, client;
     GetClientRect(App().window.main, &client);
     const desktop::Colours& colours = desktop::CurrentColours();
     Fill(dc, {0, rect.top, client.right, rect.bottom}, colours.face);
@@ -101,6 +185,9 @@ void PaintTabStrip(HDC dc) {
     SetBkMode(dc, TRANSPARENT);
     for (int32_t tab = 0; tab < TabCount(); ++tab) {
         if (TabRect(tab, rect)) PaintTab(dc, tab, rect);
+    }
+    if (const RECT list = LayOutStrip().list; !IsRectEmpty(&list)) {
+        Painter(dc, App().window.dpi).Chevron(list, Arrow::Down, colours.text);
     }
     SelectObject(dc, before);
     DeleteObject(font);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
+#include <utility>
 
 #include "app/chrome/about_box.h"
 #include "app/chrome/control_input.h"
@@ -12,13 +14,17 @@
 #include "app/shell/settings/settings.h"
 #include "app/shell/state.h"
 #include "app/shell/window/bands.h"
+#include "app/shell/window/timers.h"
 #include "platform/base/desktop_entry.h"
 #include "platform/base/files.h"
 #include "platform/base/text.h"
 #include "platform/ui/controls.h"
+#include "platform/ui/mouse.h"
 
 namespace rireriredor::chrome {
 namespace {
+
+constexpr char16_t kPanelWidthSetting[] = u"PanelWidth";
 
 ChromeState& Parts() {
     return App().chrome;
@@ -78,6 +84,7 @@ void Create(HWND main) {
     StartupPhase("status.Init");
     parts.sidebar.Init(main, AppDocHost(), &parts.icons);
     parts.sidebar.SetDpi(dpi);
+    parts.sidebar.SetPanelWidth(ReadSettingDword(kPanelWidthSetting, parts.sidebar.PanelWidth()));
     parts.sidebar.ApplyTheme();
     StartupPhase("sidebar.Init");
     parts.backstage.Init(main, AppBackstageHost(), &parts.icons, AppHost());
@@ -140,7 +147,7 @@ void Paint(HDC dc, const RECT& update) {
     GetClientRect(MainWindow(), &client);
     const RECT ribbon{0, 0, client.right, parts.ribbon.Height()};
     if (IntersectRect(&part, &ribbon, &update)) {
-        parts.ribbon.Paint(dc);
+        parts.ribbon.Paint(dc, part);
         ++App().diagnostics.ribbonPaints;
     }
     const RECT status{0, client.bottom - parts.statusBar.Height(), client.right, client.bottom};
@@ -169,8 +176,12 @@ void UpdateStatusBar() {
     Parts().statusBar.OnTimer();
 }
 
+void ShowCommandStates() {
+    Parts().ribbon.FollowStates();
+}
+
 void OnTimer() {
-    Parts().ribbon.OnTimer();
+    Parts().ribbon.FollowStates();
     Parts().statusBar.OnTimer();
     Parts().sidebar.OnTimer();
 }
@@ -207,7 +218,10 @@ bool OnLeftDown(int x, int y) {
 
 bool OnLeftUp(int x, int y) {
     ChromeState& parts = Parts();
-    return parts.statusBar.OnLButtonUp(x, y) || parts.sidebar.OnLButtonUp(x, y) || parts.ribbon.OnLButtonUp(x, y);
+    if (parts.statusBar.OnLButtonUp(x, y)) return true;
+    if (!parts.sidebar.OnLButtonUp(x, y)) return parts.ribbon.OnLButtonUp(x, y);
+    WriteSettingDword(kPanelWidthSetting, parts.sidebar.PanelWidth());
+    return true;
 }
 
 bool IsDragging() {
@@ -243,7 +257,6 @@ bool OnScroll(UINT message, HWND control, int code, int position) {
 
 std::optional<Cursor> CursorAt(int x, int y) {
     if (Parts().sidebar.HitSplitter(x, y)) return Cursor::WestEast;
-    if (Parts().ribbon.overLink) return Cursor::Link;
     return std::nullopt;
 }
 
@@ -251,8 +264,27 @@ LRESULT CaptionHitTest(int x, int y) {
     return Parts().ribbon.NcHitTest(x, y);
 }
 
+// A click on the document's name opens its properties, unless the window was moved by it or a second click follows.
+void FollowTitleClick(bool isPress, int x, int y) {
+    static std::optional<POINT> pressedAt;  // on the screen: the window comes along when it is moved
+    StopTimer(kTitleTimer);
+    POINT now{};
+    GetCursorPos(&now);
+    const std::optional<POINT> before = std::exchange(pressedAt, isPress ? std::optional(now) : std::nullopt);
+    const bool isClick = !isPress && before && before->x == now.x && before->y == now.y;
+    if (!isClick || !Parts().ribbon.IsDocumentName(x, y)) return;
+    StartTimer(kTitleTimer, GetDoubleClickTime(), [] {
+        StopTimer(kTitleTimer);
+        ShowDocumentProperties();
+    });
+}
+
 bool OnCaptionMessage(UINT message, WPARAM hit, int x, int y) {
     Ribbon& ribbon = Parts().ribbon;
+    if (message != WM_NCMOUSEMOVE && message != WM_NCMOUSELEAVE) {
+        FollowTitleClick(message == WM_NCLBUTTONDOWN, x, y);
+        if (message == WM_NCLBUTTONDBLCLK) return false;  // the desktop's own: it maximises
+    }
     switch (message) {
         case WM_NCMOUSEMOVE:
             if (ribbon.OnNcMouseMove(x, y)) InvalidateRibbon();

@@ -30,7 +30,8 @@ void Paint(DeviceContext* dc, const RECT& update);
 void OnDocumentChanged();
 void StopThumbnails();
 void RepaintSidebar();
-void UpdateStatusBar();  // page and zoom
+void UpdateStatusBar();    // page and zoom
+void ShowCommandStates();  // what is greyed or chosen since a command has run
 void OnTimer();
 
 bool OnKey(int key);

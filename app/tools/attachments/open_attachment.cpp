@@ -19,10 +19,9 @@ void Fail(const std::u16string& text) {
     Warn(text, u"File attachment");
 }
 
-void Launch(const SafeFileName& name) {
-    const std::u16string path = ExtractionPath(name);
+void Launch(const std::u16string& path) {
     if (!OpenWithDesktop(path))
-        Fail(u"No application is registered to open \"" + name.fileName + u"\".\n\nIt was saved to:\n" + path);
+        Fail(u"No application is registered to open \"" + FileNameOfPath(path) + u"\".\n\nIt was saved to:\n" + path);
 }
 
 // -1 for none.
@@ -53,10 +52,12 @@ void OpenAttachment(int32_t annotation) {
     if (IsBlockedExtension(name.extension)) return WarnOfBlockedAttachment(info.fileName);
     const bool isProbe = std::getenv("TR_ATTACH_PROBE");  // it is written without a question, and not opened
     if (!isProbe && !ConfirmDocumentTrust()) return;
-    if (!ExtractAttachment(name, bytes)) return Fail(u"The attachment could not be written to the temporary folder.");
-    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(ExtractionPath(name)).c_str(),
-             bytes.size());
-    if (!isProbe) Launch(name);
+    bool failed = false;
+    const std::optional<std::u16string> path = ExtractAttachment(name, bytes, failed);
+    if (failed) return Fail(u"The attachment could not be written to the temporary folder.");
+    if (!path) return;
+    ToolsLog("OpenAttachment h=%d -> %s (%zu bytes)", annotation, base::EncodeUtf8(*path).c_str(), bytes.size());
+    if (!isProbe) Launch(*path);
 }
 
 bool OpenAttachmentAt(int x, int y) {

@@ -190,7 +190,8 @@ const std::vector<Created>& ShapesOnPage(int32_t page) {
     if (!shapesRead->contains(page)) {
         if (shapesRead->size() >= kRememberedPages) shapesRead->clear();
         std::vector<Created> shapes = ReadPageShapes(AnnotPage(ActiveDocument(), page));
-        std::erase_if(shapes, [](const Created& shape) { return shape.hidden; });
+        const bool areAllHidden = comments::AreHidden();
+        std::erase_if(shapes, [&](const Created& shape) { return shape.hidden || areAllHidden; });
         shapesRead->emplace(page, std::move(shapes));
     }
     return shapesRead->at(page);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/annotwriters/geometry/plane.h"
+#include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
 #include "app/shell/services/pages.h"
@@ -113,7 +114,9 @@ bool OnToolKey(const KeyPress& press) {
     if (key == kKeyEscape) return OnEscape();
     if (control && (key == 'C' || key == kKeyInsert)) return !IsToolActive() && CopySelectedImage();
     if (key == kKeyDelete && !control && tools.selected && !IsEditorOpen()) {
-        DeleteSelection();
+        const int32_t page = tools.selected->page;
+        const tavro::Rect place = ActivePage(page).toUser.Apply(ShapeBounds(*tools.selected));
+        IsInView(page, place) ? DeleteSelection() : BringIntoView(page, place);  // nothing goes that cannot be seen
         return true;
     }
     if (key == kKeyEnter && FinishSignature()) {

@@ -124,7 +124,7 @@ void PaintGesture(const Painter& painter, const ToolController& tools) {
 void PaintOverlay(const Painter& painter) {
     const ToolController& tools = Controller();
     if (!HasDocument()) return;
-    KeepEditorOnShape();
+    if (IsEditorOpen()) RunLater(KeepEditorOnShape);  // moved in the middle of this paint, it would lose its own
     const Clipping clipping(painter, DocumentArea());
     PaintLooseAnnots(painter);
     for (const Created& member : tools.multiSelection) {

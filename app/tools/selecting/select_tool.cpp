@@ -4,11 +4,14 @@
 #include <cmath>
 #include <utility>
 
+#include "app/annotwriters/document/field_below.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
 #include "app/shell/dialogs/popup_menu.h"
 #include "app/shell/package.h"
 #include "app/shell/services/comments.h"
+#include "app/shell/services/forms.h"
+#include "app/shell/settings/preferences.h"
 #include "app/shell/window/mouse.h"
 #include "app/tools/controller/controller.h"
 #include "app/tools/controller/page_view.h"
@@ -61,13 +64,22 @@ void ArmDrag(const ShapeHit& hit, int x, int y) {
     drag = std::move(armed);
 }
 
+bool FillsFieldInstead(const Created& shape, POINT at) {
+    constexpr int kReach = 4;
+    const std::optional<tavro::Rect> field = IsToolActive() ? std::nullopt : forms::FieldAt(at);
+    const std::optional<PagePoint> press = field ? PagePointAt(at.x, at.y) : std::nullopt;
+    return press && IsMeantForField(ActiveDocument(), shape.Handle(), {press->x, press->y}, *field,
+                                    HitReach(kReach) / double{ViewZoom()});
+}
+
 bool OnButtonDown(const MouseInput& mouse) {
     const auto [x, y] = mouse.at;
     if (!IsInDocumentArea(x, y)) return false;
     const ToolController& tools = Controller();
     // A drawing tool draws wherever it is set down, but for the handles of what it has just drawn.
     const bool isDrawing = IsToolActive() && tools.toolKind != ToolKind::SelectAnnot;
-    const ShapeHit hit = isDrawing ? HitSelectedHandle(x, y) : HitShapes(x, y);
+    ShapeHit hit = isDrawing ? HitSelectedHandle(x, y) : HitShapes(x, y);
+    if (hit.shape && hit.handle == BodyHandle && FillsFieldInstead(*hit.shape, mouse.at)) hit = {};
     ToolsLog("SelDown (%d,%d) hit=%d handle=%d sel=%d", x, y, hit.shape.has_value(), hit.handle,
              tools.selected.has_value());
     if (!hit.shape) {
@@ -220,6 +232,15 @@ bool ShowMenuOfShapeAt(int x, int y) {
     if (!IsInMultiSelection(*hit.shape)) SelectShape(*hit.shape);
     comments::FollowSelection(hit.shape->NoteHandle());
     ShowMenuOfSelection({x, y});
+    return true;
+}
+
+bool ShowMenuOfSelected() {
+    const std::optional<Created>& selected = Controller().selected;
+    const std::optional<PageMapping> mapping = selected ? ClientMapping(selected->page) : std::nullopt;
+    if (!mapping) return false;
+    const RECT box = mapping->ToView(ShapeOutlineOf(*selected).bounds);
+    ShowMenuOfSelection({(box.left + box.right) / 2, box.bottom});
     return true;
 }
 

@@ -9,6 +9,7 @@ namespace rireriredor::tools {
 bool SelDown(const MouseInput& mouse);
 bool SelAnnotUp(const MouseInput& mouse);  // the Select Annotation tool: the same, and its marquee
 bool ShowMenuOfShapeAt(int x, int y);
-bool CancelShapeDrag();  // whether there was one
+bool ShowMenuOfSelected();  // beside it
+bool CancelShapeDrag();     // whether there was one
 
 }  // namespace rireriredor::tools

@@ -6,12 +6,14 @@
 #include "engine/annots/fields/field_creation.h"
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
+#include "engine/annots/fields/tab_order.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/annots/scripts/form_scripts.h"
 #include "engine/api/annotation_codes.h"
 #include "engine/api/fields.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/fields.h"
+#include "engine/document/records/action_records.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/values/pdf_text.h"
 #include "platform/base/text.h"
@@ -25,15 +27,18 @@ void ReadWidget(TTavroPdfDoc& doc, const FormFieldEntry& entry, TFieldInfo& info
     const FieldView view = ViewOf(doc, entry);
     info.page = PageOfField(doc, entry) + 1;
     info.rect = AnnotRect(view.source, view.dict).value_or(Rect{});
-    info.isHidden = view.source.IntKey(view.dict, "F", 0) & (kAnnotHidden | kAnnotNoView);
+    info.visibility = VisibilityOf(view);
+    info.isHidden = info.visibility == kFieldHidden || info.visibility == kFieldOnlyPrinted;
     info.rotation = view.Rotation();
     info.alignment = AlignmentOf(view, doc.forms->defaults);
     if (const DefaultAppearance style = DefaultAppearanceOf(view, doc.forms->defaults); style.hasFont) {
         info.fontSize = style.size;
     }
+    info.needsAppearance = doc.forms->defaults.needAppearances || !view.NormalAppearance();
     if (!view.HasStates()) return;
     info.isOn = view.IsOn();
     info.onStateBytes = GetOnStateName(doc, entry);
+    info.onStateExport = ExportOfState(doc, entry);
 }
 
 bool GetFieldInfo(TTavroPdfDoc& doc, int32_t handle, TFieldInfo* out) {
@@ -153,6 +158,20 @@ std::vector<int32_t> pdfGetCalculationOrder(Handle document) {
     });
 }
 
+std::vector<int32_t> pdfGetTabOrder(Handle document, int32_t page) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) { return WidgetsInTabOrder(doc, page - 1); });
+}
+
+int32_t pdfGetListRows(Handle document, int32_t widget, TListRows* rows) {
+    return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
+        const FormFieldEntry* entry = rows ? FindFieldEntry(doc, widget) : nullptr;
+        if (!entry || !entry->HasWidget || ViewOf(doc, *entry).Type() != kFieldListBox) return false;
+        const ListLayout layout = ListLayoutOf(ViewOf(doc, *entry), doc.forms->defaults);
+        *rows = {layout.rowHeight, layout.inset, static_cast<int32_t>(layout.top)};
+        return true;
+    });
+}
+
 std::vector<TFieldOption> pdfGetFieldOptions(Handle document, int32_t field) {
     return AskAnnotations(document, [&](TTavroPdfDoc& doc) {
         const FormFieldEntry* entry = FindFieldEntry(doc, field);
@@ -199,13 +218,15 @@ int32_t pdfResetField(Handle document, int32_t field) {
     return Forward(document, ResetField, field);
 }
 
-int32_t ImportFDF(Handle document, const char16_t* path) {
+int32_t ImportFDF(Handle document, const char16_t* path, TImportedData* result) {
     constexpr int64_t kLargestFile = 32 << 20;
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         const IPtr<IPdfStream> file =
             ReadStreamIntoMemory(NewFilePdfStreamW(WideArgument(path), kOpenToRead), kLargestFile);
-        return file && ImportFormData(doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)),
-                                            static_cast<size_t>(file->Size())});
+        return file &&
+               ImportFormData(
+                   doc, {reinterpret_cast<const char*>(MemoryStreamBytes(file)), static_cast<size_t>(file->Size())},
+                   result);
     });
 }
 
@@ -265,6 +286,10 @@ int32_t pdfSetFieldFlags(Handle document, int32_t field, int32_t flags, int32_t 
     return Forward(document, SetFieldFlags, field, flags, replace != 0);
 }
 
+int32_t pdfSetFieldVisibility(Handle document, int32_t field, TFieldVisibility visibility) {
+    return Forward(document, SetFieldVisibility, field, visibility);
+}
+
 int32_t pdfBeginFieldAppearance(Handle document, int32_t field) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return BeginFieldAppearance(doc, field, u"Signature"); });
 }
@@ -279,6 +304,21 @@ int32_t pdfDeleteField(Handle document, int32_t field) {
 
 int32_t pdfRestoreField(Handle document, int32_t field) {
     return Forward(document, RestoreField, field);
+}
+
+std::vector<TFieldScript> pdfGetFieldScripts(Handle document) {
+    return AskAnnotations(document, [](TTavroPdfDoc& doc) {
+        std::vector<TFieldScript> scripts;
+        for (const ActionLink& link : doc.actions->links) {
+            const size_t action = static_cast<size_t>(link.actionNumber) - 1;
+            const bool isOfValue = link.event >= kFieldKeystroke && link.event <= kFieldValidation;
+            if (link.ownerKind != kOwnerField || !isOfValue || action >= doc.actions->actions.size()) continue;
+            const ActionRecord& record = doc.actions->actions[action];
+            if (record.type != kActionJavaScript || record.text1.empty()) continue;
+            scripts.push_back({link.ownerId, static_cast<TFieldEvent>(link.event), record.text1});
+        }
+        return scripts;
+    });
 }
 
 int32_t pdfSetFormScriptValues(Handle document, const char* values) {

@@ -1,5 +1,6 @@
 #include "engine/annots/fields/fdf_import.h"
 
+#include <algorithm>
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
@@ -8,6 +9,7 @@
 #include "engine/cos/object_parser.h"
 #include "engine/document/fields.h"
 #include "engine/document/values/pdf_text.h"
+#include "platform/base/encodings.h"
 
 namespace tavro {
 namespace {
@@ -36,6 +38,10 @@ class FdfFile {
         const IPtr<IPdfDict> fdf = AsDict(Entry(AsDict(Entry(trailer_, "Root")), "FDF"));
         const IPtr<IPdfArray> fields = AsArray(Entry(fdf, "Fields"));
         if (!fields || trailer_->Has("Encrypt")) return {};
+        const std::string encoding = GetNameStr(Entry(fdf, "Encoding"));
+        for (const auto& [name, known] : kEncodings) {
+            if (encoding == name) encoding_ = known;
+        }
         ReadFields(fields, {}, 0);
         return budget_ >= 0 ? std::optional(std::move(values_)) : std::nullopt;
     }
@@ -49,12 +55,18 @@ class FdfFile {
     IPtr<IPdfObj> Entry(const IPtr<IPdfDict>& dict, const char* key) const {
         return dict ? Resolve(dict->Get(key)) : nullptr;
     }
+    // A string that tells its encoding by its mark is in that one.
+    std::u16string Decoded(const std::string& bytes) const {
+        const bool isMarked =
+            bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE") || bytes.starts_with("\xEF\xBB\xBF");
+        const auto text = encoding_ && !isMarked ? base::DecodeText(bytes, encoding_) : std::nullopt;
+        return text ? *text : PdfTextToWide(bytes);
+    }
     std::u16string Text(const IPtr<IPdfObj>& object) {
         const ObjectTable noObjects;
         const std::u16string text = object && object->Type() == kPdfName ? StateText(GetNameStr(object))
-                                    : AsStream(object)
-                                        ? PdfTextToWide(ObjectSource(&noObjects).GetDecodedStream(object))
-                                        : PdfTextToWide(GetStringBytes(object));
+                                    : AsStream(object) ? Decoded(ObjectSource(&noObjects).GetDecodedStream(object))
+                                                       : Decoded(GetStringBytes(object));
         budget_ -= std::ssize(text) + kCostOfEntry;
         return text;
     }
@@ -83,6 +95,12 @@ class FdfFile {
         }
     }
 
+    // ISO 32000-2, table 246, and the names that the C library has for them
+    static constexpr std::pair<const char*, const char*> kEncodings[] = {
+        {"utf_8", "UTF-8"}, {"utf-8", "UTF-8"}, {"utf_16", "UTF-16BE"}, {"Shift-JIS", "CP932"},
+        {"UHC", "UHC"},     {"GBK", "GBK"},     {"BigFive", "CP950"}};
+    const char* encoding_ = nullptr;
+
     // In characters. Through references, a small file can use one long text or list any number of times.
     static constexpr int64_t kCostOfEntry = 16;
     int64_t budget_ = int64_t{16} << 20;
@@ -95,17 +113,39 @@ class FdfFile {
 
 }  // namespace
 
-bool ImportFormData(TTavroPdfDoc& doc, std::string_view file) {
+bool ImportFormData(TTavroPdfDoc& doc, std::string_view file, TImportedData* told) {
     if (file.substr(0, 1024).find("%FDF-") == file.npos) return false;
     const std::optional<ValuesByName> values = FdfFile(file).Values();
     if (!values) return false;
+    TImportedData result;
+    std::unordered_map<std::u16string, std::vector<int32_t>> byName;
     for (const int32_t handle : FieldHandles(doc)) {
-        const FormFieldEntry& field = *doc.forms->Fields.Find(handle);
-        const auto found = values->find(FullFieldName(doc, field));
-        if (found == values->end() || SetFieldValue(doc, handle, found->second)) continue;
-        // Buttons that are one group only by their name: the state is that of another one.
-        if (ViewOf(doc, field).HasStates()) SetFieldValue(doc, handle, {});
+        byName[FullFieldName(doc, *doc.forms->Fields.Find(handle))].push_back(handle);
     }
+    for (const auto& [name, texts] : *values) {
+        const std::u16string first = texts.empty() ? std::u16string() : texts.front();
+        const auto found = byName.find(name);
+        if (found == byName.end()) {
+            if (!first.empty() && first != u"Off") result.unknown.emplace_back(name, first);
+            continue;
+        }
+        std::vector<int32_t> others;
+        for (const int32_t handle : found->second) {
+            if (!SetFieldValue(doc, handle, texts)) others.push_back(handle);
+        }
+        if (others.size() == found->second.size()) {
+            if (!first.empty()) result.refused.emplace_back(name, first);
+            continue;
+        }
+        ++result.fieldCount;
+        // Buttons that are one group only by their name: the state is that of another one.
+        for (const int32_t handle : others) {
+            if (ViewOf(doc, *doc.forms->Fields.Find(handle)).HasStates()) SetFieldValue(doc, handle, {});
+        }
+    }
+    std::ranges::sort(result.refused);
+    std::ranges::sort(result.unknown);
+    if (told) *told = std::move(result);
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/field_values.h"
 #include "engine/annots/fields/widget_appearance.h"
 #include "engine/api/annotation_codes.h"
@@ -348,6 +349,7 @@ bool SetFieldFlags(TTavroPdfDoc& doc, int32_t handle, int32_t flags, bool replac
     if (!entry) return false;
     FormFieldEntry& field = FieldOf(doc, *entry);
     const int32_t before = ViewOf(doc, field).Flags(), after = replace ? flags : before | flags;
+    RememberField(doc, field);
     field.FieldDict->Set("Ff", NewPdfInt(after));
     if ((before ^ after) & ~kOfNoEffectOnLook) {
         for (const FormFieldEntry* widget : WidgetsOf(doc, field)) Redraw(doc, *widget);

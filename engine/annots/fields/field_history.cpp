@@ -9,7 +9,7 @@ namespace tavro {
 namespace {
 
 bool IsValueKey(std::string_view key) {
-    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP"};
+    constexpr std::string_view kKeys[] = {"V", "DV", "RV", "I", "AS", "AP", "F", "Ff"};
     return std::ranges::find(kKeys, key) != std::end(kKeys);
 }
 

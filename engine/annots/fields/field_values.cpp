@@ -5,12 +5,15 @@
 
 #include "engine/annots/fields/field_history.h"
 #include "engine/annots/fields/widget_appearance.h"
+#include "engine/api/annotation_codes.h"
 #include "engine/document/fields.h"
 #include "engine/document/new_objects.h"
 #include "platform/base/text.h"
 
 namespace tavro {
 namespace {
+
+constexpr std::u16string_view kOffText = u"Off";
 
 FormFieldEntry* FindValueField(TTavroPdfDoc& doc, int32_t handle) {
     FormFieldEntry* entry = FindFieldEntry(doc, handle);
@@ -91,18 +94,18 @@ void SetState(TTavroPdfDoc& doc, FormFieldEntry& field, const FormFieldEntry* ch
     StoreValue(doc, field, NewPdfName(state));
 }
 
-bool SetStateByName(TTavroPdfDoc& doc, FormFieldEntry& field, const std::u16string& name) {
+std::u16string NameOfState(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
+    return StateText(GetOnStateName(doc, widget));
+}
+
+// `nameOf` a widget is what it exports, or its state.
+bool SetStateByName(TTavroPdfDoc& doc, FormFieldEntry& field, const std::u16string& name,
+                    std::u16string (*nameOf)(TTavroPdfDoc&, const FormFieldEntry&)) {
     const std::vector<FormFieldEntry*> widgets = WidgetsOf(doc, field);
-    auto chosen = std::ranges::find_if(
-        widgets, [&](const FormFieldEntry* widget) { return StateText(GetOnStateName(doc, *widget)) == name; });
-    const bool isOff = name.empty() || name == u"Off";
-    if (chosen == widgets.end() && !isOff) {
-        // /Opt has what the buttons export, where their states are only numbers.
-        const std::vector<TFieldOption> options = ViewOf(doc, field).Options();
-        const auto option = std::ranges::find(options, name, &TFieldOption::exportValue);
-        if (option == options.end() || option - options.begin() >= std::ssize(widgets)) return false;
-        chosen = widgets.begin() + (option - options.begin());
-    }
+    const auto chosen =
+        std::ranges::find_if(widgets, [&](const FormFieldEntry* widget) { return nameOf(doc, *widget) == name; });
+    const bool isOff = name.empty() || name == kOffText;
+    if (chosen == widgets.end() && !isOff) return false;
     SetState(doc, field, isOff ? nullptr : *chosen);
     return true;
 }
@@ -119,18 +122,27 @@ void SetOptions(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<TFie
     ShowValue(doc, field);
 }
 
-void SetOptionsByText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<std::u16string>& values) {
+bool SetOptionsByText(TTavroPdfDoc& doc, FormFieldEntry& field, const std::vector<std::u16string>& values) {
     const FieldView view = ViewOf(doc, field);
     const std::vector<TFieldOption> options = view.Options();
     std::set<size_t> chosen;
+    const bool takesAnyText = view.Type() == kFieldComboBox && view.Flags() & kFieldFlagEdit;
     for (const std::u16string& value : values) {
         auto option = std::ranges::find(options, value, &TFieldOption::exportValue);
         if (option == options.end()) option = std::ranges::find(options, value, &TFieldOption::displayText);
-        if (option != options.end()) chosen.insert(static_cast<size_t>(option - options.begin()));
+        if (option != options.end()) {
+            chosen.insert(static_cast<size_t>(option - options.begin()));
+        } else if (!value.empty() && !takesAnyText) {
+            return false;
+        }
         if (!chosen.empty() && !(view.Flags() & kFieldFlagMultiSelect)) break;
     }
-    if (chosen.empty() && !values.empty()) return SetText(doc, field, values.front());
-    SetOptions(doc, field, options, chosen);
+    if (chosen.empty() && !values.empty()) {
+        SetText(doc, field, values.front());
+    } else {
+        SetOptions(doc, field, options, chosen);
+    }
+    return true;
 }
 
 }  // namespace
@@ -148,15 +160,35 @@ std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
     return std::to_string(std::ranges::find(group->KidHandles, widget.Handle) - group->KidHandles.begin());
 }
 
+// The states of buttons are often only numbers; /Opt then has what they export, in their order (ISO
+// 32000-2, 12.7.5.2.3).
+std::u16string ExportOfState(TTavroPdfDoc& doc, const FormFieldEntry& widget) {
+    const FieldView view = ViewOf(doc, widget);
+    const std::vector<TFieldOption> options = view.Options();
+    const FormFieldEntry* field = widget.IsKid ? doc.forms->Fields.Find(widget.ParentHandle) : nullptr;
+    const auto place = field ? std::ranges::find(field->KidHandles, widget.Handle) - field->KidHandles.begin() : 0;
+    const bool isListed = place < std::ssize(options) && !options[static_cast<size_t>(place)].exportValue.empty();
+    return isListed ? options[static_cast<size_t>(place)].exportValue : StateText(GetOnStateName(doc, widget));
+}
+
+TFieldVisibility VisibilityOf(const FieldView& widget) {
+    const int64_t flags = widget.source.IntKey(widget.dict, "F", 0);
+    if (flags & kAnnotHidden) return kFieldHidden;
+    if (flags & kAnnotNoView) return kFieldOnlyPrinted;
+    return flags & kAnnotPrint ? kFieldVisible : kFieldNotPrinted;
+}
+
 bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values) {
     FormFieldEntry* field = FindValueField(doc, handle);
     if (!field) return false;
     const FieldView view = ViewOf(doc, *field);
     const std::u16string first = values.empty() ? std::u16string() : values.front();
-    if (view.HasStates()) return SetStateByName(doc, *field, first);
-    if (view.HasOptions()) SetOptionsByText(doc, *field, values);
+    if (view.HasStates()) {
+        return SetStateByName(doc, *field, first, ExportOfState) || SetStateByName(doc, *field, first, NameOfState);
+    }
+    if (view.HasOptions()) return SetOptionsByText(doc, *field, values);
     if (view.Type() == kFieldText) SetText(doc, *field, first);
-    return view.HasOptions() || view.Type() == kFieldText;
+    return view.Type() == kFieldText;
 }
 
 bool SetFieldDisplay(TTavroPdfDoc& doc, int32_t handle, const std::u16string& text) {
@@ -203,10 +235,29 @@ bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index) {
     return true;
 }
 
+bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility) {
+    FormFieldEntry* entry = FindFieldEntry(doc, handle);
+    if (!entry) return false;
+    const int64_t flags = visibility == kFieldVisible       ? kAnnotPrint
+                          : visibility == kFieldHidden      ? kAnnotPrint | kAnnotHidden
+                          : visibility == kFieldOnlyPrinted ? kAnnotPrint | kAnnotNoView
+                                                            : 0;
+    for (FormFieldEntry* widget : WidgetsOf(doc, *entry)) {
+        const int64_t others = ViewOf(doc, *widget).source.IntKey(widget->FieldDict, "F", 0) &
+                               ~int64_t{kAnnotPrint | kAnnotHidden | kAnnotNoView};
+        RememberField(doc, *widget);
+        widget->FieldDict->Set("F", NewPdfInt(others | flags));
+    }
+    return true;
+}
+
 bool ResetField(TTavroPdfDoc& doc, int32_t handle) {
-    const FormFieldEntry* field = FindValueField(doc, handle);
-    // A default that names no state of the field leaves it off.
-    return field && (SetFieldValue(doc, handle, ViewOf(doc, *field).Texts("DV")) || SetFieldValue(doc, handle, {}));
+    FormFieldEntry* field = FindValueField(doc, handle);
+    if (!field) return false;
+    const FieldView view = ViewOf(doc, *field);
+    const bool isSet = view.HasStates() ? SetStateByName(doc, *field, view.Text("DV"), NameOfState)
+                                        : SetFieldValue(doc, handle, view.Texts("DV"));
+    return isSet || SetFieldValue(doc, handle, {});  // a default that the field does not offer leaves it empty
 }
 
 }  // namespace tavro

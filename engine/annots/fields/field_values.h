@@ -14,6 +14,8 @@ namespace tavro {
 
 FieldView ViewOf(const TTavroPdfDoc& doc, const FormFieldEntry& entry);
 std::string GetOnStateName(TTavroPdfDoc& doc, const FormFieldEntry& widget);
+std::u16string ExportOfState(TTavroPdfDoc& doc, const FormFieldEntry& widget);
+TFieldVisibility VisibilityOf(const FieldView& widget);
 
 // By the field's type: a text, the name of a state, or the options that are chosen. No value at all clears it.
 bool SetFieldValue(TTavroPdfDoc& doc, int32_t handle, const std::vector<std::u16string>& values);
@@ -22,5 +24,6 @@ bool SetCheckBoxState(TTavroPdfDoc& doc, int32_t handle, bool on);
 bool SelectFieldOptions(TTavroPdfDoc& doc, int32_t handle, const std::vector<int32_t>& indices);
 bool SetDefaultOption(TTavroPdfDoc& doc, int32_t handle, int32_t index);
 bool ResetField(TTavroPdfDoc& doc, int32_t handle);
+bool SetFieldVisibility(TTavroPdfDoc& doc, int32_t handle, TFieldVisibility visibility);
 
 }  // namespace tavro

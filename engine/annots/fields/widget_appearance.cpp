@@ -17,7 +17,7 @@ namespace tavro {
 namespace {
 
 // In parts of the font size.
-constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22;
+constexpr double kLeading = 1.15, kCapHeight = 0.72, kDescent = 0.22, kRowDescent = 0.25;
 constexpr double kSmallestSize = 4, kLargestSize = 40, kSizeOfLines = 12;
 
 void WriteCircle(ContentStreamWriter& content, Point centre, double r) {
@@ -54,14 +54,46 @@ std::u16string WithoutBlanks(std::u16string text) {
     return text;
 }
 
-// Whether the text of its appearance is the field's value, wherever the lines break.
-bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
+std::shared_ptr<const PageText> TextOfAppearance(const FieldView& widget, ObjectCache& cache) {
     constexpr Rect kEverything{-1e6, -1e6, 1e6, 1e6};
     PageContent blank;
     blank.source = widget.source;
     blank.geometry = PageGeometry(kEverything, {}, 0);
     const ExtraForm form{widget.source, AsStream(widget.NormalAppearance()), {}, {}};
-    const auto text = CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+    return CollectTextRuns(blank, ParseContentOps(""), cache, {.above = {&form, 1}});
+}
+
+// The rows of a list as another program has drawn them; nothing when fewer than two tell.
+std::optional<ListLayout> DrawnListLayout(const FieldView& widget, std::span<const TFieldOption> options) {
+    const std::vector<double> box =
+        widget.source.Numbers(widget.source.ResolveKey(AsStream(widget.NormalAppearance()), "BBox"));
+    if (box.size() != 4) return {};
+    struct Line {
+        double baseline, size;
+        std::u16string text;
+    };
+    std::vector<Line> lines;
+    ObjectCache cache;
+    const auto text = TextOfAppearance(widget, cache);
+    for (const TextRun& run : text->runs) {
+        if (lines.empty() || std::abs(lines.back().baseline - run.Y()) > run.size / 2)
+            lines.push_back({run.Y(), run.size, {}});
+        lines.back().text += run.text;
+    }
+    if (lines.size() < 2) return {};
+    const Line& first = lines.front();
+    const double step = (first.baseline - lines.back().baseline) / static_cast<double>(lines.size() - 1);
+    const auto top = std::ranges::find_if(options, [&](const TFieldOption& option) {
+        return WithoutBlanks(option.displayText) == WithoutBlanks(first.text);
+    });
+    if (!(step > first.size / 2) || top == options.end()) return {};
+    const double upperEdge = first.baseline + step - kRowDescent * first.size;
+    return ListLayout{step, std::max(box[1], box[3]) - upperEdge, static_cast<size_t>(top - options.begin())};
+}
+
+// Whether the text of its appearance is the field's value, wherever the lines break.
+bool ShowsValue(const FieldView& widget, ObjectCache& cache) {
+    const auto text = TextOfAppearance(widget, cache);
     return WithoutBlanks(JoinTextRuns(*text, ReadableRuns(*text)).text) ==
            WithoutBlanks(ShownValue(widget, OptionsOf(widget)));
 }
@@ -163,27 +195,6 @@ class WidgetPainter {
         content_({}, "f");
     }
 
-    IPtr<IPdfStreamObj> Form() const {
-        // What is made anew for each drawing is not worth compressing.
-        const int32_t compression = fonts_.doc ? 1 : 0;
-        const IPtr<IPdfStreamObj> form =
-            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
-        const Matrix turn = Rotation(widget_.Rotation());
-        if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
-        return form;
-    }
-
-  private:
-    AppearanceText FontFor(std::u16string_view text) const {
-        return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
-    }
-    std::string Color(const char* key, bool stroking) const {
-        return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
-    }
-    // Text keeps its distance from the border whether that is drawn or not.
-    double Inset() const { return std::max(border_.width, edge_) + 1; }
-    double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
-
     void PaintFrame(bool isRound = false) {
         const std::string ground = Color("BG", false), border = Color("BC", true);
         const auto outline = [&](double inset) {
@@ -213,6 +224,38 @@ class WidgetPainter {
         if (!isRound && border_.style == kBorderInset) PaintBevel(0.5, 0.75);
     }
 
+    // The list is scrolled as far as it takes to see the first of what is chosen.
+    ListLayout LayOutList(const std::vector<TFieldOption>& options) const {
+        const double step = kLeading * ListTextSize(), count = static_cast<double>(options.size());
+        const auto rows = static_cast<size_t>(std::clamp((height_ - Inset() - edge_) / step, 1.0, count));
+        auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
+        const auto chosen =
+            static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
+        if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
+        return {step, Inset(), top};
+    }
+
+    IPtr<IPdfStreamObj> Form() const {
+        // What is made anew for each drawing is not worth compressing.
+        const int32_t compression = fonts_.doc ? 1 : 0;
+        const IPtr<IPdfStreamObj> form =
+            NewFormXObject(content_.text, {0, 0, width_, height_}, resources_, compression);
+        const Matrix turn = Rotation(widget_.Rotation());
+        if (widget_.Rotation()) form->Set("Matrix", MakeRealArray({turn.a, turn.b, turn.c, turn.d, 0, 0}));
+        return form;
+    }
+
+  private:
+    AppearanceText FontFor(std::u16string_view text) const {
+        return {fonts_, style_.font, text, AsDict(widget_.Inherited("DR"))};
+    }
+    std::string Color(const char* key, bool stroking) const {
+        return ColorOperation(widget_.source.Numbers(widget_.source.ResolveKey(look_, key)), stroking);
+    }
+    // Text keeps its distance from the border whether that is drawn or not.
+    double Inset() const { return std::max(border_.width, edge_) + 1; }
+    double Room() const { return std::max(width_ - 2 * Inset() - 2, 1.0); }
+
     void PaintBevel(double upperGrey, double lowerGrey) {
         const double a = edge_, b = 2 * edge_, w = width_, h = height_;
         content_({upperGrey}, "g")({a, a}, "m")({a, h - a}, "l")({w - a, h - a}, "l");
@@ -231,6 +274,8 @@ class WidgetPainter {
     double AlignedTextX(double textWidth, int32_t alignment) const {
         return Inset() + 1 + std::max(Room() - textWidth, 0.0) * alignment / 2;
     }
+
+    double ListTextSize() const { return style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine()); }
 
     void PaintLine(AppearanceText& font, std::u16string_view text, int32_t alignment) {
         const double width = font.Width(text, 1);
@@ -283,15 +328,10 @@ class WidgetPainter {
     }
 
     void PaintList(const std::vector<TFieldOption>& options) {
-        const double size = style_.size > 0 ? style_.size : std::min(kSizeOfLines, SizeOfOneLine());
-        const double step = kLeading * size, count = static_cast<double>(options.size());
-        const auto rows = static_cast<size_t>(std::clamp((height_ - Inset() - edge_) / step, 1.0, count));
-        // The list is scrolled as far as it takes to see the first of what is chosen.
-        auto top = static_cast<size_t>(std::clamp(GetRealOr(widget_.Inherited("TI"), 0), 0.0, count - 1));
-        const auto chosen =
-            static_cast<size_t>(std::ranges::find_if(options, &TFieldOption::isSelected) - options.begin());
-        if (chosen < options.size()) top = std::clamp(top, chosen + 1 - std::min(rows, chosen + 1), chosen);
-        const auto shown = std::span(options).subspan(top, std::min(rows + 1, options.size() - top));
+        const double size = ListTextSize();
+        const auto [step, inset, top] = LayOutList(options);
+        const auto rows = static_cast<size_t>(std::max((height_ - inset) / step, 1.0)) + 1;
+        const auto shown = std::span(options).subspan(top, std::min(rows, options.size() - top));
 
         std::u16string all;
         for (const TFieldOption& option : shown) all += option.displayText;
@@ -299,8 +339,8 @@ class WidgetPainter {
         double y = height_ - Inset() - size;
         for (const TFieldOption& option : shown) {
             if (option.isSelected) {
-                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - 0.25 * size, width_ - 2 * Inset(), step}, "re")({},
-                                                                                                                "f");
+                content_({0.6, 0.75, 0.85}, "rg")({Inset(), y - kRowDescent * size, width_ - 2 * Inset(), step}, "re")(
+                    {}, "f");
             }
             content_.text += style_.FillColor();
             font.Show(content_, option.displayText, size,
@@ -398,6 +438,21 @@ void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, con
         states->Set(on ? onState : kOffState, Keep(doc, painter));
     }
     SetNormalAppearance(widget, states);
+}
+
+IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults) {
+    WidgetPainter painter(widget, defaults, TextFonts(widget.source));
+    painter.PaintValue(u"");
+    return painter.Form();
+}
+
+ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults) {
+    const std::vector<TFieldOption> options = widget.Options();
+    if (options.empty()) return {};
+    if (const std::optional<ListLayout> drawn = DrawnListLayout(widget, options)) return *drawn;
+    WidgetPainter painter(widget, defaults, TextFonts(widget.source));
+    painter.PaintFrame();
+    return painter.LayOutList(options);
 }
 
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache) {

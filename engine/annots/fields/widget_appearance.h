@@ -21,6 +21,16 @@ void UpdateWidgetAppearance(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget,
 // The same for a check box or radio button, with its two states.
 void UpdateStateAppearances(TTavroPdfDoc& doc, const IPtr<IPdfDict>& widget, const std::string& onState);
 
+// As the field looks without a value. It belongs to no document yet.
+IPtr<IPdfStreamObj> EmptyWidgetAppearance(const FieldView& widget, const FormDefaults& defaults);
+
+// Where the rows of a list box stand on the page, in points.
+struct ListLayout {
+    double rowHeight = 0, inset = 0;  // the first row begins that far below the upper edge
+    size_t top = 0;                   // the option in it
+};
+ListLayout ListLayoutOf(const FieldView& widget, const FormDefaults& defaults);
+
 // Whether the file leaves the drawing to the reader: the widget has no appearance, or `formAsks` for appearances and
 // this one does not show what the field holds. The cache may be null.
 bool LacksAppearance(const FieldView& widget, bool formAsks, ObjectCache* cache);

@@ -13,11 +13,11 @@
 namespace tavro {
 namespace {
 
-// The document-level scripts, as PDF text strings. The catalogue is imported only when the document is saved; until
-// then they are in its file.
+// The document-level scripts, as PDF text strings. Until they are needed for more than running they are in the
+// document's file.
 std::vector<std::string> DocumentScripts(const TTavroPdfDoc& doc) {
     std::vector<std::string> scripts;
-    if (doc.import->primary && !doc.catalog->isImported) {
+    if (doc.import->primary && !doc.catalog->isImported && !doc.import->primary->hasBroughtScripts) {
         const ObjectSource file = doc.import->primary->Objects();
         const IPtr<IPdfDict> names = file.ResolveKeyDict(file.File()->GetCatalog(), "Names");
         uint64_t budget = kScriptBudget;
@@ -79,7 +79,7 @@ const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, c
         return answer.ok ? answer.text : std::string();
     };
     scripts.result = result.ok ? result.text : "JSERROR: " + result.text;
-    scripts.fields = ask("formHost.fields()");
+    scripts.fields = ask("formHost.changes()");
     scripts.alerts = ask("formHost.alerts()");
     scripts.console = ask("formHost.console()");
     if (interpreter.IsSpent()) scripts.interpreter.reset();

@@ -15,10 +15,10 @@ struct FormScripts {
     std::chrono::milliseconds timeLimit = Interpreter::kTimeLimit;
     bool skipsDocumentScripts = false;  // they have run into a limit before
 
-    std::string values;  // a JSON object of all fields' values by name
+    std::string values;  // a JSON object of all fields by name
 
     std::string result;  // "JSERROR" and the reason, when it failed
-    std::string fields;  // a JSON object of the values that it has set
+    std::string fields;  // as JSON, what it has done to fields
     std::string alerts, console;
 };
 
@@ -27,7 +27,7 @@ FormScripts& FormScriptsOf(TTavroPdfDoc& doc);
 // What scripts see from now on.
 void SetScriptValues(TTavroPdfDoc& doc, const std::string& values);
 // Runs a script where the objects and functions of forms are known, and those that the document's own scripts define.
-// `changes` is a JSON object of the values that have changed since the last run. What a script sets is only reported.
+// `changes` is a JSON object of the fields that have changed since the last run. What a script does is only reported.
 const FormScripts& RunJavaScript(TTavroPdfDoc& doc, const std::string& script, const std::string& changes = {});
 
 }  // namespace tavro

@@ -25,10 +25,66 @@
     }
     const refuseFormat = format => refuse(`This field takes ${format}.`);
 
-    function AFMakeNumber(value) {
+    // By the numbers that formats have for them: 1,234.56  1234.56  1.234,56  1234,56  1'234.56
+    const hasDecimalComma = style => style === 2 || style === 3;
+    const currencies = '(?:[A-Z]{0,3}\\p{Sc}|EUR|USD|GBP|CHF|JPY|CNY|INR|CAD|AUD|NZD|BRL|MXN|ZAR|SEK|NOK|DKK|ISK|PLN|CZK|' +
+                       'HUF|RON|BGN|TRY|UAH|RUB|ILS|SGD|HKD|KRW|kr\\.?|zł|Kč|Ft|Fr\\.|Rs\\.?|lei|\u0001)';
+    const minus = '[-\u2010-\u2015\u2212]';
+    const amount = new RegExp(`^(${minus}|\\+)?${currencies}?(${minus}|\\+)?([\\d.,'’ ]*\\d[.,]?)(?:(?<=[.,])${minus}+)?` +
+                              `(%?)${currencies}?(${minus})?$`, 'iu');
+
+    // The whole part of an amount without what stands between its thousands; null when that does not fit.
+    function withoutThousands(text) {
+        const between = text.match(/\D/)?.[0];
+        if (between === undefined) return text;
+        const groups = text.split(between), last = groups.pop(), first = groups.shift();
+        const isGrouped = last.length === 3 && /^[1-9]\d{0,2}$/.test(first) &&
+                          (groups.every(group => group.length === 3) || groups.every(group => group.length === 2));
+        return isGrouped && /^\d+$/.test(groups.join('') + last) ? first + groups.join('') + last : null;
+    }
+    // An amount as people and programs write it, as a plain number: with a point and nothing else between its digits.
+    // Null when it is none, or could be two. `style` decides what "1.500" is.
+    function plainAmount(value, style, currency = '') {
+        let text = String(value ?? '').replace(/[\s\u00A0\u2000-\u200A\u202F]+/g, ' ').trim();
+        if (currency) text = text.replace(currency, '\u0001');
+        const isBracketed = /^\(.*\)$/.test(text);
+        if (isBracketed) text = text.slice(1, -1);
+        const parts = text.replace(/ *(\D) */g, (all, sign) => sign === ' ' || /\d \d/.test(all) ? all : sign).match(amount);
+        if (!parts) return null;
+        const signs = [parts[1], parts[2], parts[5]].filter(Boolean), digits = parts[3];
+        if (signs.length + isBracketed > 1) return null;
+        const separators = digits.match(/[.,]/g) ?? [], kind = separators[separators.length - 1];
+        const place = digits.lastIndexOf(kind), before = digits.slice(0, place), after = digits.slice(place + 1);
+        let hasDecimals = kind !== undefined && separators.filter(each => each === kind).length === 1;
+        if (hasDecimals && separators.length === 1 && after.length === 3 && /^[1-9]\d{0,2}$/.test(before)) {
+            hasDecimals = (kind === ',') === hasDecimalComma(style);
+        }
+        const whole = withoutThousands(hasDecimals ? before : digits);
+        if (whole === null || (hasDecimals && /\D/.test(after))) return null;
+        const number = (whole || '0') + (hasDecimals && after ? '.' + after : '');
+        const sign = isBracketed || (signs.length && signs[0] !== '+') ? '-' : '';
+        return sign + (parts[4] ? String(Number((number / 100).toPrecision(15))) : number);
+    }
+    const styleOfForm = () => formHost.records().find(record => record.style !== undefined)?.style;
+
+    function toNumber(value, style) {
         if (typeof value === 'number') return value;
-        const text = String(value ?? '').trim().replace(',', '.');
-        return plainNumber.test(text) ? Number(text) : null;
+        const text = String(value ?? '').trim(), plain = plainNumber.test(text) ? text : plainAmount(text, style);
+        return plain === null ? null : Number(plain);
+    }
+    const AFMakeNumber = value => toNumber(value, styleOfForm());
+    // The number that a field holds, or null. With a format, after a calculation and in what can be chosen, numbers are
+    // plain; elsewhere "1.500" is what somebody has typed.
+    formHost.amount = function (field) {
+        const {value, style, isCalculated, items, buttons} = formHost.record(field.name);
+        const isPlain = plainNumber.test(value) && (style !== undefined || isCalculated || items || buttons);
+        const text = isPlain ? value : plainAmount(value, style ?? styleOfForm());
+        return text === null ? null : Number(text);
+    };
+    // In a sum, what is empty or only ticked is nothing; any other text is an amount that can't be read.
+    function addend(field) {
+        const isNothing = field.valueAsString.trim() === '' || formHost.record(field.name).buttons;
+        return formHost.amount(field) ?? (isNothing ? 0 : NaN);
     }
     function AFMakeArrayFromList(list) {
         return typeof list === 'string' ? list.split(',').map(name => name.trim()) : Array.from(list);
@@ -42,7 +98,7 @@
     }
 
     function AFNumber_Format(decimals, separatorStyle, negativeStyle, currencyStyle, currency = '', currencyFirst) {
-        const number = AFMakeNumber(event.value);
+        const number = toNumber(event.value, separatorStyle);
         if (number === null || !isFinite(number)) {
             if (/^-?(NaN|Infinity)$/.test(typed())) event.value = '';  // of a division by an empty field
             return;
@@ -56,19 +112,14 @@
     // The value is kept as a plain number, however the field's style writes one.
     function AFNumber_Keystroke(decimals, separatorStyle, negativeStyle, currencyStyle, currency) {
         if (!isCommitted()) return;
-        let text = typed().replace(String(currency ?? '').trim(), '').trim();
-        if (separatorStyle === 2 || separatorStyle === 3) {
-            if (/^[-+]?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/.test(text)) text = text.replace(/\./g, '');
-            text = text.replace(',', '.');
-        } else if (/^[-+]?[1-9]\d{0,2}([,']\d{3})+(\.\d*)?$/.test(text)) {
-            text = text.replace(/[,']/g, '');
-        }
-        if (!plainNumber.test(text)) return refuseFormat('a number');
-        // Three decimals get a fourth, or the point would be read as one of thousands when the value is edited again.
-        event.value = (separatorStyle === 2 || separatorStyle === 3) && /\.\d{3}$/.test(text) ? text + '0' : text;
+        // With a decimal point, "1,5" may be a slip for 1.5 or for 1,500.
+        const isDoubtful = !hasDecimalComma(separatorStyle) && /^\D*\d+,(\d{0,2}|\d{4,})\D*$/.test(typed());
+        const text = isDoubtful ? null : plainAmount(typed(), separatorStyle, String(currency ?? '').trim());
+        if (text === null) return refuseFormat('a number');
+        event.value = text;
     }
     function AFPercent_Format(decimals, separatorStyle, signFirst) {
-        const number = AFMakeNumber(event.value);
+        const number = toNumber(event.value, separatorStyle);
         if (number === null) return AFNumber_Format(decimals, separatorStyle);
         event.value = number * 100;
         AFNumber_Format(decimals, separatorStyle, 0, 0, '%', signFirst);
@@ -86,16 +137,22 @@
         const date = util.scand(format, typed());
         if (date) event.value = util.printd(format, date);
     }
+    // The value is kept as the field shows it.
     function AFDate_KeystrokeEx(format) {
-        if (isCommitted() && !util.scand(format, typed())) refuseFormat(`a date or time in the form ${format}`);
+        if (!isCommitted()) return;
+        const date = util.scand(format, typed());
+        if (!date) return refuseFormat(`a date or time in the form ${format}`);
+        event.value = util.printd(format, date);
     }
 
+    // A telephone number may come with the code of the masks' country.
+    const withoutCountry = kind => typed().replace(kind === 2 ? /^\+?1\D*(?=(\d\D*){10}$)/ : '', '');
     function specialMask(kind) {
-        const count = text => text.replace(/\D/g, '').length;
-        return /\p{L}/u.test(typed()) ? undefined : specialMasks[kind]?.find(mask => count(mask) === count(typed()));
+        const count = text => text.replace(/\D/g, '').length, digits = count(withoutCountry(kind));
+        return /\p{L}/u.test(typed()) ? undefined : specialMasks[kind]?.find(mask => count(mask) === digits);
     }
     function AFSpecial_Format(kind) {
-        if (specialMask(kind)) event.value = util.printx(specialMask(kind), typed());
+        if (specialMask(kind)) event.value = util.printx(specialMask(kind), withoutCountry(kind));
     }
     function AFSpecial_Keystroke(kind) {
         if (isCommitted() && specialMasks[kind] && !specialMask(kind)) refuseFormat(`the form ${specialMasks[kind][0]}`);
@@ -122,12 +179,13 @@
     }
 
     function AFSimple(name, a, b) {
-        return calculations[name]([Number(a), Number(b)]);
+        return calculations[name]([a, b].map(value => value === '' ? 0 : AFMakeNumber(value) ?? NaN));
     }
     function AFSimple_Calculate(name, list) {
         const fields = AFMakeArrayFromList(list).flatMap(each => getField(each)?.getArray() ?? []);
-        const numbers = fields.map(field => AFMakeNumber(field.value) ?? 0);
-        event.value = numbers.length ? Number(calculations[name](numbers).toPrecision(15)) : 0;
+        if (!fields.length) return;  // when they have gone with their page, the number stays
+        const result = Number(calculations[name](fields.map(addend)).toPrecision(15));
+        event.value = isFinite(result) ? result : '';
     }
 
     Object.assign(doc, {

@@ -1,52 +1,124 @@
 // What the scripts of a form find around them. The document is the global object. Nothing here leads out of the
-// interpreter: the engine hands in the values of the fields, and asks afterwards what has become of them.
+// interpreter: the engine hands in the fields, and asks afterwards what is to become of them.
 var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
 (function (doc) {
     'use strict';
     const {parse, stringify} = JSON;
-    // Texts are read when a script asks for a field. `before` is what the script has overwritten: what it did counts
-    // only when it is handed in again.
-    let values, unread, changed, before, alerts, log, fields;
+    // By name, what is known of each field: its value, and what pdfSetFormScriptFields lists. Texts are read when a
+    // script asks for a field. `before` is what the script has overwritten: what it did counts only when it is handed
+    // in again.
+    let records, unread, changed, before, alerts, log, fields;
 
     const nothing = function () {};
-    const allValues = () => {
-        while (unread.length) Object.assign(values, parse(unread.shift()));
-        return values;
+    const hidden = 1, visible = 0;
+    const allRecords = () => {
+        while (unread.length) Object.assign(records, parse(unread.shift()));
+        return records;
     };
-    const namesBelow = name => Object.keys(allValues()).filter(each => each.startsWith(name + '.'));
+    function recordOf(name) {
+        const known = allRecords()[name];
+        return typeof known === 'object' ? known : (records[name] = {value: known ?? ''});
+    }
+    const namesBelow = name => Object.keys(allRecords()).filter(each => each.startsWith(name + '.'));
+    // A text that looks like a number is one only when nothing is lost: no zero at the front, no plus, no digit.
+    function numberOrText(text) {
+        const number = /^-?(0|[1-9]\d*)(\.\d+)?$/.test(text) ? Number(text) : NaN;
+        return String(number) === text.replace(/\.0+$|(\.\d*[1-9])0+$/, '$1') ? number : text;
+    }
+    // The result of a division by an empty field is none, and 0.1 + 0.2 is 0.3.
+    function textOf(value) {
+        if (typeof value !== 'number' || Number.isInteger(value)) return String(value ?? '');
+        return isFinite(value) ? String(Number(value.toPrecision(15))) : '';
+    }
+    const isOff = text => ['', 'Off', '0', 'false'].includes(text);
 
     class Field {
-        constructor(name) {
-            Object.assign(this, {name, doc, display: 0, hidden: false, readonly: false, required: false});
-        }
-        get valueAsString() { return allValues()[this.name] ?? ''; }
-        // Scripts add values up with "+", so one that looks like a number has to be one.
-        get value() {
-            const text = this.valueAsString;
-            return /^\s*[-+]?(\d+\.?\d*|\.\d+)\s*$/.test(text) ? Number(text) : text;
-        }
-        set value(value) {
-            const text = String(value ?? '');
+        constructor(name) { Object.assign(this, {name, doc, required: false}); }
+
+        // Does something to the field, or to all below it: what the engine is told, and what scripts see from now on.
+        change(kind, words, now) {
             for (const {name} of this.getArray()) {
-                if (!(name in changed)) before[name] = allValues()[name];
-                allValues()[name] = changed[name] = text;
+                const record = recordOf(name);
+                if (!(name in before)) before[name] = {...record};
+                changed.delete(name + '\n' + kind);  // what was done last is reported last
+                changed.set(name + '\n' + kind, [name, kind, ...words.map(String)]);
+                Object.assign(record, now(record));
             }
         }
-        getArray() { return this.name in allValues() ? [this] : namesBelow(this.name).map(getField); }
-        isBoxChecked() { return this.valueAsString !== '' && this.valueAsString !== 'Off'; }
-        checkThisBox(widget, on = true) { if (on !== this.isBoxChecked()) this.value = on ? 'Yes' : 'Off'; }
-        setFocus() {}
+        get type() { return recordOf(this.name).type ?? 'text'; }
+        get valueAsString() { return String(recordOf(this.name).value); }
+        // Scripts add values up with "+", so a number has to be one.
+        get value() {
+            const {value, style} = recordOf(this.name);
+            if (Array.isArray(value)) return value;
+            return (style === undefined ? null : formHost.amount(this)) ?? numberOrText(value);
+        }
+        set value(value) {
+            const texts = [value].flat().map(textOf);
+            this.change('value', texts, ({items, buttons, value}) => {
+                const places = items && texts.map(text => items.findIndex(item => item.includes(text)));
+                if (!buttons) return {value: texts.length > 1 ? texts : texts[0] ?? '', on: places?.filter(i => i >= 0)};
+                let place = buttons.indexOf(texts[0]);
+                if (place < 0 && isOff(texts[0])) return {value: 'Off', on: []};
+                if (place < 0 && buttons.length === 1) place = 0;
+                return place < 0 ? {value} : {value: buttons[place], on: [place]};
+            });
+        }
+        get defaultValue() { return recordOf(this.name).initial ?? ''; }
+
+        get display() { return recordOf(this.name).display ?? visible; }
+        set display(display) { this.change('display', [Number(display)], () => ({display: Number(display)})); }
+        get hidden() { return this.display === hidden; }
+        set hidden(on) { this.display = on ? hidden : visible; }
+        get readonly() { return !!recordOf(this.name).readonly; }
+        set readonly(on) { this.change('readonly', [!!on], () => ({readonly: !!on})); }
+
+        get numItems() { return recordOf(this.name).items?.length ?? 0; }
+        getItemAt(index, asExported = true) {
+            const {items = []} = recordOf(this.name);
+            return items[index < 0 ? items.length - 1 : index]?.[asExported ? 0 : 1] ?? '';
+        }
+        get currentValueIndices() {
+            const {on = []} = recordOf(this.name);
+            return on.length > 1 ? on : on[0] ?? -1;
+        }
+        set currentValueIndices(indices) { this.choose([indices].flat().map(Number)); }
+        choose(on) {
+            this.change('choose', on, ({items, buttons}) => {
+                const values = on.map(i => items?.[i]?.[0] ?? buttons?.[i] ?? '');
+                return {on, value: values.length > 1 ? values : values[0] ?? (buttons ? 'Off' : '')};
+            });
+        }
+
+        getArray() { return this.name in allRecords() ? [this] : namesBelow(this.name).map(getField); }
+        isBoxChecked(button) { return recordOf(this.name).on?.includes(button) ?? false; }
+        checkThisBox(button, on = true) { if (on !== this.isBoxChecked(button)) this.choose(on ? [button] : []); }
+        get exportValues() { return recordOf(this.name).buttons ?? []; }
+    }
+    // What scripts can't do here ends none of them.
+    for (const name of ['setFocus', 'setItems', 'clearItems', 'insertItemAt', 'deleteItemAt', 'setAction',
+                        'buttonSetCaption', 'buttonSetIcon']) {
+        Field.prototype[name] = nothing;
     }
 
     getField = function (name) {
         name = String(name);
-        if (!fields.has(name) && (name in allValues() || namesBelow(name).length)) fields.set(name, new Field(name));
+        if (!fields.has(name) && (name in allRecords() || namesBelow(name).length)) fields.set(name, new Field(name));
         return fields.get(name) ?? null;
     };
-    getNthFieldName = index => Object.keys(allValues()).sort()[index] ?? null;
-    Object.defineProperty(doc, 'numFields', {get: () => Object.keys(allValues()).length});
-    resetForm = nothing;
+    getNthFieldName = index => Object.keys(allRecords()).sort()[index] ?? null;
+    Object.defineProperty(doc, 'numFields', {get: () => Object.keys(allRecords()).length});
+    // The value that has just been typed is not lost to a script that clears the others.
+    resetForm = function (names) {
+        const meant = names?.length ? [names].flat().map(getField) : Object.keys(allRecords()).map(getField);
+        for (const field of meant.flatMap(each => each?.getArray() ?? [])) {
+            if (field.name === event.targetName) continue;
+            field.value = field.defaultValue;
+            changed.delete(field.name + '\nvalue');
+            field.change('reset', [], nothing);
+        }
+    };
 
     app = {
         viewerType: 'Reader', viewerVariation: 'Reader', viewerVersion: 11, formsVersion: 11, platform: 'UNIX',
@@ -61,7 +133,7 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
     console = {println: text => { log.push(String(text)); }, show: nothing, hide: nothing, clear: nothing};
     Object.assign(doc, {
         calculateNow: nothing, info: {}, global: {},
-        display: {visible: 0, hidden: 1, noPrint: 2, noView: 3},
+        display: {visible, hidden, noPrint: 2, noView: 3},
         border: {s: 'solid', d: 'dashed', b: 'beveled', i: 'inset', u: 'underline'},
         font: {Helv: 'Helvetica', HelvB: 'Helvetica-Bold', Times: 'Times-Roman', Cour: 'Courier'},
         color: {
@@ -74,15 +146,15 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
 
     formHost = {
         setValues(text) {
-            values = Object.create(null);
+            records = Object.create(null);
             before = Object.create(null);
             unread = text ? [text] : [];
         },
         begin(changes) {
-            Object.assign(values, before);
+            Object.assign(records, before);
             if (changes) unread.push(changes);
             before = Object.create(null);
-            changed = Object.create(null);
+            changed = new Map();
             fields = new Map();
             alerts = [];
             log = [];
@@ -92,7 +164,11 @@ var event, getField, getNthFieldName, resetForm, app, console, formHost;
                 get targetName() { return this.target?.name ?? ''; },
             };
         },
-        fields: () => stringify(changed),
+        // How a field's script has left its event.
+        event: () => stringify([[String(!!event.rc), textOf(event.change), ...[event.value].flat().map(textOf)]]),
+        changes: () => stringify([...changed.values()]),
+        record: recordOf,
+        records: () => Object.values(allRecords()),
         alerts: () => alerts.join('\n'),
         console: () => log.join('\n'),
     };

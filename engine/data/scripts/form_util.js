@@ -1,9 +1,27 @@
 // The object "util" of form scripts: numbers, dates and masked texts, written and read.
 var util = (function () {
     'use strict';
-    const months = ['January', 'February', 'March', 'April', 'May', 'June', 'July', 'August', 'September', 'October',
-                    'November', 'December'];
-    const days = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'];
+    // The months from January and the days from Sunday on: the forms' own language first, then what people type.
+    const languages = [
+        ['January February March April May June July August September October November December',
+         'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'],
+        ['Januar Februar März April Mai Juni Juli August September Oktober November Dezember',
+         'Sonntag Montag Dienstag Mittwoch Donnerstag Freitag Samstag'],
+        ['janvier février mars avril mai juin juillet août septembre octobre novembre décembre',
+         'dimanche lundi mardi mercredi jeudi vendredi samedi'],
+        ['enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre',
+         'domingo lunes martes miércoles jueves viernes sábado'],
+        ['gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre novembre dicembre',
+         'domenica lunedì martedì mercoledì giovedì venerdì sabato'],
+        ['januari februari maart april mei juni juli augustus september oktober november december',
+         'zondag maandag dinsdag woensdag donderdag vrijdag zaterdag'],
+        ['janeiro fevereiro março abril maio junho julho agosto setembro outubro novembro dezembro',
+         'domingo segunda terça quarta quinta sexta sábado'],
+        ['stycznia lutego marca kwietnia maja czerwca lipca sierpnia września października listopada grudnia',
+         'niedziela poniedziałek wtorek środa czwartek piątek sobota'],
+    ].map(names => names.map(each => each.split(' ')));
+    const languageOfDate = new WeakMap();
+    const bare = text => text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '');
     // By style: what stands between thousands, and before the decimals.
     const separators = [[',', '.'], ['', '.'], ['.', ','], ['', ','], ["'", '.']];
     const dateTokens = /\\.|m{1,4}|d{1,4}|yyyy|yy|HH?|hh?|MM?|ss?|tt?/g;
@@ -36,13 +54,19 @@ var util = (function () {
     }
 
     function printd(format, date) {
+        const [months, days] = languageOfDate.get(date) ?? languages[0];
         const numbered = ['D:yyyymmddHHMMss', 'yyyy.mm.dd HH:MM:ss', 'm/d/yy h:MM:ss tt'];
         return String(typeof format === 'number' ? numbered[format] : format).replace(dateTokens, token => {
-            const length = token.length, name = text => length === 3 ? text.slice(0, 3) : text;
+            const length = token.length;
+            const name = (names, index) => {
+                if (length > 3) return names[index];
+                const isShared = names.filter(each => each.startsWith(names[index].slice(0, 3))).length > 1;
+                return names[index].slice(0, isShared ? 4 : 3);  // juin, juil
+            };
             switch (token[0]) {
                 case 'y': return pad(date.getFullYear(), 4).slice(-length);
-                case 'm': return length > 2 ? name(months[date.getMonth()]) : pad(date.getMonth() + 1, length);
-                case 'd': return length > 2 ? name(days[date.getDay()]) : pad(date.getDate(), length);
+                case 'm': return length > 2 ? name(months, date.getMonth()) : pad(date.getMonth() + 1, length);
+                case 'd': return length > 2 ? name(days, date.getDay()) : pad(date.getDate(), length);
                 case 'H': return pad(date.getHours(), length);
                 case 'h': return pad(date.getHours() % 12 || 12, length);
                 case 'M': return pad(date.getMinutes(), length);
@@ -59,12 +83,19 @@ var util = (function () {
         let order = (String(format).match(dateTokens) ?? []).filter(token => /^(y|m|dd?$|H|h|M|s)/.test(token));
         if (/^\s*\d{4}-\d\d?-\d/.test(text)) order = ['yyyy', 'm', 'd', 'H', 'M', 's'];
         const parts = {};
-        let half = '';
-        for (const word of text.toLowerCase().match(/\p{L}+/gu) ?? []) {
-            const begins = name => word.length >= 3 && name.toLowerCase().startsWith(word);
-            if (months.some(begins)) parts.m = months.findIndex(begins) + 1;
-            else if (/^[ap]m?$/.test(word)) half = word[0];
-            else if (!days.some(begins) && !/^(st|nd|rd|th|t|m)$/.test(word) && !String(format).toLowerCase().includes(word)) return null;
+        let half = '', language;
+        for (const word of bare(text).match(/\p{L}+/gu) ?? []) {
+            const begins = name => word.length >= 3 && bare(name).startsWith(word);
+            const named = languages.find(([months]) => months.some(begins));
+            const isOther = /^(st|nd|rd|th|t|m|de|den|of)$/.test(word) || bare(String(format)).includes(word) ||
+                            languages.some(([, days]) => days.some(begins));
+            if (named) {
+                const matching = named[0].filter(begins);
+                if (matching.length > 1) return null;
+                parts.m = named[0].indexOf(matching[0]) + 1;
+                language = named;
+            } else if (/^[ap]m?$/.test(word)) half = word[0];
+            else if (!isOther) return null;
         }
         if (parts.m) order = order.filter(token => token[0] !== 'm');
         let numbers = text.match(/\d+/g) ?? [];
@@ -92,6 +123,7 @@ var util = (function () {
                H = hasDate ? 12 : 0, M = 0, s = 0} = parts;
         const date = new Date(y, m - 1, d, H, M, s);
         const exists = date.getFullYear() === y && date.getMonth() === m - 1 && date.getDate() === d;
+        if (language) languageOfDate.set(date, language);
         return exists && H < 24 && M < 60 && s < 60 ? date : null;
     }
 

@@ -1,10 +1,12 @@
 #include "engine/document/pages/pages.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/document/records/drawing_state.h"
 #include "engine/document/records/output_records.h"
 #include "engine/document/source/import_source.h"
+#include "engine/document/values/values.h"
 
 namespace tavro {
 
@@ -59,6 +61,14 @@ bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to) {
     return true;
 }
 
+bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source) {
+    if (!source || (doc.import->primary && doc.import->primary->id == source)) return false;
+    for (int32_t i = 0; i < doc.PageCount(); ++i) {
+        if (doc.PageAt(i)->sourcePage.source == source) return false;
+    }
+    return std::ranges::any_of(doc.RemovedPages(), [&](const auto& page) { return page->sourcePage.source == source; });
+}
+
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height) {
     const TTavroPdfPage* page = doc.PageAt(pageIndex);
     if (!page) return false;
@@ -108,8 +118,23 @@ void SetPageHeight(TTavroPdfDoc& doc, double height) {
     }
 }
 
+namespace {
+
+// A page's thumbnail and what other programs keep of it would go on telling what stood there before. Snapshots share
+// the dictionary.
+void DropPicturesOfContent(TTavroPdfPage& page) {
+    constexpr const char* kStale[] = {"Thumb", "PieceInfo", "LastModified"};
+    const IPtr<IPdfDict> entries = page.otherEntries;
+    if (!entries || std::ranges::none_of(kStale, [&](const char* key) { return entries->Has(key); })) return;
+    page.otherEntries = CopyOfDict(entries);
+    for (const char* key : kStale) page.otherEntries->Remove(key);
+}
+
+}  // namespace
+
 ContentStreamWriter& ContentWriter(TTavroPdfPage& page) {
     EnsurePageContent(page);
+    DropPicturesOfContent(page);
     if (!page.writer) page.writer = std::make_unique<ContentStreamWriter>();
     return *page.writer;
 }

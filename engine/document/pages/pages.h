@@ -22,6 +22,10 @@ TTavroPdfPage* CurrentPage(TTavroPdfDoc& doc);        // the open template's sur
 int32_t DeletePage(TTavroPdfDoc& doc, int32_t page);  // how many are left; -1 for no such page
 bool MovePage(TTavroPdfDoc& doc, int32_t from, int32_t to);
 
+// Whether nothing is left of the pages that an inserted file has brought: they were deleted, or their insertion was
+// taken back. What came with them is not saved then.
+bool HasLostItsPages(const TTavroPdfDoc& doc, uint32_t source);
+
 // The size of a page, from 0, in points and before its rotation. False, and nothing written, when there is none.
 bool GetPageSizeAt(const TTavroPdfDoc& doc, int32_t pageIndex, double& width, double& height);
 // The size of the open page as it is shown.

@@ -52,6 +52,7 @@ struct DocumentScript {
     std::string name, script;
     int32_t flag = 0;
     IPtr<IPdfObj> importedAction;  // as its file has it, with the actions that follow it
+    uint32_t source = 0;           // ImportSource::id of the inserted file whose fields call it
 };
 
 struct ArticleBead {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,7 +14,8 @@ struct LayerRecord {
     std::string name;
     bool state = true;
     bool initialState = true;
-    bool listed = true;  // shown though no order tree places it
+    std::optional<bool> shown;  // as a reader has switched it to see better; never saved
+    bool listed = true;         // shown though no order tree places it
     bool locked = false;
     int64_t usageEvents = 0;  // 4 view, 2 print, 1 export
     int32_t viewState = -1, printState = -1, exportState = -1;
@@ -52,7 +54,11 @@ struct LayerRecords {
     // From the file: the default configuration without /ON and /OFF, and /OCProperties without /OCGs and /D.
     OtherEntries defaultConfig, properties;
     // What the files of inserted pages add to the lists of that configuration: /Order, /RBGroups and /AS.
-    std::vector<PdfDictEntry> addedLists;
+    struct AddedList {
+        uint32_t source;  // ImportSource::id
+        PdfDictEntry entry;
+    };
+    std::vector<AddedList> addedLists;
 };
 
 }  // namespace tavro

@@ -33,8 +33,6 @@ struct TemplateRecord {
     int32_t object = 0;  // holds null until the drawing is done
     Rect bbox;
     SourcePage sourcePage;
-    bool deleted = false;
-    bool watermark = false;
     TemplateOptions options;
 };
 

@@ -38,6 +38,7 @@ class ImportSource {
     std::unique_ptr<PdfParserContext> parser;
     std::unique_ptr<IPdfImportSink> sink;
     std::unique_ptr<DocImporter> importer;
+    bool hasBroughtScripts = false;  // those at the level of the document
 
   protected:
     ImportSource();

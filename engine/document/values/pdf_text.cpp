@@ -21,6 +21,20 @@ std::u16string DecodeUtf16(std::string_view bytes, size_t high, size_t low) {
     return text;
 }
 
+// A mark of the language that follows (ISO 32000-2, 7.9.2.2) is no text: a few letters between two escape characters.
+std::u16string WithoutLanguageMarks(std::u16string text) {
+    constexpr size_t kLongestMark = 6;
+    for (size_t begin = 0; (begin = text.find(u'\x1B', begin)) != text.npos;) {
+        const size_t end = text.find(u'\x1B', begin + 1);
+        if (end == text.npos || end - begin > kLongestMark) {
+            ++begin;
+        } else {
+            text.erase(begin, end - begin + 1);
+        }
+    }
+    return text;
+}
+
 }  // namespace
 
 std::string Utf16ToPdfTextString(std::u16string_view text) {
@@ -46,9 +60,9 @@ std::string EncodePdfText(std::u16string_view text) {
 }
 
 std::u16string PdfTextToWide(std::string_view bytes) {
-    if (HasUtf16Mark(bytes)) return DecodeUtf16(bytes, 0, 1);
+    if (HasUtf16Mark(bytes)) return WithoutLanguageMarks(DecodeUtf16(bytes, 0, 1));
     if (bytes.starts_with("\xFF\xFE")) return DecodeUtf16(bytes, 1, 0);  // some producers write it
-    if (bytes.starts_with("\xEF\xBB\xBF")) return base::DecodeUtf8(bytes.substr(3));
+    if (bytes.starts_with("\xEF\xBB\xBF")) return WithoutLanguageMarks(base::DecodeUtf8(bytes.substr(3)));
     std::u16string text;
     for (const char c : bytes) text.push_back(DocEncodingUnit(static_cast<uint8_t>(c)));
     return text;

@@ -60,12 +60,13 @@ int32_t pdfPlaceTemplate(Handle document, int32_t handle, double x, double y, do
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return PlaceTemplate(doc, handle, x, y, width, height); });
 }
 
-int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return MarkWatermarkTemplate(doc, handle); });
+int32_t pdfMarkWatermarkTemplate(Handle document, int32_t handle, const char* mark) {
+    return ChangeDocument(document,
+                          [&](TTavroPdfDoc& doc) { return MarkWatermarkTemplate(doc, handle, ByteArgument(mark)); });
 }
 
-int32_t pdfRemoveWatermark(Handle document, int32_t page, int32_t) {
-    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return RemoveWatermarks(doc, page); });
+int32_t pdfRemoveWatermark(Handle document, int32_t page, const char* mark) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return RemoveWatermarks(doc, page, ByteArgument(mark)); });
 }
 
 int32_t PlaceImageFile(Handle document, double x, double y, double width, double height, const char16_t* path) {

@@ -3,6 +3,8 @@
 #include "engine/content/optional_content.h"
 #include "engine/cos/filters.h"
 #include "engine/document/api/api_frame.h"
+#include "engine/document/layers.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/records/layer_records.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/import/catalog_import.h"
@@ -25,11 +27,28 @@ std::vector<TLayerListing> pdfListLayers(Handle document) {
         for (const LayerRecord& layer : doc.layers->layers) {
             const bool visible = layer.importedObject
                                      ? shown.IsGroupVisible(ObjectSource(&doc.objects), layer.importedObject)
-                                     : layer.state;
-            layers.push_back({PdfTextToWide(layer.name), visible});
+                                     : layer.shown.value_or(layer.state);
+            layers.push_back({PdfTextToWide(layer.name), visible, layer.locked});
         }
+        // Those that came last went with the insertion that brought them. The others keep their places.
+        while (!layers.empty() && HasLostItsPages(doc, doc.layers->layers[layers.size() - 1].source)) layers.pop_back();
         return layers;
     });
+}
+
+std::vector<TLayerRow> pdfListLayerRows(Handle document) {
+    return ReadDocument(document, [](const TTavroPdfDoc& doc) {
+        std::vector<TLayerRow> rows;
+        for (const LayerRow& row : ListLayerRows(doc)) {
+            const LayerRecord* layer = LayerAt(doc, row.layer);
+            rows.push_back({PdfTextToWide(layer ? layer->name : row.heading), row.layer, row.depth});
+        }
+        return rows;
+    });
+}
+
+int32_t pdfShowLayer(Handle document, int32_t layer, int32_t on) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) { return ShowLayer(doc, layer, on != 0); });
 }
 
 std::optional<std::vector<TAttachmentListing>> pdfListImportAttachments(Handle document) {

@@ -1,11 +1,13 @@
 #include "engine/api/page_assembly.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "engine/api/imports.h"
 #include "engine/document/api/api_frame.h"
 #include "engine/document/pages/pages.h"
+#include "engine/import/field_import.h"
 #include "engine/import/opened_source.h"
 #include "engine/import/page_import.h"
 #include "engine/import/source_facts.h"
@@ -34,21 +36,37 @@ class OwnSourceAside {
     const uint32_t flags_;
 };
 
+// `open` makes the other file the import source. Null `pages` means all.
+int32_t InsertPages(TTavroPdfDoc& doc, const std::function<bool()>& open, const int32_t* pages, int32_t pageCount,
+                    int32_t position) {
+    const auto sources = doc.import->sources;
+    for (const auto& source : sources) TakeFieldNames(doc, static_cast<OpenedSource&>(*source));
+    const OwnSourceAside aside(doc);
+    if (!doc.isOpen || !open()) return -1;
+    const int32_t before = doc.PageCount();
+    const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
+    for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
+    CloseOpenPage(doc);
+    CloseImportFile(doc);
+    const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
+    for (int32_t i = 0; i < count; ++i) MovePage(doc, before + 1 + i, first + i);
+    return count;
+}
+
 }  // namespace
 
 int32_t pdfInsertPagesOfFile(Handle document, const char16_t* path, const char* password, const int32_t* pages,
                              int32_t pageCount, int32_t position) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
-        const OwnSourceAside aside(doc);
-        if (!doc.isOpen || !path || !OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password))) return -1;
-        const int32_t before = doc.PageCount();
-        const int32_t wanted = pages ? pageCount : ImportPageCount(doc);
-        for (int32_t i = 0; i < wanted; ++i) ImportPage(doc, pages ? pages[i] : i + 1);
-        CloseOpenPage(doc);
-        CloseImportFile(doc);
-        const int32_t count = doc.PageCount() - before, first = std::clamp(position, 1, before + 1);
-        for (int32_t i = 0; i < count; ++i) MovePage(doc, before + 1 + i, first + i);
-        return count;
+        const auto open = [&] { return path && OpenImportFile(doc, base::EncodeUtf8(path), ByteArgument(password)); };
+        return InsertPages(doc, open, pages, pageCount, position);
+    });
+}
+
+int32_t pdfInsertPagesOfBuffer(Handle document, const void* bytes, uint64_t length, int32_t position) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) -> int32_t {
+        const auto open = [&] { return OpenImportBuffer(doc, {static_cast<const char*>(bytes), bytes ? length : 0}); };
+        return InsertPages(doc, open, nullptr, 0, position);
     });
 }
 

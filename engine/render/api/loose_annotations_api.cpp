@@ -14,6 +14,13 @@ int32_t pdfLiftAnnot(Handle document, int32_t annotation, int32_t lifted) {
     });
 }
 
+int32_t pdfHideComments(Handle document, int32_t hidden) {
+    return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
+        HideComments(doc, hidden != 0);
+        return true;
+    });
+}
+
 int32_t pdfDrawAnnot(Handle document, int32_t annotation, const Matrix& userToPixels, void* pixels, int32_t width,
                      int32_t height) {
     return ReadDocument(document, [&](const TTavroPdfDoc& doc) {

@@ -226,11 +226,12 @@ int32_t PageCacheGetPageInfo(Handle cache, int32_t page, TPageInfo* info) {
         if (!info || !GetPageGeometry(c.document, page, &geometry)) return false;
         *info = {};
         info->structSize = sizeof(TPageInfo);
-        info->exactWidth = static_cast<float>(geometry.Width() * c.Zoom());
-        info->exactHeight = static_cast<float>(geometry.Height() * c.Zoom());
-        info->width = info->widthAgain = PagePixels(geometry.Width(), c.Zoom());
-        info->height = info->heightAgain = PagePixels(geometry.Height(), c.Zoom());
-        info->zoomPercent = Pixels(c.Zoom() * 100);
+        const double zoom = c.ZoomOf(geometry);
+        info->exactWidth = static_cast<float>(geometry.Width() * zoom);
+        info->exactHeight = static_cast<float>(geometry.Height() * zoom);
+        info->width = info->widthAgain = PagePixels(geometry.Width(), zoom);
+        info->height = info->heightAgain = PagePixels(geometry.Height(), zoom);
+        info->zoomPercent = Pixels(zoom * 100);
         return true;
     });
 }

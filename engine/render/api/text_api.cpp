@@ -301,6 +301,17 @@ int32_t pdfPSRTransformShownText(Handle handle, int32_t object, const Matrix* ma
     return WithContext(handle, [&](PSRContext& context) { return matrix && context.TransformText(object, *matrix); });
 }
 
+int32_t pdfPSRObjectText(Handle handle, int32_t object, PsrFindResult* match, int32_t* first) {
+    if (!match || !first) return 0;
+    return WithContext(handle, [&](PSRContext& context) {
+        const ShownText* text = context.TextOfObject(object);
+        if (!text) return false;
+        *first = text->object;
+        context.selectedText = context.TextOf(text->stretch);
+        return FillMatch(context, text->stretch, context.selectedText, *match);
+    });
+}
+
 int32_t pdfPSRWriteBack(Handle document, Handle handle, int32_t, int32_t) {
     return ChangeDocument(document, [&](TTavroPdfDoc& doc) {
         auto* context = LookupHandle<PSRContext>(handle);

@@ -70,9 +70,10 @@ int32_t pdfSaveSignedCopy(Handle document, const char16_t* path, const TSigning&
                         [&](TTavroPdfDoc& doc) { Sign(doc, base::EncodeUtf8(WideArgument(path)), signing, options); });
 }
 
-int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options) {
-    return ReadDocument(document,
-                        [&](const TTavroPdfDoc& doc) { return CanSignIncrementally(doc, OptionsOf(doc, options)); });
+int32_t pdfCanSignIncrementally(Handle document, const TSaveOptions* options, bool isOnlySigned) {
+    return ReadDocument(document, [&](const TTavroPdfDoc& doc) {
+        return (isOnlySigned || (doc.flags & kDocSignIncrementally)) && CanTakeUpdate(doc, OptionsOf(doc, options));
+    });
 }
 
 int32_t pdfCloseAndSignFile(Handle document, const char* certificatePath, const char* password, const char* reason,

@@ -6,6 +6,7 @@
 #include "engine/cos/number_format.h"
 #include "engine/cos/xref.h"
 #include "engine/document/values/pdf_text.h"
+#include "engine/sign/reading/later_changes.h"
 #include "engine/sign/reading/signature_info.h"
 #include "engine/sign/signature_dates.h"
 #include "engine/sign/signature_fields.h"
@@ -23,15 +24,16 @@ using SignedPieces = std::array<std::string_view, 2>;
 constexpr struct {
     uint32_t problem;
     const char16_t* text;
-} kChainTexts[] = {{crypto::CERT_TRUST_IS_NOT_TIME_VALID, u"certificate not valid at the signing time; "},
-                   {crypto::CERT_TRUST_IS_REVOKED, u"certificate revoked; "},
-                   {crypto::CERT_TRUST_IS_NOT_SIGNATURE_VALID, u"certificate signature invalid; "},
-                   {crypto::CERT_TRUST_INVALID_CONSTRAINTS, u"certificate not issued or used as its chain allows; "},
-                   {crypto::CERT_TRUST_IS_UNTRUSTED_ROOT, u"root not trusted on this computer; "},
-                   {crypto::CERT_TRUST_IS_PARTIAL_CHAIN, u"issuer certificate missing; "},
-                   {crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN, u"revocation status unknown (offline); "},
-                   {crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE, u"not valid for signing; "},
-                   {crypto::CERT_TRUST_IS_EXPLICIT_DISTRUST, u"explicitly distrusted; "}};
+} kChainTexts[] = {
+    {crypto::CERT_TRUST_IS_REVOKED, u"The signer's certificate has been revoked."},
+    {crypto::CERT_TRUST_IS_EXPLICIT_DISTRUST, u"The signer's certificate is marked as one not to be trusted."},
+    {crypto::CERT_TRUST_IS_NOT_SIGNATURE_VALID, u"A certificate that vouches for the signer is forged or damaged."},
+    {crypto::CERT_TRUST_IS_NOT_TIME_VALID, u"The signer's certificate was not valid at the time of signing."},
+    {crypto::CERT_TRUST_INVALID_CONSTRAINTS, u"The signer's certificate comes from somebody who may not issue it."},
+    {crypto::CERT_TRUST_IS_NOT_VALID_FOR_USAGE, u"The signer's certificate is not one for signing documents."},
+    {crypto::CERT_TRUST_IS_UNTRUSTED_ROOT | crypto::CERT_TRUST_IS_PARTIAL_CHAIN,
+     u"Nobody whom this computer trusts vouches for the signer's name."},
+    {crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN, u"Whether the certificate was revoked has not been checked."}};
 
 bool IsSpace(char byte) {
     return IsPdfSpace(static_cast<uint8_t>(byte));
@@ -61,21 +63,21 @@ void VerifyValue(const crypto::SignedMessage& message, const SignedPieces& piece
     if (kind.empty() || kind == "adbe.pkcs7.detached" || kind == "etsi.cades.detached") {
         if (const MessageError error = message.CryptVerifyDetachedMessageSignature(pieces);
             error != MessageError::None) {
-            Judge(result, Verdict::Invalid, "CryptVerifyDetachedMessageSignature: " + FormatSystemError(error));
+            Judge(result, Verdict::Invalid, Explanation(error));
         }
     } else if (kind == "adbe.pkcs7.sha1") {  // ISO 32000-2, 12.8.3.3.1: the message holds the document's digest
         crypto::Digest digest(crypto::HashType::Sha1);
         for (const std::string_view piece : pieces) digest.Add(piece);
         std::string content;
         if (const MessageError error = message.CryptVerifyMessageSignature(content); error != MessageError::None) {
-            Judge(result, Verdict::Invalid, "CryptVerifyMessageSignature: " + FormatSystemError(error));
+            Judge(result, Verdict::Invalid, Explanation(error));
         } else if (content != digest.Value()) {
-            Judge(result, Verdict::Invalid, "The signed SHA-1 digest does not match the document.");
+            Judge(result, Verdict::Invalid, Explanation(MessageError::HashValue));
         }
+    } else if (kind == "etsi.rfc3161") {
+        Judge(result, Verdict::Unknown, "This is a time stamp. This reader adds time stamps but does not check them.");
     } else {
-        Judge(result, Verdict::Unknown,
-              "Sub-filter " + subFilter +
-                  " is not verified by this reader (PKCS#7 detached / SHA-1 and CAdES detached are).");
+        Judge(result, Verdict::Unknown, "This reader does not check signatures of the kind " + subFilter + ".");
     }
 }
 
@@ -85,11 +87,9 @@ void JudgeChain(uint32_t problems, SignatureCheckResult& result) {
                                  crypto::CERT_TRUST_IS_PARTIAL_CHAIN;
     const uint32_t serious = problems & ~crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN;
     result.chainVerdict = serious & ~kDoubts ? Verdict::Invalid : serious ? Verdict::Unknown : Verdict::Valid;
-    if (problems) result.details += result.details.empty() ? u"Chain: " : u" Chain: ";
     for (const auto& [problem, text] : kChainTexts) {
-        if (problems & problem) result.details += text;
+        if (problems & problem) result.details += (result.details.empty() ? u"" : u" ") + std::u16string(text);
     }
-    if (problems != serious) result.details += u"revocation was not checked.";
 }
 
 class Validator {
@@ -97,6 +97,7 @@ class Validator {
     Validator(std::string bytes, const std::string& password)
         : stream_(NewMemoryPdfStreamFromString(std::move(bytes))),
           bytes_(reinterpret_cast<const char*>(MemoryStreamBytes(stream_)), static_cast<size_t>(stream_->Size())),
+          password_(password),
           file_(stream_, password, 1) {}
 
     PdfParserContext& File() { return file_; }
@@ -126,24 +127,22 @@ class Validator {
   private:
     void CheckValue(const SignatureField& field, const TSigFieldInfo& info, SignatureCheckResult& result) {
         const std::optional<SignedPieces> pieces = PiecesOf(bytes_, info.ByteRange);
-        if (!pieces) return Judge(result, Verdict::Invalid, "The /ByteRange is malformed or exceeds the file.");
-        const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
-        result.modifiedSince = !std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace);
-        const std::vector<XrefEntry> places = PlacesOf(field.valueObject);
-        if (std::ranges::count(places, XrefKind::Compressed, &XrefEntry::kind)) {
-            return Judge(result, Verdict::Unknown,
-                         "A signature value is present but its dictionary could not be located in the file (object "
-                         "stream); not verified.");
+        if (!pieces) {
+            return Judge(result, Verdict::Invalid, "The signature does not say which part of this file it covers.");
         }
-
+        const int64_t gapStart = info.ByteRange[1], gapEnd = info.ByteRange[2], end = gapEnd + info.ByteRange[3];
+        result.modifiedSince = !std::ranges::all_of(bytes_.substr(static_cast<size_t>(end)), IsSpace) &&
+                               HasLaterChanges(stream_, file_, end, password_);
         const crypto::SignedMessage message(info.Contents);
         VerifyValue(message, *pieces, info.SubFilter, result);
+        const std::vector<XrefEntry> places = PlacesOf(field.valueObject);
+        // Nothing of an object stream can be the gap: its bytes are packed.
         const auto isCovered = [&](const XrefEntry& place) {
-            return IsGapTheValue(place.offset, info.Contents, gapStart, gapEnd, end);
+            return place.kind == XrefKind::InUse && IsGapTheValue(place.offset, info.Contents, gapStart, gapEnd, end);
         };
         if (result.verdict == Verdict::Valid && (places.empty() || !std::ranges::all_of(places, isCovered))) {
             Judge(result, Verdict::Invalid,
-                  "The /ByteRange does not cover the whole document except the signature value.");
+                  "The signature leaves out parts of the document, which may have been changed since.");
         }
         CheckSigner(message, info, result);
     }
@@ -191,11 +190,16 @@ class Validator {
         // /Name is anybody's to write, and must not stand beside the verdict on a certificate.
         result.signer = base::DecodeUtf8(signer->DisplayName().empty() ? signer->Subject() : signer->DisplayName());
         if (!trusted_) trusted_ = crypto::TrustedCertificates();
-        JudgeChain(CertGetCertificateChain(*signer, message, time, *trusted_), result);
+        const uint32_t problems = CertGetCertificateChain(*signer, message, time, *trusted_);
+        JudgeChain(problems, result);
+        constexpr uint32_t kUnknown = crypto::CERT_TRUST_IS_UNTRUSTED_ROOT | crypto::CERT_TRUST_IS_PARTIAL_CHAIN;
+        if ((problems & ~crypto::CERT_TRUST_REVOCATION_STATUS_UNKNOWN & ~kUnknown) == 0 && (problems & kUnknown))
+            result.unknownCertificate = signer->Der();
     }
 
     const IPtr<IPdfStream> stream_;
     const std::string_view bytes_;
+    const std::string password_;
     PdfParserContext file_;
     std::unique_ptr<XrefTable> declared_, scanned_;
     std::optional<std::vector<crypto::Certificate>> trusted_;

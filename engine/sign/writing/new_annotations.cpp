@@ -98,12 +98,12 @@ std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc) {
     return std::nullopt;
 }
 
-bool ShowsPlaceholder(const TTavroPdfDoc& doc, const std::u16string& name) {
+bool HasOwnLook(const TTavroPdfDoc& doc, const std::u16string& name) {
     return std::ranges::any_of(*doc.annots, [&](const AnnotRecord& annot) {
         if (NewSignatureName(annot) != name) return false;
         const IPtr<IPdfDict> appearances = ObjectSource(&doc.objects).ResolveKeyDict(annot.dict, "AP");
-        return !appearances ||
-               !std::ranges::count(doc.resources->templates, RefObjNum(appearances->Get("N")), &TemplateRecord::object);
+        return appearances &&
+               std::ranges::count(doc.resources->templates, RefObjNum(appearances->Get("N")), &TemplateRecord::object);
     });
 }
 

@@ -19,8 +19,7 @@ int32_t CopyObject(const TTavroPdfDoc& doc, int32_t object, IncrementalUpdate& u
 
 // The name of the first signature field that was made in the document.
 std::optional<std::u16string> FirstNewSignatureField(const TTavroPdfDoc& doc);
-// Whether the new signature field of this name shows only the engine's placeholder, and nothing that its maker has
-// drawn.
-bool ShowsPlaceholder(const TTavroPdfDoc& doc, const std::u16string& name);
+// Whether the signature field of this name was made in the document with a look of its maker's own.
+bool HasOwnLook(const TTavroPdfDoc& doc, const std::u16string& name);
 
 }  // namespace tavro

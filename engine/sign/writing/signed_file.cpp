@@ -69,9 +69,9 @@ bool HasSameProtection(const TTavroPdfDoc& doc, const SecurityHandlerState* secu
 
 }  // namespace
 
-bool CanSignIncrementally(const TTavroPdfDoc& doc, const WriteOptions& options) {
+bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options) {
     const ImportSource* source = doc.import->primary.get();
-    return (doc.flags & kDocSignIncrementally) && source && base::FileExists(source->path) && options.pages.empty() &&
+    return source && base::FileExists(source->path) && options.pages.empty() &&
            HasSameProtection(doc, source->parser->Security(), options) && HasPagesOf(doc, *source) &&
            !source->parser->repairMode && RefObjNum(source->parser->GetTrailer()->Get("Root"));
 }
@@ -84,7 +84,8 @@ SignedFile::SignedFile(const std::string& path, TSigning signing)
 
 void SignedFile::Write(TTavroPdfDoc& doc, const WriteOptions& options) {
     if (!doc.isOpen || !doc.PageCount()) throw StreamError("There is no page to sign");
-    const bool isIncremental = CanSignIncrementally(doc, options);
+    const bool isIncremental =
+        (signing_.isOnlySigned || (doc.flags & kDocSignIncrementally)) && CanTakeUpdate(doc, options);
     const IPtr<IPdfStream> out = NewSinkOutput([this](const void* bytes, uint64_t length) {
         if (!file_.Write(bytes, length)) throw StreamError(file_.Error());
         digest_.Add({static_cast<const char*>(bytes), length});
@@ -119,19 +120,18 @@ int32_t SignedFile::ChooseField(TTavroPdfDoc& doc, bool isIncremental) {
     if (isIncremental) {
         for (SignatureField& added : AddNewAnnotations(doc, *update_)) fields.push_back(std::move(added));
     }
-    // A time stamp must not use up a field that waits for somebody's signature.
     const std::optional<std::u16string> wanted = id_ ? WantedFieldName(doc, signing_.field) : std::nullopt;
+    if (!wanted) return CreateSignatureField(*update_, isIncremental ? update_->File().ObjectNumberLimit() : 1);
     for (const SignatureField& field : fields) {
-        if (field.value || !field.object || !(wanted ? field.name == *wanted : id_ && !isIncremental)) continue;
+        if (field.value || !field.object || field.name != *wanted) continue;
         AddToForm(*update_, 0);
-        if (isIncremental && ShowsPlaceholder(doc, field.name)) {
+        if (!HasOwnLook(doc, field.name)) {
             SetSignerAppearance(*update_, field.object, base::DecodeUtf8(id_->certificate.DisplayName()),
                                 signing_.reason);
         }
         return field.object;
     }
-    if (wanted) throw StreamError("The field to be signed is no empty signature field");
-    return CreateSignatureField(*update_, isIncremental ? update_->File().ObjectNumberLimit() : 1);
+    throw StreamError("The field to be signed is no empty signature field");
 }
 
 void SignedFile::Finish() {

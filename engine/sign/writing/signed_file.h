@@ -12,7 +12,8 @@
 
 namespace tavro {
 
-bool CanSignIncrementally(const TTavroPdfDoc& doc, const WriteOptions& options);
+// Whether the document's file can stay as it is, with an update behind it.
+bool CanTakeUpdate(const TTavroPdfDoc& doc, const WriteOptions& options);
 
 // A signed file while it is made. It has two parts: the document, either written anew or as the bytes of the opened
 // file, and an update with the signature. So the writer knows nothing of signatures, the document never holds one that

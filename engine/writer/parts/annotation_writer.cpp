@@ -1,5 +1,8 @@
 #include "engine/annots/annotation_entries.h"
+#include "engine/annots/fields/widget_appearance.h"
 #include "engine/annots/measurements.h"
+#include "engine/document/annotations.h"
+#include "engine/document/fields.h"
 #include "engine/document/source/import_source.h"
 #include "engine/document/structure.h"
 #include "engine/writer/writer_parts.h"
@@ -27,6 +30,19 @@ IPtr<IPdfObj> WithStreamsWritten(SaveContext& save, const IPtr<IPdfObj>& value) 
     return stream ? Reference(save.file.Add(copy)) : copy;
 }
 
+// A password that was typed stays out of the file, and so do the stars that would claim that it is there.
+void HidePassword(const SaveContext& save, const AnnotRecord& annot, const IPtr<IPdfDict>& widget) {
+    const FieldView view(ObjectSource(&save.doc.objects), widget);
+    if (view.Type() != kFieldText || !(view.Flags() & kFieldFlagPassword)) return;
+    const bool isTyped = std::ranges::any_of(save.doc.forms->Fields, [&](const FormFieldEntry& entry) {
+        return entry.TypedPassword && entry.WidgetAnnotHandle == annot.handle;
+    });
+    if (!isTyped) return;
+    const IPtr<IPdfDict> appearances = NewPdfDict();
+    appearances->Set("N", EmptyWidgetAppearance(view, save.doc.forms->defaults));
+    widget->Set("AP", appearances);
+}
+
 }  // namespace
 
 void NumberAnnotations(SaveContext& save) {
@@ -48,7 +64,9 @@ void WriteAnnotation(SaveContext& save, AnnotRecord& annot) {
     for (const char* key : {"Dest", "A"}) {
         if (save.IsLostTarget(present->Get(key))) present->Remove(key);
     }
+    if (save.choice.IsExcerpt()) RemoveSignatureValue(ObjectSource(&save.doc.objects), present);
     if (!IsInStructure(save.doc, *annot.page)) present->Remove("StructParent");
+    if (AnnotType(save.doc, annot) == kTypeWidget) HidePassword(save, annot, present);
     const IPtr<IPdfDict> dict = save.CarryEntries(present);
     if (dict->Has("AP")) dict->Set("AP", WithStreamsWritten(save, dict->Get("AP")));
     // A page that came twice has annotations of its own.

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/document/pages/pages.h"
 #include "engine/document/records/action_records.h"
 #include "engine/document/records/resource_records.h"
 #include "engine/document/values/name_tree.h"
@@ -56,7 +57,8 @@ void SetNames(SaveContext& save, const IPtr<IPdfDict>& catalog) {
     NameTree scripts, files, destinations;
     const IPtr<IPdfDict> oldDestinations = NewPdfDict();
     for (const DocumentScript& script : records.scripts) {
-        if (!script.name.empty()) scripts.Add(script.name, [&] { return ScriptAction(save, script); });
+        if (!script.name.empty() && !HasLostItsPages(save.doc, script.source))
+            scripts.Add(script.name, [&] { return ScriptAction(save, script); });
     }
     if (!save.choice.IsExcerpt()) SetAttachments(save, catalog, files);
     for (const NamedDest& dest : records.namedDests) {

@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "engine/document/layers.h"
+#include "engine/document/pages/pages.h"
 #include "engine/document/values/pdf_text.h"
 #include "engine/writer/writer_parts.h"
 
@@ -18,8 +21,9 @@ constexpr struct {
 IPtr<IPdfArray> JoinedList(SaveContext& save, const char* key) {
     const LayerRecords& records = *save.doc.layers;
     const IPtr<IPdfArray> list = save.CarryArray(records.defaultConfig, key);
-    for (const PdfDictEntry& added : records.addedLists) {
-        const IPtr<IPdfArray> more = added.key == key ? AsArray(save.Carry(added.value)) : nullptr;
+    for (const auto& [source, added] : records.addedLists) {
+        const bool isWanted = added.key == key && !HasLostItsPages(save.doc, source);
+        const IPtr<IPdfArray> more = isWanted ? AsArray(save.Carry(added.value)) : nullptr;
         for (uint32_t i = 0; more && i < more->Size(); ++i) list->Append(more->Get(i));
     }
     return list;
@@ -34,7 +38,7 @@ template <class Condition>
 IPtr<IPdfArray> LayersWhere(const SaveContext& save, Condition isWanted) {
     const IPtr<IPdfArray> groups = NewPdfArray();
     for (size_t i = 0; i < save.layerNumbers.size(); ++i) {
-        if (isWanted(i)) groups->Append(Reference(save.layerNumbers[i]));
+        if (save.layerNumbers[i] && isWanted(i)) groups->Append(Reference(save.layerNumbers[i]));
     }
     return groups;
 }
@@ -145,6 +149,11 @@ void WriteAuthoredObjects(SaveContext& save) {
 
 void NumberLayers(SaveContext& save) {
     for (const LayerRecord& layer : save.doc.layers->layers) {
+        if (layer.importedObject && HasLostItsPages(save.doc, layer.source)) {
+            save.layerNumbers.push_back(0);
+            save.carried.Replace(layer.importedObject, 0);
+            continue;
+        }
         save.layerNumbers.push_back(layer.importedObject ? save.NumberOf(layer.importedObject) : save.file.Allocate());
         save.carried.Replace(layer.authoredObject, save.layerNumbers.back());
     }
@@ -163,7 +172,7 @@ uint32_t OptionalContentNumber(const SaveContext& save, int32_t handle) {
 IPtr<IPdfDict> WriteLayers(SaveContext& save) {
     const LayerRecords& records = *save.doc.layers;
     WriteAuthoredObjects(save);
-    if (records.layers.empty()) return {};
+    if (std::ranges::count(save.layerNumbers, 0u) == std::ssize(save.layerNumbers)) return {};
     const IPtr<IPdfDict> properties = save.CarryEntries(records.properties);
     properties->Set("OCGs", LayersWhere(save, [](size_t) { return true; }));
     properties->Set("D", DefaultConfiguration(save));

@@ -55,13 +55,14 @@ void SetTarget(SaveContext& save, const Targets& targets, const OutlineEntry& en
     }
 }
 
-// Only the bookmarks of the chosen pages, each below the nearest of them that stood above it.
-std::vector<OutlineEntry> EntriesOfExcerpt(const SaveContext& save) {
+// Without the bookmarks of pages that are gone, each below the nearest one left that stood above it. An excerpt has
+// only those of its pages.
+std::vector<OutlineEntry> EntriesLeft(const SaveContext& save) {
     std::vector<OutlineEntry> kept;
     std::unordered_map<int32_t, int32_t> keptFor;  // by handle: the entry itself, else that nearest one
     for (const OutlineEntry& entry : save.doc.outline->entries) {
         const int32_t parent = keptFor[entry.parent];
-        const bool isKept = save.choice.Has(entry.page - 1);
+        const bool isKept = save.choice.IsExcerpt() ? save.choice.Has(entry.page - 1) : entry.page >= 0;
         keptFor[entry.handle] = isKept ? entry.handle : parent;
         if (isKept) kept.emplace_back(entry).parent = parent;
     }
@@ -71,9 +72,7 @@ std::vector<OutlineEntry> EntriesOfExcerpt(const SaveContext& save) {
 }  // namespace
 
 uint32_t WriteOutline(SaveContext& save) {
-    const std::vector<OutlineEntry> excerpt =
-        save.choice.IsExcerpt() ? EntriesOfExcerpt(save) : std::vector<OutlineEntry>();
-    const std::vector<OutlineEntry>& entries = save.choice.IsExcerpt() ? excerpt : save.doc.outline->entries;
+    const std::vector<OutlineEntry> entries = EntriesLeft(save);
     if (entries.empty()) return 0;
 
     std::unordered_map<int32_t, int> positions;

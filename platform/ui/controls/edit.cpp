@@ -66,6 +66,8 @@ class LineControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CHARFROMPOS:
+                return edit_->cursorPositionAt({LOWORD(lParam), HIWORD(lParam)});
             case EM_REPLACESEL:
                 edit_->insert(ToQString(reinterpret_cast<LPCWSTR>(lParam)));
                 return 0;
@@ -213,6 +215,8 @@ class TextAreaControl final : public Control {
                 if (lParam) *reinterpret_cast<DWORD*>(lParam) = static_cast<DWORD>(to);
                 return MAKELPARAM(from, to);
             }
+            case EM_CHARFROMPOS:
+                return ToOutside(edit_->cursorForPosition({LOWORD(lParam), HIWORD(lParam)}).position());
             case EM_SCROLLCARET:
                 edit_->ensureCursorVisible();
                 return TRUE;

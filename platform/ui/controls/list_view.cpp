@@ -8,7 +8,7 @@
 namespace desktop {
 namespace {
 
-constexpr int kShortCell = 20;                // characters
+constexpr int kShortCell = 10;                // characters
 constexpr int kImageRole = Qt::UserRole + 1;  // the state image that its owner heard of last
 constexpr UINT kClear = 1, kTicked = 2;
 
@@ -21,7 +21,7 @@ class ListViewControl final : public Control {
         list_->setUniformRowHeights(true);
         list_->setItemsExpandable(false);
         list_->setHeaderHidden(style & LVS_NOCOLUMNHEADER);
-        list_->header()->setStretchLastSection(false);
+        list_->header()->setStretchLastSection(true);
         list_->header()->setSectionsMovable(false);
         if (!(style & LVS_SINGLESEL)) list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
         if (!(style & WS_BORDER) && !(exStyle & WS_EX_CLIENTEDGE)) list_->setFrameShape(QFrame::NoFrame);

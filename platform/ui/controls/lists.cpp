@@ -1,8 +1,14 @@
 // "COMBOBOX" and "LISTBOX".
 
 #include <QComboBox>
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPointer>
+#include <QScreen>
+#include <QTimer>
+#include <utility>
 
 #include "platform/ui/controls/control.h"
 
@@ -11,10 +17,47 @@ namespace {
 
 constexpr LRESULT kError = -1;
 
+// Its open list is wide enough for the longest item, and it knows what is chosen from there.
+class DropDown final : public QComboBox {
+  public:
+    explicit DropDown(QWidget* parent) : QComboBox(parent) { view()->installEventFilter(this); }
+
+    void showPopup() override {
+        const int bar = count() > maxVisibleItems() ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
+        const int screenWidth = screen()->availableGeometry().width();
+        view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + bar + 2 * view()->frameWidth(), screenWidth));
+        isOpen_ = true;
+        QComboBox::showPopup();
+    }
+    // The item that was chosen is told right after the list has closed.
+    void hidePopup() override {
+        QComboBox::hidePopup();
+        QTimer::singleShot(0, this, [this] { isOpen_ = view()->isVisible(); });
+    }
+    bool IsChoiceFromList() { return std::exchange(isOpen_, false); }
+
+    // What is typed over the open list is meant for the box. Tab takes the row and goes on.
+    bool eventFilter(QObject* object, QEvent* event) override {
+        if (object != view() || event->type() != QEvent::KeyPress) return QComboBox::eventFilter(object, event);
+        const auto& key = static_cast<const QKeyEvent&>(*event);
+        const bool isTab = key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab;
+        const bool isText = isEditable() && !key.text().isEmpty() && key.text().front().isPrint();
+        if (!isTab && !isText) return QComboBox::eventFilter(object, event);
+        const int row = view()->currentIndex().row();
+        hidePopup();
+        if (isTab && row >= 0) setCurrentIndex(row);
+        QWidget* typing = lineEdit() ? static_cast<QWidget*>(lineEdit()) : this;
+        QCoreApplication::postEvent(typing, key.clone());
+        return true;
+    }
+
+  private:
+    bool isOpen_ = false;
+};
+
 class ComboControl final : public Control {
   public:
-    explicit ComboControl(const CreateRequest& request)
-        : Control(request), box_(new QComboBox(request.parent->widget)) {
+    explicit ComboControl(const CreateRequest& request) : Control(request), box_(new DropDown(request.parent->widget)) {
         box_->setEditable((style & CBS_DROPDOWNLIST) == CBS_DROPDOWN);
         box_->setInsertPolicy(QComboBox::NoInsert);
         box_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -22,7 +65,12 @@ class ComboControl final : public Control {
         box_->setMaxVisibleItems(16);
         Adopt(box_, box_->lineEdit());
         FitHeight();
-        connect(box_, &QComboBox::activated, this, [this] { Command(CBN_SELCHANGE); });
+        connect(box_, &QComboBox::activated, this, [this] {
+            const bool isFromList = box_->IsChoiceFromList();
+            const QPointer<DropDown> box = box_;
+            Command(CBN_SELCHANGE);
+            if (isFromList && box) Command(CBN_SELENDOK);
+        });
         connect(box_, &QComboBox::editTextChanged, this, [this] {
             if (!quiet_) Command(CBN_EDITCHANGE);
         });
@@ -95,7 +143,7 @@ class ComboControl final : public Control {
     // The height that a caller gives is that of the open list.
     void FitHeight() { box_->setFixedHeight(box_->sizeHint().height()); }
 
-    QComboBox* box_;
+    DropDown* box_;
     bool quiet_ = false;
 };
 
@@ -163,6 +211,15 @@ class ListControl final : public Control {
                 }
                 return count;
             }
+            case LB_SETTOPINDEX:
+                if (item) list_->scrollToItem(item, QAbstractItemView::PositionAtTop);
+                return item ? 0 : kError;
+            case LB_SETITEMHEIGHT:  // of all rows
+                for (int i = 0; i < list_->count(); ++i)
+                    list_->item(i)->setSizeHint({1, std::max(1, static_cast<int>(lParam))});
+                return 0;
+            case LB_ITEMFROMPOINT:
+                return list_->indexAt({LOWORD(lParam), HIWORD(lParam)}).row();  // -1 below the last
             case LB_GETTEXTLEN:
                 return item ? static_cast<LRESULT>(item->text().size()) : kError;
             case LB_GETTEXT:

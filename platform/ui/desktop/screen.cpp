@@ -31,8 +31,11 @@ void ResolutionChanged() {
         if (!window) continue;
         RECT suggested;
         GetWindowRect(handle, &suggested);
-        suggested.right = suggested.left + MulDiv(suggested.right - suggested.left, dpi, before);
-        suggested.bottom = suggested.top + MulDiv(suggested.bottom - suggested.top, dpi, before);
+        if (!(window->widget->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
+            suggested.right = suggested.left + MulDiv(suggested.right - suggested.left, dpi, before);
+            suggested.bottom = suggested.top + MulDiv(suggested.bottom - suggested.top, dpi, before);
+            FitIntoWorkArea(&suggested);
+        }
         Send(window, WM_DPICHANGED, MAKEWPARAM(dpi, dpi), reinterpret_cast<LPARAM>(&suggested));
     }
 }
@@ -50,7 +53,12 @@ void SetScreenDpi(int dpi) {
 
 void WatchScreens() {
     knownDpi = ScreenDpi();
-    QObject::connect(QApplication::primaryScreen(), &QScreen::logicalDotsPerInchChanged, qApp, ResolutionChanged);
+    const auto watch = [](QScreen* screen) {
+        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, qApp, ResolutionChanged);
+    };
+    for (QScreen* screen : QApplication::screens()) watch(screen);
+    QObject::connect(qApp, &QApplication::screenAdded, qApp, watch);
+    QObject::connect(qApp, &QApplication::primaryScreenChanged, qApp, ResolutionChanged);
 }
 
 }  // namespace desktop
@@ -96,6 +104,16 @@ HMONITOR MonitorFromRect(const RECT* rect, DWORD otherwise) {
 
 HMONITOR MonitorFromPoint(POINT point, DWORD otherwise) {
     return NearestTo(QRect(point.x, point.y, 1, 1), otherwise);
+}
+
+void FitIntoWorkArea(RECT* rect) {
+    const auto* screen = reinterpret_cast<QScreen*>(MonitorFromRect(rect, MONITOR_DEFAULTTONEAREST));
+    const QRect work = screen->availableGeometry();
+    QRect place = ToQRect(*rect);
+    place.setSize(place.size().boundedTo(work.size()));
+    place.moveLeft(std::clamp(place.left(), work.left(), work.right() + 1 - place.width()));
+    place.moveTop(std::clamp(place.top(), work.top(), work.bottom() + 1 - place.height()));
+    *rect = ToRect(place);
 }
 
 BOOL GetMonitorInfoW(HMONITOR monitor, MONITORINFO* info) {

@@ -101,6 +101,7 @@ void ReleaseMouse(HWND window, int x, int y, Button button, unsigned modifiers) 
 
 void Click(HWND window, int x, int y, Button button, unsigned modifiers) {
     PressMouse(window, x, y, button, modifiers);
+    Pump();  // a hand takes its time: windows are painted in between
     ReleaseMouse(window, x, y, button, modifiers);
 }
 

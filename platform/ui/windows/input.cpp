@@ -72,6 +72,7 @@ DWORD lastInput = 0;
 
 HWND capture = nullptr;
 bool grabbed = false;
+HWND pressed = nullptr;  // where the last press went
 struct {
     HWND window = nullptr;
     bool frame = false;  // over the part that is no client area
@@ -107,6 +108,8 @@ int VirtualKey(const QKeyEvent& event) {
     for (const SignKey& sign : kSigns) {
         if (key == sign.plain || key == sign.shifted) return sign.virtualKey;
     }
+    // Beside the digits, "*" stands above "+", as on many European keyboards.
+    if (key == Qt::Key_Asterisk && event.nativeScanCode()) return VK_OEM_PLUS;
     for (int digit = 0; digit < 10; ++digit) {
         if (key == kShiftedDigits[digit]) return '0' + digit;
     }
@@ -144,9 +147,19 @@ int QtKey(int virtualKey, bool shift, QString* text) {
     return Qt::Key_unknown;
 }
 
+namespace {
+// Where "+" is typed with Shift, Shift is no part of a shortcut: Ctrl and "+" mean the same on every keyboard.
+bool IsShiftedPlus(const QInputEvent& event) {
+    if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    return key.key() == Qt::Key_Plus && !(key.modifiers() & Qt::KeypadModifier);
+}
+}  // namespace
+
 void RememberInput(const QInputEvent& event) {
     lastInput = GetTickCount();
     modifiersNow = event.modifiers();
+    if (IsShiftedPlus(event)) modifiersNow &= ~Qt::ShiftModifier;
     if (event.isPointerEvent() && event.type() != QEvent::Wheel) {
         buttonsNow = static_cast<const QMouseEvent&>(event).buttons();
     }
@@ -246,6 +259,8 @@ void SendMouse(Window* window, const QMouseEvent& event) {
     if (StartMoving(event)) return;
     const QPoint screen = event.globalPosition().toPoint();
     const bool press = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    // The release went elsewhere, as when the workspace was changed by a key.
+    if (capture && !grabbed && event.type() == QEvent::MouseMove && event.buttons() == Qt::NoButton) ReleaseCapture();
     Window* capturing = Find(capture);
     if (capturing) {
         window = capturing;
@@ -255,6 +270,12 @@ void SendMouse(Window* window, const QMouseEvent& event) {
         if (!window || !window->Root()->enabled) return MovePointer(nullptr, false);
     }
     const HWND handle = window->handle;
+    if (press) {
+        // The first press of a double click may have closed its window. What came up below means nothing to the second.
+        const bool hasGone = pressed != handle && !IsWindowVisible(pressed);
+        if (event.type() == QEvent::MouseButtonDblClick && hasGone) return;
+        pressed = handle;
+    }
     const LPARAM screenPlace = MAKELPARAM(screen.x(), screen.y());
     const LRESULT hit = capturing ? HTCLIENT : Send(window, WM_NCHITTEST, 0, screenPlace);
     if (!Find(handle)) return;

@@ -1,5 +1,6 @@
 #include "platform/ui/menu.h"
 
+#include <QApplication>
 #include <QMenu>
 #include <QStyleOptionMenuItem>
 #include <map>
@@ -90,11 +91,22 @@ BOOL SetMenuItemPicture(HMENU menu, UINT id, HBITMAP picture) {
     return TRUE;
 }
 
+BOOL SetMenuPicture(HMENU menu, HBITMAP picture) {
+    if (!menu || !picture) return FALSE;
+    menu->menu.setIcon(QIcon(PictureOf(picture)));
+    menu->menu.menuAction()->setIconVisibleInMenu(true);
+    return TRUE;
+}
+
 BOOL SetMenuItemFace(HMENU menu, UINT id, HBITMAP face) {
     const QAction* row = RowOf(menu->menu, id);
     if (!row || !face) return FALSE;
     menu->menu.SetFace(row, face->pixels->Image());
     return TRUE;
+}
+
+bool IsMenuOpen() {
+    return QApplication::activePopupWidget() != nullptr;
 }
 
 BOOL DestroyMenu(HMENU menu) {

@@ -4,6 +4,7 @@
 #include <QDeadlineTimer>
 #include <QScreen>
 #include <QThread>
+#include <QTimer>
 #include <QWindow>
 #include <algorithm>
 
@@ -202,6 +203,19 @@ QRect OuterRect(const Window& window) {
     return IsFramed(window) ? window.widget->frameGeometry() : window.widget->geometry();
 }
 
+// A window manager gives a window the size of its new state in its own time, and keeps the one before it. A size that
+// is set meanwhile would be taken for what the user wants. Where there is no window manager, nothing comes.
+void SizeWithoutManager(QWidget* widget, const QRect& place) {
+    constexpr int kPatience = 500;  // milliseconds
+    const QRect before = widget->geometry();
+    const Qt::WindowStates state = widget->windowState();
+    if (before == place) return;
+    QTimer::singleShot(kPatience, widget, [=] {
+        const bool isWaiting = widget->geometry() == before && widget->windowState() == state;
+        if (isWaiting && widget->windowHandle()) widget->windowHandle()->setGeometry(place);
+    });
+}
+
 // Full screen is asked for by taking the caption away and covering the whole monitor.
 bool WantsFullScreen(const Window& window, const QRect& place) {
     return (window.style & WS_POPUP) && !(window.style & WS_CAPTION) && !window.parent &&
@@ -219,8 +233,8 @@ void Place(Window* window, const QRect& place, UINT flags) {
         return;
     }
     if (WantsFullScreen(*window, place)) {
-        widget->setWindowState(Qt::WindowFullScreen);
-        if (widget->windowHandle()) widget->windowHandle()->setGeometry(place);  // where no window manager does it
+        widget->setWindowState(widget->windowState() | Qt::WindowFullScreen);
+        SizeWithoutManager(widget, place);
         return;
     }
     if (!(flags & SWP_NOMOVE)) widget->move(place.topLeft());
@@ -338,12 +352,14 @@ BOOL SetWindowPlacement(HWND handle, const WINDOWPLACEMENT* placement) {
     const QRect normal = ToQRect(placement->rcNormalPosition);
     if (!window || normal.isEmpty()) return FALSE;
     QWidget* widget = window->widget;
-    if (widget->windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized)) {
-        widget->setWindowState(Qt::WindowNoState);
-    }
-    widget->setGeometry(normal);
-    if (placement->showCmd == static_cast<UINT>(SW_SHOWMAXIMIZED) && window->visible) {
-        widget->setWindowState(Qt::WindowMaximized);
+    const bool maximised = placement->showCmd == static_cast<UINT>(SW_SHOWMAXIMIZED) && window->visible;
+    if (widget->windowState() & Qt::WindowFullScreen) {
+        widget->setWindowState(maximised ? Qt::WindowMaximized : Qt::WindowNoState);
+        SizeWithoutManager(widget, maximised ? widget->screen()->availableGeometry() : normal);
+    } else {
+        if (widget->windowState() & Qt::WindowMaximized) widget->setWindowState(Qt::WindowNoState);
+        widget->setGeometry(normal);
+        if (maximised) widget->setWindowState(Qt::WindowMaximized);
     }
     window->SizeChanged();
     return TRUE;

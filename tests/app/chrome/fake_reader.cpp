@@ -1,5 +1,6 @@
 #include "fake_reader.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "app/chrome/painter.h"
@@ -71,7 +72,7 @@ void ChromeWindow::ShowFileView(bool show) {
 }
 
 void ChromeWindow::Picture(const std::string& name) {
-    ribbon.OnTimer();
+    ribbon.FollowStates();
     desktop::testing::Pump();
     if (const char* folder = std::getenv("CHROME_PICTURES")) {
         desktop::testing::SaveScreenshot(window, std::string(folder) + "/" + name + ".png");
@@ -81,7 +82,7 @@ void ChromeWindow::Picture(const std::string& name) {
 void ChromeWindow::Paint() {
     PAINTSTRUCT paint;
     const HDC dc = BeginPaint(window, &paint);
-    ribbon.Paint(dc);
+    ribbon.Paint(dc, {0, 0, paint.rcPaint.right, std::min<int>(paint.rcPaint.bottom, ribbon.Height())});
     statusBar.Paint(dc, paint.rcPaint);
     sidebar.Paint(dc);
     Painter(dc, dpi_).Fill(area, IsDarkMode() ? RGB(0x18, 0x18, 0x1B) : RGB(0xD9, 0xD9, 0xDE));

@@ -1,5 +1,6 @@
 #include "app/comments/editing/comment_edits.h"
 #include "app/comments/windows/open_notes.h"
+#include "app/shell/host.h"
 #include "app/shell/navigation/find.h"
 #include "platform/base/text.h"
 #include "reviewing.h"
@@ -32,6 +33,25 @@ TEST_F(Editing, AClickSelectsTheSmallestCommentThatIsSeenOnAnyPage) {
         EXPECT_EQ(SelectedComment(), OnPage(page).at(1).id);
         Run({click + "140 40"});
         EXPECT_EQ(SelectedComment(), kNoComment);
+    }
+}
+
+TEST_F(Editing, NoKeyTakesACommentThatIsOutOfSight) {
+    Open(ReviewedPdf({{{kRedBox}}, {}, {}, {}, {}, {}}));
+    const driver::Step goOn = [] { GoToPage(6); };
+    Run({"page 1 click 75 65", goOn, "key Delete"});
+    EXPECT_EQ(CurrentPage(), 1);
+    EXPECT_FALSE(CanUndo());
+    Run({goOn, [] { AppDocHost()->ChoosePage(2); }, "key Delete"});
+    EXPECT_FALSE(CanUndo());
+    // One that is made here belongs to another package.
+    for (const char* select : {"page 1 click 75 65", "page 1 click 230 80"}) {
+        Run({"command f-tool-rectangle", "page 1 drag 200 50 260 110"});
+        const size_t count = OnPage(1).size();
+        Run({select, goOn, "key Delete"});
+        EXPECT_EQ(OnPage(1).size(), count) << select;
+        Run({"key Delete"});
+        EXPECT_EQ(OnPage(1).size(), count - 1) << select;
     }
 }
 
@@ -94,18 +114,26 @@ TEST_F(Editing, UndoPutsBackTheVeryCommentWithItsReplies) {
     EXPECT_EQ(PixelAt(1, 80, 60), kRed);
 }
 
-TEST_F(Editing, HidingChangesOneFlagAndUndoKnowsWhatWasHiddenBefore) {
-    Open(ReviewedPdf({{{kRedBox, "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 2"}}}));
-    Run({"command f-comments-hide-all"});
-    EXPECT_EQ(First().flags, kAnnotPrint | kAnnotHidden);
+TEST_F(Editing, HidingAllIsAWayOfLookingAtATab) {
+    const std::string hidden = "/Subtype/Square/Rect[200 30 300 100]/IC[1 0 0]/F 2";
+    Open(ReviewedPdf({{{kRedBox, hidden}}}), "other.pdf");
+    Open(ReviewedPdf({{{kRedBox, hidden}}}));
+    Run({"command f-comments-hide-all", "page 1 click 80 60"});
     EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
-    EXPECT_TRUE(ActiveCommentFlags().allHidden);
-    Run({"key Ctrl+Z"});
+    EXPECT_EQ(SelectedComment(), kNoComment);
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+
+    Run({[] { const EditScope other(u"Edit", 1); }, "command f-file-save"});
+    EXPECT_EQ(PixelAt(1, 80, 60), kPaper);
+    EXPECT_EQ(First().flags, kAnnotPrint);
+    Run({"key Ctrl+Tab"});
     EXPECT_EQ(PixelAt(1, 80, 60), kRed);
-    EXPECT_EQ(PixelAt(1, 250, 60), kPaper);
-    EXPECT_FALSE(ActiveCommentFlags().allHidden);
-    Run({"command f-comments-show-all"});
-    EXPECT_EQ(PixelAt(1, 250, 60), kRed);
+    Run({"key Ctrl+Tab", "command f-comments-show-all"});
+    EXPECT_EQ(PixelAt(1, 80, 60), kRed);
+    EXPECT_EQ(PixelAt(1, 250, 60), kPaper) << "its author has hidden it";
+
+    Run({"command f-comments-hide-all", "command f-tool-note", "page 1 click 300 200", "type new", "key Ctrl+Enter"});
+    EXPECT_EQ(PixelAt(1, 80, 60), kRed) << "who adds a comment wants to see it";
     Open(ReviewedPdf({{{"/Subtype/Link/Rect[0 0 9 9]"}}}), "bare.pdf");
     EXPECT_FALSE(IsEnabled("f-comments-hide-all"));
     EXPECT_TRUE(IsEnabled("f-comments-import"));
@@ -140,6 +168,18 @@ TEST_F(Editing, SearchThatFindsNoPageTextChangesNothing) {
     Highlight("one");
     EXPECT_TRUE(Popup());
     EXPECT_FALSE(IsDocumentDirty());
+}
+
+TEST_F(Editing, AMatchInTwoTextBoxesIsHighlightedOnce) {
+    const std::string look = "/DA(/Helv 14 Tf 0 g)/Contents(wwwwww zebra)";
+    Open(ReviewedPdf(
+        {{{"/Subtype/FreeText/Rect[40 40 340 100]" + look, "/Subtype/FreeText/Rect[60 40 360 100]" + look}}}));
+    Highlight("zebra");
+    const size_t highlighted = OnPage(1).size();
+    Run({[] { const EditScope touched(u"Move", 1); }});
+    EXPECT_EQ(OnPage(1).size(), highlighted);
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 2u);
 }
 
 TEST_F(Editing, HighlightsOverATextBoxFollowIt) {

@@ -68,6 +68,15 @@ TEST_F(Panel, KeysWalkTheRowsAndThePagesFollow) {
     EXPECT_EQ(SelectedComment(), First(40).id);
 }
 
+TEST_F(Panel, CtrlSelectsFurtherRows) {
+    Run({ClickPanel(80, kFirstRow), ClickPanel(80, kFirstRow + kRow, " Ctrl+")});
+    EXPECT_EQ(SelectedComments(), (std::vector{First().id, OnPage(1).at(1).id}));
+    Run({"key Delete"});
+    EXPECT_TRUE(OnPage(1).empty());
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 2u);
+}
+
 TEST_F(Panel, SortsAndOpensAComment) {
     Run({ClickPanel(100, 14), ClickPanel(80, kFirstRow, " double")});  // by author, Ann's note is the first
     EXPECT_TRUE(IsNotePopupOpen(OnPage(1).at(1).id));

@@ -2,6 +2,7 @@
 
 #include "app/comments/records/comment_texts.h"
 #include "reviewing.h"
+#include "stand_in_programs.h"
 
 namespace rireriredor::comments {
 namespace {
@@ -9,11 +10,17 @@ namespace {
 using Summarizing = Reviewing;
 
 TEST(CommentDates, AreShownAsFarAsTheyGo) {
+    std::optional<ScopedVariable> zone(std::in_place, "TZ", "Europe/Berlin");
+    tzset();
     const std::pair<const char*, std::u16string> cases[] = {{"D:20260131235958+01'00'", u"31/01/2026 11:59:58 PM"},
+                                                            {"D:20240301030000+09'00'", u"29/02/2024 7:00:00 PM"},
+                                                            {"D:20240301030000", u"01/03/2024 3:00:00 AM"},
                                                             {"20260131", u"31/01/2026 12:00:00 AM"},
                                                             {"D:20260131120", u"31/01/2026 12:00:00 PM"},
                                                             {"D:2026013", u""}};
     for (const auto& [date, shown] : cases) EXPECT_EQ(FormatPdfDate(date), shown);
+    zone.reset();
+    tzset();
 }
 
 TEST_F(Summarizing, ListsCommentsByPageAndNothingElse) {
@@ -60,6 +67,8 @@ TEST_F(Summarizing, HighlightedTextIsWhatIsMarkedAndNoMore) {
         "/QuadPoints[112 275 160 275 112 255 160 255 40 245 100 245 40 225 100 225]";
     Open(ReviewedPdf({{{overTwoLines}}, {{"/Subtype/StrikeOut/Rect[112 225 160 245]"}, "/Rotate 90"}}));
     Run({"command f-comments-export 2", "file " + Path("marked.txt")});
+    Run({"command f-comments-summarize"});
+    EXPECT_NE(TextOfPdf(base::EncodeUtf8(ActivePath())).find("line other"), std::string::npos);
     EXPECT_EQ(Read("marked.txt"),
               "\xEF\xBB\xBFHighlighted text: document.pdf\r\n\r\n[Page 1, Highlight, Ann]\r\nline other\r\n\r\n"
               "[Page 2, Strikeout]\r\nline\r\n\r\n");

@@ -2,6 +2,7 @@
 
 #include "app/comments/exchange/xfdf_reader.h"
 #include "app/comments/exchange/xfdf_writer.h"
+#include "platform/base/system.h"
 #include "reviewing.h"
 #include "stand_in_programs.h"
 
@@ -27,6 +28,7 @@ CommentSpec Spec(TAnnotType type, int32_t id, const Rect& rect) {
     spec.id = id;
     spec.page = 1;
     spec.rect = rect;
+    spec.flags = kAnnotPrint;
     return spec;
 }
 
@@ -44,17 +46,18 @@ TEST(XfdfWriter, WritesTheTextThatOthersRelyOn) {
     specs[5].strokes = {{1, 2, 3, 4}, {5, 6, 7, 8}};
     XfdfReport report;
     const std::string text = WriteCommentsXfdf(specs, u"a&b.pdf", report);
-    EXPECT_EQ(std::regex_replace(text, std::regex(" date=\"D:[0-9]{14}\" flags=\"print\""), " *"),
+    EXPECT_EQ(std::regex_replace(std::regex_replace(text, std::regex(" date=\"D:[0-9]{14}\" flags=\"print\""), " *"),
+                                 std::regex("tavro-[0-9a-f]{16}"), "made"),
               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
               "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\" xml:space=\"preserve\">\n"
               "<f href=\"a&amp;b.pdf\"/>\n<annots>\n"
-              "<square page=\"0\" rect=\"72,600.5,144,700\" color=\"#FF0000\" title=\"Ann\" name=\"tavro-7-1\" * "
+              "<square page=\"0\" rect=\"72,600.5,144,700\" color=\"#FF0000\" title=\"Ann\" name=\"made\" * "
               "width=\"1\"></square>\n"
               "<text page=\"0\" rect=\"0,0,1.2346,2\" name=\"n&quot;\" * icon=\"Comment\">"
               "<contents>a&lt;b\uFFFD</contents></text>\n"
-              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"tavro-10-2\" * coords=\"10,40,30,40,10,20,30,20\">"
+              "<highlight page=\"0\" rect=\"10,20,30,40\" name=\"made\" * coords=\"10,40,30,40,10,20,30,20\">"
               "</highlight>\n"
-              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"tavro-12-3\" * width=\"1\"><inklist><gesture>1,2;3,4</gesture>"
+              "<ink page=\"0\" rect=\"0,0,9,9\" name=\"made\" * width=\"1\"><inklist><gesture>1,2;3,4</gesture>"
               "<gesture>5,6;7,8</gesture></inklist></ink>\n"
               "</annots>\n</xfdf>\n");
     EXPECT_EQ(report.written, 4);
@@ -106,7 +109,7 @@ TEST(XfdfReader, TakesTheFormsOfOtherProducers) {
     EXPECT_EQ(specs[0].color, 0x00FFFF);
     EXPECT_EQ(specs[1].page, 1);
     EXPECT_FALSE(specs[1].HasColor() || specs[1].open);
-    EXPECT_EQ(specs[1].contents, u"FirstSecond");
+    EXPECT_EQ(specs[1].contents, u"First\nSecond");
     EXPECT_LT(specs[2].page, 1);
     EXPECT_EQ(specs[2].rect, (Rect{10, 20, 30, 40}));
     EXPECT_EQ(specs[2].color, 0x80FF00);
@@ -196,6 +199,71 @@ TEST_F(Exchanging, EveryKindComesBackLookingTheSame) {
     EXPECT_LT(Differences(look(1), before[0]), 20u);
 }
 
+TEST_F(Exchanging, NothingChangesOnTheWayThereAndBack) {
+    const std::string dated = "/CreationDate(D:20201130101500+01'00')/M(D:20201201080000Z)";
+    Open(ReviewedPdf(
+        {{{"/Subtype/Text/Rect[200 270 220 290]/NM(a-1)/Name/Key/C[0 1 0]/T(Zo\\353)/Contents(one\\rtwo)/F 28" + dated,
+           "/Subtype/Text/Rect[200 270 220 290]/NM(a-2)/IRT 4 0 R/T(Bob)/Contents(agreed)/F 30" + dated,
+           "/Subtype/Square/Rect[20 150 90 210]/C[0 0 0]/IC[1 0 0]/CA 0.5/BS<</W 4/S/D/D[6 3]>>/F 6",
+           "/Subtype/Highlight/Rect[40 255 100 275]/C[1 1 0]/QuadPoints[40 275 100 275 40 255 100 255]/F 196",
+           "/Subtype/FreeText/Rect[20 10 150 60]/DA(/Helv 14 Tf 0 0 1 rg)/Contents(a)/F 4" + dated},
+          "/Rotate 90"}}));
+    const auto exported = [&](const std::string& name) {
+        Run({"command f-comments-export 0", "file " + Path(name)});
+        return Read(name);
+    };
+    const std::string first = exported("first.xfdf");
+    EXPECT_NE(first.find("creationdate=\"D:20201130101500+01&apos;00&apos;\" date=\"D:20201201080000Z\""), first.npos);
+    Run({"command close"});
+    Open(ReviewedPdf({{{}, "/Rotate 90"}}));
+    Import("first.xfdf");
+    EXPECT_TRUE(OnPage(1).at(2).IsHidden());
+    Run({"command f-file-save"});
+    // What had no date has that of its import, and no more differs.
+    const auto undated = [](const std::string& text) {
+        const std::string today = " (creation)?date=\"D:" + std::to_string(base::LocalTimeNow().year) + "[^\"]*\"";
+        return std::regex_replace(text, std::regex(today), "");
+    };
+    EXPECT_EQ(undated(exported("second.xfdf")), undated(first));
+}
+
+TEST_F(Exchanging, CommentsThatTheDocumentHasComeInOnce) {
+    const std::string named = "/Subtype/Text/Rect[40 160 60 180]/NM(n-1)/Contents(old)/M(D:20240101000000Z)";
+    Open(ReviewedPdf({{{named, kRedBox, kRedBox, kNote}}}));
+    Run({"command f-comments-export 0", "file " + Path("own.xfdf")});
+    Import("own.xfdf", {"expect 0 comment(s) imported, 4 were in the document already.", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 4u);
+    EXPECT_FALSE(IsDocumentDirty());
+
+    const auto element = [](const std::string& date, const std::string& text) {
+        return Xfdf("<text page='0' rect='40,160,60,180' name='n-1' date='" + date + "'><contents>" + text +
+                    "</contents></text><text page='0' rect='9,9,29,29' name='n-2' inreplyto='n-1'/>");
+    };
+    Write("older.xfdf", element("D:20231231235959Z", "older"));
+    Write("newer.xfdf", element("D:20240101000000-01&apos;00&apos;", "newer"));
+    Import("older.xfdf", {"expect 1 comment(s) imported, 1 were", "press OK"});
+    ASSERT_EQ(OnPage(1).size(), 5u);
+    EXPECT_EQ(First().contents, u"old");
+    EXPECT_EQ(OnPage(1).at(4).inReplyTo, First().id) << "a reply joins the thread of a comment that is not in its file";
+    Import("newer.xfdf", {"expect 1 of them have a newer text now", "press OK"});
+    EXPECT_EQ(First().contents, u"newer");
+    EXPECT_EQ(First().modificationDate, "D:20240101000000-01'00'");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(First().contents, u"old");
+    Run({"key Ctrl+Z"});
+    EXPECT_EQ(OnPage(1).size(), 4u);
+    EXPECT_FALSE(CanUndo());
+}
+
+TEST_F(Exchanging, AnImportSaysWhatItLeftOut) {
+    const std::string place = " rect='9,9,29,29'";
+    Open(ReviewedPdf({{}}));
+    Write("mixed.xfdf", Xfdf("<text page='0'" + place + "/><text page='4'" + place + "/><stamp page='0'" + place +
+                             "/><link page='0'" + place + "/><fileattachment page='0'" + place + "/>"));
+    Import("mixed.xfdf", {"expect 1 comment(s) imported.\n\n3 left out:\n  <stamp> on page 1: ", "press OK"});
+    EXPECT_EQ(OnPage(1).size(), 1u);
+}
+
 TEST_F(Exchanging, WhatTheToolsDrewComesBackToo) {
     Open(ReviewedPdf({{}, {{}, "/Rotate 270"}}));
     for (const std::string page : {"page 1 ", "page 2 "}) {
@@ -270,6 +338,14 @@ TEST_F(Exchanging, ExportsTheSelectedCommentAndSaysWhatWasLeftOut) {
     ASSERT_EQ(one.size(), 1u);
     EXPECT_EQ(one[0].author, u"bob");
     Run({"command f-comments-export 0", "file /proc/version.xfdf", "expect Could not write the file.", "press OK"});
+}
+
+TEST_F(Exchanging, ExportsAllThatIsSelectedOnThePage) {
+    Open(ReviewedPdf({{{kNote, kRedBox, "/Subtype/Square/Rect[200 30 300 100]"}}}));
+    Run({"command f-tool-select-annot", "page 1 drag 10 10 190 200", "command f-comments-export 1",
+         "file " + Path("two.xfdf")});
+    std::u16string error;
+    EXPECT_EQ(ParseCommentsXfdf(Read("two.xfdf"), error).size(), 2u);
 }
 
 TEST_F(Exchanging, MailCarriesWhatIsStillBeingTyped) {

@@ -1,5 +1,6 @@
 #include "app/forms/field_editor.h"
 #include "app/shell/package.h"
+#include "engine/tavro.h"
 #include "opened_pdf.h"
 #include "sample_form.h"
 
@@ -12,14 +13,15 @@ TEST_F(Filling, PutsEveryValueIntoTheSavedFile) {
     Open(OrderForm());
     FillAll();
     EXPECT_EQ(Value(u"total") + Value(u"size") + Value(u"extras") + Value(u"post"), "2006la,b0");
-    Run({"page 1 click 100 220", "type 345", "command save-as", "file " + Path("out.pdf")});
+    Run({"page 1 click 100 220", "key Ctrl+A", "type 345", "command save-as", "file " + Path("out.pdf")});
 
     EXPECT_TRUE(IsSoundPdf(Path("out.pdf")));
     const std::string text = TextOfPdf(Path("out.pdf"));
     const size_t secondPage = text.find('\f');
-    for (const char* shown : {"Zo\u00EB \u0416\u0443\u043A", "1000.5", "34\n", "******", "Large", "one (1)\n\"two\""}) {
+    for (const char* shown : {"Zo\u00EB \u0416\u0443\u043A", "1000.5", "34\n", "Large", "one (1)\n\"two\""}) {
         EXPECT_LT(text.find(shown), secondPage) << shown << " in " << text;
     }
+    EXPECT_EQ(text.find("***"), text.npos) << "no stars for a password that is not in the file";
     for (const char* shown : {"\u0416\u0443\u043A", "$34,022.00"}) EXPECT_NE(text.find(shown, secondPage), text.npos);
     EXPECT_EQ(Judge({"qpdf", "--qdf", "--object-streams=disable", Path("out.pdf"), "-"}).find("secret"), text.npos);
     EXPECT_EQ(Value(u"total") + Value(u"gift") + Value(u"pin"), "34022Yes");
@@ -34,11 +36,86 @@ TEST_F(Filling, IsPrintedWithWhatIsBeingTypedAndWithoutTheHighlight) {
     const std::string empty = printed("empty.pdf");
     FillAll();
     const std::string filled = printed("filled.pdf");
-    Run({"page 1 click 100 220", "type 34"});
+    Run({"page 1 click 100 190", "key Ctrl+A", "key Delete",  // a password would not be in the saved file
+         "page 1 click 100 220", "key Ctrl+A", "type 34"});
     const std::string typed = printed("typed.pdf");
     EXPECT_TRUE(filled != empty && typed != filled);
     Run({"command f-form-highlight-fields", "command f-file-save"});
     EXPECT_TRUE(printed("saved.pdf") == typed);
+}
+
+TEST_F(Filling, TabGoesThroughTheWholeForm) {
+    Open(OrderForm());
+    Run({"key Tab", "type Ann", "key Tab", "type 12", "key Tab", "type 3", "key Tab", "type pw", "key Tab", "key Down",
+         "key Tab", "key Down", "key Tab", "type a", "key Tab", "key Space", "key Tab", "key Tab", "key Space"});
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"price") + Value(u"count") + Value(u"size") + Value(u"notes"), "Ann123sa");
+    EXPECT_EQ(Value(u"gift") + Value(u"post") + Value(u"total"), "Yes141");
+    Run({"key Tab", "type Bob"});
+    EXPECT_EQ(CurrentPage(), 2);
+    Run({"key Tab"});  // to the first field again
+    EXPECT_EQ(CurrentPage(), 1);
+    EXPECT_EQ(Value(u"buyer.name"), "Bob");
+    Run({"key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Shift+Tab", "key Space", "key Esc"});
+    EXPECT_EQ(Value(u"gift"), "Off");
+    EXPECT_EQ(EditedField(), 0);
+}
+
+TEST_F(Filling, TheWheelAndPageKeysLeaveADropDownAlone) {
+    Open(OrderForm());
+    const POINT field = Reader::Point(1, 100, 160);
+    const auto wheel = [&] { return "wheel " + std::to_string(field.x) + " " + std::to_string(field.y) + " -120"; };
+    Run({"size 800 420", "page 1 click 100 160", "key Down", "key Enter"});
+    ASSERT_EQ(Value(u"size"), "l");
+    const int32_t before = ScrollY();
+    Run({wheel(), "key PageDown"});
+    EXPECT_GT(ScrollY(), before);
+    EXPECT_EQ(Value(u"size"), "l");
+    Run({"page 1 click 100 160", "key Esc", wheel(), "key PageDown",
+         "key Esc"});  // its list is closed, the editor open
+    EXPECT_EQ(Value(u"size"), "l");
+}
+
+TEST_F(Filling, AClickCountsWhereItLands) {
+    Open(OrderForm());
+    Run({[] { SetZoom(2); }, "page 1 click 100 220", "type 9", "key Enter"});
+    EXPECT_EQ(Value(u"count"), "29") << "behind the text that was there";
+    const std::pair<const char*, const char*> rows[] = {{"page 1 click 60 130", "a"}, {"page 1 click 60 107", "c"}};
+    for (const auto& [click, chosen] : rows) {
+        Run({click, "key Enter"});
+        EXPECT_EQ(Value(u"extras"), chosen);
+    }
+}
+
+TEST_F(Filling, AFieldInsideAFrameOrUnderAHighlightIsFilled) {
+    Open(OrderForm());
+    const auto comment = [](const auto& make) {
+        EditScope scope(u"Comment", 1);
+        tavro::EditPage(ActiveDocument(), 1);
+        make(ActiveDocument());
+        tavro::pdfCloseOpenPage(ActiveDocument());
+    };
+    Run({[&] {
+             comment([](tavro::Handle doc) {
+                 tavro::pdfSquareAnnot(doc, 10, 235, 180, 30, 1, tavro::kNoColor, 0, 0, u"", u"", u"");
+                 tavro::HighlightAnnot(doc, tavro::kTypeHighlight, 10, 205, 180, 30, 0xFFFF, u"", u"", u"");
+             });
+         },
+         "page 1 click 100 250", "type 7", "page 1 click 100 220", "key Ctrl+A", "type 2", "key Enter"});
+    EXPECT_EQ(Value(u"price") + Value(u"count"), "72");
+    Run({"page 1 click 100 265", "key Delete"});
+    EXPECT_EQ(tavro::pdfGetPageAnnots(ActiveDocument(), 1).size(), 11u) << "the frame is picked at its line";
+}
+
+TEST_F(Filling, ATotalWhosePageOfNumbersIsGoneStays) {
+    Open(OrderForm());
+    Run({"page 1 click 100 250", "type 7", "key Enter"});
+    ASSERT_EQ(Value(u"total"), "14");
+    Run({[] {
+             const EditScope scope(u"Delete");
+             tavro::pdfDeletePage(ActiveDocument(), 1);
+         },
+         "page 1 click 110 205", "type A", "key Enter"});
+    EXPECT_EQ(Value(u"buyer.name") + Value(u"total"), "A14");
 }
 
 TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
@@ -63,8 +140,8 @@ TEST_F(Filling, IsUndoneOnEveryPageThatItTouched) {
 
 TEST_F(Filling, ChangesNothingUntilSomethingIsCommitted) {
     Open(OrderForm());
-    Run({"page 1 click 100 220", "type 2", "key Tab", "page 1 click 100 250", "type 9", "key Esc",
-         "page 1 click 100 160", "page 2 click 150 110"});
+    Run({"page 1 click 100 220", "key Ctrl+A", "type 2", "key Tab", "page 1 click 100 250", "type 9", "key Esc",
+         "page 1 click 100 160", "key Esc", "page 2 click 150 110"});
     EXPECT_EQ(EditedField(), 0) << "the total is read-only";
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
 }

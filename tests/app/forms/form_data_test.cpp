@@ -73,5 +73,41 @@ TEST_F(FormData, GathersInSheets) {
                                    "plain.pdf,,,,,,,Off,Off,\r\n");
 }
 
+TEST_F(FormData, FillsNoCellThatASpreadsheetRuns) {
+    const std::pair<const char16_t*, const char*> cells[] = {
+        {u"=1+1", "'=1+1"}, {u"=A1,2", "\"'=A1,2\""},      {u"@SUM(A1)", "'@SUM(A1)"},      {u" -2+3", "' -2+3"},
+        {u"-1.5", "-1.5"},  {u"-1.234,5", "\"-1.234,5\""}, {u"+49 30 1234", "+49 30 1234"}, {u"a=b", "a=b"},
+        {u"a;b", "\"a;b\""}};
+    for (const auto& [text, cell] : cells) EXPECT_EQ(CsvCell(text), cell);
+
+    Open(OrderForm());
+    Write("sheet.csv", "a;b,c;d\nx;y;z\n");
+    Run({"command f-form-to-sheet-append", "file " + Path("sheet.csv")});
+    EXPECT_EQ(Read("sheet.csv"), "a;b,c;d\nx;y;z\n;;2;;;;Off;Off;\r\n");
+}
+
+TEST_F(FormData, OfOpenTabsGathersAsTheyAreShown) {
+    const std::string other = Open(OrderForm(), "other.pdf");
+    Run({"page 1 click 100 60", "type new", "key Tab"});
+    Open(OrderForm());
+    Run({"command f-form-to-sheet-combine", "file " + other, "file " + Path("all.csv")});
+    EXPECT_EQ(Read("all.csv"), "File," + kHeader + "document.pdf," + kEmptyRow + "other.pdf,,,2,,,new,Off,Off,0\r\n");
+}
+
+TEST_F(FormData, SaysWhatTheFormDoesNotTake) {
+    const auto import = [&](const std::string& fields, std::vector<driver::Step> then) {
+        Write("data.fdf", "%FDF-1.2\n1 0 obj<</FDF<</Fields[" + fields + "]>>>>endobj\ntrailer<</Root 1 0 R>>\n%%EOF");
+        then.insert(then.begin(), {"command f-form-import", "file " + Path("data.fdf")});
+        Run(then);
+    };
+    Open(OrderForm());
+    import("<</T(surname)/V(x)>>", {"expect Nothing was imported", "press OK"});
+    EXPECT_FALSE(IsDocumentDirty() || CanUndo());
+    import("<</T(size)/V(Plum)>><</T(notes)/V(x)>>", {"expect size: Plum", "press OK"});
+    EXPECT_EQ(Value(u"size") + Value(u"notes"), "x");
+    import("<</T(size)/V(Large)>>", {});
+    EXPECT_EQ(Value(u"size"), "l");
+}
+
 }  // namespace
 }  // namespace rireriredor::forms

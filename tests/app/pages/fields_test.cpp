@@ -69,5 +69,34 @@ TEST(Recogniser, TheWordsOfALineShareSizeAndBaselineAndDoNotTouch) {
     EXPECT_EQ(words[4].box, (tavro::Rect{400, 104, 440, 128}));
 }
 
+TEST(Recogniser, KeepsWhatItWasSureOf) {
+    const auto table = [](const char* first, const char* second) {
+        return std::string("5\t1\t1\t1\t1\t1\t0\t0\t40\t20\t") + first + "\tone\n5\t1\t1\t1\t1\t2\t50\t0\t40\t20\t" +
+               second + "\ttwo\n";
+    };
+    EXPECT_EQ(ReadTesseractTsv(table("95", "93"), 1).size(), 2u);
+    EXPECT_EQ(ReadTesseractTsv(table("95", "30"), 1).size(), 1u);
+    EXPECT_EQ(ReadTesseractTsv(table("70", "40"), 1).size(), 0u);  // a page of such words is guesswork
+}
+
+TEST(Recogniser, TellsHowALineIsTurned) {
+    const struct {
+        const char *first, *second;
+        int32_t turn;
+    } cases[] = {{"0\t0\t40\t20", "50\t0\t40\t20", 0},
+                 {"0\t0\t20\t40", "0\t50\t20\t40", 1},
+                 {"50\t0\t40\t20", "0\t0\t40\t20", 2},
+                 {"0\t50\t20\t40", "0\t0\t20\t40", 3}};
+    for (const auto& c : cases) {
+        const std::vector<OcrWord> words =
+            ReadTesseractTsv(std::string("5\t1\t1\t1\t1\t1\t") + c.first + "\t95\tone\n5\t1\t1\t1\t1\t2\t" + c.second +
+                                 "\t95\ttwo\n5\t1\t1\t1\t2\t1\t300\t300\t9\t9\t95\talone\n",
+                             1);
+        ASSERT_EQ(words.size(), 3u);
+        for (const OcrWord& word : words) EXPECT_EQ(word.turn, c.turn);
+        EXPECT_GT(words[0].box.Width() * words[0].box.Height(), 500);
+    }
+}
+
 }  // namespace
 }  // namespace rireriredor::pages

@@ -120,7 +120,7 @@ TEST_F(Objects, ARuleIsPickedFromBesideIt) {
 TEST_F(Objects, MovedTextLeavesTheRestOfItsBlockInPlace) {
     const auto pdf = [](const std::string& mode) {
         const std::string start = "2 0 0 2 0 0 cm BT /F 6 Tf 10 TL 36 350 Td ";
-        const std::string end = " 0 Tr (after) Tj (next) ' 20 -10 Td (last) Tj ET";
+        const std::string end = " 0 Tr 1 0 0 rg (after) Tj (next) ' 20 -10 Td (last) Tj ET";
         return PagesPdf({{start + "200 Tz [(one) -1000 (t)] TJ /F 8 Tf 100 Tz " + mode + " [-400 (moved)] TJ" + end},
                          {start + "(first) Tj " + mode + " 0 1 (moved) \"" + end}});
     };
@@ -152,12 +152,84 @@ TEST_F(Objects, TheDialogScalesAndTurnsAboutTheMiddle) {
     EXPECT_NEAR(shape.y1, 792 - 170, 1);
 }
 
-TEST_F(Objects, ADeletedObjectIsGoneFromTheFileAndNoUndoBringsItBack) {
-    Open(PagesPdf({{Line(72, 700, "stays") + Line(72, 600, "secret")}}));
+TEST_F(Objects, ADeletedObjectIsGoneFromTheFileUntilUndoBringsItBack) {
+    const std::string original = Open(PagesPdf({{Line(72, 700, "stays") + Line(72, 600, "secret")}}));
     Run({"command f-edit-text", "page 1 click 80 603", "key Right", "key Delete"});
-    Undo();
     EXPECT_EQ(Pages(), "stays");
     EXPECT_PRED_FORMAT2(testing::IsNotSubstring, "secret", Judge({"qpdf", "--qdf", Saved(), "-"}));
+    Undo();
+    Undo();  // the earlier step is still there
+    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
+// One line in pieces that follow each other without a gap, as office programs write it: regular, bold, blue, and a word
+// in two pieces.
+std::string PiecesPdf() {
+    return PagesPdf({{"BT /F 12 Tf 72 700 Td (Some ) Tj /B 12 Tf (bold words) Tj /F 12 Tf ( and ) Tj 0 0 1 rg (a link) "
+                      "Tj 0 g (. Mo) Tj (zilla ends) Tj 0 -14 Td (below) Tj ET"}},
+                    "/B<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>");
+}
+
+TEST_F(Objects, ATextIsWhatPeopleTakeForOne) {
+    const struct {
+        const char *at, *text, *expected;
+    } cases[] = {
+        {"110 704", "bold text", "Someboldtextandalink.Mozillaendsbelow"},
+        {"200 704", "sites", "Someboldwordsandsites.Mozillaendsbelow"},
+        {"235 704", ". No more", "Someboldwordsandalink.Nomorebelow"},
+        {"262 704", ".", "Someboldwordsandalink.below"},
+    };
+    const std::string original = Open(PiecesPdf());
+    Run({"command f-edit-text"});
+    for (const auto& c : cases) {
+        Run({std::string("page 1 click ") + c.at + " double", std::string("set Text = ") + c.text, "key Enter"});
+        EXPECT_EQ(Pages(), c.expected);
+        Undo();
+        EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+    }
+}
+
+TEST_F(Objects, TextPlaceAndSizeAreOneStepForUndo) {
+    const std::string original = Open(PiecesPdf());
+    Run({"command f-edit-text", "page 1 click 110 704 double", "set Text = new", "set Move Y (pt) = 20",
+         "press Apply"});
+    Undo();
+    EXPECT_FALSE(CanUndo());
+    EXPECT_EQ(PictureOf(Saved(), 1), PictureOf(original, 1));
+}
+
+TEST_F(Objects, KeysChangeNothingThatIsOutOfSight) {
+    const std::string original = Open(ThreePages());
+    SetPageLayout(LayoutMode::Continuous);
+    Run({"command f-edit-text", "page 1 click 76 704", [] { GoToPage(3); }});
+    const int32_t scrolled = ScrollY();
+    Run({"key Up", "key Up"});
+    EXPECT_LT(ScrollY(), scrolled);
+    EXPECT_FALSE(CanUndo());
+    Run({[] { GoToPage(3); }, "key Delete"});
+    EXPECT_EQ(CurrentPage(), 1);
+    EXPECT_FALSE(CanUndo());
+    Run({"key Delete"});
+    EXPECT_TRUE(CanUndo());
+}
+
+TEST_F(Objects, WhatOtherProgramsKeepOfAPageGoesWithItsOldText) {
+    const std::string entries =
+        "/PieceInfo<</Draw<</LastModified(D:2020)/Private(Pay ten)>>>>/LastModified(D:2020)"
+        "/Thumb 3 0 R";
+    const auto kept = [&] {
+        const std::string file = Judge({"qpdf", "--qdf", Saved(), "-"});
+        return file.find("/PieceInfo") != file.npos && file.find("/Thumb") != file.npos;
+    };
+    Open(PagesPdf({{Line(72, 700, "Pay ten"), entries}}));
+    EXPECT_TRUE(kept());
+    Run({"command f-edit-text", "page 1 click 80 703 double", "set Text = Pay two", "press Apply"});
+    const std::string file = Judge({"qpdf", "--qdf", Saved(), "-"});
+    for (const char* old : {"Pay ten", "/Thumb", "/PieceInfo", "/LastModified"})
+        EXPECT_EQ(file.find(old), file.npos) << old;
+    Undo();
+    EXPECT_TRUE(kept());
 }
 
 TEST_F(Objects, TheModeEndsWithAnotherTabAToolOrItsOwnCommand) {

@@ -27,6 +27,11 @@ class Ocr : public Paging {
         Open(NumberedPdf("A", 3));
     }
 
+    // What a recogniser says that finds one word on a page and has no French.
+    static constexpr char kNoFrench[] = R"(case "$*" in *fra*)
+        echo "Failed loading language 'fra'" >&2; exit 1;; esac
+        )";
+
     StandInPrograms programs;
 };
 
@@ -67,13 +72,59 @@ TEST_F(Ocr, FindOffersItAndEachWordLiesWhereItIsSeen) {
     EXPECT_EQ(PagesOf(saved), "Quietharbourlights[300x100] Quietharbourlights[100x300]@90");
 }
 
-TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndNoUndoTakesTheWords) {
+TEST_F(Ocr, ASidewaysOrTurnedScanIsReadAsWell) {
+    constexpr int kLines = 5;  // with less text the recogniser does not dare to tell
+    std::string lines;
+    for (int i = 0; i < kLines; ++i)
+        lines += Line(20, 120 - 24 * i, "Quiet harbour lights shine over a narrow street", 12);
+    Write("text.pdf", PagesPdf({{lines, "/MediaBox[0 0 300 150]"}}));
+    const Picture picture = PictureOf(Path("text.pdf"), 1, 216);
+    const std::string image = " cm BI /W 900/H 450/BPC 8/CS/G ID " + picture.pixels + "\nEI";
+    Open(PagesPdf({{"-300 0 0 -150 300 150" + image, "/MediaBox[0 0 300 150]"},
+                   {"0 300 -150 0 150 0" + image, "/MediaBox[0 0 150 300]"}}));
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "set Resolution = 300 dpi (accurate)",
+         "press Recognise", "expect Recognised 2 page(s), 80 words", "press OK"});
+    const std::vector<TextPiece> found = PageText(ActiveDocument(), 1).FindAll(u"lights", true);
+    ASSERT_EQ(found.size(), static_cast<size_t>(kLines));
+    const tavro::Rect box = found[0].lines.at(0).Box();  // upright it would begin at 98, on the baseline 120
+    EXPECT_NEAR(box.x1, 300 - 98, 3);
+    EXPECT_NEAR(box.y1, 150 - 117, 3);
+    EXPECT_EQ(PageText(ActiveDocument(), 2).FindAll(u"narrow street", true).size(), static_cast<size_t>(kLines));
+    Undo();
+    EXPECT_FALSE(CanUndo() || pages::HasSearchableText());
+}
+
+TEST_F(Ocr, PagesThatHaveTextAreLeftOut) {
+    programs.Add("tesseract", kOneWord);
+    Restart();
+    Open(PagesPdf({{Line(72, 700, "A page that was typed")}, {Line(72, 700, "A2")}}));
+    Run({"command f-ocr-recognize", "press Recognise", "expect The page has text already", "press OK",
+         "command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
+         "expect Recognised 1 page(s), 1 words", "expect they have text already: 1 page.", "press OK"});
+    EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
+    // Once more: the word is there.
+    Run({"command f-ocr-recognize", "set Recognise = All pages", "press Recognise", "expect Nothing was added",
+         "press OK"});
+    EXPECT_EQ(Pages(), "Apagethatwastyped A2word");
+}
+
+TEST_F(Ocr, ALanguageThatIsNotInstalledIsNamedAndNotRemembered) {
+    StartWith(std::string(kNoFrench) + kOneWord);
+    Run({"command f-ocr-recognize", "set Language (tesseract code) = fra", "press Recognise",
+         "expect The language \"fra\" is not installed. The package tesseract-ocr-fra brings it.", "press OK",
+         "command f-ocr-recognize", "press Recognise", "expect 1 words", "press OK"});
+}
+
+TEST_F(Ocr, APageThatFailsDoesNotStopTheOthersAndOneUndoTakesTheWords) {
     StartWith(std::string("[ -e \"$HERE/ran\" ] || { touch \"$HERE/ran\"; exit 3; }\n") + kOneWord);
     Run({"command f-watermark-add", "set Text = x", "set Rotation (degrees) = 0", "press Add",
          "command f-ocr-recognize", "set Recognise = All pages", "press Recognise",
          "expect Recognised 2 page(s), 2 words", "expect Some pages failed: tesseract exit code 3", "press OK"});
-    Undo();
     EXPECT_EQ(Pages(), "A1x A2xword A3xword");
+    Undo();
+    EXPECT_EQ(Pages(), "A1x A2x A3x");
+    Undo();
+    EXPECT_EQ(Pages(), "A1 A2 A3");
 }
 
 TEST_F(Ocr, CancelKeepsThePagesThatWereDone) {

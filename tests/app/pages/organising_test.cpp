@@ -149,23 +149,52 @@ TEST_F(Organising, WhatIsRefusedChangesNothing) {
         {{"command f-pages-insert-blank", "set Page size = Custom (below)", "set Custom width (pt) = 2",
           "press Insert"},
          "between 3 and 14400"},
-        {{"command f-pages-insert-into-file", "set Insert into = " + own, "press Insert"},
-         "The target is this document"},
-        {{"command f-pages-insert-into-file", "set Insert into = " + Path("b.pdf"), "set Save result as = " + own,
-          "press Insert"},
-         "Choose a different file"},
         {{"command f-pages-insert-into-file", "set Insert into = " + Path("bad.pdf"),
-          "set Save result as = " + Path("b.pdf"), "press Insert"},
-         "The file could not be built."},
+          "set Save result as = " + Path("new.pdf"), "press Insert"},
+         "It is not a PDF file"},
         {{"command f-pages-extract", "set Save as = " + Path("no/folder.pdf"), "press Extract"}, "Could not create"},
     };
     for (auto [steps, message] : cases) {
         steps.insert(steps.end(), {"expect " + message, "press OK"});
         Run(steps);
     }
+    Run({"command f-pages-insert-into-file", "set Insert into = " + own, "press Insert", "expect The target is this",
+         "press OK", "set Insert into = " + Path("b.pdf"), "set Save result as = " + own, "press Insert",
+         "expect Choose a different file", "press OK", "press Cancel"});
+    EXPECT_FALSE(base::FileExists(Path("new.pdf")));
     EXPECT_FALSE(IsDocumentDirty() || CanUndo());
     EXPECT_EQ(Read("document.pdf"), NumberedPdf("A", 3));
     EXPECT_EQ(Read("b.pdf"), NumberedPdf("B", 1));
+}
+
+TEST_F(Organising, AnExtractReplacesNoFileUnasked) {
+    const std::string own = Open(NumberedPdf("A", 3)), extract = "command f-pages-extract";
+    Write("old.pdf", "something else");
+    for (const char* name : {"document_extract.pdf", "document_extract_2.pdf"}) {
+        Run({extract, "press Extract"});
+        EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path(name));
+        ActivateTab(0);
+    }
+    Run({extract, "set Save as = " + own, "press Extract", "expect cannot replace the open document", "press OK",
+         "set Save as = " + Path("document_extract.pdf"), "press Extract", "expect open in another tab", "press OK",
+         "set Save as = " + Path("old.pdf"), "press Extract", "expect old.pdf already exists.", "press No",
+         [&] { EXPECT_EQ(Read("old.pdf"), "something else"); }, "set Pages (e.g. 1-3,7) = 2-3", "press Extract",
+         "press Yes"});
+    EXPECT_EQ(PagesOf(Path("old.pdf")), "A2 A3");
+    EXPECT_EQ(Read("document.pdf"), NumberedPdf("A", 3));
+}
+
+TEST_F(Organising, AFileWithAPasswordIsInsertedAfterAQuestion) {
+    Write("plain.pdf", NumberedPdf("L", 2));
+    std::filesystem::create_directories(Path("in"));
+    Write("in/locked.pdf", Judge({"qpdf", "--encrypt", "open", "owner", "256", "--", Path("plain.pdf"), "-"}));
+    Write("in/sound.pdf", NumberedPdf("S", 1));
+    Open(NumberedPdf("A", 1));
+    Run({"command f-pages-insert-file", "file " + Path("in/locked.pdf"), "set #101 = wrong", "press OK",
+         "set #101 = open", "press OK", "set Pages of the file (blank = all 2) = 2", "press Insert",
+         "command f-pages-insert-folder", "file " + Path("in"), "set Location = Last page", "press Insert",
+         "expect locked.pdf: It needs a password.", "press OK"});
+    EXPECT_EQ(Pages(), "A1 L2 S1");
 }
 
 TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
@@ -188,15 +217,15 @@ TEST_F(Organising, PagesBringTheirLinksCommentsAndFields) {
 
 TEST_F(Organising, FoldersAndTabsComeInTheOrderOfTheirList) {
     std::filesystem::create_directories(Path("in/folder.pdf"));
-    Write("in/Beta.pdf", NumberedPdf("B", 2));
-    Write("in/alpha.PDF", NumberedPdf("A", 1));
+    Write("in/Scan 10.pdf", NumberedPdf("B", 2));
+    Write("in/scan 9.PDF", NumberedPdf("A", 1));
     Write("in/broken.pdf", "no PDF");
     Write("in/gamma.pdf", NumberedPdf("G", 1));
     Open(NumberedPdf("T", 1), "tab.pdf");
     Open(NumberedPdf("D", 1));
     Run({"command f-pages-insert-folder", "file " + Path("in"), "set Files (in order) = " + Path("in/gamma.pdf"),
-         "press Remove", "set Location = First page", "press Insert", "command f-pages-insert-open",
-         "set Location = Last page", "press Insert"});
+         "press Remove", "set Location = First page", "press Insert", "expect broken.pdf: It is not a PDF file",
+         "press OK", "command f-pages-insert-open", "set Location = Last page", "press Insert"});
     EXPECT_EQ(Pages(), "A1 B1 B2 D1 T1");
     EXPECT_EQ(CurrentPage(), 5);
     Run({"command f-edit-undo", "command f-edit-undo"});
@@ -218,12 +247,12 @@ TEST_F(Organising, AClipboardPageKeepsItsResolution) {
 
 TEST_F(Organising, ExtractedFilesHoldOnlyTheirPages) {
     Open(LinkedPdf("A"));
-    Run({"command f-pages-move", "press Move", "command f-pages-extract", "expect ON DISK", "press Yes",
-         "set Pages (e.g. 1-3,7) = 1,2", "set One file per page = on", "press Extract"});
+    Run({"command f-pages-move", "press Move", "command f-pages-extract", "set Pages (e.g. 1-3,7) = 1,2",
+         "set One file per page = on", "press Extract"});
     EXPECT_EQ(base::EncodeUtf8(ActivePath()), Path("document_extract_p1.pdf"));
-    EXPECT_EQ(PagesOf(Path("document_extract_p1.pdf")), "A1");
-    const std::string first = Unpacked(Path("document_extract_p1.pdf")),
-                      second = Unpacked(Path("document_extract_p2.pdf"));
+    EXPECT_EQ(PagesOf(Path("document_extract_p2.pdf")), "A1");
+    const std::string first = Unpacked(Path("document_extract_p2.pdf")),
+                      second = Unpacked(Path("document_extract_p1.pdf"));
     for (const char* part : {"(A1)", "note of A", "value of A"}) EXPECT_PRED_FORMAT2(IsSubstring, part, first);
     for (const char* part : {"(A2)", "(A3)", "End of A"}) EXPECT_PRED_FORMAT2(IsNotSubstring, part, first);
     for (const char* part : {"(A1)", "of A", "attached"}) EXPECT_PRED_FORMAT2(IsNotSubstring, part, second);
@@ -257,12 +286,12 @@ TEST_F(Organising, ASignedFileGetsPagesOnlyAfterAQuestion) {
 }
 
 TEST_F(Organising, BatchPrintMakesAJobOfEachFile) {
-    const std::string gone = Open(NumberedPdf("G", 1), "gone.pdf");
+    Write("bad.pdf", "no PDF");
     Open(NumberedPdf("B", 1), "b.pdf");
     Open(NumberedPdf("A", 2));
-    std::filesystem::remove(gone);
-    Run({"command f-file-batch-print", "press Print...", "file " + Path("paper.pdf"),
-         "expect Printed 3 page(s) from 3 file(s).", "expect 1 failed. Could not open " + gone, "press OK"});
+    Run({"command f-file-batch-print", "press Add...", "file " + Path("bad.pdf"), "press Print...",
+         "file " + Path("paper.pdf"), "expect Printed 3 page(s) from 3 file(s).",
+         "expect 1 failed. Could not open " + Path("bad.pdf"), "press OK"});
     EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper.pdf")}), "2\n");
     EXPECT_EQ(Judge({"qpdf", "--show-npages", Path("paper-2.pdf")}), "1\n");
 }

@@ -41,6 +41,37 @@ TEST_F(Watermarks, EachStepIsUndoneByItself) {
     Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
 }
 
+TEST_F(Watermarks, AreKnownAfterASaveUntilTheTabIsClosed) {
+    Open(NumberedPdf("A", 2));
+    Add("x", "");
+    Run({"command f-file-save"});
+    Add("y", "1", true);
+    EXPECT_EQ(Pages(), "A1y A2");
+    Run({"command f-file-save", "command f-watermark-remove-all", "press Yes"});
+    EXPECT_EQ(Pages(), "A1 A2");
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(Pages(), "A1y A2");
+    Run({"command f-file-save"});
+    CloseTab(0);
+    OpenDocument(base::DecodeUtf8(Path("document.pdf")));
+    Run({"command f-watermark-remove-all", "press Yes", "expect No watermark added in this session", "press OK"});
+}
+
+TEST_F(Watermarks, ALongTextIsMadeSmallerUntilItFits) {
+    const std::string original = Open(PagesPdf({{}, {"", "/MediaBox[0 0 792 300]"}}));
+    for (const char* angle : {"0", "45", "90"}) {
+        Run({"command f-watermark-add", "set Text = HHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHH",
+             std::string("set Rotation (degrees) = ") + angle, "press Add"});
+        for (int page = 1; page <= 2; ++page) {
+            const Picture before = PictureOf(original, page);
+            const tavro::Rect mark = Difference(before, PictureOf(Saved(), page));
+            EXPECT_TRUE(mark.x0 > 0 && mark.y0 > 0 && mark.x1 < before.width && mark.y1 < before.height) << angle;
+            EXPECT_TRUE(mark.Width() > 0.9 * before.width || mark.Height() > 0.9 * before.height) << angle;
+        }
+        Run({"command f-edit-undo"});
+    }
+}
+
 TEST_F(Watermarks, AnImageIsScaledAndOneThatCannotBeReadLeavesTheOldMark) {
     const std::string original = Open(NumberedPdf("A", 1));
     Write("black.pdf", PagesPdf({{"0 0 400 200 re f", "/MediaBox[0 0 400 200]"}}));

@@ -1,9 +1,11 @@
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include "app/chrome/sidebar.h"
 #include "app/shell/attachments.h"
 #include "app/shell/package.h"
 #include "app/shell/services/panels.h"
+#include "engine/api/listings.h"
 #include "platform/ui/controls.h"
 #include "platform/ui/dialogs.h"
 #include "platform/ui/window.h"
@@ -85,6 +87,56 @@ TEST_F(Panels, LayersBeginAsTheFileHasThemAndSwitchWithoutChangingIt) {
     EXPECT_FALSE(AppSidebar().IsVisible());
 }
 
+// Two variants that exclude each other below a heading, and a locked layer.
+std::string VariantsPdf() {
+    return SmallPdf({
+        "<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R 6 0 R 7 0 R]/D<</OFF[6 0 R]/Locked[7 0 R]"
+        "/RBGroups[[5 0 R 6 0 R]]/Order[7 0 R[(Variants)5 0 R 6 0 R]]>>>>>>",
+        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 612 792]>>",
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Properties<</A 5 0 R/B 6 0 R/C 7 0 R>>>>>>",
+        PdfStreamText("/OC/A BDC 1 0 0 rg 100 700 50 50 re f EMC /OC/B BDC 0 0 1 rg 200 700 50 50 re f EMC"),
+        "<</Type/OCG/Name(One)>>",
+        "<</Type/OCG/Name(Two)>>",
+        "<</Type/OCG/Name(Frame)>>",
+    });
+}
+
+TEST_F(Panels, LayersExcludeEachOtherAndASavedFileKeepsItsOwnStates) {
+    Open(VariantsPdf());
+    Run({"command 138"});
+    EXPECT_EQ(Rows(1), "Frame (locked);Variants;      One;      Two;");
+    Run({[] { Choose(3); }, "key Space"});
+    EXPECT_EQ(PixelAt(1, 125, 725), kWhite);
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue);
+    const auto isFrameOn = [] { return tavro::pdfListLayers(ActiveDocument())[2].visible; };
+    Run({[] { Choose(0); }, "key Space"});
+    EXPECT_TRUE(isFrameOn());
+
+    Run({"command f-tool-rectangle", "page 1 drag 300 300 400 400", "key Ctrl+S"});
+    EXPECT_EQ(PixelAt(1, 225, 725), kBlue) << "the reader goes on with what was chosen";
+    const std::string saved = Judge({"qpdf", "--qdf", "--object-streams=disable", Path("document.pdf"), "-"});
+    const size_t off = saved.find("/OFF");
+    ASSERT_NE(off, std::string::npos);
+    Run({"command close"});
+    Open(Read("document.pdf"), "colleague.pdf");
+    EXPECT_EQ(PixelAt(1, 125, 725), kRed);
+    EXPECT_EQ(PixelAt(1, 225, 725), kWhite);
+}
+
+TEST_F(Panels, AllAreAsWideAsTheUserWants) {
+    Open(RichPdf());
+    const int edge = DocumentArea().left;
+    for (const char* panel : {"command 138", "command 139", "command f-panel-security", "command 142"}) {
+        Run({panel});
+        EXPECT_EQ(DocumentArea().left, edge) << panel;
+    }
+    ui_test::PressMouse(Window(), edge, DocumentArea().top + 100);
+    ui_test::MoveMouse(Window(), edge + 80, DocumentArea().top + 100);
+    ui_test::ReleaseMouse(Window(), edge + 80, DocumentArea().top + 100);
+    Run({"command 138"});
+    EXPECT_NEAR(DocumentArea().left, edge + 80, 3);
+}
+
 TEST_F(Panels, TheKeyboardGetsIntoAListAndOutAgain) {
     Open(RichPdf());
     Run({"command 138", "key F6", "key End", "key Space"});
@@ -116,18 +168,48 @@ TEST_F(Panels, AttachmentsAreOpenedFromAPrivateFolderAndProgramsAreNot) {
     EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;");
 
     Run({Button(2), "expect The name had to be changed", "press No"});
-    const std::string extracted = base::EncodeUtf8(ExtractionPath({u"notes.txt", {}}));
+    const std::string original(1536, 'n');
+    const std::string extracted = base::EncodeUtf8(ExtractionPath({u"notes.txt", {}}, original));
     EXPECT_FALSE(base::FileExists(extracted));
     Run({Button(2), "press Yes"});
     EXPECT_TRUE(ui_test::PumpUntil([&] { return programs.Arguments("xdg-open") == extracted + "\n"; }));
-    EXPECT_EQ(base::ReadWholeFile(extracted), std::string(1536, 'n'));
+    EXPECT_EQ(base::ReadWholeFile(extracted), original);
     struct stat status {};
     stat(extracted.c_str(), &status);
     EXPECT_EQ(status.st_mode & 0777, 0600u);
 
+    // What the user has made of it stays, be it opened again or old.
+    base::WriteFileSafely(extracted, "mine");
+    Run({Button(2), "press Yes", "expect " + extracted, "press Yes", Button(2), "press Yes", "press No"});
+    EXPECT_TRUE(ui_test::PumpUntil([&] {
+        const std::string opened = programs.Arguments("xdg-open").value_or("");
+        return opened != extracted + "\n" && base::ReadWholeFile(opened.substr(0, opened.size() - 1)) == original;
+    }));
+    const std::string second = programs.Arguments("xdg-open")->substr(0, programs.Arguments("xdg-open")->size() - 1);
+    for (const std::string& file : {extracted, second}) {
+        const timespec old[2] = {{1, 0}, {1, 0}};
+        utimensat(AT_FDCWD, base::Directory(file).c_str(), old, 0);
+    }
+    RemoveOldExtractions();
+    EXPECT_EQ(base::ReadWholeFile(extracted), "mine");
+    EXPECT_FALSE(base::FileExists(second));
+
     Run({[] { Choose(1); }, Button(2), "expect This attachment is a .sh file", "press OK", Button(3),
          "file " + Path("kept.sh")});
     EXPECT_EQ(Read("kept.sh"), "echo");
+}
+
+TEST_F(Panels, PinnedFilesAreListedAndFollowEdits) {
+    Write("pinned.txt", "12345");
+    Open(RichPdf());
+    Run({"command 139", "command f-tool-file-attach", "page 1 click 300 300", "file " + Path("pinned.txt")});
+    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;pinned.txt|5 B;");
+    Run({"command f-edit-undo"});
+    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;");
+    Run({"command f-edit-redo", [] { Choose(2); }, Button(3), "file " + Path("out.txt")});
+    EXPECT_EQ(Read("out.txt"), "12345");
+    Run({"command f-file-save"});
+    EXPECT_EQ(Rows(), "../../notes.TXT|1.5 KB;afdp.sh|4 B;pinned.txt|5 B;");
 }
 
 TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
@@ -149,11 +231,12 @@ TEST_F(Panels, AnEncryptedFileShowsItsRestrictionsAndAttachments) {
 TEST_F(Panels, AValidationIsShownUntilTheFileChanges) {
     Open(ThreePages());
     Run({"command 141"});
-    panels::RememberSignatureValidation(ActivePath(),
-                                        {{u"A", u"Valid", {}, {}, {}, {}}, {u"B", u"Not signed", {}, {}, {}, {}}});
-    EXPECT_TRUE(
-        Rows().starts_with("Signatures|Validated: 2 signatures -- 1 valid, 1 unknown / unsigned;Signature 1: Field|A;"))
-        << Rows();
+    const std::u16string signer = u"Ann whose name is by far too long for one row of a panel beside the pages";
+    panels::RememberSignatureValidation(ActivePath(), u"1 valid.", {{u"A", u"Valid", signer, {}, {}, {}}});
+    const std::string rows = Rows();
+    EXPECT_TRUE(rows.starts_with("Signatures|1 valid.;A|Valid;    Signer|Ann whose")) << rows;
+    EXPECT_NE(rows.find(";|"), std::string::npos) << rows;
+    EXPECT_NE(rows.find("the pages;"), std::string::npos) << rows;
     Write("document.pdf", ThreePages() + "\n");
     Run({"command 141", "command 141"});
     EXPECT_EQ(Rows(), "Signatures|This document is not signed.;");

@@ -31,6 +31,19 @@ TEST_F(Passwords, WhatIsChosenIsWhatOthersRead) {
         ExpectRich("copy.pdf", "öffne");
     }
     EXPECT_FALSE(IsDocumentDirty());
+
+    // RC4 with 40 bits has four rights, so what is finer is not offered, and not promised either.
+    Run(Choose("öffne", "€uro") +
+        Steps{
+            "set #207 = Low resolution (150 dpi)", "set #208 = Filling in form fields and signing", "set #209 = off",
+            "set #211 = RC4 40-bit", "press Save Encrypted Copy As...", "file " + Path("copy.pdf"),
+            "expect Printing: not allowed; Changing: not allowed; Commenting: not allowed; Form filling: not allowed; "
+            "Copying: not allowed; Accessibility: not allowed; Page assembly: not allowed",
+            "press OK"});
+    const std::string rights = Encryption("copy.pdf", "öffne");
+    EXPECT_TRUE(Says(rights, "R = 2"));
+    EXPECT_FALSE(Says(rights, ": allowed"));
+    EXPECT_NE(FailureOf(Choose("a", "b") + Steps{"set #211 = RC4 40-bit", "set #207 = Low resolution (150 dpi)"}), "");
 }
 
 TEST_F(Passwords, TheDialogStaysOpenOnWhatCannotBeMeant) {
@@ -81,8 +94,8 @@ TEST_F(Passwords, OnlyThePermissionsPasswordLiftsRestrictions) {
                      "press OK",
                      "file " + Path("open.pdf")};
     };
-    Run(remove("open") + Steps{"expect The owner password may be required", "press OK"});
-    Run(remove("wrong") + Steps{"expect wrong password?", "press OK"});
+    Run(remove("open") + Steps{"expect That is not the permissions", "press OK"});
+    Run(remove("wrong") + Steps{"expect That is not the permissions", "press OK"});
     EXPECT_EQ(Read("open.pdf"), "");
     Run(remove("owner") + Steps{"expect Unprotected copy written", "press OK"});
     EXPECT_TRUE(Says(Encryption("open.pdf", ""), "not encrypted"));

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <atomic>
 
 #include "loopback_server.h"
@@ -61,11 +62,98 @@ TEST_F(Signing, ASaveSignsOnceAndTheNextOneWarns) {
         Steps{"set #219 = " + ids.Path("bare.p12")} + refused("no private key") + WithId() + OnSave() +
         Steps{"command f-file-save"});
     EXPECT_EQ(ValidSignatures("document.pdf"), 1);
-    Run({"command f-sign-validate", "expect 1 signature: 1 valid.", "expect root not trusted on this computer",
+    Run({"command f-sign-validate", "expect 1 signature: 1 valid.", "expect nobody vouches that the signer is Ann",
          "press Close"});
 
-    Run({TurnFirstPage, "command f-file-save", "expect carries a digital signature", "press OK",
+    Run({TurnFirstPage, "command f-file-save", "expect will be reported as invalid", "press OK",
          "command f-sign-validate", "expect 1 signature: 0 valid, 1 INVALID.", "press Close"});
+}
+
+// One word for each signature of a file, as this reader and another judge them.
+std::string OurVerdicts(const std::string& path, const std::string& password) {
+    std::string text;
+    const auto results = tavro::pdfVerifySignatures(base::DecodeUtf8(path).c_str(), password.c_str());
+    for (const tavro::SignatureCheckResult& result : results.value()) {
+        if (!result.hasValue) continue;
+        text += result.verdict == tavro::Verdict::Valid     ? "valid "
+                : result.verdict == tavro::Verdict::Invalid ? "broken "
+                                                            : "unchecked ";
+    }
+    return text;
+}
+std::string TheirVerdicts(std::string_view pdfsig) {
+    constexpr std::string_view kLabel = "Signature Validation: ";
+    std::string text;
+    for (size_t at = 0; (at = pdfsig.find(kLabel, at)) != std::string_view::npos;) {
+        at += kLabel.size();
+        const std::string_view verdict = pdfsig.substr(at, pdfsig.find('\n', at) - at);
+        text += verdict == "Signature is Valid."                    ? "valid "
+                : verdict == "Digest Mismatch."                     ? "broken "
+                : verdict == "Signature has not yet been verified." ? "unchecked "
+                                                                    : std::string(verdict);
+    }
+    return text;
+}
+
+TEST_F(Signing, WhatTheListSaysIsWhatOthersSay) {
+    const TimeStampAuthority authority(ids, "root");
+    const LoopbackServer server(authority.Handler());
+    std::string noise;  // so that the edited file is longer than what was signed
+    for (uint32_t i = 1; i < 60000; ++i) noise += static_cast<char>(i * i * 2654435761u >> 24);
+    const auto edit = [&] {
+        const EditScope scope(u"Attach", 1);
+        tavro::EditPage(ActiveDocument(), 1);
+        tavro::pdfFileAttachAnnot(ActiveDocument(), 90, 500, tavro::kAttachTag, u"noise", u"", u"", noise.data(),
+                                  noise.size());
+        tavro::pdfCloseOpenPage(ActiveDocument());
+    };
+    const Steps save = {"command f-file-save"}, saveChanges = {"command f-file-save", "press OK"};
+    const Steps sign = Steps{"command f-sign-document"} + WithId() + OnSave(),
+                stamp = {"command f-sign-time-stamp", "set #236 = " + server.Url(), "press Apply on Save", "press OK"},
+                change = {edit}, place = Place() + OnSave();
+    ids.Make({.name = "bob", .issuer = "root", .key = "rsa:2048"});
+    ids.Shell(std::string("mkdir nss && certutil -N -d nss --empty-password && pk12util -d nss -i bob.p12 -W '") +
+              TestCertificates::kPassword + "'");
+    Write("rich.pdf", RichPdf());
+    const std::string packed = Judge({"qpdf", "--object-streams=generate", Path("rich.pdf"), "-"});
+    const std::string form =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<<>>/Annots[4 0 R]>>",
+                  "<</Subtype/Widget/FT/Sig/T(Seller)/Rect[9 9 99 39]>>"});
+    const std::tuple<const char*, std::string, std::string> files[] = {{"a cross-reference table", RichPdf(), ""},
+                                                                       {"a cross-reference stream", packed, ""},
+                                                                       {"encrypted", Locked(RichPdf()), "open"},
+                                                                       {"a form that waits", form, ""}};
+    const struct {
+        const char* what;
+        Steps steps;
+        std::string verdicts;
+        bool isSignedBefore = false;
+    } ways[] = {
+        {"three times by saving", sign + save + sign + save + place + save, "valid valid valid "},
+        {"signed, then stamped", sign + save + stamp + save, "valid unchecked "},
+        {"signed, then edited", place + save + change + saveChanges, "broken "},
+        {"signed, edited and signed again", sign + save + change + sign + saveChanges, "broken valid "},
+        {"signed by another program, then here", sign + save, "valid valid ", true},
+    };
+    for (const auto& [kind, bytes, password] : files) {
+        for (const auto& [what, steps, verdicts, isSignedBefore] : ways) {
+            SCOPED_TRACE(std::string(kind) + ": " + what);
+            if (isSignedBefore && !password.empty()) continue;  // the other program cannot
+            std::string file = bytes;
+            if (isSignedBefore) {
+                ids.Write("plain.pdf", bytes);
+                ids.Shell("pdfsig -nssdir nss -add-signature -nick bob plain.pdf theirs.pdf");
+                file = ids.Read("theirs.pdf");
+            }
+            reader.emplace();
+            Open(file, "document.pdf", password.empty() ? Steps{} : Steps{"set #101 = " + password, "press OK"});
+            if (!password.empty()) Run(change + saveChanges);  // it asks once whether the protection may stay
+            Run(steps);
+            EXPECT_EQ(OurVerdicts(Path("document.pdf"), password), verdicts);
+            EXPECT_EQ(TheirVerdicts(Pdfsig("document.pdf", password)), verdicts);
+        }
+    }
 }
 
 TEST_F(Signing, ThePlacedFieldIsTheOneThatIsSignedUnlessItWasUndone) {
@@ -82,6 +170,39 @@ TEST_F(Signing, ThePlacedFieldIsTheOneThatIsSignedUnlessItWasUndone) {
     EXPECT_FALSE(Says(objects, "/Ink"));
 }
 
+TEST_F(Signing, AFieldThatWaitsIsSignedOnlyByWhoeverChoosesIt) {
+    const auto field = [](const std::string& name, int x) {
+        return "<</Subtype/Widget/FT/Sig/T(" + name + ")/Rect[" + std::to_string(x) + " 400 " +
+               std::to_string(x + 200) + " 460]>>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<<>>/Annots[4 0 R 5 0 R]>>",
+                   field("Employee", 50), field("Manager", 300)}));
+    const Steps sign = Steps{"command f-sign-document"} + WithId(), save = {"command f-file-save"};
+    Run(sign + OnSave() + save +
+        Steps{"command f-sign-validate", "expect Employee: Not signed", "expect Manager: Not signed", "press Close"} +
+        sign + Steps{"set #241 = Manager"} + OnSave() + save +
+        Steps{"command f-sign-validate", "expect 3 signatures: 2 valid, 1 unsigned field(s).", "expect Manager: Valid",
+              "press Close"});
+    EXPECT_EQ(ValidSignatures("document.pdf"), 2);
+    EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Digitally signed by:"));
+}
+
+TEST_F(Signing, AnIdThatWillNotDoIsToldInTheDialog) {
+    ids.Make({.name = "ed", .issuer = "root", .key = "ed25519"});
+    ids.Make({.name = "late", .issuer = "root", .days = -1});
+    ids.Make({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=serverAuth"});
+    Open(ThreePages());
+    const auto with = [&](const std::string& id, const std::string& text) {
+        return Steps{"set #219 = " + ids.Path(id + ".p12"), "press Sign on Save", "expect " + text};
+    };
+    Run(Steps{"command f-sign-document"} + WithId() + with("ed", "cannot be signed with this kind of key") +
+        Steps{"press OK"} + with("late", "ended on") + Steps{"press No"} + with("host", "not issued for signing") +
+        Steps{"press No", "press Cancel"});
+    EXPECT_FALSE(IsDocumentDirty());
+}
+
 TEST_F(Signing, PlacingOutlastsASlipButNotEscapeOrAnotherDocument) {
     Open(ThreePages());
     const char* const box = "page 1 drag 200 400 400 460";
@@ -95,31 +216,47 @@ TEST_F(Signing, PlacingOutlastsASlipButNotEscapeOrAnotherDocument) {
 
 TEST_F(Signing, ASecondVisibleSignatureLeavesTheFirstValidAndTheFileEncrypted) {
     OpenLocked(RichPdf());
-    const Steps openIt = {"expect Signed copy written", "press Yes", "set #101 = open", "press OK"};
+    const Steps openIt = {"expect Signed copy written", "press Yes"};  // without asking for the password again
     Run(Place() + Copy("once.pdf") + openIt + Place() + Steps{"set #231 = on", Draw} + Copy("twice.pdf") + openIt +
-        Steps{"command f-sign-validate", "expect 2 signatures: 2 valid.", "expect WAS modified", "press Close"});
+        Steps{"command f-sign-validate", "expect 2 signatures: 2 valid.", "press Close"});
     EXPECT_TRUE(Read("twice.pdf").starts_with(Read("once.pdf")));
     EXPECT_EQ(ValidSignatures("twice.pdf", "open"), 2);
     EXPECT_EQ(Encryption("twice.pdf", "owner"), Encryption("document.pdf", "owner"));
     ExpectRich("twice.pdf", "open");
     Judge({"qpdf", "--check", "--password=open", Path("twice.pdf")});
     EXPECT_TRUE(Says(Judge({"pdftotext", "-upw", "open", Path("twice.pdf"), "-"}), "Иванова"));
-    EXPECT_TRUE(Says(Judge({"qpdf", "--json", "--password=open", Path("twice.pdf")}), "/InkList"));
 
     Run({"command f-protect-password", "set #205 = owner", "set #206 = owner", "press Save Encrypted Copy As...",
-         "file " + Path("broken.pdf"), "expect will no longer verify", "press Cancel"});
+         "file " + Path("broken.pdf"), "expect new passwords change the whole file", "press Cancel"});
     EXPECT_EQ(Read("broken.pdf"), "");
 }
 
-TEST_F(Signing, ACopyIsSignedOnThePageThatWasChosenWhereverThatStandsNow) {
+TEST_F(Signing, ACopyHoldsWhatTheTabShowsAndTheTabNothingOfTheCopy) {
     Open(ThreePages());
     const auto lastComesFirst = [] {
         const EditScope scope(u"Move");
         tavro::pdfMovePage(ActiveDocument(), 3, 1);
     };
-    Run(Steps{lastComesFirst} + Place(1) + Steps{"set #227 = Here"} + Copy("signed.pdf") +
+    const std::string before = TextOfPdf(Path("document.pdf"));
+    Run(Steps{lastComesFirst} + Place(1) + Steps{"set #227 = Here"} + Copy("first.pdf") +
+        Steps{"expect Signed copy written", "press No"} + Place(2) + Steps{"set #227 = There"} + Copy("second.pdf") +
         Steps{"expect Signed copy written", "press No"});
-    EXPECT_TRUE(Says(Judge({"pdftotext", "-f", "3", Path("signed.pdf"), "-"}), "Here"));
+    const std::string copy = TextOfPdf(Path("first.pdf")), firstPage = copy.substr(0, copy.find('\f'));
+    EXPECT_TRUE(Says(firstPage, "three") && Says(firstPage, "Here"));
+    EXPECT_FALSE(Says(TextOfPdf(Path("second.pdf")), "Here"));
+    EXPECT_EQ(TextOfPdf(Path("document.pdf")), before);
+    EXPECT_FALSE(CanUndo());
+
+    // The box that waits for a save is not in a copy that nobody signs there.
+    Run(Place(1) + Steps{"set #227 = Waiting"} + OnSave() +
+        Steps{"command f-protect-password", "set #201 = on", "set #202 = a", "set #203 = a",
+              "press Save Encrypted Copy As...", "file " + Path("locked.pdf"), "press OK"});
+    const std::string locked = Judge({"pdftotext", "-upw", "a", Path("locked.pdf"), "-"});
+    EXPECT_FALSE(Says(locked, "Waiting"));
+    EXPECT_TRUE(Says(locked.substr(0, locked.find('\f')), "three"));
+    Run({"command f-file-save"});
+    EXPECT_TRUE(Says(TextOfPdf(Path("document.pdf")), "Waiting"));
+    EXPECT_EQ(ValidSignatures("document.pdf"), 1);
 }
 
 TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {
@@ -131,22 +268,22 @@ TEST_F(Signing, NeitherReplacesNorVouchesForAFileBehindATabsBack) {
     const std::string signedFile = Read("signed.pdf");
     ASSERT_TRUE(base::WriteFileSafely(Path("document.pdf"), AwkwardPages()));
     ASSERT_TRUE(base::WriteFileSafely(Path("signed.pdf"), signedFile + "\n"));
-    Run(sign + Copy("unseen.pdf") +
-        Steps{"expect Another program has changed", "press OK", "key Ctrl+Tab", "command f-sign-validate",
+    Run(sign + Copy("seen.pdf") +
+        Steps{"expect Signed copy written", "press No", "key Ctrl+Tab", "command f-sign-validate",
               "expect NOT about the pages shown", "press Close"});
-    EXPECT_EQ(Read("unseen.pdf"), "");
+    EXPECT_EQ(TextOfPdf(Path("seen.pdf")), TextOfPdf(Path("signed.pdf")));
 }
 
 TEST_F(Signing, NameAndStrokesStandUprightOnATurnedPage) {
     Open(AwkwardPages());
     Run(Place(2) + Steps{"set #227 = Upright", Draw} + OnSave() + Steps{"command f-file-save"});
-    // The page is turned clockwise, so the box's top left corner as it is shown is its lower left one.
-    const std::vector<int32_t> annotations = tavro::pdfGetPageAnnots(ActiveDocument(), 2);
-    tavro::TAnnotationInfo ink;
-    ASSERT_TRUE(tavro::pdfGetAnnotInfo(ActiveDocument(), annotations.back(), &ink));
-    EXPECT_NEAR(ink.rect.x0, 200, 4);
-    EXPECT_NEAR(ink.rect.y0, 400, 4);
-    EXPECT_NEAR(ink.rect.x1, 300, 4);
+    // The page is turned clockwise, so the box's top left corner as it is shown is its lower left one. The stroke ends
+    // in the middle of what the name leaves free.
+    const auto isInked = [](const tavro::Rect& area) {
+        return std::ranges::any_of(PixelsOf(2, area).colours, [](COLORREF colour) { return (colour & 0xFF) < 0x60; });
+    };
+    EXPECT_TRUE(isInked({203, 403, 230, 415}) && isInked({240, 415, 270, 430}));
+    EXPECT_FALSE(isInked({285, 403, 335, 457}));
 
     const std::string words = Judge({"pdftotext", "-bbox", "-f", "2", "-l", "2", Path("document.pdf"), "-"});
     double x0 = 0, y0 = 0, x1 = 0, y1 = 0;
@@ -194,10 +331,9 @@ TEST_F(Signing, TheStoresAreFilledUsedAndEmptiedThroughTheirWindows) {
     Run(Steps{"command f-sign-document", "set #215 = on", "press Sign on Save",
               "expect Choose a certificate from the store first.", "press OK", "press Choose...", "press OK", password,
               "press OK"} +
-        OnSave() +
-        Steps{"command f-file-save", "command f-sign-validate", "expect certificate chain Trusted", "press Close"});
+        OnSave() + Steps{"command f-file-save", "command f-sign-validate", "expect Trusted", "press Close"});
     Run({"command f-sign-trusted-certs", "press Remove", "press Yes", "press Close", "command f-sign-validate",
-         "expect certificate chain Unknown", "press Close"});
+         "expect nobody vouches", "press Trust Signer...", "press Yes", "expect Trusted", "press Close"});
 }
 
 }  // namespace

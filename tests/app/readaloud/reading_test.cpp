@@ -1,5 +1,6 @@
 #include "app/chrome/command_names.h"
 #include "app/readaloud/sentences.h"
+#include "app/rendering/divided_words.h"
 #include "app/shell/package.h"
 #include "reader/speech_service.h"
 
@@ -70,6 +71,35 @@ TEST_F(ReadingAloud, AServiceThatNoLongerAnswersDoesNotHoldTheReader) {
     reader.reset();
     service.GoOn();
     service.Signal(SIGCONT);
+}
+
+TEST_F(ReadingAloud, KeepsTheSentenceInSight) {
+    const SpeechService service;
+    std::string lines;
+    for (int i = 0; i < 30; ++i) lines += Line(72, 740 - 24 * i, "Sentence " + std::to_string(i) + ".");
+    Open(PagesPdf({{lines, {}}}));
+    SetZoom(2);
+    Run({"command 133"});
+    service.GoOn();
+    int32_t furthest = 0;
+    EXPECT_TRUE(ui_test::PumpUntil(
+        [&] {
+            furthest = std::max(furthest, ScrollY());
+            return !IsEnabled("f-read-stop");
+        },
+        30000));
+    EXPECT_GT(furthest, View().FrameHeight() / 2);
+    reader.reset();
+}
+
+TEST(DividedWords, AreJoined) {
+    const std::pair<std::u16string, std::u16string> rows[] = {
+        {u"a consider-\nable sum", u"a considerable\nsum"},
+        {u"new applica- \r\n tions.\nNext", u"new applications.\nNext"},
+        {u"soft\u00AD\nener", u"softener\n"},
+        {u"1990-\n2000, A-\nB, x -\ny", u"1990-\n2000, A-\nB, x -\ny"},
+        {u"ends-", u"ends-"}};
+    for (const auto& [text, joined] : rows) EXPECT_EQ(JoinDividedWords(text), joined);
 }
 
 TEST(Sentences, EndWhereAReaderWouldStop) {

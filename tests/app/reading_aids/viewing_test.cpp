@@ -1,3 +1,4 @@
+#include "app/chrome/command_names.h"
 #include "app/reading_aids/magnifying/page_region.h"
 #include "app/reading_aids/measuring/ruler_ticks.h"
 #include "app/reading_aids/reading/reading_aids.h"
@@ -80,6 +81,18 @@ TEST_F(Viewing, PagesAreTintedByDayAndInvertedAtNight) {
     Restart();
     Open(ThreePages());
     EXPECT_EQ(PixelAt(1, 300, 700), RGB(205, 236, 210));
+}
+
+TEST_F(Viewing, DefaultTakesEveryTintOff) {
+    Open(ThreePages());
+    const auto isLit = [](int32_t command) { return features::FindCommand(command)->checked(); };
+    for (const int32_t tint : {cmd::kViewEyeComfort, cmd::kViewSepia, cmd::kNightMode}) {
+        RunCommand(tint);
+        EXPECT_TRUE(isLit(tint) && !isLit(cmd::kDayMode)) << tint;
+        RunCommand(cmd::kDayMode);
+        EXPECT_TRUE(!isLit(tint) && isLit(cmd::kDayMode)) << tint;
+        EXPECT_EQ(PixelAt(1, 300, 700), RGB(255, 255, 255)) << tint;
+    }
 }
 
 TEST_F(Viewing, TheTextViewsTurnPagesAndCloseWithEscape) {

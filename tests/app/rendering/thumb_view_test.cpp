@@ -46,6 +46,20 @@ TEST(ThumbView, StacksPagesWithRoomForTheirNumbers) {
     EXPECT_FALSE(labels[4].visible);
 }
 
+TEST(ThumbView, AGiantPageLeavesTheOthersTheirSize) {
+    Strip strip(SmallPdf({"<</Type/Catalog/Pages 2 0 R>>",
+                          "<</Type/Pages/Count 3/Kids[3 0 R 4 0 R 5 0 R]/MediaBox[0 0 612 792]>>",
+                          "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 4961 7016]>>",
+                          "<</Type/Page/Parent 2 0 R/Rotate 90>>"}));
+    ThumbSetViewSize(strip.cache, 132, 400);
+    tavro::TPageInfo info{};
+    for (const auto& [page, height] : {std::pair(1, 155), {2, 170}, {3, 93}}) {
+        ASSERT_TRUE(tavro::PageCacheGetPageInfo(strip.cache, page, &info));
+        EXPECT_EQ(info.width, 120) << page;
+        EXPECT_NEAR(info.height, height, 1) << page;
+    }
+}
+
 TEST(ThumbView, LeavesOutAPageThatWouldTakeGigabytes) {
     Strip strip(ColouredPages(1, 3, 14400));
     ThumbSetViewSize(strip.cache, 612, 100);

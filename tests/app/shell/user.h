@@ -39,7 +39,7 @@ inline void Press(std::string text) {
     if (!HasXServer())
         return ui_test::Key(key.key, (key.control ? ui_test::kControl : 0u) | (key.shift ? ui_test::kShift : 0u));
     constexpr std::pair<std::string_view, std::string_view> kNames[] = {
-        {"++", "+equal"}, {"Enter", "Return"}, {"Esc", "Escape"}};
+        {"++", "+equal"}, {"+-", "+minus"}, {"Enter", "Return"}, {"Esc", "Escape"}};
     for (const auto& [ours, theirs] : kNames) {
         if (text.ends_with(ours)) text.replace(text.size() - ours.size(), ours.size(), theirs);
     }

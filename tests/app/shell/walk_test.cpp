@@ -90,8 +90,8 @@ class Walk : public testing::Test {
         EXPECT_SOON(app.CurrentPage() == 9);
         const float zoom = app.document.zoom;
         user::Press("Ctrl++");
-        user::Press("Ctrl+Shift++");
-        EXPECT_SOON(app.document.zoom > zoom && app.document.rotation == 90);
+        user::Press("Ctrl+Shift+-");
+        EXPECT_SOON(app.document.zoom > zoom && app.document.rotation == 270);
         const int32_t scroll = app.document.scroll;
         user::WheelDown({app.window.documentArea.right - 50, app.window.documentArea.top + 50}, 2);
         EXPECT_SOON(app.document.scroll == scroll + 6 * Scaled(16));
@@ -104,7 +104,7 @@ class Walk : public testing::Test {
         EXPECT_SOON(App().selection.lines.size() == 2 && !App().selection.selecting);
         EXPECT_TRUE(Shows(1, {180, 501, 200, 506}, RGB(168, 205, 255)));
         user::Press("Ctrl++");
-        user::Press("Ctrl+Shift++");
+        user::Press("Ctrl+Shift+-");
         user::Press("Ctrl+C");
         EXPECT_SOON(ClipboardText() == u"First line of the turned page\r\nSecond line");
     }

@@ -1,4 +1,5 @@
 #include "app/shell/package.h"
+#include "app/shell/services/split_view.h"
 #include "app/split_view/spreads.h"
 #include "platform/ui/window.h"
 #include "reader/reader_test.h"
@@ -82,6 +83,43 @@ TEST_F(Layouts, APaneScrollsByItselfAndOutlivesEditsAndTabs) {
     EXPECT_TRUE(Shows(lower, 1));
     Run({"command 110"});
     EXPECT_EQ(DocumentArea().bottom, whole.bottom);
+}
+
+TEST_F(Layouts, EachPaneScrollsSidewaysAndTheAidsWorkInIt) {
+    Open(PagesPdf({{"0 0 1 rg 500 0 112 792 re f", {}}}));
+    const RECT whole = DocumentArea();
+    Run({"command 109"});
+    SetZoom(2);
+    ScrollToX(0);
+    const POINT right = InArea(whole, 75, 50);
+    Pane* pane = PaneAt(right);
+    ASSERT_TRUE(pane);
+    const auto pageLeft = [&] { return pane->PageRect(1)->left; };
+    const int before = pageLeft(), main = PageRectInClient(1)->left;
+    ui_test::Wheel(Window(), right.x, right.y, -30 * WHEEL_DELTA, ui_test::kShift);
+    EXPECT_LT(pageLeft(), before);
+    EXPECT_EQ(PageRectInClient(1)->left, main);
+    EXPECT_TRUE(ui_test::PumpUntil(
+        [&] { return ui_test::Screenshot(Window()).At(right.x + 100, right.y) == RGB(0, 0, 255); }, 20000));
+
+    Run({"command f-view-marquee"});
+    const RECT area = pane->PagesArea();
+    const POINT from{area.right - 60, area.top + 40}, to{area.right - 20, area.top + 80};
+    const double place = (from.x + 20.0 - pageLeft()) / (pane->PageRect(1)->right - pageLeft());
+    ui_test::PressMouse(Window(), from.x, from.y);
+    ui_test::MoveMouse(Window(), to.x, to.y);
+    ui_test::ReleaseMouse(Window(), to.x, to.y);
+    EXPECT_GT(ViewZoom(), 4);
+    const RECT page = *pane->PageRect(1);
+    EXPECT_NEAR(page.left + place * (page.right - page.left), (area.left + area.right) / 2.0, 60);
+
+    Run({"command f-view-reflow"});
+    POINT at = right;
+    ClientToScreen(Window(), &at);
+    const HWND reflow = WindowFromPoint(at);
+    at = InArea(whole, 25, 50);
+    ClientToScreen(Window(), &at);
+    EXPECT_EQ(reflow, WindowFromPoint(at));
 }
 
 TEST_F(Layouts, QuadrantsScrollByRowsAndTheirDividersMove) {

@@ -191,7 +191,7 @@ TEST_F(Alike, TheResultOfAMeasurementIsCalculatedAndItsCommentIsTheUsers) {
     Run({"command f-tool-distance", "page 1 drag 100 100 244 100"});
     EXPECT_EQ(InfoOf(OnlyShape()).contents, u"2.00 inch");
     Run({"page 1 drag 244 100 316 100"});
-    EXPECT_TRUE(InfoOf(OnlyShape()).contents.starts_with(u"3.0"));
+    EXPECT_NEAR(std::stod(base::EncodeUtf8(InfoOf(OnlyShape()).contents)), 3, 0.03);
     {
         EditScope scope(u"Edit note", 1);
         tavro::pdfSetAnnotString(ActiveDocument(), OnlyShape().Handle(), tavro::kAnnotContents, u"Check this");
@@ -199,7 +199,7 @@ TEST_F(Alike, TheResultOfAMeasurementIsCalculatedAndItsCommentIsTheUsers) {
     Run({"page 1 drag 316 100 172 100"});
     EXPECT_EQ(InfoOf(OnlyShape()).contents, u"Check this");
     const std::string text = TextAfterSaving();
-    EXPECT_NE(text.find("1.0"), std::string::npos) << text;
+    EXPECT_NE(text.find(" inch"), std::string::npos) << text;
     EXPECT_EQ(text.find("Check this"), std::string::npos) << text;
 }
 

@@ -45,25 +45,48 @@ TEST(TextReplacement, ChangesOnlyTheStringThatIsMeant) {
         {"BT /F1 9 Tf (foo) Tj 20 0 Td (bar) Tj ET", "foo bar", "foo my bar",
          "BT /F1 9 Tf (foo) Tj 20 0 Td (my bar) Tj ET"},
         {"BT /F1 9 Tf 1 2 (abc) \" ET", "b", "x", "BT /F1 9 Tf 1 2 (axc) \" ET"},
-        {"BT /He 9 Tf (cba) Tj ET", "אב", "אדב", "BT /He 9 Tf (cbda) Tj ET"},
+        // The right end of such a line stays where it is.
+        {"BT /He 9 Tf (cba) Tj ET", "אב", "אדב", "BT /He 9 Tf [500(cbda)] TJ ET"},
         {"BT /F1 9 Tf [(foo) -300 (bar)] TJ ET", "foo bar", "foobar", "BT /F1 9 Tf [(foo) (bar)] TJ ET"},
-        // The end of a word that is placed by itself goes with its beginning.
-        {"BT /F1 10 Tf (walk) Tj 20 0 Td (ing on) Tj ET", "walking", "going",
-         "BT /F1 10 Tf (going) Tj 20 0 Td ( on) Tj ET"},
         {"BT /He 9 Tf (FX) Tj ET", "i", "Y", "refused"},
         {"BT /He 9 Tf (XFX) Tj ET", "Xfi", "fi", "BT /He 9 Tf (FX) Tj ET"},
         {"BT /F1 9 Tf [(f\\250) 500 (ur)] TJ ET", "fu\u0308r", "far", "BT /F1 9 Tf [(f) (ar)] TJ ET"},
         {"BT /F1 9 Tf (bold) Tj .2 0 Td (bold) Tj ET", "bold", "bald", "BT /F1 9 Tf (bald) Tj .2 0 Td (bald) Tj ET"},
         {"BT /F1 9 Tf /S <</MCID 1/ActualText (fi)>> BDC [(#)(#)] TJ EMC (n) Tj ET", "fin", "fun",
-         "BT /F1 9 Tf /S <</MCID 1>> BDC [(fun)()] TJ EMC () Tj ET"},
+         "BT /F1 9 Tf /S <</MCID 1>> BDC [(fu)()] TJ EMC (n) Tj ET"},
         {"BT /F1 9 Tf /S <</ActualText (one)>> BDC (one) Tj EMC ET", "one", "ore",
          "BT /F1 9 Tf /S <<>> BDC (ore) Tj EMC ET"},
         {"BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (one) Tj ET", "one", "two",
          "BI /W 5 /H 1 /BPC 8 /CS /G ID (one) EI BT /F1 9 Tf (two) Tj ET"},
-        {"BT /He 9 Tf (c 12 ba) Tj ET", "ב 1", "", "BT /He 9 Tf (c 2a) Tj ET"},
+        {"BT /He 9 Tf (c 12 ba) Tj ET", "ב 1", "", "BT /He 9 Tf [-1500(c 2a)] TJ ET"},
         {"BT /F1 9 Tf (one) Tj ET", "one", "\xD7\x90", "refused"},
     };
     for (const auto& c : cases) EXPECT_EQ(Replaced(TextPage(c.content), {{c.wanted, c.by}}), c.expected) << c.content;
+}
+
+TEST(TextReplacement, WhatTouchesTheNewTextMovesAlongAndNothingElse) {
+    const struct {
+        const char *content, *wanted, *by, *expected;  // of a font whose letters are 5 points wide
+    } cases[] = {
+        {"(walk) Tj 20 0 Td (ing on) Tj", "walking", "going", "(go) Tj 20 0 Td [1000(ing on)] TJ"},
+        // Bold words and others in one line, each placed by itself; then the next line and the next column
+        {"(A ) Tj 10 0 Td (bold ) Tj 25 0 Td (word) Tj 25 0 Td (is) Tj -60 -12 Td (next) Tj 200 12 Td (far) Tj", "bold",
+         "brave",
+         "(A ) Tj 10 0 Td (brave ) Tj 25 0 Td [-500(word)] TJ 25 0 Td [-500(is)] TJ -60 -12 Td (next) Tj "
+         "200 12 Td (far) Tj"},
+        // The cells of a table, in one operation
+        {"[(Jan) -5000 (12)] TJ", "Jan", "June", "[(June) -5000 500(12)] TJ"},
+        {"(foo) Tj 20 0 Td (bar) Tj", "foo bar", "foobar", "(foo) Tj 20 0 Td [500(bar)] TJ"},
+        {"(ab) Tj (cd) Tj", "ab", "", "() Tj (cd) Tj"},
+        {"/He 10 Tf (fed) Tj 15 0 Td (cba) Tj", "אבג", "אבבג", "/He 10 Tf [500(fed)] TJ 15 0 Td [500(cbba)] TJ"},
+        // Recognised words stay over their pictures, and a longer one is pressed together.
+        {"3 Tr (modem) Tj 30 0 Td (age) Tj", "modem", "modern",
+         "3 Tr [(m)83.333(o)83.333(d)83.333(e)83.333(r)83.333(n)83.333()] TJ 30 0 Td (age) Tj"},
+    };
+    for (const auto& c : cases) {
+        const std::string start = "BT /F1 10 Tf ";
+        EXPECT_EQ(Replaced(TextPage(start + c.content + " ET"), {{c.wanted, c.by}}), start + c.expected + " ET");
+    }
 }
 
 TEST(TextReplacement, ChangesOneStringSeveralTimes) {

@@ -4,6 +4,7 @@
 #include "engine/sign/encoding/der.h"
 #include "engine/sign/encoding/time_stamp.h"
 #include "engine/sign/signature_dates.h"
+#include "stand_in_programs.h"
 #include "test_certificates.h"
 
 namespace tavro {
@@ -56,7 +57,14 @@ TEST(SignatureDates, GoBothWays) {
     EXPECT_EQ(FormatPdfUtcDate(253402300800), "");
     EXPECT_EQ(PdfDateToSeconds(u"D:20000229013000+01'30'"), 951782400);
     EXPECT_FALSE(PdfDateToSeconds(u"D:20000229"));
-    EXPECT_EQ(FormatPdfDateForDisplay(u"D:20240131120000+01'00'"), u"2024-01-31 12:00:00");
+}
+
+TEST(SignatureDates, AreShownInTheReadersZoneWhereTheyNameTheirs) {
+    const ScopedVariable zone("TZ", "UTC-9");
+    tzset();
+    EXPECT_EQ(FormatPdfDateForDisplay(u"D:20240131120000+01'00'"), u"2024-01-31 20:00:00");
+    EXPECT_EQ(FormatPdfDateForDisplay(u"D:20240131120000Z"), FormatLocalTime(1706702400));
+    EXPECT_EQ(FormatPdfDateForDisplay(u"D:20240131120000"), u"2024-01-31 12:00:00");
     EXPECT_EQ(FormatPdfDateForDisplay(u"D:2024"), u"D:2024");
 }
 

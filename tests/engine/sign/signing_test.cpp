@@ -20,14 +20,16 @@ const char* const kCheckSignature =
 TEST_F(Signing, OthersAcceptItWithAnyKeyAndAnyLengthOfChain) {
     Make({"middle", "root", kAuthority + ("\nnsComment=" + std::string(9000, 'x'))});
     Make({.name = "bob", .issuer = "middle", .key = "rsa:2048"});
-    for (const char* id : {"ann", "bob"}) {
+    Make({.name = "pss", .issuer = "root", .key = "rsa-pss"});
+    for (const std::string id : {"ann", "bob", "pss"}) {
         TSigning signing = By(id);
         signing.reason = u"Согласен (да)";
         SignAnew("plain.pdf", "signed.pdf", signing);
         EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole");
         EXPECT_EQ(Verify("signed.pdf").at(0).fieldName, u"Signature1");
         EXPECT_EQ(Verify("signed.pdf").at(0).reason, signing.reason);
-        EXPECT_EQ(ValidElsewhere("signed.pdf"), 1);
+        // It knows no certificates with keys of the third kind.
+        EXPECT_EQ(ValidElsewhere("signed.pdf"), id != "pss");
         Shell("pdfsig -nocert signed.pdf | grep -q 'Total document signed' && qpdf --check signed.pdf");
         CutOut("signed.pdf", Verify("signed.pdf").at(0));
         Shell(kCheckSignature);
@@ -56,7 +58,7 @@ TEST_F(Signing, AnUpdateLeavesTheBytesOfAnyFileAsTheyAre) {
         const std::string once = SignOnTop("base.pdf", "once.pdf", By("ann"));
         EXPECT_TRUE(once.starts_with(bytes));
         EXPECT_TRUE(SignOnTop("once.pdf", "twice.pdf", By("ann")).starts_with(once));
-        EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Modified, Valid Trusted Whole");
+        EXPECT_EQ(Verdicts("twice.pdf"), "Valid Trusted Whole, Valid Trusted Whole");
         EXPECT_EQ(ValidElsewhere("twice.pdf"), 2);
         // It counts the widgets that pages list, and complains of those that the form lacks.
         const int fields = bytes.find("/FT/Tx") == std::string::npos ? 2 : 3;
@@ -115,14 +117,14 @@ TEST_F(Signing, GoesTogetherWithEveryEncryption) {
             Sign(Source(Wide("once.pdf"), true, "open"), "twice.pdf", signing, {.keepProtection = 1});
         EXPECT_TRUE(twice.starts_with(once));
         EXPECT_EQ(twice.find("secret"), std::string::npos);
-        EXPECT_EQ(Verdicts("twice.pdf", "owner"), "Valid Trusted Modified, Valid Trusted Whole");
+        EXPECT_EQ(Verdicts("twice.pdf", "owner"), "Valid Trusted Whole, Valid Trusted Whole");
         EXPECT_FALSE(pdfVerifySignatures(Wide("twice.pdf").c_str(), nullptr));
         EXPECT_EQ(ValidElsewhere("twice.pdf", "-upw open"), 2);
         EXPECT_EQ(Shell("qpdf --password=open --json twice.pdf | grep -c 'a secret reason'"), "2\n");
     }
 }
 
-TEST_F(Signing, TimeStampsVerifyElsewhereAndLeaveEmptyFieldsAlone) {
+TEST_F(Signing, TimeStampsVerifyElsewhereAndNothingInvisibleUsesUpAFieldThatWaits) {
     const TimeStampAuthority authority(*this, "root");
     const LoopbackServer server(authority.Handler());
     const std::string checkToken = "openssl ts -verify -token_in -CAfile root.pem ";
@@ -139,7 +141,7 @@ TEST_F(Signing, TimeStampsVerifyElsewhereAndLeaveEmptyFieldsAlone) {
     Shell(checkToken + "-in token -data stamped");
 
     SignOnTop("signed.pdf", "stamped.pdf", {.timeStampServer = server.Url()});
-    EXPECT_EQ(Verdicts("stamped.pdf"), "Valid Trusted Modified, Unknown Trusted Whole");
+    EXPECT_EQ(Verdicts("stamped.pdf"), "Valid Trusted Whole, Unknown Trusted Whole");
     CutOut("stamped.pdf", Verify("stamped.pdf").at(1));
     Shell(checkToken + "-in value -data covered && qpdf --check stamped.pdf");
 
@@ -149,9 +151,11 @@ TEST_F(Signing, TimeStampsVerifyElsewhereAndLeaveEmptyFieldsAlone) {
     SetOutputFile(form.document, Wide("stamped.pdf").c_str());
     ASSERT_TRUE(pdfAddDocTimeStamp(form.document, server.Url().c_str()));
     EXPECT_EQ(Verdicts("stamped.pdf"), "Empty, Unknown Trusted Whole");
-    SignAnew("form.pdf", "signed.pdf", By("ann"));
-    EXPECT_EQ(Verdicts("signed.pdf"), "Valid Trusted Whole");
-    EXPECT_EQ(Verify("signed.pdf").at(0).fieldName, u"Buyer");
+    for (const bool isIncremental : {false, true}) {
+        Sign(Source(Wide("form.pdf"), isIncremental), "signed.pdf", By("ann"));
+        EXPECT_EQ(Verdicts("signed.pdf"), "Empty, Valid Trusted Whole");
+        EXPECT_EQ(Verify("signed.pdf").at(0).fieldName, u"Buyer");
+    }
 }
 
 TEST_F(Signing, AFailureIsToldAndLeavesNoTrace) {

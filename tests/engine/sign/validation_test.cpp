@@ -52,8 +52,8 @@ class Validation : public SigningDesk {
 };
 
 TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
-    const std::string good = Craft({}), cms = Crafted().signs, malformed = "malformed or exceeds",
-                      gap = "does not cover";
+    const std::string good = Craft({}), cms = Crafted().signs, malformed = "does not say which part",
+                      gap = "leaves out parts";
     const size_t dictionary = good.find("<</Type/Sig");
     const std::string otherReason =
         Changed(good.substr(dictionary, good.find("endobj", dictionary) - dictionary), "(old)", "(new)");
@@ -71,7 +71,7 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
         std::string file, verdicts, details = "";
         int validElsewhere = -1;  // where pdfsig can judge
     } cases[] = {
-        {"signed by openssl", good, "Valid Trusted Whole", "revocation was not checked", 1},
+        {"signed by openssl", good, "Valid Trusted Whole", "revoked has not been checked", 1},
         {"signed by pdfsig", Read("theirs.pdf"), "Valid Trusted Whole", "", 1},
         {"signed here", SignAnew("plain.pdf", "signed.pdf", By("ann")), "Valid Trusted Whole", "", 1},
         {"without signed attributes", Craft({.signs = cms + " -noattr"}), "Valid Trusted Whole"},
@@ -83,18 +83,19 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
          "Valid Trusted Whole"},
         {"white space behind it", good + "\r\n \n", "Valid Trusted Whole"},
 
-        {"one byte changed", Changed(good, "100 100", "100 900"), "Invalid Trusted Whole", "(0x80091007)", 0},
+        {"one byte changed", Changed(good, "100 100", "100 900"), "Invalid Trusted Whole",
+         "differs from what was signed", 0},
         {"one byte changed, no attributes", Changed(Craft({.signs = cms + " -noattr"}), "100 100", "100 900"),
          "Invalid Trusted Whole"},
         {"one byte changed under a signed digest",
          Changed(Craft({.subFilter = "adbe.pkcs7.sha1", .signs = digestOnly}), "100 100", "100 900"),
-         "Invalid Trusted Whole", "SHA-1 digest does not match", 0},
-        {"the value changed", otherValue, "Invalid Trusted Whole", "(0x80090006)", 0},
+         "Invalid Trusted Whole", "differs from what was signed", 0},
+        {"the value changed", otherValue, "Invalid Trusted Whole", "not made with the key", 0},
         {"a message that holds other content", Craft({.signs = Changed(cms, "covered", "root.pem -nodetach")}),
          "Invalid Trusted Whole"},
-        {"no message", Craft({.signs = "cat root.pem"}), "Invalid Unknown Whole", "(0x8009310B)", 0},
+        {"no message", Craft({.signs = "cat root.pem"}), "Invalid Unknown Whole", "cannot be read", 0},
         {"nobody has signed", Craft({.signs = "openssl crl2pkcs7 -nocrl -certfile root.pem -outform DER"}),
-         "Invalid Unknown Whole", "(0x8009200E)"},
+         "Invalid Unknown Whole", "certificate is missing"},
 
         {"a revision appended", Revised(good, 4, PdfStreamText("")), "Valid Trusted Modified", "", 1},
         {"its dictionary replaced", Revised(good, 6, otherReason), "Invalid Trusted Modified", gap},
@@ -114,14 +115,23 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
         {"a negative range", Craft({.range = "0 10 20 -5"}), "Invalid Unknown Whole", malformed, 0},
         {"three ranges", Craft({.range = "0 10 20 30 60 10"}), "Invalid Unknown Whole", malformed, 0},
 
-        {"self-signed", SignedBy({"alone"}), "Valid Unknown Whole", "Chain: root not trusted on this computer; ", 1},
+        {"MD5", Craft({.signs = Changed(Changed(cms, "ann", "bob"), "ann", "bob") + " -md md5"}),
+         "Invalid Trusted Whole", "rests on MD5", 0},
+        {"SHA-1", Craft({.signs = cms + " -md sha1"}), "Valid Trusted Whole", "", 1},
+        {"the certificate of a web site",
+         SignedBy({.name = "host", .issuer = "root", .extensions = "extendedKeyUsage=critical,serverAuth"}),
+         "Valid Unknown Whole", "not one for signing documents"},
+        {"one for mail", SignedBy({.name = "mail", .issuer = "root", .extensions = "extendedKeyUsage=emailProtection"}),
+         "Valid Trusted Whole"},
+
+        {"self-signed", SignedBy({"alone"}), "Valid Unknown Whole", "Nobody whom this computer trusts", 1},
         {"expired", SignedBy({.name = "late", .issuer = "root", .days = -1}), "Valid Invalid Whole",
-         "not valid at the signing time", 1},
+         "not valid at the time of signing", 1},
         {"an unknown issuer",
          (Make({"stranger", "other"}), Craft({.signs = Changed(Changed(cms, "ann", "stranger"), "ann", "stranger")})),
-         "Valid Unknown Whole", "issuer certificate missing", 1},
+         "Valid Unknown Whole", "Nobody whom this computer trusts", 1},
         {"another kind of signature", Craft({.subFilter = "adbe.x509.rsa_sha1"}), "Unknown Trusted Whole",
-         "is not verified"},
+         "does not check signatures of the kind"},
         {"a placeholder", Craft({.signs = "true"}), "Empty", "holds no signature value", 0},
     };
     for (const auto& [what, file, verdicts, details, validElsewhere] : cases) {
@@ -132,6 +142,29 @@ TEST_F(Validation, NoAlteredFileReadsAsValidAndWhole) {
         EXPECT_NE(told.find(details), std::string::npos) << told;
         if (validElsewhere < 0) continue;
         EXPECT_EQ(ValidElsewhere("case.pdf"), validElsewhere);
+    }
+}
+
+TEST_F(Validation, OnlyWhatSigningBringsWithItIsNoChange) {
+    const std::string good = Craft({}), form = "/AcroForm<</Fields[5 0 R", catalog = "<</Type/Catalog/Pages 2 0 R",
+                      page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Resources<<>>/Contents 4 0 R";
+    const struct {
+        const char* what;
+        int number;
+        std::string object, verdicts;
+    } cases[] = {
+        {"validation data", 1, catalog + form + "]/SigFlags 3>>/DSS<</Certs[]>>>>", "Valid Trusted Whole"},
+        {"the same in another order", 1, "<</Pages 2 0 R" + form + "]/SigFlags 1>>/Type/Catalog>>",
+         "Valid Trusted Whole"},
+        {"an open action", 1, catalog + form + "]/SigFlags 3>>/OpenAction[3 0 R/Fit]>>", "Valid Trusted Modified"},
+        {"a field that nobody has signed", 1, catalog + form + "<</FT/Sig/T(x)>>]/SigFlags 3>>>>",
+         "Valid Trusted Modified, Empty"},
+        {"a comment", 3, page + "/Annots[<</Subtype/Text/Rect[0 0 9 9]>>]>>", "Valid Trusted Modified"},
+        {"a larger page", 3, page + "/CropBox[0 0 50 50]>>", "Valid Trusted Modified"}};
+    for (const auto& [what, number, object, verdicts] : cases) {
+        SCOPED_TRACE(what);
+        Write("case.pdf", Revised(good, number, object));
+        EXPECT_EQ(Verdicts("case.pdf"), verdicts);
     }
 }
 

@@ -237,6 +237,48 @@ TEST(FormData, FillsTheFieldsThatItNames) {
     EXPECT_TRUE(form.Info(u"radio", 1).isOn && form.Info(u"box").isOn);
 }
 
+TEST(FormData, IsReadInTheEncodingThatItNames) {
+    const Filled form;
+    TTavroPdfDoc& doc = *DocFromHandle(form.document);
+    const struct {
+        std::string encoding, bytes;
+        std::u16string text;
+    } cases[] = {
+        {"/Encoding/utf_8", "M\xC3\xBCller \xE2\x82\xAC", u"M\u00FCller \u20AC"},
+        {"/Encoding/utf_8", "M\xFCller", u"M\u00FCller"},
+        {"/Encoding/Shift-JIS", "\x93\xFA\x96\x7B", u"\u65E5\u672C"},
+        {"/Encoding/GBK", "\xD6\xD0", u"\u4E2D"},
+        {"/Encoding/utf_8", std::string("\xFE\xFF\x04\x16", 4), u"\u0416"},
+        {"", "\xFC", u"\u00FC"},
+        {"",
+         std::string("\xFE\xFF\0\x1B"
+                     "deDE\0\x1B\0H\0i",
+                     14),
+         u"Hi"},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(ImportFormData(doc, "%FDF-1.2\n1 0 obj <</FDF<<" + c.encoding + "/Fields[<</T(pin)/V(" + c.bytes +
+                                            ")>>]>>>> endobj\ntrailer <</Root 1 0 R>>\n%%EOF"));
+        EXPECT_EQ(form.Info(u"pin").value, c.text) << c.encoding;
+    }
+}
+
+TEST(FormData, LeavesAloneWhatAFieldDoesNotOffer) {
+    const Filled form;
+    form.FillAll();
+    const std::string fdf =
+        "%FDF-1.2\n1 0 obj <</FDF<</Fields[<</T(list)/V(Plum)>><</T(radio)/V/maybe>><</T(box)/V/Yes>><</T(else)/V(x)>>"
+        "<</T(other)/V/Off>>]>>>> endobj\ntrailer <</Root 1 0 R>>\n%%EOF";
+    TImportedData data;
+    ASSERT_TRUE(ImportFormData(*DocFromHandle(form.document), fdf, &data));
+    using Values = std::vector<std::pair<std::u16string, std::u16string>>;
+    EXPECT_EQ(data.refused, (Values{{u"list", u"Plum"}, {u"radio", u"maybe"}}));
+    EXPECT_EQ(data.unknown, (Values{{u"else", u"x"}}));
+    EXPECT_EQ(data.fieldCount, 1);
+    EXPECT_TRUE(form.Info(u"radio", 1).isOn);
+    EXPECT_EQ(form.Info(u"list").value, u"b");
+}
+
 TEST(FormData, ThatIsBrokenChangesNothing) {
     const Filled form;
     TTavroPdfDoc& doc = *DocFromHandle(form.document);

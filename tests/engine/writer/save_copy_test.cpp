@@ -4,7 +4,9 @@
 #include "complete_pdf.h"
 #include "engine/api/annotations.h"
 #include "engine/api/contents.h"
+#include "engine/api/listings.h"
 #include "engine/api/page_assembly.h"
+#include "engine/api/pages.h"
 #include "engine/document/records/annotation_records.h"
 #include "engine/import/opened_source.h"
 #include "platform/base/files.h"
@@ -106,6 +108,59 @@ TEST(SaveCopy, LayersOfTwoFilesDifferEvenWithTheSameName) {
     SavedFile file(Copy(opened.document));
     ExpectEntries(file, {{"OCProperties/D/OFF/0/Name", "(Answers)"}, {"OCProperties/D/OFF/1/Name", "(Answers)"}});
     EXPECT_NE(file.Text("OCProperties/D/OFF/0"), file.Text("OCProperties/D/OFF/1"));
+}
+
+TEST(SaveCopy, WhatBelongsToDeletedPagesGoesWithThem) {
+    const CompletePdf opened(
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                  "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>", "<</First 6 0 R/Last 7 0 R/Count 3>>",
+                  "<</Title(Secret chapter)/Parent 5 0 R/Next 7 0 R/First 8 0 R/Last 8 0 R/Count 1/Dest[3 0 R/Fit]>>",
+                  "<</Title(Elsewhere)/Parent 5 0 R/Prev 6 0 R/A<</S/URI/URI(x:y)>>>>",
+                  "<</Title(Section)/Parent 6 0 R/Dest[4 0 R/Fit]>>"}));
+    const std::string layered =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[4 0 R]/D<</Order[(Label)[4 0 R]]>>>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>", "<</Type/OCG/Name(Answers)>>"});
+    ASSERT_EQ(pdfInsertPagesOfBuffer(opened.document, layered.data(), layered.size(), 1), 1);
+    SavedFile before(Copy(opened.document));
+    ExpectEntries(before, {{"OCProperties/D/Order/1/0/Name", "(Answers)"}, {"Outlines/First/First/Dest/1", "/Fit"}});
+
+    const Handle inserted = GetPageHandle(opened.document, 1), chapter = GetPageHandle(opened.document, 2);
+    pdfDeletePage(opened.document, 2);
+    pdfDeletePage(opened.document, 1);
+    EXPECT_TRUE(pdfListLayers(opened.document).empty());
+    SavedFile after(Copy(opened.document));
+    EXPECT_TRUE(after.IsSame("Outlines/First/Dest/0", "page 1"));
+    ExpectEntries(after, {{"OCProperties", ""}, {"Outlines/First/First", ""}, {"Outlines/Last/A/S", "/URI"}});
+
+    ASSERT_EQ(pdfRestorePage(opened.document, inserted, 1), 1);
+    ASSERT_EQ(pdfRestorePage(opened.document, chapter, 2), 2);
+    SavedFile restored(Copy(opened.document));
+    EXPECT_EQ(restored.Text("Outlines"), before.Text("Outlines"));
+    EXPECT_EQ(restored.Text("OCProperties/D/Order/1/0/Name"), "(Answers)");
+}
+
+// The signature covers the bytes of its own file.
+TEST(SaveCopy, OfASignatureOnlyThePictureGoesIntoAnotherFile) {
+    const std::string signature = "/V<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>";
+    const std::string signedFile =
+        SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[4 0 R 5 0 R]>>>>",
+                  "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/Annots[4 0 R 6 0 R]>>",
+                  "<</Subtype/Widget/FT/Sig/T(Buyer)/Rect[0 0 9 9]/AP<</N 7 0 R>>" + signature + ">>",
+                  "<</FT/Sig/T(Seller)/Kids[6 0 R]" + signature + ">>",
+                  "<</Subtype/Widget/Parent 5 0 R/Rect[0 0 9 9]/AP<</N 7 0 R>>>>",
+                  "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"});
+    const CompletePdf opened(signedFile),
+        other(SmallPdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R>>"}));
+    ASSERT_EQ(pdfInsertPagesOfBuffer(other.document, signedFile.data(), signedFile.size(), 1), 1);
+    const int32_t page = 1;
+    SavedFile same(Copy(opened.document)), extract(Copy(opened.document, {&page, 1})), joined(Copy(other.document));
+    EXPECT_EQ(same.Text("AcroForm/Fields/0/V/Type") + same.Text("AcroForm/Fields/1/V/Type"), "/Sig/Sig");
+    for (SavedFile* file : {&extract, &joined}) {
+        EXPECT_EQ(file->Text("AcroForm/Fields/0/V") + file->Text("AcroForm/Fields/1/V"), "");
+        EXPECT_NE(file->Text("page 1/Annots/0/AP/N"), "");
+        EXPECT_NE(file->Text("page 1/Annots/1/AP/N"), "");
+    }
 }
 
 TEST(SaveCopy, KeepsBothPasswordsOfTheOpenedFileAndMayReplaceIt) {

@@ -27,6 +27,24 @@ TEST(Xml, ExpandsNoEntityOfTheDocument) {
               "<AB&foo;\U0001F600\uFFFD&#00000000065;&");
 }
 
+TEST(Xml, ReadsTheEncodingsOfOtherProducers) {
+    const auto utf16 = [](const std::string& ascii, bool isBigEndian) {
+        std::string bytes;
+        for (const char c : ascii) bytes += isBigEndian ? std::string{'\0', c} : std::string{c, '\0'};
+        return bytes;
+    };
+    const std::string sources[] = {"\xFE\xFF" + utf16("<a>Z\xFC</a>", true), "\xFF\xFE" + utf16("<a>Z\xFC</a>", false),
+                                   utf16("<?xml version='1.0'?><a>Z\xFC</a>", false),
+                                   "<?xml version='1.0' encoding = 'ISO-8859-1'?><a>Z\xFC</a>",
+                                   "<?xml version=\"1.0\" encoding=\"utf-8\"?><a>Z\xC3\xBC</a>"};
+    for (const std::string& source : sources) {
+        const std::optional<XmlElement> root = ParseXml(source);
+        ASSERT_TRUE(root) << source;
+        EXPECT_EQ(root->text, "Z\xC3\xBC") << source;
+    }
+    EXPECT_EQ(ParseXml("<?xml encoding='windows-1252'?><a>\x80\x97</a>")->text, "\u20AC\u2014");
+}
+
 TEST(Xml, SaysWhatIsMalformed) {
     const auto nested = [](int levels) {
         std::string text;

@@ -50,6 +50,24 @@ TEST(Find, VisitsEveryMatchOverTheEndAndRound) {
     RunSteps({[] { Find(u"NEEDLE", true, true); }, "press OK"});
 }
 
+TEST(Find, AMatchAtTheFootOfAPairStaysInSight) {
+    const TestFiles files;
+    std::vector<TestPage> pages(6);
+    pages[2].content = Line(72, 60, "needle") + Line(72, 30, "needle");
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(pages))));
+    SetPageLayout(LayoutMode::Facing);
+    SetZoom(0.87f);
+    for (const int current : {0, 1}) {
+        Find(u"needle");
+        RECT match;
+        ASSERT_EQ(App().find.current, current);
+        ASSERT_TRUE(PageToClientRect(3, App().find.matches[static_cast<size_t>(current)].lines[0].Box(), match));
+        EXPECT_TRUE(std::ranges::count(VisiblePages(), 3)) << current;
+        EXPECT_TRUE(match.top >= 0 && match.bottom <= App().ViewHeight()) << current;
+    }
+}
+
 TEST(Find, MatchCaseAloneBeginsANewSearch) {
     const TestFiles files;
     Reader reader;

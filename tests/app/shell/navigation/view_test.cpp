@@ -18,9 +18,9 @@ TEST(View, ZoomStepsNeverGoAgainstTheirDirection) {
     };
     for (const Case& c : {Case{1.1f, 1.25f, 1},
                           {1.25f, 1.5f, 1},
-                          {5, 5, 4},
-                          {8, 8, 4},
-                          {4, 4, 3},
+                          {5, 6, 4},
+                          {8, 8, 6},
+                          {4, 6, 3},
                           {0.15f, 0.25f, 0.15f},
                           {0.25f, 0.33f, 0.25f}}) {
         SetZoom(c.from);
@@ -173,16 +173,89 @@ TEST(View, EachTabKeepsItsPageInEveryLayout) {
     }
 }
 
-TEST(View, TheActiveTabIsAlwaysToBeSeen) {
+TEST(View, ATabStaysUnderThePointerAndTheOthersCanBeReached) {
     const TestFiles files;
     Reader reader;
     for (int i = 0; i < 16; ++i) ASSERT_TRUE(OpenDocument(files.Write(std::to_string(i) + ".pdf", PagesPdf({{}}))));
-    RECT tab, client;
+    RECT last, tab, client;
     GetClientRect(reader.main, &client);
-    ASSERT_TRUE(TabRect(15, tab));
-    EXPECT_LE(tab.right, client.right);
-    ui_test::Click(reader.main, tab.left - 40, tab.top + 10);
-    EXPECT_EQ(App().tabs.active, 14);
+    ASSERT_TRUE(TabRect(15, last));
+    EXPECT_LE(last.right, client.right);
+    const POINT third{last.left - 3 * (last.right - last.left) + 20, last.top + 10};
+    ui_test::Click(reader.main, third.x, third.y);
+    ASSERT_EQ(App().tabs.active, 12);
+    EXPECT_TRUE(TabRect(12, tab) && PtInRect(&tab, third));
+    EXPECT_TRUE(TabRect(15, tab) && EqualRect(&tab, &last));
+
+    for (int i = 0; i < 16; ++i) ui_test::Wheel(reader.main, third.x, third.y, WHEEL_DELTA);
+    EXPECT_TRUE(TabRect(0, tab) && tab.left == 0);
+    EXPECT_FALSE(TabRect(12, tab));
+    ui_test::InNextDialog([] {
+        ui_test::Key(VK_UP);  // from below
+        ui_test::Key(VK_RETURN);
+    });
+    ui_test::Click(reader.main, client.right - 10, third.y);
+    EXPECT_EQ(App().tabs.active, 15);
+    EXPECT_TRUE(TabRect(15, tab));
+}
+
+TEST(View, FittedPagesFitWhateverBecomesOfTheWindow) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    const auto room = [](int32_t pages) {
+        RECT page;
+        return PageRectInView(1, page) ? App().ViewWidth() - pages * (page.right - page.left) : -1;
+    };
+    ZoomToFit(Fit::Width);
+    const int beside = room(1);
+    EXPECT_TRUE(beside > 0 && beside < 60);
+    for (const char* command : {"f-panel-security", "navigation-panels", "full-screen", "full-screen"}) {
+        RunSteps({std::string("command ") + command});
+        EXPECT_NEAR(room(1), beside, 8) << command;
+    }
+    SetPageLayout(LayoutMode::ContinuousFacing);
+    EXPECT_TRUE(room(2) > 0 && room(2) < 80);
+    SetPageLayout(LayoutMode::Continuous);
+
+    SetZoom(0.5);
+    RunSteps({"command navigation-panels"});
+    EXPECT_EQ(App().document.zoom, 0.5f);
+}
+
+TEST(View, ALayoutBeginsWhereTheReaderIsAndBelongsToItsTab) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", PagesPdf(std::vector<TestPage>(20)))));
+    App().view.SetReverse(true);
+    Relayout();
+    for (const int32_t page : {1, 7, 20}) {
+        for (const LayoutMode mode : {LayoutMode::ContinuousFacing, LayoutMode::Facing, LayoutMode::Continuous}) {
+            GoToPage(page);
+            SetPageLayout(mode);
+            EXPECT_EQ(App().CurrentPage(), page) << static_cast<int>(mode);
+        }
+    }
+    SetPageLayout(LayoutMode::Facing);
+    ASSERT_TRUE(OpenDocument(files.Write("b.pdf", PagesPdf({{}}))));
+    EXPECT_TRUE(App().view.Mode() == LayoutMode::Continuous && !App().view.Reverse());
+    ActivateTab(0);
+    EXPECT_TRUE(App().view.Mode() == LayoutMode::Facing && App().view.Reverse());
+}
+
+TEST(View, APlaceIsFoundAgainSidewaysToo) {
+    const TestFiles files;
+    Reader reader;
+    ASSERT_TRUE(OpenDocument(files.Write("a.pdf", ThreePages())));
+    SetZoom(4);
+    GoToPage(2);
+    ScrollToX(700);
+    const DocumentPlace place = CurrentPlace();
+    ZoomToFit(Fit::Page);
+    ShowPlace(place);
+    EXPECT_NEAR(App().view.ScrollX(), 700, 1);
+    ActivateTab(0);
+    EXPECT_EQ(App().CurrentPage(), 2);
 }
 
 TEST(Preferences, DecideHowADocumentOpens) {
@@ -196,16 +269,18 @@ TEST(Preferences, DecideHowADocumentOpens) {
         PageRectInView(1, page);
         return 100 * (page.right - page.left) / (App().ViewWidth() - 32);  // percent of the room
     };
-    EXPECT_NEAR(reopen(), 89, 1);
+    EXPECT_NEAR(reopen(), 99, 1);
     GoToPage(2);
     reopen();
     EXPECT_EQ(App().CurrentPage(), 2);
     WritePreference("restoreView", false);
+    WritePreference("fitWidth", false);
+    reopen();
+    EXPECT_EQ(ShownZoomPercent(), 100);
+    EXPECT_EQ(App().document.scroll, 0);
     WritePreference("fitWidth", true);
     EXPECT_NEAR(reopen(), 99, 1);
-    EXPECT_EQ(App().document.scroll, 0);
     WritePreference("restoreView", true);
-    WritePreference("fitWidth", false);
 }
 
 }  // namespace

@@ -31,7 +31,8 @@ TEST(FormScripts, ThatMeanHarmAreStopped) {
 TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     TTavroPdfDoc doc;
     AddDocumentScript(doc, {"a", "function twice(x) { return 2 * x; } app.alert('hello'); missing();", 0, {}});
-    SetScriptValues(doc, R"({"row.1":"2","row.2":"3.5","zip":"00123","box":"Off"})");
+    SetScriptValues(doc, R"({"row.1":"2","row.2":"3.5","zip":"00123",
+                             "box":{"value":"Off","buttons":["Yes"],"on":[]}})");
     const char* script =
         "const n = twice(this.getField('row.1').value + getField('row.2').value);"
         "getField('box').checkThisBox(0); app.alert({cMsg: 'done'});"
@@ -39,7 +40,7 @@ TEST(FormScripts, SeeTheFieldsAndTheFunctionsOfTheDocument) {
     for (int run = 0; run < 2; ++run) {
         const FormScripts& scripts = RunJavaScript(doc, script);
         EXPECT_EQ(scripts.result, "11,2,00123,");
-        EXPECT_EQ(scripts.fields, R"({"box":"Yes"})");
+        EXPECT_EQ(scripts.fields, R"([["box","choose","0"]])");
         EXPECT_EQ(scripts.alerts, "done");
     }
     EXPECT_TRUE(RunJavaScript(doc, "getField('x').value").result.starts_with("JSERROR"));
@@ -63,7 +64,16 @@ TEST(FormScripts, FormatCheckAndCalculateAsFormsExpect) {
         {"AFNumber_Format(2, 0, 0, 0, '', true)", "NaN", ""},
         {"AFNumber_Keystroke(2, 0, 0, 0, '$', true)", "$1,234.5", "1234.5"},
         {"AFNumber_Keystroke(2, 2, 0, 0, '', true)", "1.234,5", "1234.5"},
-        {"AFNumber_Keystroke(3, 2); AFNumber_Keystroke(3, 2); AFNumber_Format(3, 2)", "1,234", "1,234"},
+        {"AFNumber_Keystroke(3, 2); AFNumber_Format(3, 2)", "1,234", "1,234"},
+        {"AFNumber_Keystroke(2, 2)", "1.500", "1500"},
+        {"AFNumber_Keystroke(2, 2)", "1 500,50", "1500.50"},
+        {"AFNumber_Keystroke(2, 2)", "1.500,50 \u20AC", "1500.50"},
+        {"AFNumber_Keystroke(2, 2)", "12,- EUR", "12"},
+        {"AFNumber_Keystroke(2, 0, 2, 0, '$', true)", "(5)", "-5"},
+        {"AFNumber_Keystroke(2, 0)", "\u2212$1,234,567", "-1234567"},
+        {"AFNumber_Keystroke(2, 0)", "12 34", kRefused},
+        {"AFNumber_Keystroke(2, 0)", "5 kg", kRefused},
+        {"AFPercent_Keystroke(1, 2)", "12,5 %", "0.125"},
         {"AFNumber_Keystroke(2, 0, 0, 0, '', true)", "1,5", kRefused},
         {"AFNumber_Keystroke(2, 0, 0, 0, '', true)", "12a", kRefused},
         {"AFPercent_Keystroke(1, 0); AFPercent_Format(1, 0)", "12.5%", "12.5%"},
@@ -74,11 +84,18 @@ TEST(FormScripts, FormatCheckAndCalculateAsFormsExpect) {
         {"AFDate_Format(5)", "7 sept 1985", "7-Sep-85"},
         {"AFDate_KeystrokeEx('mm/dd/yyyy')", "02/30/2024", kRefused},
         {"AFDate_KeystrokeEx('mm/dd/yyyy')", "soon", kRefused},
+        {"AFDate_KeystrokeEx('mm/dd/yyyy')", "1984-02-03", "02/03/1984"},
+        {"AFDate_KeystrokeEx('d. mmmm yyyy'); AFDate_FormatEx('d. mmmm yyyy')", "3. M\u00E4rz 2024",
+         "3. M\u00E4rz 2024"},
+        {"AFDate_KeystrokeEx('dd-mmm-yy'); AFDate_FormatEx('dd-mmm-yy')", "5 juillet 2024", "05-juil-24"},
+        {"AFDate_KeystrokeEx('dd-mmm-yy')", "5 jui 2024", kRefused},
         {"AFDate_KeystrokeEx('mm/dd/yyyy')", "", ""},
         {"AFTime_Format(1)", "17:05", "5:05 pm"},
         {"AFTime_Format(0)", "12:30 am", "00:30"},
         {"AFTime_Keystroke(0)", "24:61", kRefused},
         {"AFSpecial_Format(2)", "5551234567", "(555) 123-4567"},
+        {"AFSpecial_Keystroke(2); AFSpecial_Format(2)", "+1 555 123 4567", "(555) 123-4567"},
+        {"AFSpecial_Keystroke(2)", "+49 555 123 4567", kRefused},
         {"AFSpecial_Format(3)", "012345678", "012-34-5678"},
         {"AFSpecial_Keystroke(0)", "1234", kRefused},
         {"AFSpecial_KeystrokeEx('AA-99')", "ab12", "ab-12"},
@@ -96,6 +113,70 @@ TEST(FormScripts, FormatCheckAndCalculateAsFormsExpect) {
         const std::string script = "event.willCommit = true; event.value = '" + std::string(c.value) + "';" + c.script +
                                    "; event.rc ? event.value : 'refused'";
         EXPECT_EQ(RunJavaScript(doc, script).result, c.result) << c.script;
+    }
+}
+
+TEST(FormScripts, AddUpWhatPeopleAndProgramsWrite) {
+    const struct {
+        const char *fields, *sum;
+    } cases[] = {
+        {R"({"a":"$12.50","b":"1,200"})", "1212.5"},
+        {R"({"a":{"value":"1.500,50","style":2},"b":"200"})", "1700.5"},
+        {R"({"a":"1.500","b":"200","total":{"value":"","style":2}})", "1700"},
+        {R"({"a":{"value":"2.125","style":2},"b":{"value":"1.125","isCalculated":true}})", "3.25"},
+        {R"({"a":{"value":"1,234.00","style":0},"b":"10"})", "1244"},
+        {R"({"a":"0.1","b":"0.2"})", "0.3"},
+        {R"({"a":"","b":{"value":"Yes","buttons":["Yes"],"on":[0]}})", "0"},
+        {R"({"a":"ten","b":"200"})", ""},
+    };
+    TTavroPdfDoc doc;
+    for (const auto& c : cases) {
+        SetScriptValues(doc, c.fields);
+        EXPECT_EQ(RunJavaScript(doc, "AFSimple_Calculate('SUM', 'a, b'); event.value").result, c.sum) << c.fields;
+    }
+}
+
+TEST(FormScripts, LeaveAsItIsWhatOnlyLooksLikeANumber) {
+    TTavroPdfDoc doc;
+    for (const char* text : {"01234", "+49301234567", "12345678901234567890", "1e3", "-0", ".5", "1.", " 7"}) {
+        SetScriptValues(doc, R"({"a":")" + std::string(text) + "\"}");
+        EXPECT_EQ(RunJavaScript(doc, "getField('a').value").result, text);
+    }
+    SetScriptValues(doc, R"({"a":"2.50","b":"-3"})");
+    EXPECT_EQ(RunJavaScript(doc, "getField('a').value + getField('b').value").result, "-0.5");
+}
+
+TEST(FormScripts, SayWhatIsToBecomeOfTheFields) {
+    const struct {
+        const char *script, *result, *changes;
+    } cases[] = {
+        {"answer.value = 'No'; [answer.value, answer.isBoxChecked(0), answer.isBoxChecked(1)]", "No,false,true",
+         R"([["answer","value","No"]])"},
+        {"answer.value = 'Perhaps'; answer.value", "Yes", R"([["answer","value","Perhaps"]])"},
+        {"answer.checkThisBox(2, true); answer.value", "Maybe", R"([["answer","choose","2"]])"},
+        {"fruit.getItemAt(fruit.currentValueIndices, false) + fruit.getItemAt(0) + fruit.getItemAt(-1)", "Pearp1p2",
+         "[]"},
+        {"fruit.setItems(['a']); fruit.fillColor = color.red; fruit.exportValues + answer.exportValues", "Yes,No,Maybe",
+         "[]"},
+        {"fruit.currentValueIndices = 0; fruit.value", "p1", R"([["fruit","choose","0"]])"},
+        {"resetForm(['fruit', 'town']); fruit.value + getField('town').value", "p1Ulm",
+         R"([["fruit","reset"],["town","reset"]])"},
+        {"event.target = fruit; resetForm(); event.target.value", "p2", R"([["answer","reset"],["town","reset"]])"},
+        {"fruit.hidden = true; fruit.display = display.noPrint; fruit.readonly = 1; fruit.hidden", "false",
+         R"([["fruit","display","2"],["fruit","readonly","true"]])"},
+        {"event.value = 0.1 + 0.2; formHost.event()", R"([["true","","0.3"]])", "[]"},
+        {"event.value = 0 / 0; formHost.event()", R"([["true","",""]])", "[]"},
+    };
+    TTavroPdfDoc doc;
+    SetScriptValues(doc, R"({"answer":{"value":"Yes","buttons":["Yes","No","Maybe"],"on":[0]},
+        "fruit":{"value":"p2","initial":"p1","items":[["p1","Apple"],["p2","Pear"]],"on":[1]},
+        "town":{"value":"Paris","initial":"Ulm"}})");
+    for (const auto& c : cases) {
+        const std::string script =
+            "const answer = getField('answer'), fruit = getField('fruit'); " + std::string(c.script);
+        const FormScripts& scripts = RunJavaScript(doc, script);
+        EXPECT_EQ(scripts.result, c.result) << c.script;
+        EXPECT_EQ(scripts.fields, c.changes) << c.script;
     }
 }
 

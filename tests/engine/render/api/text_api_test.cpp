@@ -219,7 +219,7 @@ TEST_F(TextApi, MovesAndDeletesObjectsByTheirEntries) {
     EXPECT_FALSE(pdfPSRDeleteObject(context_, 9));
     EXPECT_FALSE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, NAN, 0));
     ASSERT_TRUE(pdfPSRTransformObject(context_, 2, 1, 0, 0, 1, 10, -100));
-    ASSERT_TRUE(pdfPSRDeleteObject(context_, 3));
+    ASSERT_TRUE(pdfPSRDeleteObject(context_, 4));
     ASSERT_TRUE(Load(2));  // the edits wait for their page
     ASSERT_TRUE(pdfPSRWriteBack(document_, context_, 0, 0));
 
@@ -233,7 +233,7 @@ TEST_F(TextApi, MovesAndDeletesObjectsByTheirEntries) {
     const char16_t* text = nullptr;
     int32_t length = 0;
     ASSERT_TRUE(pdfPSRRunsInRect(document_, context_, 0, firstLine, &text, &length));
-    EXPECT_EQ(std::u16string(text, static_cast<size_t>(length)), u"One fish, two fi");
+    EXPECT_EQ(std::u16string(text, static_cast<size_t>(length)), u"One fish, two fish");
 
     ASSERT_TRUE(pdfPSRDeleteObject(context_, 4));
     pdfPSRReset(context_);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "app/comments/records/comment_spec.h"
+
+namespace rireriredor::comments {
+
+struct MergedComments {
+    std::vector<int32_t> added;    // their handles
+    std::vector<int32_t> renewed;  // those of the document that have a newer text now
+    int32_t known = 0;             // how many the document had already
+};
+
+// Brings comments of a file into the active document, as one step of undo. One that the document has already comes in
+// once: the newer text wins. Replies join the threads that they answer.
+MergedComments MergeComments(const std::u16string& label, std::vector<CommentSpec> specs);
+
+}  // namespace rireriredor::comments

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cstdint>
+
+#include "app/forms/model/form_model.h"
+
+// The field at which the keyboard is. Tab goes on from there, through the fields that can be filled, in the order of
+// each page; Space presses a box or a radio button.
+namespace rireriredor::forms {
+
+void NoteFocus(const FormField& field);  // the user is in it
+void ForgetFocus();
+bool FocusNextField(int step);  // 1 or -1; false when the form has none
+bool PressFocusedBox();
+int32_t FocusedBox();  // the check box or radio button to be framed; 0 for none
+
+// As a click on it does.
+void PressBox(const FormField& field);
+
+}  // namespace rireriredor::forms

@@ -1,0 +1,202 @@
+#include "engine/content/line_shift.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <unordered_map>
+
+namespace tavro {
+namespace {
+
+// Parts of the size of the letters
+constexpr double kColumnGap = 0.8;  // justified lines have narrower ones between their words
+constexpr double kKerning = 0.3;    // how far a letter may begin before the one in front of it ends
+
+class LineMover {
+  public:
+    LineMover(const PsrContent& content, const PageText& page, const ReplacedPart& part,
+              std::span<const StringEdit> edits)
+        : content_(content), page_(page), part_(part), line_(page.Run(part.run)) {
+        for (const StringEdit& edit : edits) edits_[edit.run].push_back(&edit);
+        for (auto& [run, ofRun] : edits_) std::ranges::stable_sort(ofRun, {}, &StringEdit::start);
+        if (!edits.empty() && IsNewText(edits[0])) newText_ = &edits[0];
+    }
+
+    std::vector<StringEdit> Run() {
+        if (newText_) {
+            const TextRun& run = page_.Run(newText_->run);
+            newWidth_ = WidthOfCodes(run, TextStateAt(content_, run.opIndex), newText_->codes) * run.scale;
+        }
+        FindFollowers();
+        TextStateTracker tracker;
+        double carried = 0;  // how far the text is off its old place by what was shown since it was last placed
+        size_t next = 0;
+        for (size_t i = 0; i < content_.ops.size(); ++i) {
+            const PsrOp& op = content_.ops[i];
+            tracker.Follow(op);
+            if (PlacesText(op.op)) carried = 0;
+            for (; next < page_.runs.size() && page_.runs[next].opIndex <= static_cast<int32_t>(i); ++next) {
+                if (page_.runs[next].opIndex >= 0) carried = Place(next, tracker.state, carried);
+            }
+        }
+        return std::move(moves_);
+    }
+
+  private:
+    // Where a run begins and ends, as the line is read.
+    struct Extent {
+        double start, end;
+    };
+    Extent ExtentOf(const TextRun& run) const {
+        const double start = PlaceAlong(line_, run, 0), end = PlaceAlong(line_, run, run.advance);
+        return part_.readsLeft ? Extent{-end, -start} : Extent{start, end};
+    }
+
+    // The runs that move along.
+    void FindFollowers() {
+        struct Neighbour {
+            Extent extent;
+            size_t run;
+        };
+        const double edge = part_.readsLeft ? -part_.start : part_.end;
+        double reach = edge;
+        std::vector<Neighbour> neighbours;
+        for (size_t i = 0; i < page_.runs.size(); ++i) {
+            const TextRun& run = page_.runs[i];
+            if (run.opIndex < 0 || run.isHidden || !ShareBaseline(line_, run)) continue;
+            const Extent extent = ExtentOf(run);
+            if (edits_.contains(static_cast<int32_t>(i))) reach = std::max(reach, extent.end);
+            if (extent.start >= edge - kKerning * run.size) neighbours.push_back({extent, i});
+        }
+        std::ranges::sort(neighbours, {}, [](const Neighbour& one) { return one.extent.start; });
+        isFollower_.resize(page_.runs.size());
+        for (const auto& [extent, run] : neighbours) {
+            if (extent.start - reach > kColumnGap * std::max(line_.size, page_.runs[run].size)) break;
+            reach = std::max(reach, extent.end);
+            isFollower_[run] = true;
+        }
+    }
+
+    // How far what follows moves on the page, along the line.
+    double Shift() const {
+        if (part_.isInvisible) return 0;
+        const double growth = newWidth_ - part_.width;
+        return part_.readsLeft ? -growth : growth;
+    }
+
+    // How far a run has to begin from its old place; nothing when that makes no difference.
+    std::optional<double> Wanted(size_t index, const TextParameters& state) const {
+        const TextRun& run = page_.runs[index];
+        const auto found = edits_.find(static_cast<int32_t>(index));
+        double wanted = isFollower_[index] ? Shift() : 0;
+        if (found == edits_.end()) return wanted;
+        double growth = 0;  // in front of what decides
+        size_t byte = 0;
+        for (const StringEdit* edit : found->second) {
+            if (edit->closesGap) continue;
+            if (IsNewText(*edit)) {
+                // Where it began is where it begins, or in a line that reads to the left, where it ends.
+                const double old = PlaceAlong(line_, page_.Run(newText_->run), PlaceOfByte(run, edit->start));
+                return part_.start - old + (part_.readsLeft ? Shift() : 0) - growth;
+            }
+            if (edit->start > byte) break;  // letters that stay
+            growth += GrowthOf(run, state, *edit);
+            byte = edit->end;
+        }
+        if (byte >= run.raw.size()) return {};
+        const double place = PlaceAlong(line_, run, PlaceOfByte(run, byte));
+        const double tolerance = kKerning * run.size;
+        const bool isBehind = part_.readsLeft ? place < part_.start + tolerance : place > part_.end - tolerance;
+        return (isBehind ? Shift() : 0) - growth;
+    }
+
+    static bool IsNewText(const StringEdit& edit) {
+        return std::ranges::any_of(edit.codes, [](const CodePiece& piece) { return !piece.bytes.empty(); });
+    }
+
+    // On the page
+    double GrowthOf(const TextRun& run, const TextParameters& state, const StringEdit& edit) const {
+        const double old = PlaceOfByte(run, edit.end) - PlaceOfByte(run, edit.start);
+        return (WidthOfCodes(run, state, edit.codes) - old) * run.scale;
+    }
+
+    double ClosedGap(const TextRun& run, const TextParameters& state) const {
+        const std::span<const PsrOperand> items = ShownItems(content_.ops[static_cast<size_t>(run.opIndex)]);
+        double number = 0;
+        for (auto i = static_cast<size_t>(run.itemIndex); i > 0 && items[i - 1].Text().empty(); --i) {
+            number += items[i - 1].Number();
+        }
+        return -number * WayOfNumber(run, state) * run.scale;
+    }
+
+    // Gives how far the text behind the run is off its old place.
+    double Place(size_t index, const TextParameters& state, double carried) {
+        const TextRun& run = page_.runs[index];
+        const auto found = edits_.find(static_cast<int32_t>(index));
+        const std::vector<const StringEdit*> none;
+        const std::vector<const StringEdit*>& edits = found == edits_.end() ? none : found->second;
+        for (const StringEdit* edit : edits) carried += edit->closesGap ? ClosedGap(run, state) : 0;
+
+        constexpr double kNoWay = 0.002;  // of the size of the letters
+        const std::optional<double> wanted = Wanted(index, state);
+        const double unit = WayOfNumber(run, state) * run.scale;
+        if (wanted && unit != 0 && std::abs(*wanted - carried) > kNoWay * run.size) {
+            moves_.push_back({static_cast<int32_t>(index), 0, 0, {{.number = (*wanted - carried) / unit}}});
+            carried = *wanted;
+        }
+        for (const StringEdit* edit : edits) carried += edit->closesGap ? 0 : GrowthOf(run, state, *edit);
+        return carried;
+    }
+
+    const PsrContent& content_;
+    const PageText& page_;
+    const ReplacedPart& part_;
+    const TextRun& line_;
+    std::unordered_map<int32_t, std::vector<const StringEdit*>> edits_;  // by run
+    const StringEdit* newText_ = nullptr;                                // null when text only goes
+    double newWidth_ = 0;
+    std::vector<bool> isFollower_;
+    std::vector<StringEdit> moves_;
+};
+
+}  // namespace
+
+double PlaceAlong(const TextRun& line, const TextRun& run, double along) {
+    const Point point = run.At(along, 0);
+    return line.scale > 0 ? (line.toPage.a * point.x + line.toPage.b * point.y) / line.scale : point.x;
+}
+
+double PlaceOfByte(const TextRun& run, size_t byte) {
+    const auto glyph = std::ranges::lower_bound(run.glyphs, byte, {}, &TextGlyph::byte);
+    return glyph == run.glyphs.end() ? run.advance : glyph->start;
+}
+
+double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<const CodePiece> codes) {
+    const bool vertical = run.font->face->IsVertical();
+    const double spacing = AlongRun(state, vertical), size = run.fontSize * (vertical ? 1 : std::abs(state.horizScale));
+    double width = 0;
+    std::vector<TextCode> decoded;
+    for (const CodePiece& piece : codes) {
+        width += piece.number * WayOfNumber(run, state);
+        if (!piece.fontAlias.empty()) {
+            constexpr size_t kBytesOfCode = 2;
+            width += piece.width * run.font->em * size +
+                     static_cast<double>(piece.bytes.size() / kBytesOfCode) * state.charSpacing * spacing;
+            continue;
+        }
+        decoded.clear();
+        run.font->face->Decode(piece.bytes, decoded);
+        for (const TextCode& code : decoded) {
+            width += (vertical ? -code.verticalAdvance : code.width) * size +
+                     (state.charSpacing + (code.isSpace ? state.wordSpacing : 0)) * spacing;
+        }
+    }
+    return width;
+}
+
+std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
+                                       std::span<const StringEdit> edits) {
+    return LineMover(content, page, part, edits).Run();
+}
+
+}  // namespace tavro

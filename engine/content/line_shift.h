@@ -1,0 +1,33 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "engine/content/text_replacement.h"
+#include "engine/content/text_state.h"
+
+namespace tavro {
+
+// What gives way to a new text on one line.
+struct ReplacedPart {
+    int32_t run = 0;            // one of that line
+    double start = 0, end = 0;  // along the line, on the page
+    double width = 0;          // less than its extent where other text stands within it, as in lines of both directions
+    bool readsLeft = false;    // the line does: its right end stays where it is
+    bool isInvisible = false;  // laid over a picture, whose words do not move
+};
+
+// Where a point of a run stands along a line, as the run `line` is written.
+double PlaceAlong(const TextRun& line, const TextRun& run, double along);
+// Where the glyph begins whose code stands at a byte, along the run; the end of the run behind its last one.
+double PlaceOfByte(const TextRun& run, size_t byte);
+// How far codes move on the text behind them, along the run.
+double WidthOfCodes(const TextRun& run, const TextParameters& state, std::span<const CodePiece> codes);
+
+// Numbers in front of strings, so that the rest of the line keeps its distance to the new text: what touches it moves
+// along, word by word up to a gap as wide as one between columns, and all other text keeps its place. The new text is
+// in the first of the edits.
+std::vector<StringEdit> MoveRestOfLine(const PsrContent& content, const PageText& page, const ReplacedPart& part,
+                                       std::span<const StringEdit> edits);
+
+}  // namespace tavro

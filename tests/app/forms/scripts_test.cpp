@@ -1,0 +1,152 @@
+#include "app/forms/data/form_data.h"
+#include "app/shell/package.h"
+#include "opened_pdf.h"
+#include "sample_form.h"
+
+namespace rireriredor::forms {
+namespace {
+
+using FormScripts = FormTest;
+
+// One field below the other, `entries` giving each its name and its scripts. Clicks on row N go to (100, 280 - 30 N).
+std::string FormOfRows(const std::vector<std::string>& entries, const std::string& formEntries = "") {
+    std::string references, calculated;
+    std::vector<std::string> widgets;
+    for (const std::string& each : entries) {
+        const int top = 290 - 30 * static_cast<int>(widgets.size());
+        const std::string reference = std::to_string(widgets.size() + 4) + " 0 R ";
+        references += reference;
+        if (each.find("/C<<") != each.npos) calculated += reference;
+        widgets.push_back("<</Subtype/Widget/MK<</BC[0]>>/Rect[20 " + std::to_string(top - 20) + " 180 " +
+                          std::to_string(top) + "]" + (each.find("/F ") == each.npos ? "/F 4" : "") + each + ">>");
+    }
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[" + references +
+                                         "]/CO[" + calculated + "]" + formEntries + ">>>>",
+                                     "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                                     "<</Type/Page/Parent 2 0 R/Annots[" + references + "]>>"};
+    objects.insert(objects.end(), widgets.begin(), widgets.end());
+    return SmallPdf(objects);
+}
+
+std::string Text(const std::string& name, const std::string& scripts = "", const std::string& more = "") {
+    return "/FT/Tx/T(" + name + ")" + more + "/AA<<" + scripts + ">>";
+}
+
+const std::string kFruit = "/FT/Ch/Ff 131072/Opt[[(p1)(Apple)][(p2)(Pear)]]/T(fruit)";
+const std::string kEuropean = Script("F", "AFNumber_Format(3, 2, 0, 0, '', true);");
+
+std::string Values() {
+    std::string row = CsvValueRow(*EnsureFormModel(), *EnsureFormModel());
+    return row.substr(0, row.size() - 2);
+}
+
+TEST_F(FormScripts, DoWhatTheirAuthorMeant) {
+    const struct {
+        std::vector<std::string> fields;
+        std::vector<driver::Step> steps;
+        const char* values;
+    } cases[] = {
+        // Typed as the form's format writes numbers, and kept as plain ones although there is no keystroke script.
+        {{Text("a", kEuropean), Text("b", kEuropean), Text("sum", Script("C", "AFSimple_Calculate('SUM', 'a, b')"))},
+         {"page 1 click 100 280", "type 1.500,50", "key Tab", "page 1 click 100 250", "type 1.500", "key Tab"},
+         "1500.50,1500,3000.5"},
+        // Edited as the page shows it.
+        {{Text("rate", kEuropean + Script("K", "AFNumber_Keystroke(3, 2, 0, 0, '', true);"), "/V(2.125)")},
+         {"page 1 click 100 280", "key End", "key Backspace", "type 6", "key Enter"},
+         "2.126"},
+        {{Text("born", Script("F", "AFDate_FormatEx('mm/dd/yyyy');")),
+          Text("year", Script("C", "event.value = getField('born').value.substr(6)"))},
+         {"page 1 click 100 280", "type 2/3/84", "key Enter"},
+         "02/03/1984,1984"},
+        {{kFruit + "/AA<<" + Script("V", "getField('price').value = {p1: 10, p2: 20}[event.value]") +
+              Script("K", "if (!event.willCommit) getField('seen').value = event.change + event.changeEx") + ">>",
+          Text("price"), Text("seen")},
+         {"page 1 click 100 280", "key Down", "key Down", "key Enter"},
+         "p2,20,Pearp2"},
+        {{kFruit + "/AA<<" + Script("V", "event.rc = event.value != 'p2'") + ">>"},
+         {"page 1 click 100 280", "key Down", "key Down", "expect rejected", "press OK", "key Enter"},
+         "p1"},
+        {{"/FT/Btn/T(gift)/AA<<" + Script("V", "getField('wrap').value = event.value") + ">>", Text("wrap")},
+         {"page 1 click 100 280"},
+         "Yes,Yes"},
+        {{Text("land",
+               Script("V", "event.value = event.value.toUpperCase(); resetForm(['town']); app.alert('Which town?')")),
+          Text("town", "", "/V(Paris)/DV(?)")},
+         {"page 1 click 100 280", "type fr", "key Enter", "expect Which town?", "press OK"},
+         "FR,?"},
+        {{Text("a", Script("F", "getField('b').value = event.value + '!'; event.value = 'shown'")),
+          Text("b", Script("F", "event.value = 'also'"))},
+         {"page 1 click 100 280", "type x", "key Enter"},
+         "x,x!"},
+        // While it is typed: refused, changed, and with a message that leaves the editor open.
+        {{Text("code", Script("K",
+                              "if (event.change == 'x') { app.alert('no x'); event.rc = false; }"
+                              "event.change = event.change.toUpperCase();"
+                              "if (!event.willCommit) getField('size').value = AFMergeChange().length")),
+          Text("size")},
+         {"page 1 click 100 280", "type ac", "key Left", "type b", "type x", "expect no x", "press OK", "type d",
+          "key Enter"},
+         "ABDC,4"},
+    };
+    for (const auto& c : cases) {
+        const std::string name = "case" + std::to_string(&c - cases) + ".pdf";
+        Open(FormOfRows(c.fields), name);
+        ASSERT_TRUE(Run(c.steps)) << name;
+        EXPECT_EQ(Values(), c.values) << name;
+    }
+}
+
+TEST_F(FormScripts, ShowAndLockAFieldWithItsValue) {
+    const std::string script =
+        "AFSimple_Calculate('SUM', ['a']); event.target.hidden = !event.value; event.target.readonly = true";
+    Open(FormOfRows({Text("a"), Text("total", Script("C", script), "/F 6")}));
+    Run({"page 1 click 100 280", "type 12.5", "key Enter"});
+    const auto total = [] { return EnsureFormModel()->fields.at(1); };
+    EXPECT_TRUE(!total().isHidden && total().flags & tavro::kFieldFlagReadOnly);
+    Run({"command save-as", "file " + Path("shown.pdf")});
+    const std::string shown = TextOfPdf(Path("shown.pdf"));
+    EXPECT_NE(shown.find("12.5"), shown.rfind("12.5")) << shown;
+
+    Run({"page 1 click 100 280", "type 0", "key Enter"});
+    EXPECT_TRUE(total().isHidden);
+    Run({"key Ctrl+Z"});
+    EXPECT_TRUE(!total().isHidden && total().value == u"12.5");
+}
+
+TEST_F(FormScripts, FormatWhatAServerHasFilledIn) {
+    Open(
+        FormOfRows({Text("amount", Script("F", "AFNumber_Format(2, 0, 0, 0, '$', true)"), "/V(1234.5)"), Text("other")},
+                   "/NeedAppearances true"));
+    EnsureFormModel();
+    EXPECT_FALSE(IsDocumentDirty());
+    Run({"page 1 click 100 250", "type x", "command save-as", "file " + Path("out.pdf")});
+    EXPECT_NE(TextOfPdf(Path("out.pdf")).find("$1,234.50"), std::string::npos);
+}
+
+// Three buttons that export "Yes", "No" and "Maybe", in states that are only numbered.
+TEST_F(FormScripts, SeeWhatAButtonExports) {
+    const auto button = [](int place) {
+        const std::string left = std::to_string(20 + 40 * place);
+        return "<</Subtype/Widget/Parent 4 0 R/AS/Off/F 4/Rect[" + left + " 10 " + left + "0 30]/AP<</N<</" +
+               std::to_string(place) + " 9 0 R>>>>>>";
+    };
+    Open(SmallPdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</DA(/Helv 10 Tf 0 g)/Fields[4 0 R 8 0 R]/CO[8 0 R]>>>>",
+                   "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 300 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[5 0 R 6 0 R 7 0 R 8 0 R]>>",
+                   "<</FT/Btn/Ff 49152/T(answer)/Opt[(Yes)(No)(Maybe)]/Kids[5 0 R 6 0 R 7 0 R]>>", button(0), button(1),
+                   button(2),
+                   "<</Subtype/Widget/F 4/Rect[20 270 180 290]/FT/Tx/T(fee)/AA<<" +
+                       Script("V", "getField('answer').value = event.value") +
+                       Script("C", "if (getField('answer').isBoxChecked(0)) event.value = 100") + ">>>>",
+                   PdfStreamText("", "/Subtype/Form/BBox[0 0 20 20]")}));
+    Run({"page 1 click 25 20"});
+    EXPECT_EQ(Values(), "Yes,100");
+    Run({"page 1 click 100 280", "type Maybe", "key Enter"});
+    EXPECT_EQ(Values(), "Maybe,Maybe");
+    Run({"page 1 click 100 280", "type nobody", "key Enter"});
+    EXPECT_EQ(Values(), "Maybe,nobody");
+    EXPECT_NE(WriteFormsFdf(*EnsureFormModel(), u"").find("/T (answer) /V /Maybe"), std::string::npos);
+}
+
+}  // namespace
+}  // namespace rireriredor::forms
