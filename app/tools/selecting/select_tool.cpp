@@ -191,7 +191,7 @@ void ShowMenuOfSelection(POINT at) {
     const int32_t handle = tools.selected->NoteHandle();
     PopupMenu menu;
     if (isOnlyOne) menu.Add(u"Open Popup Note", [handle] { comments::ShowNote(handle); });
-    menu.Add(isOnlyOne ? u"Delete" : u"Delete selected objects", DeleteSelection,
+    menu.Add(isOnlyOne ? u"Delete\tDel" : u"Delete selected objects", DeleteSelection,
              !isOnlyOne || !tools.selected->locked);
     if (ShapeUsesFormatPanel(*tools.selected)) menu.Add(u"Properties...", ShowProperties);
     if (isOnlyOne) menu.Line().Add(u"Show in Comments Panel", [handle] { comments::ShowInPanel(handle); });
