@@ -159,6 +159,14 @@ std::string TextOfPdf(const std::string& path) {
     return Judge({"pdftotext", path, "-"});
 }
 
+void CancelWork(std::function<void()> whenCancelled) {
+    ui_test::After(10, [whenCancelled = std::move(whenCancelled)] {
+        if (!OpenProgressWindow()) return CancelWork(whenCancelled);
+        SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
+        if (whenCancelled) whenCancelled();
+    });
+}
+
 std::u16string ClipboardText() {
     std::u16string text;
     if (!OpenClipboard(nullptr)) return text;

@@ -14,6 +14,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -91,6 +92,9 @@ class ReaderTest : public testing::Test, protected TestFiles {
 std::string Judge(const std::vector<std::string>& programAndArguments);
 testing::AssertionResult IsSoundPdf(const std::string& path);
 std::string TextOfPdf(const std::string& path);  // pages end with "\f"
+
+// Gives up the work whose progress window opens next, as its Cancel does.
+void CancelWork(std::function<void()> whenCancelled = {});
 
 std::u16string ClipboardText();
 

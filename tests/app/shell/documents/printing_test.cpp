@@ -87,10 +87,7 @@ TEST_F(Printing, SaysWhenTheJobCannotBeStarted) {
 
 TEST_F(Printing, ACancelledJobLeavesNothing) {
     Open(PagesPdf(std::vector<TestPage>(12000)));
-    const auto cancel = [] {
-        if (OpenProgressWindow()) SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
-    };
-    StartTimer(kMiscTimer, 10, cancel);
+    CancelWork();
     Run({"command print", "file " + Path("paper.pdf")});
     EXPECT_FALSE(base::FileExists(Path("paper.pdf")));
     EXPECT_TRUE(IsWindowEnabled(Window()));

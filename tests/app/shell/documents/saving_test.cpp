@@ -9,7 +9,6 @@
 #include <fstream>
 #include <thread>
 
-#include "app/shell/dialogs/progress.h"
 #include "app/shell/package.h"
 #include "app/shell/settings/remembered.h"
 #include "platform/ui/window.h"
@@ -145,9 +144,7 @@ TEST_F(Saving, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
     TurnPage(2);
     ASSERT_EQ(mkfifo(Path("slow").c_str(), 0600), 0);  // nobody reads it: writing waits
     std::atomic<bool> isCancelled = false;
-    StartTimer(kMiscTimer, 100, [&] {
-        if (!OpenProgressWindow()) return;
-        SendMessageW(OpenProgressWindow(), WM_CLOSE, 0, 0);
+    CancelWork([&] {
         isCancelled = true;
         isCancelled.notify_all();
     });
@@ -156,7 +153,6 @@ TEST_F(Saving, ASlowDiskHoldsUpNoWindowAndCanBeGivenUp) {
         Read("slow");
     });
     EXPECT_FALSE(WriteTabCopy(0, WidePath("slow")));
-    StopTimer(kMiscTimer);
     EXPECT_TRUE(IsWindowEnabled(Window()));
     Run({"key Ctrl+S"});
     EXPECT_FALSE(IsDocumentDirty());

@@ -149,7 +149,7 @@ TEST_F(Chrome, AWindowOfALargerMonitorIsFittedIntoThisOne) {
         WINDOWPLACEMENT placement;
         placement.rcNormalPosition = place;
         placement.showCmd = SW_SHOWNORMAL;
-        SaveWindowPlacement(placement);
+        SaveWindowPlacement(placement.rcNormalPosition, placement.showCmd == SW_SHOWMAXIMIZED);
         ASSERT_TRUE(RestoreWindowPlacement(Window()));
         ui_test::Pump();
         RECT now, seen;
